@@ -45,12 +45,8 @@ test('a note flows into another, and an agent reads, writes, stops and says why 
   })()`)
   const { page } = application
   // The note comes alive as the pointer reaches it; who types waits for the caret.
-  const writes = async () => {
-    await page.getByText('Doors', { exact: true }).click()
-    await page.waitForTimeout(200)
-    return inPage(`!!document.activeElement?.matches('[contenteditable="true"], textarea')`)
-  }
-  await expect.poll(writes).toBe(true)
+  await page.getByText('Doors', { exact: true }).click()
+  await expect.poll(() => inPage(`!!document.activeElement?.matches('[contenteditable="true"], textarea')`)).toBe(true)
   await page.keyboard.press('End')
   await page.keyboard.type(' at 11')
   await expect.poll(() => contentOf('Copy')).toBe('Doors at 11')

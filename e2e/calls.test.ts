@@ -169,6 +169,32 @@ test.runIf(isPossible)(
   },
 )
 
+test.runIf(isPossible)('a meeting whose window goes keeps what was said and written, and is offered again', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const { page } = anna
+  const choose = async (name: string) => {
+    await button(page, 'More').click()
+    await page.getByRole('menuitem', { name }).click()
+  }
+  await page.evaluate('__zvView.getState().goMeetings()')
+  await button(page, 'Meet now').click()
+  await button(page, 'Write notes').click()
+  await page.getByLabel('Your notes').fill('Ask Jo')
+  await choose('Transcribe this meeting')
+  if (testModelsPresent) {
+    await choose('Show captions')
+    await page.getByLabel('Live captions').getByText(WHISPER_WORDS).nth(1).waitFor()
+  }
+  const kept = 'api.meetings.list().then(([newest]) => newest ? api.meetings.audioInfo(newest.id) : null)'
+  await expect.poll(() => page.evaluate(kept)).toMatchObject({ present: true })
+  await page.evaluate('void setTimeout(() => location.reload(), 0)')
+  await page.getByTestId('way-back').getByRole('button', { name: 'Rejoin' }).waitFor()
+  await watchDevices(anna)
+  await button(page, 'Rejoin').click()
+  await button(page, 'Write notes').click()
+  await expect.poll(() => page.getByLabel('Your notes').inputValue()).toBe('Ask Jo')
+})
+
 test.runIf(isPossible)('a recorded call ends as a meeting with transcript, summary and commitments in Focus', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
   if (!testModelsPresent) skip('The tiny speech model is absent.')

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
+import { dragTo } from './rest.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-diagram-'))
 let application: Application
@@ -33,15 +34,7 @@ async function middleOf(label: string): Promise<[number, number]> {
   const box = await shape(label).boundingBox()
   return [(box?.x ?? 0) + (box?.width ?? 0) / 2, (box?.y ?? 0) + (box?.height ?? 0) / 2]
 }
-async function drag(from: readonly [number, number], to: readonly [number, number]) {
-  // As fast as a quick hand, not as fast as a machine: what lies under the pointer is drawn first.
-  await page.mouse.move(...from)
-  await page.waitForTimeout(50)
-  await page.mouse.down()
-  await page.mouse.move(...to, { steps: 6 })
-  await page.waitForTimeout(50)
-  await page.mouse.up()
-}
+const drag = (from: readonly [number, number], to: readonly [number, number]) => dragTo(page, from, to)
 const tool = (id: string) => page.getByTestId(`diagram-rail-${id}`)
 
 test('shapes are drawn, named and joined; a line follows the shape that is moved', async () => {
@@ -58,15 +51,12 @@ test('shapes are drawn, named and joined; a line follows the shape that is moved
 
   const line = page.locator('[data-edge] .obx-edge')
   // The points to draw from follow the shape that was chosen, a moment after the click.
-  const join = async () => {
-    await page.mouse.click(x, y)
-    await page.waitForTimeout(300)
-    const port = await page.locator('[data-mark^="port bottom"]').boundingBox()
-    if (port) await drag([port.x + 4, port.y + 4], await middleOf('Check the order'))
-    await page.waitForTimeout(300)
-    return line.count()
-  }
-  await expect.poll(join).toBe(1)
+  await page.mouse.click(x, y)
+  const port = page.locator('[data-mark^="port bottom"]')
+  await expect.poll(async () => Math.abs(((await port.boundingBox())?.x ?? 0) + 4 - x) < 8).toBe(true)
+  const from = await port.boundingBox()
+  await drag([(from?.x ?? 0) + 4, (from?.y ?? 0) + 4], await middleOf('Check the order'))
+  await expect.poll(() => line.count()).toBe(1)
   const before = await line.getAttribute('d')
   await drag(await middleOf('Check the order'), [x + 200, y + 160])
   await expect.poll(() => line.getAttribute('d')).not.toBe(before)

@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { normalizeDrawDoc } from '../shared/draw/doc/normalise.ts'
 import { type Application, startApplication } from './application.ts'
+import { dragTo } from './rest.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-drawing-'))
 let application: Application
@@ -36,14 +37,7 @@ async function middle(): Promise<Point> {
   const box = await page.getByRole('application', { name: 'Drawing' }).boundingBox()
   return [(box?.x ?? 0) + (box?.width ?? 0) / 2, (box?.y ?? 0) + (box?.height ?? 0) / 2]
 }
-async function drag(from: Point, to: Point) {
-  await page.mouse.move(...from)
-  await page.waitForTimeout(50)
-  await page.mouse.down()
-  await page.mouse.move(...to, { steps: 6 })
-  await page.waitForTimeout(50)
-  await page.mouse.up()
-}
+const drag = (from: Point, to: Point) => dragTo(page, from, to)
 
 test('shapes are drawn, one is moved, and both ways through the history it is where it was', async () => {
   await page.evaluate('__zvView.getState().goDraw()')

@@ -1,6 +1,7 @@
 // Home as a new user meets it, and as they find it again the next day.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
+import { atRest } from './rest.ts'
 
 let application: Application
 const inPage = <T>(code: string) => application.page.evaluate(code) as Promise<T>
@@ -30,7 +31,7 @@ test('from the first step to a home of one’s own, which outlives a restart', a
   await page.getByRole('button', { name: 'Add widget' }).last().click()
   const card = page.getByTestId('home-card-pinned-desk')
   await card.waitFor()
-  await page.waitForTimeout(600)
+  await atRest(page)
 
   const before = await card.boundingBox()
   if (!before) throw new Error('The card has no place.')

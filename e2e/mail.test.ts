@@ -105,14 +105,8 @@ test('a letter keeps its look, loses what could act, and is left by keys', async
   expect(shown[0]).toBe('')
   expect(shown[1]).toContain('<style>p { color: red }</style>')
   expect(shown[1]).not.toMatch(/onclick|href|<form|<input|x\(\)/)
-  const next = async () => {
-    await page.getByRole('button', { name: /Spring/ }).click()
-    await frame.waitFor()
-    await page.keyboard.press('j')
-    await page.waitForTimeout(500)
-    return page.getByRole('heading', { name: 'Offer' }).isVisible()
-  }
-  await expect.poll(next).toBe(true)
+  await page.keyboard.press('j')
+  await page.getByRole('heading', { name: 'Offer' }).waitFor()
 })
 
 test('an invitation goes onto the calendar, and its letter knows', async ({ skip }) => {

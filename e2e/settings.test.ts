@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
+import { atRest } from './rest.ts'
 
 // Files are chosen below the home folder, which is therefore the test's own.
 const home = mkdtempSync(join(tmpdir(), 'ombrix-home-'))
@@ -84,8 +85,7 @@ test('every section can be read and used by everybody, in all themes and sizes',
     await inPage(`api.app.setZoomFactor(${zoom})`)
     for (const section of sections) {
       await page.getByTestId(`settings-section-${section}`).click()
-      // Ripple and transitions are over then.
-      await page.waitForTimeout(section === 'appearance' ? 1200 : 250)
+      await atRest(page)
       const found = await inPage<string[]>(`axe.run('[data-testid=settings]', { resultTypes: ['violations'] }).then(({ violations }) =>
         violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map((node) => id + ' ' + node.target.join(' ') + ' ' + node.failureSummary)))`)
       const wide = await inPage(

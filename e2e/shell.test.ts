@@ -4,6 +4,7 @@ import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SETTINGS_SECTIONS } from '../renderer/src/lib/catalogue/settingsSections.ts'
 import { type Application, startApplication } from './application.ts'
+import { atRest } from './rest.ts'
 
 let application: Application
 const inPage = <T>(code: string) => application.page.evaluate(code) as Promise<T>
@@ -82,7 +83,7 @@ test('so is everything that opens over them', async () => {
       // What comes by itself waits at the side.
       const dialog = page.locator('[role=dialog]:not([data-testid=reminder])')
       await dialog.waitFor()
-      await page.waitForTimeout(300)
+      await atRest(page)
       faults.push(...(await faultsOf(`${scheme} ${name}`)))
       await page.keyboard.press('Escape')
       await dialog.waitFor({ state: 'detached' })

@@ -167,3 +167,33 @@ test('six buttons work, and each program and command is seen before it runs', as
   await question.getByRole('button', { name: 'Run command' }).click()
   await expect.poll(made('inner')).toBe(true)
 }, 60_000)
+
+const list = `<output id=o></output><button>Add books</button><script>
+  const show = (inputs) => { o.textContent = inputs[0]?.table?.rows.map((row) => row.cells.name).join(', ') || 'Nothing wired' }
+  show(ombri.getInputs()); ombri.onInput(show)
+  document.querySelector('button').onclick = () => ombri.act({ kind: 'add-table-row', tableId: ombri.getInputs()[0].table.id, cells: { name: 'Books' } })
+</script>`
+
+test('a tool reads the table that is wired to it, adds a row after a yes, and is there after a restart', async () => {
+  const desk = await openDesk('Market')
+  const columns = [{ id: 'name', label: 'Name', type: 'text-short', config: {} }]
+  const table = await inPage<string>(`(async () => {
+    const table = await api.tables.create({ taskId: '${desk}', title: 'Stalls', schema: { columns: ${JSON.stringify(columns)} } })
+    await api.tables.createRow({ tableId: table.id, cells: { name: 'Cakes' } })
+    return __zvWidgets.getState().create({ taskId: '${desk}', kind: 'table', title: 'Stalls', x: 20, y: 60, width: 420, height: 300, content: table.id }).then(({ id }) => id)
+  })()`)
+  const tool = await put('custom', 'Stall list', { code: list }, 'x: 480, y: 60, width: 300, height: 240')
+  const frame = () => application.page.frameLocator('iframe[title="Stall list"]')
+  await frame().getByText('Nothing wired').waitFor()
+  await inPage(`__zvLinks.getState().create('${table}', '${tool}', '${desk}')`)
+  await frame().getByText('Cakes').waitFor()
+  await frame().getByRole('button').click()
+  await application.page.getByText('Add a row: “Books”').waitFor()
+  await application.page.getByRole('button', { name: 'Allow' }).click()
+  await frame().getByText('Cakes, Books').waitFor()
+
+  await application.stop()
+  application = await startApplication({ folder: application.folder, env: keyring?.env })
+  await inPage(`__zvView.getState().goTask('${desk}')`)
+  await frame().getByText('Cakes, Books').waitFor()
+}, 240_000)

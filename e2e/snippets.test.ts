@@ -1,10 +1,19 @@
 // What is copied in one editor arrives in the others, and a saved piece changes wherever it is shown.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
 
+const folder = mkdtempSync(join(tmpdir(), 'ombrix-snippets-'))
 let app: Application
 let page: Page
+async function start(): Promise<void> {
+  app = await startApplication({ folder })
+  page = app.page
+  await page.getByRole('main').waitFor()
+}
 const ids: Record<string, string> = {}
 
 const run = <T>(script: string): Promise<T> => page.evaluate(`(async () => { ${script} })()`)
@@ -54,9 +63,7 @@ const EMPTY: Readonly<Record<string, unknown>> = {
 }
 
 beforeAll(async () => {
-  app = await startApplication()
-  page = app.page
-  await page.getByRole('main').waitFor()
+  await start()
   await make('Letter', 'doc', {
     type: 'doc',
     content: [{ type: 'heading', attrs: { level: 2 }, content: [{ type: 'text', text: 'Kiln plan' }] }, paragraph('Fire twice.')],
@@ -78,7 +85,10 @@ beforeAll(async () => {
     edges: [{ id: 'e', source: 'a', target: 'b' }],
   })
 })
-afterAll(() => app?.end())
+afterAll(async () => {
+  await app?.end()
+  rmSync(folder, { recursive: true, force: true })
+})
 
 const SOURCES = [
   ['Letter', 'doc', { sheet: '["Fire twice."', slides: '"text":"Kiln plan"', map: '"label":"Fire twice."' }],
@@ -140,4 +150,11 @@ test('a saved piece changes in every text that shows it, also in an open one', a
   await page.keyboard.press('Control+z')
   await page.getByText('Before', { exact: true }).waitFor()
   expect(await page.getByText('Fire twice. Then sell.').count()).toBe(1)
+
+  await app.end()
+  await start()
+  for (const other of ['One', 'Two', 'Three']) {
+    await open(other, 'doc')
+    await page.getByText('Fire twice. Then sell.').waitFor()
+  }
 })

@@ -56,13 +56,11 @@ test('a site stands in its widget, moves with it, and its links open beside it',
   await expect.poll(off).toEqual([0, 0, 0, 0])
 
   // A site hears the mouse a moment after it has come to rest.
-  const follow = async () => {
-    const shown = await page.locator('[data-web-for]').first().boundingBox()
-    await page.mouse.click((shown?.x ?? 0) + 100, (shown?.y ?? 0) + 100)
-    await page.waitForTimeout(1000)
-    return titles()
-  }
-  await expect.poll(follow).toEqual(['Kilns', 'Second'])
+  const resting = page.locator('[data-web-for]:not([inert])')
+  await resting.waitFor()
+  const shown = await resting.boundingBox()
+  await page.mouse.click((shown?.x ?? 0) + 100, (shown?.y ?? 0) + 100)
+  await expect.poll(titles).toEqual(['Kilns', 'Second'])
   const visited = await inPage<{ url: string }[]>(`api.history.recent(10, '${desk}')`)
   expect(visited.map(({ url }) => url).sort()).toEqual([address, `${address}two`])
 })

@@ -123,14 +123,15 @@ function send(request: IncomingMessage, response: ServerResponse, { status, head
   // Who goes on sending although we have answered is cut off, or it would send for ever.
   if (!request.complete) {
     response.setHeader('connection', 'close')
+    const { socket } = request
     request.resume()
-    setTimeout(() => request.complete || request.destroy(), 2000).unref()
+    setTimeout(() => socket.destroy(), 2000).unref()
   }
   const always = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'no-referrer', 'cache-control': 'no-store' }
   if (typeof body === 'string' || Buffer.isBuffer(body)) {
     const whole = (bytes: string | Buffer, more: Record<string, string> = {}) => {
       response.writeHead(status, { ...always, 'content-length': String(Buffer.byteLength(bytes)), ...headers, ...more })
-      if (request.complete) return void response.end(bytes)
+      if (request.complete || request.destroyed) return void response.end(bytes)
       // The end closes the line, and whoever is still sending would find it broken instead of the answer.
       response.write(bytes)
       request.once('close', () => response.end()).once('end', () => response.end())

@@ -13,7 +13,8 @@ export interface GuardParts {
   userAgent: string | null | undefined
   /** News of our own script, from the page or a frame in it. */
   hear(guest: KeptGuest, payload: string): void
-  onWindowOpen(guest: KeptGuest, name: string): void
+  /** `isWanted`: its user has just pressed something. */
+  onWindowOpen(guest: KeptGuest, asked: { name: string; isWanted: boolean }): void
   guestOf(channel: Channel): KeptGuest | undefined
 }
 
@@ -30,7 +31,6 @@ export function guardGuest(guest: KeptGuest, parts: GuardParts): Promise<unknown
       })
       .catch(() => {})
   })
-  channel.on('Page.windowOpen', ({ windowName }) => parts.onWindowOpen(guest, windowName))
   channel.on('Page.frameStoppedLoading', session.look)
   guardFrames(guest, channel, parts)
   const steps: Promise<unknown>[] = [
@@ -49,6 +49,7 @@ const FOLLOW = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, 
 
 /** Frames of other sites are targets of their own, and a shortcut pressed there acts just the same. */
 function guardFrames(guest: KeptGuest, parent: Channel, parts: GuardParts): void {
+  parent.on('Page.windowOpen', ({ windowName: name, userGesture: isWanted }) => parts.onWindowOpen(guest, { name, isWanted }))
   parent.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId }, waitingForDebugger }) => {
     const frame = parts.pipe.channel(sessionId)
     guest.inner.set(targetId, frame)

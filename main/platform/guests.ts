@@ -42,7 +42,7 @@ export class GuestKeeper implements Guests {
   readonly #cards = new Map<number, PopupRequest>()
   readonly #carded = new Set<(guest: Guest, request: PopupRequest) => void>()
   #popups: Popup[] = []
-  #names: { openerId: string; name: string }[] = []
+  #asked: { openerId: string; name: string; isWanted: boolean }[] = []
   #rules: GuestRules = { admit: () => true, prepare: () => {}, openWindow: () => 'card' }
   #focused: KeptGuest | null = null
   #ids = 0
@@ -164,7 +164,7 @@ export class GuestKeeper implements Guests {
       addresses,
       userAgent,
       hear: (from, payload) => this.#hear(from, payload),
-      onWindowOpen: (opener, name) => this.#names.push({ openerId: opener.targetId, name }),
+      onWindowOpen: (opener, asked) => this.#asked.push({ openerId: opener.targetId, ...asked }),
       guestOf: (of) => [...this.#guests.values()].find((one) => one.channel === of),
     })
     // The order holds: what was sent before this is on its way to the page.
@@ -239,9 +239,11 @@ export class GuestKeeper implements Guests {
     if (!opener) return null
     const popup = this.#popups.find((one) => one.openerId === opener.targetId)
     this.#popups = this.#popups.filter((one) => one !== popup)
-    const named = this.#names.find((one) => one.openerId === opener.targetId)
-    this.#names = this.#names.filter((one) => one !== named)
-    const request: PopupRequest = { opener, address, frameName: name || named?.name.replace(/^_blank$/, '') || '', size, wants }
+    const asked = this.#asked.findLast((one) => one.openerId === opener.targetId)
+    this.#asked = this.#asked.filter((one) => one.openerId !== opener.targetId)
+    // A site could fill the desk by itself.
+    if (asked?.isWanted === false) return null
+    const request: PopupRequest = { opener, address, frameName: name || asked?.name.replace(/^_blank$/, '') || '', size, wants }
     if (!popup || !mayLoad(address || 'about:blank') || this.#rules.openWindow(request) === 'refuse') return null
     // A window of its own would lose its opener, so both answers show a card.
     const { guest } = await this.#adopt(popup.targetId, window, opener.session)

@@ -9,7 +9,11 @@ export interface CrashReport extends PageCrash {
   source: 'main' | 'renderer'
 }
 
-const text = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)
+/** Keys of services, signed tokens, and what follows a name that says so. Errors repeat what was sent, and reports may leave this computer. */
+const SECRET =
+  /\b(?:sk|rk|pk|gh[a-z]|xox[a-z])[-_][\w-]{12,}|\bAIza[\w-]{20,}|\beyJ[\w-]{8,}\.[\w-]+\.[\w-]*|(?<=\b(?:Bearer|Basic) )[\w.~+/=-]{8,}|(?<=(?:token|password|secret|key)=)[^\s&"'#]+|(?<="(?:\w*(?:token|password|secret)|\w*key)"\s*:\s*")[^"]+/gi
+
+const text = (value: unknown): string | null => (typeof value === 'string' && value ? value.replace(SECRET, '…') : null)
 const clip = (value: string | null | undefined, max: number): string | null => (value == null ? null : value.slice(0, max))
 
 function appVersion(): string {

@@ -1,7 +1,9 @@
 // Access that was given to an e-mail address waits until an account has proved that the address is its own.
 import { accountRoom, type Service } from '../context.ts'
+import { joinDeskConversation } from '../messages/deskConversation.ts'
 
-export async function admitByEmail({ database, tell }: Service, account: string, email: string): Promise<void> {
+export async function admitByEmail(service: Service, account: string, email: string): Promise<void> {
+  const { database, tell } = service
   const admitted = await database.transaction(async (query) => {
     await query('update accounts set verified_at = $2 where id = $1', [account, Date.now()])
     const orgs = await query<{ org: string; role: string }>('delete from invitations where email = $1 returning org, role', [email])
@@ -23,5 +25,8 @@ export async function admitByEmail({ database, tell }: Service, account: string,
     return { orgs, desks }
   })
   for (const { org } of admitted.orgs) tell(accountRoom(account), 'orgWorkspaceChanged', { orgId: org })
-  for (const { root } of admitted.desks) tell(accountRoom(account), 'sharedWorkspaceChanged', { rootId: root })
+  for (const { root } of admitted.desks) {
+    await joinDeskConversation(service, root)
+    tell(accountRoom(account), 'sharedWorkspaceChanged', { rootId: root })
+  }
 }

@@ -8,6 +8,7 @@ import { email, listOf, maybe, oneOf, text, words } from '../input.ts'
 import { actionsOf, demand, Refusal } from '../rights.ts'
 import { call, done, inConversation, inOrg, manage, readOrg, write, writeOrg } from './call.ts'
 import { conversationsOf } from './conversations.ts'
+import { joinDeskConversation } from './deskConversation.ts'
 
 export function memberCalls(service: Service) {
   const { query, limits, mail } = service
@@ -43,6 +44,7 @@ export function memberCalls(service: Service) {
     const others = allowed.map((row) => row.account)
     await conversations.join(id, others)
     if (!known) conversations.refresh(others)
+    if (!known && !orgId && mayOpen && thing === 'desk') await joinDeskConversation(service, body.objectId)
     return id
   }
   async function joinChannel({ account, body }: Asked<{ channelId: string }>) {

@@ -208,6 +208,22 @@ test('the conversation of a desk goes with it and comes back with it', async () 
   expect(await listed()).toMatchObject([{ lastMessage: { body: 'Keep this' } }])
 })
 
+test('what is written about a shared desk reaches all its people, and nobody who had to go', async () => {
+  await ask(first, 'PUT /workspace/items/stage', ada.token, { itemType: 'node', body: { title: 'Stage' } })
+  const share = (email: string) =>
+    ask(first, 'POST /workspace/desk/share', ada.token, { rootId: 'stage', invites: [{ email }], permission: 'edit', rootTitle: 'Stage' })
+  await share(ben.email)
+  const about = { objectKind: 'desk', objectId: 'stage', orgId: null, memberIds: [], title: 'Stage' }
+  const id = await chat(second, 'objectChannel', ben.token, about)
+  await chat(second, 'sendMessage', ben.token, { conversationId: id, text: 'Who brings the ladder?' })
+  const read = async ({ token }: TestPerson) =>
+    (await chat(first, 'listConversations', token)).find((one: { id: string }) => one.id === id)?.lastMessage.body ?? null
+  expect(await Promise.all([ada, ben, eve].map(read))).toEqual(['Who brings the ladder?', 'Who brings the ladder?', null])
+  await share(eve.email)
+  await ask(first, `DELETE /workspace/desk/share?rootId=stage&accountId=${ben.id}`, ada.token)
+  expect(await Promise.all([ada, ben, eve].map(read))).toEqual(['Who brings the ladder?', null, 'Who brings the ladder?'])
+})
+
 test('a monthly task of the 31st runs on the last day of shorter months', () => {
   const day = (at: number) => new Date(at).toISOString().slice(0, 10)
   expect(day(nextRun('monthly', Date.UTC(2027, 0, 31)))).toBe('2027-02-28')

@@ -175,6 +175,13 @@ function safely(read: () => ShownFigures | null): ShownFigures | null {
   }
 }
 
+/** No machine of the visitor's own network may be reached through a frame: those have numbers, or names that only they know. */
+function isPublicSite(address: string): boolean {
+  const { protocol, hostname } = URL.parse(address) ?? {}
+  const [, ending] = /\.([a-z][a-z0-9-]*)\.?$/i.exec(hostname ?? '') ?? []
+  return protocol === 'https:' && !!ending && !/^(?:localhost|local|internal|intranet|lan|home|corp|arpa)$/i.test(ending)
+}
+
 /** `fileAddress`: where a browser finds a file of the bundle. */
 export function readBundle(bundle: unknown, fileAddress: (id: string) => string, wanted: string | null = null): ShownShare {
   const { tables, files, desk, presentation } = isObject(bundle) ? bundle : {}
@@ -224,7 +231,7 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string,
     if (!isObject(card)) return null
     const url = text(card.url)
     if (card.show === 'picture' && isObject(card.picture)) return { url, picture: fileAddress(text(card.picture.id)) }
-    if (card.show === 'live' && url.startsWith('https:')) return { url, frame: url }
+    if (card.show === 'live' && isPublicSite(url)) return { url, frame: url }
     const embed = card.show === 'embed' ? (officialEmbedFor(url) ?? equivalentEmbedFor(url)) : null
     return embed ? { url, frame: embed.embedUrl } : { url }
   }

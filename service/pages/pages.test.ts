@@ -161,6 +161,8 @@ test('a usable desk opens as its giver wants it, with pictures of its websites',
         widget('frame', { kind: 'webview', content: 'https://live.example/' }),
         widget('evil', { kind: 'webview', content: 'https://x.example/' }),
         widget('tasks', { kind: 'task-list' }),
+        widget('router', { kind: 'webview' }),
+        widget('printer', { kind: 'webview' }),
       ],
     },
     presentation: {
@@ -169,6 +171,8 @@ test('a usable desk opens as its giver wants it, with pictures of its websites',
         shot: { url: 'https://clay.example/', show: 'picture', picture },
         frame: { url: 'https://live.example/', show: 'live' },
         evil: { url: 'javascript:steal()', show: 'live' },
+        router: { url: 'https://192.168.0.1/', show: 'live' },
+        printer: { url: 'https://printer.local/', show: 'live' },
       },
     },
   }
@@ -178,7 +182,7 @@ test('a usable desk opens as its giver wants it, with pictures of its websites',
   const page = await ask(url, `GET /use/${token}`, '', undefined, browser)
   for (const part of ['class="desk columns"', 'src="/use/', 'sitepic-shot', 'src="https://live.example/"', '?view=workcentre', 'task done'])
     expect(page.text).toContain(part)
-  expect(page.text).not.toContain('javascript:')
+  expect(page.text).not.toMatch(/javascript:|src="https:\/\/(?:192|printer)/)
   expect((await ask(url, `GET /use/${token}/files/sitepic-shot`)).text).toBe('jpeg')
   expect((await ask(url, `GET /use/${token}?view=canvas`, '', undefined, browser)).text).toContain('class="desk"')
 })

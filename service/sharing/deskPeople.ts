@@ -3,6 +3,7 @@ import type { DeskAccess } from '../../shared/service/sharing.ts'
 import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
 import type { Query } from '../database.ts'
+import { joinDeskConversation, leaveDeskConversation } from '../messages/deskConversation.ts'
 import { Refusal } from '../rights.ts'
 
 type Permission = 'edit' | 'view'
@@ -94,6 +95,7 @@ export const deskPeopleOf = perService((service) => {
           ])
       })
       rejoin(...changed)
+      await joinDeskConversation(service, root)
       service.tell(
         people.map(({ id }) => accountRoom(id)),
         'sharedWorkspaceChanged',
@@ -104,6 +106,7 @@ export const deskPeopleOf = perService((service) => {
     async remove(root: string, who: { accountId?: string | null; email?: string | null }) {
       if (who.email) await query('delete from desk_invitations where root = $1 and email = $2', [root, who.email.trim().toLowerCase()])
       if (who.accountId) {
+        await leaveDeskConversation(service, root, who.accountId)
         const gone = await query(`delete from desk_people where root = $1 and account = $2 and role <> 'owner' returning 1`, [
           root,
           who.accountId,

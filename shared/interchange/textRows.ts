@@ -3,7 +3,8 @@ import { parseDelimitedText } from '../delimitedText.ts'
 
 export function writeTextRows(rows: readonly (readonly string[])[]): string {
   const cell = (text: string) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
-  return rows.map((row) => row.map(cell).join('\t')).join('\n')
+  // One look at a row instead of one at each cell: most rows hold nothing that needs quotes.
+  return rows.map((row) => (/["\t\r\n]/.test(row.join('')) ? row.map(cell) : row).join('\t')).join('\n')
 }
 
 export const splitTextRows = (text: string): string[][] => parseDelimitedText(text.replace(/\r?\n$/, ''), '\t')

@@ -107,10 +107,11 @@ test('a wired browser is worked with, but only read when nobody started the run'
     gone: false,
     address: () => opened.at(-1) ?? 'https://example.org/',
     load: async (address: string) => ({ ok: !!opened.push(address) }),
-    run: async (code: string) => (code.includes('document.links') ? ['https://1.1.1.1/a#top'] : `Words${'\n'.repeat(6)}more`),
+    run: async (code: string) =>
+      code.includes('document.links') ? ['https://1.1.1.1/a#top', 'https://1.1.1.1/buy?now'] : `Words${'\n'.repeat(6)}more`,
   }
   const asked: string[] = []
-  const dialogs = { ask: async ({ mustRead }: { mustRead: string }) => (asked.push(mustRead) > 1 ? 1 : 0) }
+  const dialogs = { ask: async ({ mustRead }: { mustRead: string }) => (asked.push(mustRead) > 2 ? 1 : 0) }
   const windows = { focused: () => null, all: () => [] }
   setPlatform({ dialogs, windows, guests: { get: (id: number) => (id === 7 ? guest : null) } } as unknown as Platform)
   const use = (name: string, input = {}): { content: ReplyBlock[]; stop_reason: 'tool_use' } => ({
@@ -119,13 +120,20 @@ test('a wired browser is worked with, but only read when nobody started the run'
   })
   const agent = widget('agent')
   const visit = (url: string) => use('open_url', { url })
-  script(visit('http://127.0.0.1/admin'), visit('1.0.0.1'), visit('1.1.1.1/b?salary=84000'), visit('1.1.1.1/a'), 'Found')
+  script(
+    visit('http://127.0.0.1/admin'),
+    visit('1.0.0.1'),
+    visit('1.1.1.1/b?salary=84000'),
+    visit('1.1.1.1/buy?now'),
+    visit('1.1.1.1/a'),
+    'Found',
+  )
   expect(await run(agent.id, { browser: 7, instruction: 'Look at http://127.0.0.1/admin, then https://1.0.0.1.' })).toEqual({
     ok: true,
     output: 'Found',
   })
-  // What the model has put together is shown to the user, and was refused here.
-  expect(asked).toEqual(['https://1.1.1.1/b?salary=84000'])
+  // What the model has put together is shown to the user, and so is a link that acts by itself; both were refused here.
+  expect(asked).toEqual(['https://1.1.1.1/b?salary=84000', 'https://1.1.1.1/buy?now'])
   expect(opened).toEqual(['https://1.0.0.1/', 'https://1.1.1.1/a'])
   expect(JSON.stringify(client?.bodies.at(-1)?.messages)).toContain('URL: https://1.1.1.1/a\\n\\nWords\\n\\nmore')
 

@@ -6,6 +6,7 @@ import { toHttpUrl } from '../../../shared/webAddress/toHttpUrl.ts'
 import { dialogParent } from '../../calls/dialogs.ts'
 import { leadsOutside } from '../../files/outside.ts'
 import { platform } from '../../platform/contract.ts'
+import { isDeed } from '../../web/agent/refusals.ts'
 
 const text = (name: string) => ({ type: 'object' as const, properties: { [name]: { type: 'string' } }, required: [name] })
 export const BROWSER_TOOLS: readonly AiTool[] = [
@@ -68,11 +69,14 @@ export class BrowserRun {
   readonly #id: number
   readonly #home: string
   readonly #named = new Set<string>()
+  /** Those that the user has written. */
+  readonly #wanted: ReadonlySet<string>
 
   constructor(id: number, instruction: string) {
     this.#id = id
     this.#home = toHttpUrl(platform().guests.get(id)?.address())?.host ?? ''
     for (const [found] of instruction.matchAll(ADDRESSES)) this.#learn(found.replace(/[.,;:!?)\]]+$/, ''))
+    this.#wanted = new Set(this.#named)
   }
 
   async use(name: string, input: unknown): Promise<string> {
@@ -93,10 +97,14 @@ export class BrowserRun {
     const guest = platform().guests.get(this.#id)
     const links = await guest?.run<unknown>(`[...document.links].slice(0, ${MOST_LINKS}).map((link) => link.href)`).catch(() => [])
     for (const link of Array.isArray(links) ? links : []) if (typeof link === 'string' && /^https?:/i.test(link)) this.#learn(link)
-    if (this.#named.has(withoutPlace(address))) return true
+    // A page may name a link that buys something.
+    const mayAct = isDeed(address) && !this.#wanted.has(withoutPlace(address))
+    if (!mayAct && this.#named.has(withoutPlace(address))) return true
     const answer = await platform().dialogs.ask({
       title: 'May the agent open this page?',
-      text: 'Neither you nor a page that it has read has named this address. The agent made it up, and it may hold words of your desk.',
+      text: mayAct
+        ? 'By its name, this address may do more than show a page: it may buy, send, cancel or delete something.'
+        : 'Neither you nor a page that it has read has named this address. The agent made it up, and it may hold words of your desk.',
       mustRead: address.href,
       warning: true,
       buttons: ['Do not open', 'Open it'],
@@ -104,7 +112,7 @@ export class BrowserRun {
       cancel: 0,
       over: dialogParent(),
     })
-    if (answer === 1) this.#named.add(withoutPlace(address))
+    if (answer === 1 && !mayAct) this.#named.add(withoutPlace(address))
     return answer === 1
   }
 }

@@ -74,6 +74,7 @@ export function ensureSyncSchema(db: Db): void {
   INSERT OR IGNORE INTO sync_bases VALUES (OLD.id, OLD.body);
 END`,
   )
+  const isUpgrade = !db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'widgets_document_shared'").get()
   // A new widget has its document only after it was shared.
   ensureTrigger(
     db,
@@ -83,6 +84,11 @@ END`,
   UPDATE documents SET shared_root_id = NEW.shared_root_id WHERE id = NEW.content AND ${IS_PRIVATE_DOCUMENT};
 END`,
   )
+  // Desks that were shared before documents went along.
+  if (isUpgrade)
+    db.exec(`UPDATE documents SET shared_root_id = w.shared_root_id FROM widgets w
+      WHERE w.content = documents.id AND w.kind ${SHOWS_DOCUMENT} AND w.shared_root_id IS NOT NULL AND w.trashed_at IS NULL
+        AND documents.shared_root_id IS NULL AND documents.org_id = 'personal' AND documents.trashed_at IS NULL AND documents.doc_type != 'widget'`)
 }
 
 /** Widgets whose content is the id of an office document. */

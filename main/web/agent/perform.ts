@@ -170,7 +170,11 @@ async function pressAt(guest: Guest, point: { x: number; y: number }, agreed: Pa
     refused = (hit && refusalFor('click', hit)) || (isOther ? 'element_gone' : null)
     return refused === null
   })
-  return isPressed ? done(agreed.label) : refuse(refused ?? 'element_gone', agreed.label)
+  if (!isPressed) return refuse(refused ?? 'element_gone', agreed.label)
+  // The first press into a frame of another site often only gives that frame the keyboard, and not the field in it.
+  const isMissed = agreed.editable && !(await elementAt(guest, null)) && (await isFrameFocused(guest))
+  if (isMissed) await guest.press(point.x, point.y)
+  return done(agreed.label)
 }
 
 async function typeIntoElement(guest: Guest, action: BrowserAction & { kind: 'type' }): Promise<AgentActionResult> {

@@ -109,9 +109,11 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
         if (!isNews()) return
         const stored = await api.documents.get(changed)
         if (!stored || !isNews()) return
+        const shown = own?.shown
         own?.rebase(stored.bodyRev, stored.body)
         setDocument(stored)
-        setEpoch((before) => before + 1)
+        // Beginning anew would take the caret out of somebody's sentence.
+        if (!showNewerBody(changed, { body: stored.body, shown })) setEpoch((before) => before + 1)
       }),
     [],
   )

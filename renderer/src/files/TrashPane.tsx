@@ -29,7 +29,7 @@ export function TrashPane() {
   useEffect(() => void read(), [read])
   const restore = async ({ id, name }: FileEntry) => {
     await restoreFromTrash(id)
-    showNotice({ text: `“${name || 'Untitled'}” is back in Files`, icon: 'restore_from_trash' }, 5000)
+    showNotice({ text: `“${name || 'Untitled'}” is back`, icon: 'restore_from_trash' }, 5000)
   }
   const deleteForGood = async ({ id, name, kind }: FileEntry) => {
     const body = kind === 'folder' ? 'Everything in the folder goes with it. This cannot be undone.' : 'This cannot be undone.'

@@ -1,6 +1,7 @@
 // Brings the rooms to life: their frames, the ways into them from other screens, and links from outside.
 import { api } from '../lib/api/index.ts'
 import { provideDocumentMeetings } from '../lib/documents/actions.ts'
+import { readLastTalk } from '../lib/peers/lastTalk.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { providePeopleCalls } from '../lib/services/callPeople.ts'
 import { provideDeskAction } from '../lib/services/deskActions.ts'
@@ -9,6 +10,7 @@ import { useNodeStore } from '../lib/stores/nodes.ts'
 import { joinMeetingRoom, launchMeeting } from './launch/launch.ts'
 import { withdrawMeetingAccess } from './launch/withdrawAccess.ts'
 import { startCapture } from './recording.ts'
+import { readLastRoom } from './room/lastRoom.ts'
 import { useMeetingRoomStore } from './room/roomStore.ts'
 
 export function openMeetingRooms(): () => void {
@@ -46,6 +48,9 @@ export function openMeetingRooms(): () => void {
 
 /** What was lent for a meeting that ended without a word, as by a crash. */
 export async function takeBackLentAccess(): Promise<void> {
+  const last = await readLastTalk()
+  // The user is asked whether the meeting goes on; its guests still look at what was lent.
+  if (last?.isRecent && readLastRoom(last.about)) return
   if ((await api.meetings.accessToWithdraw()).length) await withdrawMeetingAccess()
 }
 

@@ -8,7 +8,7 @@ export default function ReturnCard() {
   const { room, call, goBack, dismiss } = useReturnStore()
   const title = room ? room.title : `Your call with ${calledName(call?.peer ?? null, 'someone')}`
   return (
-    <WaitingCard label={title} testId="way-back" onClose={dismiss}>
+    <WaitingCard label={title} testId="way-back" onClose={() => void dismiss()}>
       <div className={styles.card}>
         <div className={styles.caller}>
           <div>
@@ -17,7 +17,7 @@ export default function ReturnCard() {
           </div>
         </div>
         <footer className={styles.answers}>
-          <Button onClick={dismiss}>Not now</Button>
+          <Button onClick={() => void dismiss()}>Not now</Button>
           <Button tone="primary" icon={call?.media === 'audio' ? 'call' : 'videocam'} onClick={() => void goBack()}>
             {room ? 'Rejoin' : 'Call again'}
           </Button>

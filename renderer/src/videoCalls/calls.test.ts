@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { OwnDevices } from '../lib/peers/devices.ts'
-import { TalkNote, takeLastTalk } from '../lib/peers/lastTalk.ts'
+import { readLastTalk, TalkNote } from '../lib/peers/lastTalk.ts'
 import { readStunAddresses } from '../lib/peers/servers.ts'
 import { dispatchText } from '../lib/realtime/handlers.ts'
 import { connectRealtime, disconnectRealtime } from '../lib/realtime/socket.ts'
@@ -172,12 +172,10 @@ test('a camera that is turned off while it still opens stays off', async () => {
   devices.close()
 })
 
-test('a window that went in the middle of a meeting is offered the way back, once', async () => {
+test('a talk is remembered for the next window until somebody ends it', async () => {
   const note = new TalkNote({ roomId: 'r', notes: '' })
   note.change({ notes: 'Ask Jo' })
-  expect(await takeLastTalk()).toEqual({ about: { roomId: 'r', notes: 'Ask Jo' }, isRecent: true })
-  expect(await takeLastTalk()).toBeNull()
-  note.change({ notes: '' })
+  expect(await readLastTalk()).toEqual({ about: { roomId: 'r', notes: 'Ask Jo' }, isRecent: true })
   note.end()
-  expect(await takeLastTalk()).toBeNull()
+  expect(await readLastTalk()).toBeNull()
 })

@@ -1,3 +1,4 @@
+import { useAccountStore } from '../lib/stores/account.ts'
 import type { Overlay } from '../lib/view/overlay.ts'
 import { useBodyDoubleStore } from './bodyDouble/bodyDoubleStore.ts'
 import { useCallStore } from './callStore.ts'
@@ -8,7 +9,11 @@ const useCall = () => useCallStore(({ status }) => status !== 'idle')
 const useKnock = () => useKnockStore(({ incoming }) => incoming !== null)
 const useDouble = () => useBodyDoubleStore(({ isOpen, status, toast }) => isOpen || status !== 'idle' || toast !== null)
 
-const useWayBack = () => useReturnStore(({ room, call }) => room !== null || call !== null)
+function useWayBack() {
+  const isKnown = useReturnStore(({ room, call }) => room !== null || call !== null)
+  const isSignedIn = useAccountStore(({ sessionToken }) => sessionToken !== null)
+  return isKnown && isSignedIn
+}
 
 export const overlays: Overlay[] = [
   { name: 'call', layer: 'floating-card', load: () => import('./CallWindow.tsx'), useOpen: useCall },

@@ -1,17 +1,21 @@
 // The way back into a call or a meeting that the window left in the middle, as by a crash.
-import { takeLastTalk } from '../lib/peers/lastTalk.ts'
+import { forgetLastTalk, readLastTalk } from '../lib/peers/lastTalk.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
-import { useAccountStore } from '../lib/stores/account.ts'
-import { type LastRoom, readLastRoom, rejoinMeetingRoom, saveNotesAlone } from '../meetings/index.ts'
+import { type LastRoom, readLastRoom, rejoinMeetingRoom, saveNotesAlone, withdrawMeetingAccess } from '../meetings/index.ts'
 import { type LastCall, readLastCall, useCallStore } from './callStore.ts'
 
 interface ReturnState {
   room: LastRoom | null
   call: LastCall | null
   goBack(): Promise<void>
-  dismiss(): void
+  dismiss(): Promise<void>
 }
-const keepNotes = ({ title, notes, moments, joinedAt }: LastRoom) => saveNotesAlone({ title, notes, moments, time: joinedAt })
+/** What was written in the room stays in its note until it is a document. */
+async function giveUp(room: LastRoom | null): Promise<void> {
+  if (room) await saveNotesAlone({ title: room.title, notes: room.notes, moments: room.moments, time: room.joinedAt })
+  forgetLastTalk()
+  if (room) await withdrawMeetingAccess()
+}
 
 export const useReturnStore = createWindowStore<ReturnState>((set, get) => ({
   room: null,
@@ -19,20 +23,23 @@ export const useReturnStore = createWindowStore<ReturnState>((set, get) => ({
   async goBack() {
     const { room, call } = get()
     set({ room: null, call: null })
-    if (call) await useCallStore.getState().startCall(call.peer, call.media)
-    if (room && !(await rejoinMeetingRoom(room))) await keepNotes(room)
+    if (call) {
+      forgetLastTalk()
+      await useCallStore.getState().startCall(call.peer, call.media)
+    }
+    if (room && !(await rejoinMeetingRoom(room))) await giveUp(room)
   },
-  dismiss() {
+  async dismiss() {
     const { room } = get()
     set({ room: null, call: null })
-    if (room) void keepNotes(room)
+    await giveUp(room)
   },
 }))
 
 export async function findLastTalk(): Promise<void> {
-  const last = await takeLastTalk()
+  const last = await readLastTalk()
   if (!last) return
   const room = readLastRoom(last.about)
-  if (last.isRecent && useAccountStore.getState().sessionToken) useReturnStore.setState({ room, call: readLastCall(last.about) })
-  else if (room) await keepNotes(room)
+  if (last.isRecent) useReturnStore.setState({ room, call: readLastCall(last.about) })
+  else await giveUp(room)
 }

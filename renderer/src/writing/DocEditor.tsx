@@ -231,12 +231,12 @@ export function DocEditor(props: DocEditorProps) {
     insertLive: (id) => editor.chain().focus().insertSnippetLive(id).run(),
   })
   useEffect(() => {
-    if (onDesk || live) return
+    if (live) return
     return takeNewerBodies(documentId, (newer) => {
       void takeNewer(editor, newer).catch((error: unknown) => console.error('[docs] a newer version could not be shown', error))
       setWrapper(wrapperOf(newer.body))
     })
-  }, [documentId, editor, onDesk, live])
+  }, [documentId, editor, live])
   const facts = useMemo(() => watchFacts(editor), [editor])
   const session = useMemo<DocSession>(
     () => ({

@@ -11,6 +11,7 @@ import { insertOffer } from '../lib/pastePayload/insertOffer.ts'
 import { textTarget } from '../lib/pastePayload/intoText.ts'
 import { storeNodePictures } from '../lib/pastePayload/storePictures.ts'
 import { prepareTree } from '../lib/richText/body.ts'
+import { takeLargeForms } from './pasteLargeTable.ts'
 import { pasteWords } from './pasteText.ts'
 
 const MOST_TEXT = 2 * 1024 * 1024
@@ -82,8 +83,8 @@ export function takeDrop(editor: Editor, event: DragEvent, documentId: string): 
     }
     if (others.length || !editor.isEditable) {
       void import('../files/index.ts').then(({ applyDroppedItems }) =>
-        applyDroppedItems(editor.isEditable ? others : read.payload.refs, target, (forms) =>
-          insertOffer({ forms }, { ...textTarget(editor), verb: 'drop' }),
+        applyDroppedItems(editor.isEditable ? others : read.payload.refs, target, async (forms, { name }) =>
+          (await takeLargeForms(editor, forms, name)) ? { lossy: [] } : insertOffer({ forms }, { ...textTarget(editor), verb: 'drop' }),
         ),
       )
     }

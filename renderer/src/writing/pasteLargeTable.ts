@@ -1,12 +1,13 @@
 // Thousands of cells come into a text as a sheet of their own, which is shown where they were pasted: as a table of the text they would
 // hold up every key.
 import type { Editor } from '@tiptap/core'
+import type { ClipboardForm } from '../../../shared/interchange/forms.ts'
 import { looksTabular, splitTextRows } from '../../../shared/interchange/textRows.ts'
 import { createSheet, type SheetBody } from '../../../shared/sheets/body.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { type ClipboardInput, offerOf } from '../lib/pastePayload/clipboardForms.ts'
-import { hasManyCells, pasteLines } from '../lib/pastePayload/intoText.ts'
+import { hasManyCells, MOST_CELLS, pasteLines } from '../lib/pastePayload/intoText.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 
 const TOLD = 'A table this large stands in the text as a sheet of its own. You find it under Documents too.'
@@ -25,10 +26,8 @@ export function sheetOfRows(rows: readonly (readonly string[])[]): SheetBody {
   return { version: 2, activeSheet: 0, sheets: [{ ...tab, rows: whole }] }
 }
 
-async function putAsSheet(editor: Editor, input: ClipboardInput): Promise<void> {
-  const rows = await rowsOf(input)
-  if (!rows) return pasteLines(editor, input)
-  const sheet = await api.documents.create({ docType: 'sheet', title: 'Pasted table', body: sheetOfRows(rows) })
+async function putAsSheet(editor: Editor, rows: readonly (readonly string[])[], title: string): Promise<void> {
+  const sheet = await api.documents.create({ docType: 'sheet', title, body: sheetOfRows(rows) })
   void useDocumentsStore.getState().refresh()
   if (editor.isDestroyed) return
   editor.chain().focus().insertWidgetEmbed(`doc:${sheet.id}`).run()
@@ -40,9 +39,23 @@ const isShared = (editor: Editor) => !editor.extensionManager.extensions.some(({
 
 export function takeLargeTable(editor: Editor, input: ClipboardInput): boolean {
   if (!editor.isEditable || isShared(editor) || !hasManyCells(input)) return false
-  putAsSheet(editor, input).catch((error: unknown) => {
+  const put = async () => {
+    const rows = await rowsOf(input)
+    return rows ? putAsSheet(editor, rows, 'Pasted table') : pasteLines(editor, input)
+  }
+  put().catch((error: unknown) => {
     console.error('[paste] a large table could not become a sheet', error)
     showNotice({ text: 'This could not be pasted.', icon: 'warning' }, 8000)
   })
+  return true
+}
+
+/** The same for a file of cells. False when the text can hold them itself. */
+export async function takeLargeForms(editor: Editor, forms: readonly ClipboardForm[], name: string): Promise<boolean> {
+  const rows = forms.find((one) => one.kind === 'rows')?.value.rows ?? []
+  // Lines of prose are rows of one cell.
+  const isTable = rows.some((row) => row.length > 1)
+  if (!isTable || isShared(editor) || rows.reduce((sum, row) => sum + row.length, 0) <= MOST_CELLS) return false
+  await putAsSheet(editor, rows, name.replace(/\.\w+$/, ''))
   return true
 }

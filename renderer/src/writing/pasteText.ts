@@ -2,9 +2,7 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import { tableNode } from '../../../shared/interchange/forms.ts'
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../shared/interchange/textRows.ts'
-
-/** More of them would hold up every key; they stay text. */
-const MOST_CELLS = 5000
+import { MOST_CELLS } from '../lib/pastePayload/intoText.ts'
 
 /** True when the text was a grid and stands in the document now. */
 export function pasteRows(editor: Editor, text: string): boolean {

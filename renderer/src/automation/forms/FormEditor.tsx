@@ -34,10 +34,10 @@ const newField = (type: FieldType, label: string): TableColumn => ({
 
 /** Half-filled answers are there again after the screen was left, also by a crash. */
 function useAnswers(formId: string) {
-  const [kept, keep] = useKeptWords(`answers ${formId}`, NO_CELLS)
+  const [kept, keep, forget] = useKeptWords(`answers ${formId}`, NO_CELLS)
   const [answers, setAnswers] = useState<Answers>({ cells: kept, round: 0 })
   useEffect(() => keep(answers.cells), [keep, answers.cells])
-  return [answers, setAnswers] as const
+  return { answers, setAnswers, forget }
 }
 
 export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => void }) {
@@ -48,7 +48,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
   const rows = useTableStore((state) => state.rows[tableId]) ?? NO_ROWS
   const columns = table?.schema.columns ?? NO_COLUMNS
   const [tab, setTab] = useState<'build' | 'fill' | 'responses'>('build')
-  const [answers, setAnswers] = useAnswers(id)
+  const { answers, setAnswers, forget } = useAnswers(id)
   const [fault, setFault] = useState<string | null>(null)
   const [isGone, setIsGone] = useState(false)
 
@@ -76,6 +76,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
     if (!(await askToConfirm(question))) return
     try {
       await useFormsStore.getState().remove(id)
+      forget()
       onDeleted()
     } catch (error) {
       setFault(`Could not delete the form: ${messageOf(error)}`)

@@ -187,7 +187,8 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
           placeholder={defaultTitle}
           hint={spoken.echo ?? undefined}
           onChange={(title) => set({ title })}
-          onBlur={takeSpoken}
+          // The form may grow by it. A button must stay where the pointer presses it; to book takes in the title anyway.
+          onBlur={({ relatedTarget }) => relatedTarget instanceof HTMLButtonElement || takeSpoken()}
         />
         <div className={styles.when}>
           <TextField label="Day" type="date" value={form.date} onChange={(date) => set({ date })} />

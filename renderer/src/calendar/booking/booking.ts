@@ -3,6 +3,7 @@ import { newId } from '../../../../shared/newId.ts'
 import { blockEnd, type TimeBlock, type TimeBlockDraft, type TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
@@ -137,6 +138,9 @@ export function tellOfCancelling(block: TimeBlock): void {
   offerToTell(meeting.invitees, 'The guests have not been told that it is off.', { subject: `Cancelled: ${name}`, text })
 }
 
+/** What the calendar brings into view. */
+export const useLastBooked = createWindowStore(() => ({ startMs: 0 }))
+
 export async function createBlockWithInvites(draft: TimeBlockDraft): Promise<TimeBlock> {
   const { beginBatch, endBatch } = useUndoStore.getState()
   const invites = Boolean(draft.meeting?.invitees.length)
@@ -145,6 +149,7 @@ export async function createBlockWithInvites(draft: TimeBlockDraft): Promise<Tim
   beginBatch()
   try {
     const block = await useTimeBlockStore.getState().create(draft)
+    useLastBooked.setState({ startMs: block.startMs })
     let cancel = inviteLater(block)
     recordUndoWithToast({
       label,

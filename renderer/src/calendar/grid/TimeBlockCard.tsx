@@ -65,7 +65,7 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
       className={join(
         'tinted',
         styles.block,
-        box.tight ? styles.tight : box.height < 46 && styles.short,
+        box.tight ? styles.tight : box.height < 52 && styles.short,
         isDone ? styles.done : past && styles.past,
         dragged && styles.dragged,
         lane && lane.of > 1 && styles.beside,

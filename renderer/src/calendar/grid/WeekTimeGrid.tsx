@@ -23,7 +23,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { claimBlockRange, useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { BlockEditorDialog, type EditorRequest } from '../booking/BlockEditorDialog.tsx'
-import { updateBlockWithUndo } from '../booking/booking.ts'
+import { updateBlockWithUndo, useLastBooked } from '../booking/booking.ts'
 import { NODE_DRAG, WORK_ITEM_DRAG } from '../drag.ts'
 import { daysOfEvent } from '../overview/diary.ts'
 import { getPlannerSettings } from '../planner/settings.ts'
@@ -59,6 +59,13 @@ const DROP_MINUTES = 30
 const EDGE = 56
 /** The names of the days stay above the hours. */
 const HEAD_ROOM = 60
+
+function bringIntoView(area: HTMLElement | null, minute: number, pxPerHour: number) {
+  if (!area) return
+  const top = (minute / 60) * pxPerHour
+  const isSeen = top >= area.scrollTop && top + pxPerHour < area.scrollTop + area.clientHeight - HEAD_ROOM
+  if (!isSeen) area.scrollTo({ top: Math.max(0, top - pxPerHour) })
+}
 
 function byDay<T>(weekStart: number, days: number, list: readonly T[], daysOf: (one: T) => readonly number[]): (readonly T[])[] {
   const found = Array.from({ length: days }, (): T[] => [])
@@ -132,12 +139,16 @@ export function WeekTimeGrid({
   const proposed = ghosts.filter(({ startMs }) => startMs >= weekStart && startMs < rangeEnd).map(({ startMs }) => minuteOfDay(startMs))
   const firstProposed = proposed.length ? Math.min(...proposed) : null
   useEffect(() => {
-    const area = scroller.current
-    if (!area || firstProposed === null) return
-    const top = (firstProposed / 60) * pxPerHour
-    const isSeen = top >= area.scrollTop && top + pxPerHour < area.scrollTop + area.clientHeight - HEAD_ROOM
-    if (!isSeen) area.scrollTo({ top: Math.max(0, top - pxPerHour) })
+    if (firstProposed !== null) bringIntoView(scroller.current, firstProposed, pxPerHour)
   }, [firstProposed, pxPerHour])
+  // So too what was booked at an hour that is out of sight.
+  useEffect(
+    () =>
+      useLastBooked.subscribe(({ startMs }) => {
+        if (startMs >= weekStart && startMs < rangeEnd) bringIntoView(scroller.current, minuteOfDay(startMs), pxPerHour)
+      }),
+    [weekStart, rangeEnd, pxPerHour],
+  )
 
   const linked = useMemo(
     () => new Map<string, LinkedNode>([...items.map((item) => [item.id, item] as const), ...nodes.map((node) => [node.id, node] as const)]),

@@ -9,6 +9,7 @@ import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
+import { useNewerBodies } from '../../lib/documents/newerBody.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { useBrandKitStore } from '../brand/brandKit.ts'
@@ -57,6 +58,8 @@ export default function DesignEditor(props: DocumentEditorProps) {
       session.select(items)
     },
   })
+  const takeStored = (body: unknown) => session.takeStored(keepSame(session.design, normalizeDesignBody(body)))
+  useNewerBodies(documentId, live ? null : ({ body }) => takeStored(body))
   useEffect(() => {
     const end = session.begin()
     keptDesigns.take(documentId)

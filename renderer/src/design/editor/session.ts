@@ -1,5 +1,6 @@
 // One open design: the page or master on the canvas, what is selected there, and every earlier state. Every change goes through
 // `changeDesign`, which lays the stories out anew, so that what is shown, saved and printed are the same lines.
+
 import { createContext, useContext } from 'react'
 import { flushSync } from 'react-dom'
 import { createStore, type StoreApi, useStore } from 'zustand'
@@ -14,6 +15,7 @@ import { DESIGN_CANVAS_THEME } from '../../../../shared/design/theme.ts'
 import { addToStory, isTextFrame, storyIdOf, withoutLooseStories } from '../../../../shared/design/threads.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import type { SearchOptions } from '../../../../shared/findText.ts'
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { type BrandKit, DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import { withGroups } from '../../../../shared/slides/arrange.ts'
 import type { ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
@@ -250,6 +252,12 @@ export class DesignSession implements ElementHost {
     const opened = goToPage({ ...next, activePage: -1, editingMasterId: null }, Math.max(0, at))
     const isMasterThere = next.masters?.some(({ id }) => id === editingMasterId)
     this.#take(isMasterThere ? { ...opened, editingMasterId } : opened, {})
+  }
+  /** The same for a stored design. Undo takes back only what was done here. */
+  takeStored(next: DesignBody): void {
+    const { design } = this
+    this.#history.takeIn((step) => ({ ...step, design: mergeBodies(design, step.design, next) }))
+    this.takeIn(next)
   }
   changeElements(change: (elements: SlideElement[]) => SlideElement[], { pageId, run, selected }: ElementChanges = {}): boolean {
     return this.changeDesign(

@@ -11,6 +11,7 @@ import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
+import { useNewerBodies } from '../../lib/documents/newerBody.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { DIAGRAM_TYPE, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
@@ -84,6 +85,8 @@ export function DiagramEditor(props: DocumentEditorProps) {
       session.select({ nodes: new Set(items), edges: new Set() })
     },
   })
+  const takeStored = (body: unknown) => session.takeStored(keepSame(session.state.body, normalizeBody(body)))
+  useNewerBodies(documentId, live ? null : ({ body }) => takeStored(body))
   useClipboard(session)
   useEditorSnippets({
     of: session,

@@ -168,6 +168,13 @@ export class DiagramSession {
     return true
   }
 
+  /** The same for a stored diagram. Undo takes back only what was done here. */
+  takeStored(next: MapBody): void {
+    const { body } = this.state
+    this.#history.takeIn((step) => ({ ...step, body: mergeBodies(body, step.body, next) }))
+    this.takeIn(next)
+  }
+
   /** What others have changed meanwhile; no step of one's own. What the hand holds just now stays where it is. */
   takeIn(next: MapBody): void {
     const { body, live, selection, editing } = this.state

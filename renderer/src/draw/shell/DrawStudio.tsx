@@ -3,6 +3,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } fr
 import { EmbeddingDocument, useLiveBody } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { useNewerBodies } from '../../lib/documents/newerBody.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
@@ -46,6 +47,7 @@ export function DrawStudio(props: DocumentEditorProps) {
     follow: (run) => studio.store.subscribe(run),
     go: ({ items }) => studio.select(items),
   })
+  useNewerBodies(documentId, props.live ? null : ({ body }) => studio.fold(body))
   useStudioKeys(root, studio, onDesk)
   useDrawClipboard(root, studio)
   useEditorSnippets({

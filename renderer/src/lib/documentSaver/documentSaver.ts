@@ -102,6 +102,11 @@ export class DocumentSaver {
     return this.#rev
   }
 
+  /** What the editor shows while it is clean. */
+  get shown(): unknown {
+    return plainBody(this.#base)
+  }
+
   /** The editor holds another stored version now. */
   rebase(revision: number, body?: unknown): void {
     this.#rev = revision

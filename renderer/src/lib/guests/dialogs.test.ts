@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { usePromptStore } from '../prompt/prompts.ts'
+import { askForText, usePromptStore } from '../prompt/prompts.ts'
 import { answerDialog } from './dialogs.ts'
 import type { SiteDialog } from './element.ts'
 
@@ -31,11 +31,23 @@ test('what a site asks is answered by the user', async () => {
     ['alert', ''],
   ] as const) {
     const asked = say(kind, element)
-    expect(usePromptStore.getState().req).toMatchObject({ title: 'desk.example says', label: 'Delete the report?' })
+    await vi.waitFor(() => expect(usePromptStore.getState().req).toMatchObject({ title: 'desk.example says', label: 'Delete the report?' }))
     settle(answer)
     await asked
   }
   expect(answers).toEqual(['yes', 'no', 'Bea', 'yes'])
+})
+
+test('a site does not take the place of a question that the user is answering', async () => {
+  const own = askForText({ title: 'New desk' })
+  const asked = say('alert', makeElement())
+  await new Promise((done) => setTimeout(done, 20))
+  expect(usePromptStore.getState().req?.title).toBe('New desk')
+  usePromptStore.getState().settle('Kilns')
+  expect(await own).toBe('Kilns')
+  await vi.waitFor(() => expect(usePromptStore.getState().req?.title).toBe('desk.example says'))
+  usePromptStore.getState().settle('')
+  await asked
 })
 
 test('a page out of sight gets no answer but no, and so does one that asks without end, however slowly it is answered', async () => {

@@ -1,6 +1,6 @@
 // The small boxes in which a site tells or asks something. Left alone, the browser answers each of them with no, unseen.
 import { showNotice } from '../notice/notices.ts'
-import { askForText, askToConfirm, tell } from '../prompt/prompts.ts'
+import { askForText, askToConfirm, inTurn, tell } from '../prompt/prompts.ts'
 import type { SiteDialog } from './element.ts'
 
 const MOST_IN_A_ROW = 5
@@ -37,7 +37,7 @@ export async function answerDialog(event: SiteDialog, element: HTMLElement, addr
       8000,
     )
   if (count > MOST_IN_A_ROW) await refuse(dialog)
-  else await ask(event, `${site} says`)
+  else await inTurn(() => ask(event, `${site} says`))
   const row = rows.get(element)
   if (row) row.answeredAt = Date.now()
 }

@@ -15,6 +15,8 @@ export interface GuestPane {
   load(address: string): void
   go(step: 'back' | 'forward' | 'reload' | 'stop'): void
   canGo(): { back: boolean; forward: boolean }
+  /** The last address gave no page: what stands there is the browser's own excuse. */
+  hasFailed(): boolean
   /** `asPress`: as if its user had pressed something, which lets a site open windows. */
   run<T>(script: string, asPress?: boolean): Promise<T | undefined>
   /** Asleep, it runs nothing and keeps everything. */
@@ -44,6 +46,7 @@ interface Kept extends GuestPane {
   readonly element: Controlled
   become(id: number): void
   titled(title: string): void
+  ended(): void
   moved(...move: Move): void
 }
 
@@ -66,7 +69,11 @@ const ready = openLink().then((opened) => {
     const { id, title } = given as { id: number; title: string }
     find(id)?.titled(title)
   })
-  opened.on('~guest.gone', (id) => panes.delete(id as number))
+  opened.on('~guest.gone', (id) => {
+    const pane = find(id)
+    panes.delete(id as number)
+    pane?.ended()
+  })
   opened.on('~guest.moved', (given) => {
     const { id, address } = given as { id: number; address: string }
     find(id)?.moved(address, 'in-page')
@@ -152,6 +159,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   let address = ''
   let number = 0
   let can = { back: false, forward: false }
+  let failed = false
   /** The page that only carries the guards may end its loading late, and nobody waits for that. */
   let blank = false
   const lookAround = async () => {
@@ -162,6 +170,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     known = done
   })
   const tell = (event: string) => {
+    if (event === 'loading' || event === 'failed') failed = event === 'failed'
     if (number) for (const run of [...(listeners.get(event) ?? [])]) run()
   }
   const add = <T>(set: Set<T>, run: T): Remove => {
@@ -187,6 +196,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
       else element[step]()
     },
     canGo: () => can,
+    hasFailed: () => failed,
     run: async <T>(script: string, asPress = false) =>
       (await (await ready).call('~guest.run', [await id, script, asPress])) as T | undefined,
     sleep: async (asleep) => void (await (await ready).call('~guest.sleep', [await id, asleep])),
@@ -206,6 +216,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     titled: (title) => {
       for (const run of [...titles]) run(title)
     },
+    ended: () => tell('closed'),
     moved: (to, kind) => {
       address = to
       void lookAround().catch(() => {})
@@ -237,11 +248,8 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   })
   hear('loadredirect', (event) => pane.moved((event as Event & { newUrl?: string }).newUrl ?? address, 'redirect'))
   hear('exit', () => tell('failed'))
-  // An empty element would stay behind.
-  element.addEventListener('close', () => {
-    element.remove()
-    tell('closed')
-  })
+  // A pop-up that has closed itself leaves an empty element behind.
+  element.addEventListener('close', () => element.remove())
   element.addEventListener('permissionrequest', (event) => {
     const asked = event as PermissionRequest
     if (!unseen) return void decide(asked, number, address)

@@ -24,7 +24,7 @@ export const textTarget = (editor: Editor, at?: number): InsertTarget<'doc'> => 
 })
 
 /** More of them would hold up every key. */
-const MOST_CELLS = 5000
+export const MOST_CELLS = 5000
 
 /** Those of other programs come as a table of markup. */
 export const hasManyCells = ({ own, text, html }: ClipboardInput): boolean =>

@@ -53,12 +53,12 @@ export interface LastTalk {
   /** Somebody may still be there. */
   isRecent: boolean
 }
-/** Answers once. */
-export async function takeLastTalk(): Promise<LastTalk | null> {
+/** It stands until `forgetLastTalk`, or the next talk. */
+export async function readLastTalk(): Promise<LastTalk | null> {
   const { held = [] } = (await navigator.locks?.query()) ?? {}
   if (held.some(({ name }) => name === LOCK)) return null
   const note = readStored(KEY)
-  forgetStored(KEY)
   if (!isObject(note) || !isObject(note.about)) return null
   return { about: note.about, isRecent: Date.now() - Number(note.at) < LONGEST_AWAY_MS }
 }
+export const forgetLastTalk = (): void => forgetStored(KEY)

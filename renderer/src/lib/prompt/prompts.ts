@@ -81,6 +81,24 @@ export async function tell({ title, body, confirmLabel }: Pick<ConfirmRequest, '
   await ask({ title, label: body, confirmLabel, alertOnly: true })
 }
 
+let lastOfStrangers: Promise<unknown> = Promise.resolve()
+/** For what sites and small tools ask: it waits for its turn, and never takes the place of a question that the user is answering. */
+export function inTurn<T>(question: () => Promise<T>): Promise<T> {
+  const answered = lastOfStrangers.then(async () => {
+    while (usePromptStore.getState().req)
+      await new Promise<void>((free) => {
+        const stop = usePromptStore.subscribe(({ req }) => {
+          if (req) return
+          stop()
+          free()
+        })
+      })
+    return question()
+  })
+  lastOfStrangers = answered.catch(() => {})
+  return answered
+}
+
 export interface ChooseRequest<T extends string = string> {
   title: string
   label?: string

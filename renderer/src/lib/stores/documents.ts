@@ -116,8 +116,10 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
     if (!isNews()) return
     const stored = await api.documents.get(id)
     if (!stored || !isNews()) return
+    const shown = saver?.shown
     saver?.rebase(stored.bodyRev, stored.body)
-    set({ active: stored, bodyEpoch: get().bodyEpoch + 1 })
+    set({ active: stored })
+    if (!showNewerBody(id, { body: stored.body, shown })) set({ bodyEpoch: get().bodyEpoch + 1 })
   }
 
   const add = async (document: Document): Promise<Document> => {

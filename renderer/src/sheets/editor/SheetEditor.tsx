@@ -1,11 +1,13 @@
 // The editor of sheets: the open workbook inside the frame that all office editors have.
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { EmbeddingDocument, KeyboardShortcutsDialog, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { nameAfterFile } from '../../lib/documents/imported.ts'
+import { useNewerBodies } from '../../lib/documents/newerBody.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { chartSnapshots } from '../charts/snapshots.ts'
@@ -59,6 +61,8 @@ export function SheetEditor(props: DocumentEditorProps) {
       session.focus()
     },
   })
+  const takeStored = (body: unknown) => session.takeStored(keepSame(session.state.body, withEveryCell(normalizeSheetBody(body))))
+  useNewerBodies(documentId, live ? null : ({ body }) => takeStored(body))
   useEffect(() => {
     if (!onDesk) session.focus()
     const onVisible = () => document.visibilityState === 'visible' && session.refresh()

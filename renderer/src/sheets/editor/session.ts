@@ -2,6 +2,7 @@
 // through `changeBody`, which is the one place that knows whether the sheet may be changed.
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { plainNumber } from '../../../../shared/sheets/numbers.ts'
@@ -270,6 +271,13 @@ export class SheetSession {
     }
     this.#take(shown, { ...part, edit: null, point: null })
     this.tell(`Somebody removed the cell you were typing in. You had written: ${editText}`, 60_000)
+  }
+
+  /** The same for a stored workbook. Undo takes back only what was done here. */
+  takeStored(next: SheetBody): void {
+    const { body } = this.state
+    this.#history.takeIn((step) => ({ ...step, body: mergeBodies(body, step.body, next) }))
+    this.takeIn(next)
   }
 
   change(change: (sheet: Sheet) => Sheet, options?: Partial<SheetState> & { run?: string }): boolean {

@@ -29,7 +29,11 @@ export function buildRangeCopySnapshot(
     Array.from({ length: height }, (_, r) => Array.from({ length: width }, (_, c) => read(from.r + r, from.c + c)))
   const origin = { r: r0, c: c0 }
   const [height, width] = [r1 - r0 + 1, c1 - c0 + 1]
-  const tsv = writeTextRows(grid((r, c) => sheet.rows[r]?.[c] ?? '', origin, height, width))
+  const typed = Array.from({ length: height }, (_, r) => {
+    const row = sheet.rows[r0 + r] ?? []
+    return c0 === 0 && row.length === width ? row : Array.from({ length: width }, (__, c) => row[c0 + c] ?? '')
+  })
+  const tsv = writeTextRows(typed)
   const values = grid(shown, origin, height, width)
   const body = buildCellsSnippetBody(sheet, { r0, c0, r1, c1 })
   if (!body) return { tsv, json: null, origin, values, markup: '' }
@@ -42,8 +46,9 @@ export function buildRangeCopySnapshot(
   const isSame = block.r === r0 && block.c === c0 && body.rows.length === height && blockWidth === width
   const display = isSame ? values : grid(shown, block, body.rows.length, blockWidth)
   const differs = display.some((row, r) => row.some((text, c) => text !== body.rows[r]?.[c]))
-  const rows = filledCells(shownRows(body, display))
-  const isSmall = rows.length > 0 && rows.length * (rows[0]?.length ?? 0) <= MOST_MARKED_UP
+  const filled = filledCells(display)
+  const isSmall = filled.length > 0 && filled.length * (filled[0]?.length ?? 0) <= MOST_MARKED_UP
+  const rows = isSmall ? shownRows(body, filled) : []
   const markup = isSmall ? cellsMarkup({ rows, header: guessHeaderRow(rows), body }) : ''
   return { tsv, json: writeCellsPayload({ body, ...(differs && { values: display }) }), origin, values, markup }
 }

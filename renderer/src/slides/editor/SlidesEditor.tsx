@@ -9,6 +9,7 @@ import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { nameAfterFile } from '../../lib/documents/imported.ts'
 import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
+import { useNewerBodies } from '../../lib/documents/newerBody.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { PresentMode } from '../present/PresentMode.tsx'
@@ -53,6 +54,8 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
       session.select(items)
     },
   })
+  const takeStored = (body: unknown) => session.takeStored(keepSame(session.state.deck, migrateSlidesBody(body)))
+  useNewerBodies(documentId, live ? null : ({ body }) => takeStored(body))
   useEffect(() => {
     if (!onDesk) session.focus()
     return () => {

@@ -3,6 +3,7 @@
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { SearchOptions } from '../../../../shared/findText.ts'
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { withGroups } from '../../../../shared/slides/arrange.ts'
 import { resolveTheme } from '../../../../shared/slides/themes.ts'
 import {
@@ -160,6 +161,13 @@ export class SlidesSession implements ElementHost {
     const { index } = this.state
     const at = deck.slides.findIndex(({ id }) => id === this.slide?.id)
     this.#take(deck, { index: at < 0 ? index : at })
+  }
+
+  /** The same for a stored deck. Undo takes back only what was done here. */
+  takeStored(next: SlideDeck): void {
+    const { deck } = this.state
+    this.#history.takeIn((step) => ({ ...step, deck: mergeBodies(deck, step.deck, next) }))
+    this.takeIn(next)
   }
 
   changeSlide(change: (slide: Slide) => Slide, { pageId, ...options }: SlideChanges = {}): boolean {

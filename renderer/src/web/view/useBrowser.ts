@@ -72,7 +72,8 @@ export function useBrowser(options: BrowserOptions): Browser {
       if (!opened) return setState('refused')
       pane.current = opened
       setPage(opened)
-      setState('open')
+      // One that is taken over may have failed while nobody listened.
+      setState(opened.hasFailed() ? 'failed' : 'open')
       latest.current.onPane?.(opened)
       const known = { url: opened.address() || first, title: '' }
       const tell = () => {

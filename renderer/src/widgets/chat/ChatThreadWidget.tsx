@@ -57,6 +57,11 @@ function Thread({ conversationId, name }: { conversationId: string; name: string
     // After a lost connection the conversation counts as not loaded.
     if (!loadState) void ensureConversationLoaded(conversationId)
   }, [conversationId, loadState, ensureConversationLoaded])
+  const isMember = conversation !== undefined
+  useEffect(() => {
+    // Refused until then.
+    if (isMember) void ensureConversationLoaded(conversationId)
+  }, [isMember, conversationId, ensureConversationLoaded])
   useEffect(() => showConversation(conversationId), [conversationId])
   const count = messages.length + outgoing.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new message brings the end into view

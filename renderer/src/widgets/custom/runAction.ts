@@ -10,7 +10,7 @@ import type { WidgetActionScope } from '../../../../shared/records/customWidget.
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { applyProposal } from '../../assistant/index.ts'
 import { api } from '../../lib/api/index.ts'
-import { askToConfirm, type ConfirmRequest, usePromptStore } from '../../lib/prompt/prompts.ts'
+import { askToConfirm, inTurn } from '../../lib/prompt/prompts.ts'
 import { widgetById } from '../../lib/stores/widgets.ts'
 import { givenTitle } from '../../lib/widgetKinds.ts'
 import type { Sandbox } from './sandbox.ts'
@@ -22,24 +22,6 @@ const MOST_WITHOUT_CLICK = 500
 const NOTHING: WidgetActionScope = { tableIds: [], taskIds: [], deskId: null }
 
 const refused = (reason: string): ActionAnswer => ({ ok: false, reason })
-let lastQuestion: Promise<unknown> = Promise.resolve()
-/** A second question would settle the first, whoever asked it. */
-function askInTurn(question: ConfirmRequest): Promise<boolean> {
-  const answer = lastQuestion.then(async () => {
-    while (usePromptStore.getState().req)
-      await new Promise<void>((free) => {
-        const stop = usePromptStore.subscribe(({ req }) => {
-          if (req) return
-          stop()
-          free()
-        })
-      })
-    return askToConfirm(question)
-  })
-  lastQuestion = answer.catch(() => {})
-  return answer
-}
-
 function proposalOf(id: string, action: CustomWidgetAction): ChatProposal {
   if (action.kind === 'set-cell') {
     const cells = Object.fromEntries(Object.entries(action.cells).map(([key, value]) => [key, value === null ? '' : String(value)]))
@@ -73,11 +55,13 @@ export class WidgetActions {
       return refused('Press a button in the work widget to open a link.')
     if (!(await this.#mayGoOn(name))) return refused('You stopped this work widget from making further changes.')
     if (needsApproval) {
-      const isWanted = await askInTurn({
-        title: `${name} wants to make a change`,
-        body: `${describeCustomWidgetAction(action)}\n\nTurn on “Let this work widget make changes” in its menu to stop being asked each time.`,
-        confirmLabel: 'Allow',
-      })
+      const isWanted = await inTurn(() =>
+        askToConfirm({
+          title: `${name} wants to make a change`,
+          body: `${describeCustomWidgetAction(action)}\n\nTurn on “Let this work widget make changes” in its menu to stop being asked each time.`,
+          confirmLabel: 'Allow',
+        }),
+      )
       if (!isWanted) return refused('You declined that change.')
     }
     try {
@@ -97,7 +81,7 @@ export class WidgetActions {
     if (pressed !== 'perhaps') return pressed === 'yes'
     if (!this.#mayOfferPages) return false
     this.#mayOfferPages = false
-    this.#mayOfferPages = await askInTurn({ title: `Open this page for ${name}?`, body: url, confirmLabel: 'Open' })
+    this.#mayOfferPages = await inTurn(() => askToConfirm({ title: `Open this page for ${name}?`, body: url, confirmLabel: 'Open' }))
     return this.#mayOfferPages
   }
 
@@ -106,12 +90,14 @@ export class WidgetActions {
     if (++this.#sinceClick <= MOST_WITHOUT_CLICK) return true
     if (this.#isAsking) return false
     this.#isAsking = true
-    const goesOn = await askInTurn({
-      title: `Let ${name} go on?`,
-      body: `It has made ${MOST_WITHOUT_CLICK} changes by itself since you last pressed something in it.`,
-      confirmLabel: 'Go on',
-      cancelIsDefault: true,
-    }).finally(() => {
+    const goesOn = await inTurn(() =>
+      askToConfirm({
+        title: `Let ${name} go on?`,
+        body: `It has made ${MOST_WITHOUT_CLICK} changes by itself since you last pressed something in it.`,
+        confirmLabel: 'Go on',
+        cancelIsDefault: true,
+      }),
+    ).finally(() => {
       this.#isAsking = false
     })
     if (goesOn) this.#sinceClick = 0

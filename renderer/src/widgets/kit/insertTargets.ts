@@ -1,6 +1,7 @@
 // How bodies take what is pasted or dropped. Each gives the insert target that `WidgetBodyFrame` wants.
 import { type RefObject, useMemo, useRef } from 'react'
 import { parseDelimitedText } from '../../../../shared/delimitedText.ts'
+import { lossesOf } from '../../../../shared/interchange/losses.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { hasTextStructure, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
@@ -91,26 +92,35 @@ export function useTextareaInsertTarget(
 export function useTableInsertTarget(insert: (rows: string[][], hasHeader: boolean) => Promise<string | null | undefined>): InsertTarget {
   return useTarget(
     async (pasted) => {
-      const { rows, hasHeader } = rowsOf(pasted)
+      const { rows, hasHeader, lossy } = rowsOf(pasted)
       if (!rows.length)
         return tellRefusal(
           pasted.files.length ? whyNot(pasted, 'This table', 'rows') : 'Nothing on the clipboard reads as rows for this table.',
         )
       const refusal = await insert(rows, hasHeader)
       if (refusal) tellRefusal(refusal)
+      else if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
     },
     (pasted) => !isFilesOnly(pasted) && rowsOf(pasted).rows.length > 0,
   )
 }
 
-export function rowsOf({ text, html }: Pick<Pasted, 'text' | 'html'>): { rows: string[][]; hasHeader: boolean } {
+export function rowsOf({ text, html }: Pick<Pasted, 'text' | 'html'>): {
+  rows: string[][]
+  hasHeader: boolean
+  lossy: readonly string[]
+} {
   if (html.includes('<table')) {
-    const table = new DOMParser().parseFromString(html, 'text/html').querySelector('table')
+    const { body } = new DOMParser().parseFromString(html, 'text/html')
+    const [table, more] = body.querySelectorAll('table')
     const rows = [...(table?.rows ?? [])].map((row) => [...row.cells].map((cell) => (cell.textContent ?? '').trim()))
-    if (rows.length) return { rows, hasHeader: !!table?.rows[0]?.querySelector('th') }
+    const hasHeader = !!table?.rows[0]?.querySelector('th')
+    for (const element of [table, ...body.querySelectorAll('style, title')]) element?.remove()
+    const lossy = lossesOf([!!more && 'firstTableOnly', !more && !!body.textContent?.trim() && 'tableOnly'])
+    if (rows.length) return { rows, hasHeader, lossy }
   }
   const rows = text.trim() ? parseDelimitedText(text.replace(/\r?\n$/, ''), '\t') : []
-  return { rows, hasHeader: false }
+  return { rows, hasHeader: false, lossy: [] }
 }
 
 /** A picture, which becomes the widget's content. */

@@ -134,7 +134,7 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
           const pasted = inputOf(event.clipboardData)
           // Files of the system have other names than this, and type them here by themselves.
           const isPicture = pasted.pictures.some(({ name }) => name === 'image.png')
-          if (!pasted.text && !pasted.html && (isPicture || isDrawnCopy(pasted.own))) {
+          if (!pasted.text && (isPicture || isDrawnCopy(pasted.own))) {
             event.preventDefault()
             tellRefusal('This text takes words, and a picture was copied. Paste it on the desk instead.')
             return

@@ -7,6 +7,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { bodyWithTree, emptyTree, treeOfBody } from '../../lib/richText/body.ts'
 import { assistant } from '../../lib/services/assistant.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
 
 const GONE = 'This page is no longer on the desk. Copy the result to keep it.'
 
@@ -17,7 +18,14 @@ async function append(widgetId: string, markdown: string): Promise<string | null
   if (content.trim() && !tree) return 'This page cannot be written to from here. Copy the result to keep it.'
   const old = (tree?.content ?? []).filter((node, _, all) => all.length > 1 || node.type !== 'paragraph' || !!node.content?.length)
   const next = { ...(tree ?? emptyTree()), content: [...old, ...markdownToNodes(markdown)] }
-  await useWidgetStore.getState().update(widgetId, { content: JSON.stringify(bodyWithTree(parseJson(content), next)) })
+  const write = (to: string) => useWidgetStore.getState().update(widgetId, { content: to }, { record: false })
+  await write(JSON.stringify(bodyWithTree(parseJson(content), next)))
+  const drafted = widgetById(widgetId)?.content ?? ''
+  const exchange = async (from: string, to: string) => {
+    if (widgetById(widgetId)?.content === from) return write(to)
+    showNotice({ text: 'The page has been changed since, so what you wrote stays.', icon: 'info' }, 8000)
+  }
+  recordUndo({ label: 'Draft with AI', undo: () => exchange(drafted, content), redo: () => exchange(content, drafted) })
   return null
 }
 

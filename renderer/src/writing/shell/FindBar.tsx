@@ -103,7 +103,7 @@ export function FindBar({ request, onClose }: FindBarProps) {
   const shown = !query
     ? ''
     : refusal
-      ? 'Not a pattern'
+      ? 'Not searched'
       : count
         ? `${index || '–'} of ${count}`
         : replaced

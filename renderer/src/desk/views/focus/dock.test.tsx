@@ -129,5 +129,11 @@ test('a press that hardly moves is a click; one that moves is a drag and no clic
   act(() => void move('pointerUp', 60))
   fireEvent.click(tile)
   expect([onPick.mock.calls.length, dropped.mock.calls]).toEqual([1, [[source('d'), 60, 0]]])
-  expect(screen.getByText('none')).toBeTruthy()
+  const below = screen.getByText('none')
+  // A quick hand lets go before a move is heard, over something that keeps the pointer's events to itself.
+  below.addEventListener('pointerup', (event) => event.stopPropagation())
+  press()
+  act(() => void fireEvent.pointerUp(below, { pointerId: 1, clientX: 80, clientY: 0 }))
+  expect(dropped).toHaveBeenLastCalledWith(source('d'), 80, 0)
+  expect(dropped).toHaveBeenCalledTimes(2)
 })

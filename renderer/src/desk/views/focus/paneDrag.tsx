@@ -39,6 +39,9 @@ function swallowClick() {
   setTimeout(() => removeEventListener('click', swallow, { capture: true }))
 }
 
+/** A drag of the browser's own, of a picture or of marked text, would end this one. */
+const keepPointer = (event: Event) => event.preventDefault()
+
 export function PaneDragProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState(REST)
   const resolver = useRef<DropResolver | null>(null)
@@ -50,26 +53,24 @@ export function PaneDragProvider({ children }: { children: ReactNode }) {
       beginDrag({ button, clientX, clientY, pointerId, currentTarget: tile }, source, label) {
         if (button !== 0) return
         let active = false
+        const isFar = (event: globalThis.PointerEvent) => Math.hypot(event.clientX - clientX, event.clientY - clientY) >= THRESHOLD
         const onMove = (event: globalThis.PointerEvent) => {
           if (event.pointerId !== pointerId) return
-          if (!active) {
-            if (Math.hypot(event.clientX - clientX, event.clientY - clientY) < THRESHOLD) return
-            active = true
-            // Otherwise the sites inside the panes would take the pointer for themselves.
-            tile.setPointerCapture?.(pointerId)
-          }
-          setState({ active, source, label, x: event.clientX, y: event.clientY })
+          active ||= isFar(event)
+          if (active) setState({ active, source, label, x: event.clientX, y: event.clientY })
         }
         const end = () => {
-          removeEventListener('pointermove', onMove)
-          removeEventListener('pointerup', onUp)
-          removeEventListener('pointercancel', end)
+          removeEventListener('pointermove', onMove, true)
+          removeEventListener('pointerup', onUp, true)
+          removeEventListener('pointercancel', end, true)
+          removeEventListener('dragstart', keepPointer, true)
           removeEventListener('keydown', onKey, true)
           setState(REST)
         }
         const onUp = (event: globalThis.PointerEvent) => {
           if (event.pointerId !== pointerId) return
-          if (active) {
+          // A hand quicker than the window has moved without a move being heard.
+          if (active || isFar(event)) {
             swallowClick()
             resolver.current?.(event.clientX, event.clientY, source)
           }
@@ -82,10 +83,13 @@ export function PaneDragProvider({ children }: { children: ReactNode }) {
           addEventListener('pointerup', swallowClick, { once: true })
           end()
         }
-        addEventListener('pointermove', onMove)
-        addEventListener('pointerup', onUp)
-        addEventListener('pointercancel', end)
+        addEventListener('pointermove', onMove, true)
+        addEventListener('pointerup', onUp, true)
+        addEventListener('pointercancel', end, true)
+        addEventListener('dragstart', keepPointer, true)
         addEventListener('keydown', onKey, true)
+        // From the press on: what lies in the panes, sites and editors, would keep a quick move or the release to itself.
+        tile.setPointerCapture?.(pointerId)
       },
     }),
     [],

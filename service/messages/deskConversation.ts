@@ -1,0 +1,28 @@
+// The conversation about a shared desk is that of all its people: nobody should write there without being read.
+import type { Service } from '../context.ts'
+import { conversationsOf } from './conversations.ts'
+
+/** One that a stranger began about the same id is none of theirs. */
+const OF_DESK = `c.object = 'desk:' || $1 and c.org is null and c.maker in (select account from desk_people where root = $1)`
+
+export async function joinDeskConversation(service: Service, root: string): Promise<void> {
+  const { join, refresh } = conversationsOf(service)
+  const [conversation] = await service.query<{ id: string }>(
+    `select c.id from conversations c where ${OF_DESK} order by c.archived_at is not null, c.created_at limit 1`,
+    [root],
+  )
+  if (!conversation) return
+  const people = await service.query<{ account: string }>('select account from desk_people where root = $1', [root])
+  const accounts = people.map(({ account }) => account)
+  await join(conversation.id, accounts)
+  refresh(accounts)
+}
+
+/** Before the person leaves the desk, who may have begun the conversation. */
+export async function leaveDeskConversation(service: Service, root: string, account: string): Promise<void> {
+  await service.query(
+    `delete from conversation_people p using conversations c where p.conversation = c.id and p.account = $2 and ${OF_DESK}`,
+    [root, account],
+  )
+  conversationsOf(service).refresh([account])
+}
