@@ -7,7 +7,6 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../main/platform/browser.ts'
 import { type Application, startApplication } from './application.ts'
-import { bareWindow } from './bareWindow.ts'
 
 let application: Application
 let outside: Server
@@ -45,7 +44,7 @@ const attack = () => `<title>Trying</title><body><script>
 const PAGES: Record<string, string> = {
   '/letter': '<title>Letter</title><textarea></textarea><a href="/kiln.zip">File</a>',
   '/windows': `<title>Windows</title><script>setInterval(() => open('/more' + Math.random()), 100)</script>`,
-  '/questions': `<title>Questions</title><script>setTimeout(() => { for (let k = 0; k < 7; k++) alert(k); document.title = 'Quiet' }, 1000)</script>`,
+  '/questions': `<title>Questions</title><script>setTimeout(() => { for (let k = 0; k < 7; k++) alert('Question ' + k); document.title = 'Quiet' }, 1000)</script>`,
 }
 
 beforeAll(async () => {
@@ -124,25 +123,14 @@ test('a site opens nothing that nobody has asked for, and its questions come to 
   await application.page.waitForTimeout(2000)
   expect(await inPage(`api.widgets.listByTask('${desk}').then((all) => all.length)`)).toBe(1)
 
-  await inPage('__zvView.getState().goHome()')
-  // Playwright answers the questions of sites by itself.
-  const { guest } = await openDeskWith(outside, '/letter')
-  const run = await bareWindow(application)
-  const inGuest = (code: string) => run<string>(`__zvWebPages.card(${guest}).run(${JSON.stringify(code)})`)
-  await inGuest(`location.href = '/questions', 0`)
-  let answered = 0
-  const answer = async () => {
-    const isAsked = await run<boolean>(`(() => {
-      const button = [...document.querySelectorAll('[role=dialog] button, [role=alertdialog] button')].find((one) => one.textContent === 'OK')
-      button?.click()
-      return !!button
-    })()`)
-    if (isAsked) answered++
-    return run<boolean>(
-      `[...document.querySelectorAll('[data-web-slot]')].length > 0 && document.body.innerText.includes('asks without end')`,
-    )
+  const { page } = application
+  // Without a listener Playwright answers the questions of sites by itself.
+  page.context().on('dialog', () => {})
+  const { guest } = await openDeskWith(outside, '/questions')
+  for (let k = 0; k < 5; k++) {
+    await page.getByText(`Question ${k}`).waitFor()
+    await page.getByRole('button', { name: 'OK', exact: true }).click()
   }
-  await expect.poll(answer, { interval: 300 }).toBe(true)
-  expect(answered).toBe(5)
-  await expect.poll(() => inGuest('document.title')).toBe('Quiet')
+  await page.getByText('asks without end').waitFor()
+  await expect.poll(() => ask(guest, 'document.title')).toBe('Quiet')
 })

@@ -180,8 +180,8 @@ test.runIf(isPossible)(
     await page.getByRole('button', { name: 'Record', exact: true }).click()
     const bar = page.getByTestId('recording-bar')
     await bar.getByText(/0:0[2-9]/).waitFor()
-    await bar.getByRole('button').click()
-    await page.getByTestId('meeting-record').getByText(WHISPER_WORDS).first().waitFor()
+    await bar.getByRole('button', { name: 'Stop' }).click()
+    await expect.poll(() => inPage('api.meetings.list().then(([newest]) => newest?.transcript)'), PATIENCE).toContain(WHISPER_WORDS)
     expect(services.heard).toEqual([])
   },
 )

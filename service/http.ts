@@ -1,6 +1,7 @@
 // One road for all requests: find the route, ask who it is, read the body, ask whether they may, run, answer.
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
+import type { Socket } from 'node:net'
 import { pipeline, type Readable } from 'node:stream'
 import { gzip } from 'node:zlib'
 import type { Service } from './context.ts'
@@ -123,9 +124,10 @@ function send(request: IncomingMessage, response: ServerResponse, { status, head
   // Who goes on sending although we have answered is cut off, or it would send for ever.
   if (!request.complete) {
     response.setHeader('connection', 'close')
-    const { socket } = request
+    // Null where the handler has given up the line itself.
+    const socket: Socket | null = request.socket
     request.resume()
-    setTimeout(() => socket.destroy(), 2000).unref()
+    setTimeout(() => socket?.destroy(), 2000).unref()
   }
   const always = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'no-referrer', 'cache-control': 'no-store' }
   if (typeof body === 'string' || Buffer.isBuffer(body)) {

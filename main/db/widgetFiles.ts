@@ -85,6 +85,8 @@ function derivedTitle(kind: string, content: string): string | null {
   if (!WORDED.has(kind) || kind === 'task-list') return null
   try {
     const text = readText({ kind, title: '', content })
+    // What has no words yet would be called by the form in which it is stored.
+    if (text === null && /^\s*[{[]/.test(content)) return null
     const title = text === null ? deriveTitle({ body: content }) : deriveTitle({ text })
     return isUntitled(title) ? null : title
   } catch {

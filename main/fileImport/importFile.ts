@@ -43,7 +43,23 @@ async function importGrid(path: string, title: string, whenEmpty: string): Promi
   return read.grid.headers.length ? gridToTableDraft(read.grid, title, path) : fail('parse', whenEmpty)
 }
 
+const MOST_NESTED = 1000
+/** Whatever writes it out again would break off. */
+function isTooDeep(json: string): boolean {
+  let depth = 0
+  let isText = false
+  for (let at = 0; at < json.length && depth <= MOST_NESTED; at++) {
+    const sign = json[at]
+    if (sign === '"') isText = !isText
+    else if (isText && sign === '\\') at++
+    else if (!isText && (sign === '[' || sign === '{')) depth++
+    else if (!isText && (sign === ']' || sign === '}')) depth--
+  }
+  return depth > MOST_NESTED
+}
+
 function importJson(path: string, title: string, text: string): Promise<ImportResult> | ImportResult {
+  if (isTooDeep(text)) return fail('parse', 'That file is nested too deeply to be shown.')
   let value: unknown
   try {
     value = JSON.parse(text.replace(/^\ufeff/, ''))

@@ -199,6 +199,8 @@ function dismissBoxes(channel: Channel, tell: (what: 'box' | 'files', text: stri
 }
 
 const MOST_ANSWERS = 200
+/** How many listen to what a guest fetches: the last one ends it. */
+const listening = new WeakMap<Channel, number>()
 
 function followSenders(channel: Channel, run: (isInside: boolean) => void): Remove {
   /** By request; a page bears the number of its own. */
@@ -218,10 +220,13 @@ function followSenders(channel: Channel, run: (isInside: boolean) => void): Remo
       tell()
     }),
   ]
+  listening.set(channel, (listening.get(channel) ?? 0) + 1)
   channel.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }).catch(() => {})
   return () => {
     for (const remove of removals) remove()
-    channel.send('Network.disable').catch(() => {})
+    const others = (listening.get(channel) ?? 1) - 1
+    listening.set(channel, others)
+    if (!others) channel.send('Network.disable').catch(() => {})
   }
 }
 

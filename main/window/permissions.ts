@@ -9,6 +9,10 @@ export const DENIED_PERMISSIONS: ReadonlySet<string> = new Set([
   'midiSysex',
   'idle-detection',
   'speaker-selection',
+  // Other programs and devices behind the user's own door.
+  'local-network-access',
+  'local-network',
+  'loopback-network',
 ])
 /** Ends with the page and takes nothing from the user. */
 const HARMLESS: ReadonlySet<string> = new Set(['fullscreen', 'pointerLock'])

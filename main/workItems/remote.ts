@@ -68,7 +68,10 @@ export function applyRemoteWorkItemTrash(id: string, trashed: boolean): void {
   sql("UPDATE nodes SET trashed_at = ? WHERE id = ? AND kind = 'work_item'").run(trashed ? Date.now() : null, id)
 }
 
-/** Puts right what follows from the arrived values. A row from a newer version stays untouched until this one is updated. */
+/**
+ * Puts right what follows from the arrived values: fields travel one by one, so a state may come without its status. A row from a newer
+ * version stays untouched until this one is updated.
+ */
 export function normalizeAppliedWorkItem(id: string): RemoteVerdict {
   forgetTags()
   const row = sql<[string], { kind: string; epoch: number | null; state: string | null; intent: string | null; parent: string | null }>(

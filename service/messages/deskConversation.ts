@@ -3,7 +3,8 @@ import type { Service } from '../context.ts'
 import { conversationsOf } from './conversations.ts'
 
 /** One that a stranger began about the same id is none of theirs. */
-const OF_DESK = `c.object = 'desk:' || $1 and c.org is null and c.maker in (select account from desk_people where root = $1)`
+const OF_DESK = `c.object = 'desk:' || $1 and c.org is null and exists (select from desk_people d where d.root = $1
+  and (d.account = c.maker or d.role = 'owner' and d.account in (select account from conversation_people where conversation = c.id)))`
 
 export async function joinDeskConversation(service: Service, root: string): Promise<void> {
   const { join, refresh } = conversationsOf(service)

@@ -14,6 +14,8 @@ export interface PrintCell {
   bg?: string
   fontFamily?: string
   align: 'left' | 'center' | 'right'
+  /** How far a text runs on over the empty cells beside it. */
+  room?: number
 }
 /** Lies over the grid, counted from its corner without the repeated rows. */
 export interface PrintOverlay {

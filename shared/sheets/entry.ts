@@ -36,7 +36,7 @@ function openCalls(text: string, caret: number): OpenCall[] | undefined {
     else if (letter === '(')
       open.push({ name: /[A-Za-z][A-Za-z0-9]*$/.exec(text.slice(0, at).trimEnd())?.[0].toUpperCase() ?? '', argIndex: 0 })
     else if (letter === ')') open.pop()
-    else if (letter === ',') {
+    else if (letter === ',' || letter === ';') {
       const innermost = open.at(-1)
       if (innermost) innermost.argIndex += 1
     }

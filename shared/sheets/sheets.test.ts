@@ -125,6 +125,7 @@ test.each<[string | number, NumberFormat, string]>([
   ['-5', dollars, '-$5.00'],
   ['-1234567.891', dollars, '-$1,234,567.89'],
   ['abc', dollars, 'abc'],
+  ['19,40', dollars, '$19.40'],
   ['#DIV/0!', number, '#DIV/0!'],
   ['', number, ''],
   ['2024-03-05T10:00:00Z', { kind: 'date', pattern: 'YYYY-MM-DD' }, '2024-03-05'],

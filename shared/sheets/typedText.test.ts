@@ -44,6 +44,8 @@ test.each([
   ['=IF(A1>5,"a",)', '=IF(A1>5, "a", 0)'],
   ['=SUM(B2:M2', '=SUM(B2:M2)'],
   ['=IF(A1="(",ROUND(B1,2', '=IF(A1="(",ROUND(B1,2))'],
+  ['=ROUND(B1*1,19;2)', '=ROUND(B1*1.19,2)'],
+  ['=IF(A1="a;b";C1;"2,5")', '=IF(A1="a;b",C1,"2,5")'],
   ['=sum(a1:a2)', '=sum(a1:a2)'],
   ['="open', '="open'],
 ])('the formula %s is kept as %s', (typed, kept) => {

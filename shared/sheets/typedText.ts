@@ -75,11 +75,18 @@ function closeBrackets(formula: string): string {
   return open > 0 && !/["']/.test(signs) ? formula + ')'.repeat(open) : formula
 }
 
+/** Much of Europe parts arguments by semicolons, and writes 1,5 for one and a half. */
+const withCommas = (formula: string): string =>
+  formula.replace(/"[^"]*"|'[^']*'|\{[^}]*\}|;|(\d),(?=\d)/g, (part, digit?: string) => {
+    if (part === ';') return ','
+    return digit === undefined ? part : `${digit}.`
+  })
+
 /** A formula as other programs take it: with "10%", whole columns, arguments left out, or without its last bracket. */
 function settleFormula(text: string): string {
   const formula = text.trimStart().slice(1)
   if (parseFormula(formula)) return text
-  const closed = closeBrackets(formula)
+  const closed = closeBrackets(formula.includes(';') ? withCommas(formula) : formula)
   const ours = parseFormula(closed) ? closed : formulaFromWorkbook(closed)
   return parseFormula(ours) ? `=${ours}` : text
 }

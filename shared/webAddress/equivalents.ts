@@ -10,7 +10,7 @@ export interface EquivalentEmbed {
 
 function tradingViewWidget(name: string, own: object): string {
   const config = { width: '100%', height: '100%', colorTheme: 'light', isTransparent: false, locale: 'en', ...own }
-  return `https://s.tradingview.com/embed-widget/${name}/?locale=en#${encodeURIComponent(JSON.stringify(config))}`
+  return `https://www.tradingview-widget.com/embed-widget/${name}/?locale=en#${encodeURIComponent(JSON.stringify(config))}`
 }
 
 const symbols = (title: string, list: Record<string, string>) => ({ title, symbols: Object.entries(list).map(([s, d]) => ({ s, d })) })

@@ -5,11 +5,30 @@ import { unzipSync, zipSync } from 'fflate'
 export class Refusal extends Error {}
 
 export const TOO_LARGE = 'it is too large when unpacked'
+const TOO_DEEP = 'its parts are nested too deeply'
 const MOST_UNPACKED = 256 * 1024 * 1024
+/** No document comes near it, and readers that go down a tree step by step would take hours beyond. */
+const MOST_NESTED = 5000
+
+function isTooDeep(part: Uint8Array): boolean {
+  const markup = Buffer.from(part.buffer, part.byteOffset, part.byteLength)
+  let depth = 0
+  for (let at = markup.indexOf('<'); at >= 0 && depth <= MOST_NESTED; at = markup.indexOf('<', at + 1)) {
+    const next = String.fromCharCode(markup[at + 1] ?? 0)
+    if (next === '!') {
+      const isText = markup[at + 2] === 0x5b
+      const isComment = markup[at + 2] === 0x2d
+      // Signs in a comment or a quoted part open nothing.
+      if (isText || isComment) at = Math.max(at, markup.indexOf(isText ? ']]>' : '-->', at))
+    } else if (next === '/') depth--
+    else if (next !== '?' && markup[markup.indexOf('>', at) - 1] !== 0x2f) depth++
+  }
+  return depth > MOST_NESTED
+}
 
 export function unpack(bytes: Uint8Array, wanted: (name: string) => boolean): Record<string, Uint8Array> {
   let total = 0
-  return unzipSync(bytes, {
+  const parts = unzipSync(bytes, {
     filter({ name, originalSize }) {
       if (!wanted(name)) return false
       total += originalSize
@@ -17,6 +36,8 @@ export function unpack(bytes: Uint8Array, wanted: (name: string) => boolean): Re
       return true
     },
   })
+  for (const [name, part] of Object.entries(parts)) if (/\.(?:xml|rels|vml)$/i.test(name) && isTooDeep(part)) throw new Refusal(TOO_DEEP)
+  return parts
 }
 
 /** For libraries that unpack by themselves: an archive may lie about its sizes, and what was unpacked here can no longer grow. */

@@ -15,6 +15,7 @@ export function cellStyle(cell: PrintCell | undefined, height: number): string {
     ground && `background:${ground}`,
     cell && /^(?:left|center|right)$/.test(cell.align) && `text-align:${cell.align}`,
     font && `font-family:${font}`,
+    cell?.room && 'overflow:visible',
   ]
     .filter(Boolean)
     .join(';')
@@ -22,12 +23,13 @@ export function cellStyle(cell: PrintCell | undefined, height: number): string {
 
 export function cellContent(cell: PrintCell | undefined): string {
   if (!cell) return ''
-  const { svg, bar, icon, text } = cell
+  const { svg, bar, icon, text, room } = cell
   if (svg) return svg
   const part = bar && Math.round(Math.min(1, Math.max(0, bar.pct)) * 100)
   const drawn = bar ? `<span class="bar" style="width:${part}%;background:${safeColor(bar.color) || '#63be7b'}"></span>` : ''
   const sign = icon ? `<span class="icon" style="color:${safeColor(icon.color) || '#111'}">${escapeHtml(icon.char)}</span>` : ''
-  return `${drawn}<span class="v">${sign}${escapeHtml(text)}</span>`
+  const place = room ? `v on" style="max-width:${Math.round(room) - 8}px` : 'v'
+  return `${drawn}<span class="${place}">${sign}${escapeHtml(text)}</span>`
 }
 
 export const placeholder = (label: string, width: number, height: number): string =>

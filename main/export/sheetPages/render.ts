@@ -15,9 +15,12 @@ body { margin: 0; color: #111; font: 11pt Calibri, Arial, Helvetica, sans-serif;
 .page { position: relative; overflow: hidden; break-after: page; } .page:last-child { break-after: auto; }
 .area { position: relative; width: 100%; height: 100%; overflow: hidden; }
 table { border-collapse: collapse; table-layout: fixed; }
+/* As in the window, where it is told whether a number fits into its cell. */
+.grid, .nogrid { font: 13px Inter, Calibri, Arial, Helvetica, sans-serif; font-variant-numeric: tabular-nums; font-variant-ligatures: none; }
 td { position: relative; padding: 0 4px; overflow: hidden; border: 1px solid transparent; vertical-align: bottom; white-space: nowrap; }
 .grid td { border-color: #d4d4d4; } td > svg { display: block; }
-.bar { position: absolute; top: 3px; bottom: 3px; left: 0; opacity: 0.35; } .v { position: relative; } .icon { margin-right: 4px; font-size: 9pt; }
+.bar { position: absolute; top: 3px; bottom: 3px; left: 0; opacity: 0.35; } .v { position: relative; }
+.on { display: inline-block; overflow: hidden; background: #fff; vertical-align: bottom; } .icon { margin-right: 4px; font-size: 9pt; }
 .over { position: absolute; overflow: hidden; }
 .ph { display: flex; align-items: center; justify-content: center; padding: 4px; border: 1px dashed #999; color: #555; text-align: center;
   background: repeating-linear-gradient(45deg, #fafafa 0 8px, #f0f0f0 8px 16px); }
@@ -39,7 +42,7 @@ export async function sheetPrintHtml(model: SheetPrintModel, geometry: PaperGeom
   }
   sheets.push(...blockPages(model.blocks ?? [], geometry).map(paper))
   const text = sheets.length ? sheets.join('') : paper('')
-  const fonts = await fontFaces([...new Set(Object.values(model.cells).map(({ fontFamily = '' }) => fontFamily))].join())
+  const fonts = await fontFaces(['Inter', ...new Set(Object.values(model.cells).map(({ fontFamily = '' }) => fontFamily))].join())
   const head = `<title>${escapeHtml(model.sheetName)}</title><style>${fonts}@page{size:${name}${landscape ? ' landscape' : ''};margin:0}${STYLE}</style>`
   return `<!doctype html><html><head>${head}</head><body>${text}</body></html>`
 }

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { resendVerificationCode, verifyEmail } from '../lib/cloud/account.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
+import { showNotice } from '../lib/notice/notices.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../lib/stores/capabilities.ts'
 import styles from './Account.module.css'
@@ -30,6 +31,7 @@ export default function VerifyDialog() {
       const answer = await verifyEmail(sessionToken, whole)
       if (!answer.ok) return setError(answer.error)
       close()
+      showNotice({ text: 'Thanks. Your email is verified.', icon: 'check_circle' })
       await Promise.all([recheck(), useCapabilitiesStore.getState().refresh()])
     })
   const sendAgain = () =>
@@ -37,7 +39,7 @@ export default function VerifyDialog() {
       const answer = await resendVerificationCode(sessionToken)
       if (!answer.ok) return setError(answer.error)
       setCode('')
-      setNote('A new code is on its way.')
+      setNote(`A new code is on its way to ${account.email}.`)
     })
   return (
     <Dialog

@@ -1,9 +1,10 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import type { CurrentAccount } from '../lib/cloud/account.ts'
 import { takeServiceAddress } from '../lib/cloud/endpoints.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { overlays } from './overlays.tsx'
 import { SignInForm } from './SignInForm.tsx'
 import { adoptSignInLink } from './signInLink.ts'
 
@@ -90,6 +91,18 @@ test('without a line the last password opens the workspace, and another does not
   enter('Password', 'right')
   press('Sign in offline')
   await waitFor(() => expect(useAccountStore.getState()).toMatchObject({ offlineSession: true, sessionToken: null }))
+})
+
+test('a session that the service ends takes no keys from whoever is typing', async () => {
+  vi.stubGlobal('fetch', async () => json(401, { error: 'Sign in again.' }))
+  core.answer({ account: { clearSession: () => undefined } })
+  useAccountStore.setState({ bootStatus: 'ready', sessionToken: 'token', account, skippedAt: null, ended: null })
+  const gate = overlays.find(({ name }) => name === 'sign-in-gate')
+  const { result } = renderHook(() => gate?.useOpen?.())
+  await act(() => useAccountStore.getState().recheck())
+  expect([useAccountStore.getState().sessionToken, result.current]).toEqual([null, false])
+  await act(() => useAccountStore.getState().signOut())
+  expect(result.current).toBe(true)
 })
 
 test('a closed account comes back with its password', async () => {

@@ -28,7 +28,9 @@ const NoDesk = ({ isGone }: { isGone?: boolean }) => (
         </Button>
       }
     >
-      {isGone ? 'If it was deleted, it can be brought back from Trash.' : 'Every piece of work gets a desk of its own.'}
+      {isGone
+        ? 'If you deleted it, it can be brought back from Trash. If somebody shared it with you, they may have ended that.'
+        : 'Every piece of work gets a desk of its own.'}
     </EmptyState>
   </div>
 )

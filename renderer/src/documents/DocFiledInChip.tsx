@@ -19,9 +19,9 @@ const MOST = 40
 
 export function DocFiledInChip({ documentId, compact, className }: DocFiledInChipProps) {
   const [place, setPlace] = useState<FileLocation | null | 'loading'>('loading')
-  const load = useCallback(async () => {
-    const found = await api.fileManager.locateDocument(documentId).catch(() => null)
-    return found
+  const load = useCallback(() => {
+    // Unknown, and so not offered as if it were filed nowhere.
+    return api.fileManager.locateDocument(documentId).catch(() => 'loading' as const)
   }, [documentId])
   useEffect(() => {
     let isCurrent = true

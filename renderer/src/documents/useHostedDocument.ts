@@ -5,7 +5,10 @@ import type { Widget } from '../../../shared/records/widget.ts'
 import { api } from '../lib/api/index.ts'
 import { type ConflictChoice, DocumentSaver, type NewBody, settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { showNewerBody } from '../lib/documents/newerBody.ts'
+import { showNotice } from '../lib/notice/notices.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 
 export interface HostedDocument {
   document: Document | null
@@ -19,6 +22,7 @@ export interface HostedDocument {
 }
 
 const DELAY = 500
+const COPY_NOTICE = 12_000
 const GONE = 'That document is no longer there.'
 export const IN_TRASH = 'Moved to the trash.'
 /** One document for each widget, however often it is drawn before the first answer. */
@@ -123,6 +127,16 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
     async (choice: ConflictChoice) => {
       const shown = await saver.current?.resolve(choice)
       if (!shown) return
+      const { taskId } = latest.current
+      const isShared = useNodeStore.getState().nodes.some(({ id: node, sharedRootId }) => node === taskId && sharedRootId !== null)
+      if (choice === 'copy' && isShared) {
+        // The others go on in the document that all have. One's own version would take it off their desk.
+        const theirs = await api.documents.get(latest.current.content)
+        if (theirs) show(theirs)
+        const open = { label: 'Open it', run: () => useViewStore.getState().goDocument(shown.id) }
+        showNotice({ text: `Your version was saved as "${shown.title}".`, icon: 'description', action: open }, COPY_NOTICE)
+        return
+      }
       show(shown)
       if (choice === 'copy') await useWidgetStore.getState().update(latest.current.id, { content: shown.id })
     },

@@ -32,14 +32,17 @@ const RSVPS = [
   { value: 'maybe', label: 'Maybe' },
 ]
 
-/** What is typed; it is there again after a crash. */
-const wordsOf = ({ title, notes }: ItemEdits) => ({ title, notes })
+/** Of what was typed and not saved, which is there again after a crash. */
+const NO_WORDS = { title: '', notes: '', isTyped: false }
 
 export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkItemDetailsDialogProps) {
   // As it was when the editor opened: what another device changes meanwhile is no edit of the user's, and stays.
   const [item] = useState(current)
-  const [words, setWords, forgetWords] = useKeptWords(`edit ${item.id}`, wordsOf(readItemEdits(item)))
-  const [edits, setEdits] = useState(() => ({ ...readItemEdits(item), ...words }))
+  const [words, setWords, forgetWords] = useKeptWords(`edit ${item.id}`, NO_WORDS)
+  const [edits, setEdits] = useState((): ItemEdits => {
+    const { title, notes, isTyped } = words
+    return { ...readItemEdits(item), ...(isTyped && { title, notes }) }
+  })
   const [message, setMessage] = useState('')
   const [busy, setBusy] = useState(false)
   const [changed, setChanged] = useState(false)
@@ -47,7 +50,10 @@ export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkIte
   const original = useMemo(() => readItemEdits(item), [item])
   const set = (part: Partial<ItemEdits>) => {
     setEdits((before) => ({ ...before, ...part }))
-    if ('title' in part || 'notes' in part) setWords(wordsOf({ ...edits, ...part }))
+    if ('title' in part || 'notes' in part) {
+      const { title, notes } = { ...edits, ...part }
+      setWords({ title, notes, isTyped: true })
+    }
   }
   const isItem = item.kind === 'work_item'
 

@@ -13,7 +13,7 @@ async function takeIn(token: string): Promise<void> {
     useViewStore.getState().go({ kind: 'shared' })
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error)
-    showNotice({ text: `What was shared with you could not be opened: ${reason}`, icon: 'error' }, 9000)
+    showNotice({ text: `Could not accept share: ${reason}`, icon: 'error' }, 9000)
   }
 }
 

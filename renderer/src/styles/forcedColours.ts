@@ -1,7 +1,7 @@
 // With the colours of a high-contrast system no shadow is drawn, and shadows are the edges of everything here. Each rule with one gets a
 // twin with an outline.
 
-const RAISED = /var\(--shadow-|\b1(?:\.5)?px\b/
+const RAISED = /var\(--shadow-|\b1(?:\.5)?px\b|\b0 0 0 2px\b/
 const CHOSEN = /--accent/
 
 /** Works on a copy of the style sheets' own selectors, so that a new component needs to know nothing of it. */

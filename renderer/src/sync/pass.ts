@@ -138,7 +138,7 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   for (const root of await api.workspaceSync.localSharedRoots()) {
     if (roots.includes(root)) continue
     await api.workspaceSync.pruneSharedDesk(root)
-    for (const type of ['node', 'widget', 'table', 'row'] as const) pass.changedTypes.add(type)
+    for (const type of ['node', 'widget', 'document', 'table', 'row'] as const) pass.changedTypes.add(type)
   }
 }
 

@@ -37,11 +37,13 @@ export function useWordCount(editor: Editor): number | null {
       clearTimeout(timer)
       timer = setTimeout(() => !editor.isDestroyed && setCount(countWordsIn(editor.state.doc)), PAUSE)
     }
+    /** Others' words are no update of this editor. */
+    const onTransaction = ({ transaction }: { transaction: { docChanged: boolean } }) => transaction.docChanged && later()
     later()
-    editor.on('update', later)
+    editor.on('transaction', onTransaction)
     return () => {
       clearTimeout(timer)
-      editor.off('update', later)
+      editor.off('transaction', onTransaction)
     }
   }, [editor])
   return count

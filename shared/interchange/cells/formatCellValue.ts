@@ -1,7 +1,7 @@
 // How a cell's value is shown under its number format: the same in the grid, in print and in every copy of cells.
 import { readDate } from '../../readDate.ts'
 import type { NumberFormat } from '../../sheets/body.ts'
-import { fixedText, groupThousands, readNumber } from '../../sheets/numbers.ts'
+import { fixedText, groupThousands, readAmount } from '../../sheets/numbers.ts'
 
 const MONTH_ABBREVIATIONS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'] as const
 const two = (value: number) => String(value).padStart(2, '0')
@@ -32,7 +32,7 @@ export function formatCellValue(value: string | number | undefined, format?: Num
     const time = readDate(text)
     return time === null ? text : formatDatePattern(new Date(time), format.pattern ?? '')
   }
-  const number = typeof value === 'number' ? value : readNumber(text)
+  const number = typeof value === 'number' ? value : readAmount(text)
   if (number === undefined || !Number.isFinite(number)) return text
   const size = fixedText(number, readDecimals(format.decimals), format.kind === 'percent' ? 2 : 0)
   // The sign follows what is shown, so that no "-0.00" appears.

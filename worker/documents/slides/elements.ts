@@ -185,13 +185,15 @@ function addChart(page: Page, element: Of<'chart'>) {
   }))
   if (!series.length) return
   const colors = CHART_PALETTE.map((color) => color.slice(1))
+  const coloured = kind === 'pie' ? data.categories : isScattered ? [...series, 'X'] : series
   const shown = kind === 'pie' ? series.slice(0, 1) : isScattered ? [{ name: 'X', values: across }, ...series] : series
   page.addChart(kind as PptxGenJS.CHART_NAME, shown, {
     ...placeOf(element),
     // On white paper in every theme, as on the slide.
     chartArea: { fill: { color: 'FFFFFF' } },
     ...(isScattered && { lineSize: 0 }),
-    chartColors: kind === 'pie' ? data.categories.map((_, at) => colors[at % colors.length] ?? '000000') : colors,
+    // With more colours than series, each bar of a single one would have its own.
+    chartColors: coloured.map((_, at) => colors[at % colors.length] ?? '000000'),
     showLegend: true,
     legendPos: 'b',
     ...(title && { showTitle: true, title: xmlText(title) }),

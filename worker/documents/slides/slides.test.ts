@@ -122,6 +122,8 @@ test('a deck comes back with everything in its place', async () => {
     },
   ]
   const file = await writeSlides({ deck: deck([...shown, gone], { notes: 'Speak\nslowly' }), title: 'T', files: {} })
+  const drawn = Object.entries(unzipSync(file)).find(([name]) => /charts\/chart\d+\.xml$/.test(name))
+  expect(strFromU8(drawn?.[1] ?? new Uint8Array()), 'all bars of a series have its colour').toMatch(/<c:ser>(?!.*<c:dPt>)/s)
   const { body, skippedShapes } = readSlides(file)
   expect(skippedShapes).toBe(0)
   const [slide] = body.slides

@@ -93,6 +93,8 @@ test('comma-separated text holds the open tab as it is shown', () => {
   expect(writeCsv(body({ name: 'a', rows: [['say "hi"', '0.125', '=A1+1'], ['007'], ['a\nb', '1,5']], formats }))).toBe(
     '"say ""hi""",12.50%,=A1+1\n007,,\n"a\nb","1,5",\n',
   )
+  const euros = { '0,0': { numFmt: { kind: 'currency', decimals: 2, symbol: '€' } } } as const
+  expect(writeCsv(body({ name: 'a', rows: [['19,40'], ['19,40']], formats: euros }))).toBe('€19.40\n"19,40"\n')
   const commands = ["=cmd|' /C calc'!A0", "+cmd|' /C calc'!A0", '@SUM(A1)|x', '-2+HYPERLINK("x")', '+44 (0)20 7946', '-5', '@ann', '=1+1']
   expect(writeCsv(body({ name: 'a', rows: commands.map((text) => [text]) }))).toBe(
     `'=cmd|' /C calc'!A0\n'+cmd|' /C calc'!A0\n'@SUM(A1)|x\n"'-2+HYPERLINK(""x"")"\n+44 (0)20 7946\n-5\n@ann\n=1+1\n`,

@@ -5,6 +5,7 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { cellKey, MAX_ROWS, parseRange, sheetPrefix } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
 import { renameInFormulas } from '../../../shared/sheets/language/rewrite.ts'
+import { readWrittenAmount } from '../../../shared/sheets/numbers.ts'
 import { xmlText } from '../ooxml.ts'
 import { condRuleModel, validationModel } from './rules.ts'
 import { type CellContent, contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
@@ -136,7 +137,9 @@ export function writeCsv({ sheets, activeSheet }: SheetBody): string {
         const format = formats[cellKey(r, c)]
         const code = toExcelNumFmt(format?.numFmt)
         const content = contentOf(text, format)
-        return quoted(content && 'number' in content && code ? SSF.format(code, content.number) : harmless(text, content))
+        const written = format?.numFmt?.kind === 'date' ? undefined : readWrittenAmount(text)
+        const number = content && 'number' in content ? content.number : written
+        return quoted(number !== undefined && code ? SSF.format(code, number) : harmless(text, content))
       })
       return `${fields.join(',')}\n`
     })

@@ -71,7 +71,7 @@ export default function Launcher() {
       {...press}
       onClick={() => isClick() && useAssistantPanelStore.getState().openPanel()}
     >
-      <BrandLogo key={`${moments} ${isBusy}`} height={24} color="white" motion={isBusy ? 'off' : 'once+hover'} title={null} />
+      <BrandLogo key={`${moments} ${isBusy}`} height={24} color="var(--text-on-fill)" motion={isBusy ? 'off' : 'once+hover'} title={null} />
       {phase === 'listening' && <span className={styles.ring} />}
       {sending && <span className={styles.working} role="status" aria-label="working" />}
     </button>

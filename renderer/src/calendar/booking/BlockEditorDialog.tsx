@@ -33,6 +33,7 @@ export interface EditorRequest {
 }
 
 const DEFAULT_MINUTES = 30
+const WRITTEN = 'input:not([type="checkbox"]), select, textarea'
 const REPEATS = [
   { value: '', label: 'Does not repeat' },
   { value: 'daily', label: 'Every day' },
@@ -187,8 +188,8 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
           placeholder={defaultTitle}
           hint={spoken.echo ?? undefined}
           onChange={(title) => set({ title })}
-          // The form may grow by it. A button must stay where the pointer presses it; to book takes in the title anyway.
-          onBlur={({ relatedTarget }) => relatedTarget instanceof HTMLButtonElement || takeSpoken()}
+          // The form may grow by it, and what the pointer is pressing must stay in its place. To book takes in the title anyway.
+          onBlur={({ relatedTarget }) => relatedTarget?.matches(WRITTEN) && takeSpoken()}
         />
         <div className={styles.when}>
           <TextField label="Day" type="date" value={form.date} onChange={(date) => set({ date })} />

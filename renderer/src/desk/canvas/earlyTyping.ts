@@ -46,7 +46,11 @@ async function handOver(id: string, own: EarlyKeys) {
 
 /** What is written into, as soon as the widget has it. */
 export function fieldIn(id: string): HTMLElement | null {
-  return findPrimaryInput(id) ?? document.querySelector<HTMLElement>(`[data-widget-id="${CSS.escape(id)}"] :is(${FIELD})`)
+  const widget = `[data-widget-id="${CSS.escape(id)}"]`
+  // The bars of an office editor, with fields of their own, stand before the text.
+  const host = document.querySelector(`${widget} [data-hosted-document]`)
+  if (host) return host.querySelector<HTMLElement>('[contenteditable="true"], textarea')
+  return findPrimaryInput(id) ?? document.querySelector<HTMLElement>(`${widget} :is(${FIELD})`)
 }
 
 function fieldOf(id: string, own: EarlyKeys): Promise<HTMLElement | null> {

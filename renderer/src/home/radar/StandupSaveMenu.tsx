@@ -5,6 +5,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './StandupCard.module.css'
@@ -64,6 +65,8 @@ function Steps({ input, onClose }: { input: StandupInput; onClose(): void }) {
     setChosen('')
     setStep(next)
   }
+  const choose = (read: Promise<Step>) =>
+    read.then(goTo, () => showNotice({ text: 'The places to save to could not be read. Please try again.', icon: 'error' }, 8000))
   const page = (heading: string, content: ReactNode, action?: ReactNode) => (
     <>
       <strong>{heading}</strong>
@@ -81,13 +84,13 @@ function Steps({ input, onClose }: { input: StandupInput; onClose(): void }) {
     case 'menu':
       return (
         <div className={styles.choices}>
-          <Row icon="desk" label="Add to a desk…" onClick={async () => goTo({ kind: 'desk', desks: await listDeskChoices() })} />
+          <Row icon="desk" label="Add to a desk…" onClick={() => choose(listDeskChoices().then((desks) => ({ kind: 'desk', desks })))} />
           <Row icon="meeting_room" label="New room + desk" onClick={() => goTo({ kind: 'new' })} />
           <Row icon="description" label="Save to Drive" disabled={saving} onClick={() => void save({ kind: 'drive' })} />
           <Row
             icon="folder"
             label="Save to a Drive folder…"
-            onClick={async () => goTo({ kind: 'folder', folders: await listDriveFolders() })}
+            onClick={() => choose(listDriveFolders().then((folders) => ({ kind: 'folder', folders })))}
           />
         </div>
       )

@@ -28,7 +28,7 @@ export async function listDriveFolders(limit = 200): Promise<DriveFolder[]> {
   const queue: { id: string | null; depth: number }[] = [{ id: null, depth: 0 }]
   for (const { id, depth } of queue) {
     if (folders.length >= limit) break
-    for (const entry of await api.fileManager.list(id).catch(() => [])) {
+    for (const entry of await api.fileManager.list(id)) {
       if (entry.kind !== 'folder') continue
       folders.push({ id: entry.id, name: entry.name, depth })
       queue.push({ id: entry.id, depth: depth + 1 })
@@ -38,7 +38,7 @@ export async function listDriveFolders(limit = 200): Promise<DriveFolder[]> {
 }
 
 export async function listDeskChoices(): Promise<{ id: string; title: string }[]> {
-  const nodes = await api.nodes.list().catch(() => [])
+  const nodes = await api.nodes.list()
   return nodes.filter(({ kind }) => kind === 'task').map(({ id, title }) => ({ id, title: title || 'Untitled desk' }))
 }
 

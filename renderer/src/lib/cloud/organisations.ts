@@ -2,7 +2,6 @@
 import { AUTONOMY_LEVELS, type AutonomyLevel } from '../../../../shared/assistant/kinds.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { LineKind, MemberProfile, Office, OrganisationAnswer, OrgRole, PeopleMapData } from '../../../../shared/service/orgs.ts'
-import type { DeskHandoff } from '../../../../shared/service/sharing.ts'
 import { accountFetch, type CloudAnswer, cloudRequest, errorTextOf } from './accountService.ts'
 
 export type Done<Extra = object> = ({ ok: true } & Extra) | { ok: false; error: string }
@@ -135,19 +134,4 @@ export async function registerInboundHook(token: string, target: InboundHookTarg
   const { ok, json } = await cloudRequest('POST', '/webhooks', token, target)
   const hook = isObject(json?.webhook) ? json.webhook : json
   return ok && typeof hook?.id === 'string' && typeof hook.token === 'string' ? { id: hook.id, token: hook.token } : null
-}
-
-export type HandoffFetchResult =
-  { ok: true; title: string; bundle: string } | { ok: false; kind: 'unauthorized' | 'elsewhere' | 'gone' | 'unavailable' }
-export function classifyHandoffFetch(status: number, reply: unknown): HandoffFetchResult {
-  const { title, bundle, message } = isObject(reply) ? (reply as Partial<DeskHandoff> & { message?: unknown }) : {}
-  if (status === 200 && typeof bundle === 'string') return { ok: true, title: typeof title === 'string' ? title : '', bundle }
-  if (status === 401 || status === 403) return { ok: false, kind: 'unauthorized' }
-  if (status === 409) return { ok: false, kind: 'elsewhere' }
-  const isUnknownPath = typeof message === 'string' && /^route .* not found/i.test(message)
-  return { ok: false, kind: status === 410 || (status === 404 && !isUnknownPath) ? 'gone' : 'unavailable' }
-}
-export async function fetchDeskHandoff(token: string, id: string): Promise<HandoffFetchResult> {
-  const { status, json } = await cloudRequest('GET', `/shares/handoff/${part(id)}`, token)
-  return classifyHandoffFetch(status, json)
 }

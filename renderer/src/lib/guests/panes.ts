@@ -160,6 +160,8 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   let number = 0
   let can = { back: false, forward: false }
   let failed = false
+  /** The next page that comes is the browser's own excuse. */
+  let excused = false
   /** The page that only carries the guards may end its loading late, and nobody waits for that. */
   let blank = false
   const lookAround = async () => {
@@ -170,7 +172,6 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     known = done
   })
   const tell = (event: string) => {
-    if (event === 'loading' || event === 'failed') failed = event === 'failed'
     if (number) for (const run of [...(listeners.get(event) ?? [])]) run()
   }
   const add = <T>(set: Set<T>, run: T): Remove => {
@@ -223,13 +224,18 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
       for (const run of [...movers]) run(to, kind)
     },
   }
-  hear('loadstart', () => tell('loading'))
+  hear('loadstart', () => {
+    excused = false
+    tell('loading')
+  })
   hear('contentload', () => !blank && tell('dom-ready'))
   hear('loadabort', ({ url, reason }) => {
     if (ours(url)) return
     blank = false
     // A file that is saved, an answer without a page, or the next link: what was shown stays.
-    if (reason === 'ERR_ABORTED' && address) return tell('stopped')
+    if (reason === 'ERR_ABORTED' && address) return tell(failed ? 'failed' : 'stopped')
+    failed = true
+    excused = true
     tell('failed')
   })
   hear('loadstop', () => {
@@ -244,10 +250,15 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   })
   hear('loadcommit', ({ url }) => {
     blank = ours(url)
+    failed = excused
+    excused = false
     if (number && url && !blank) pane.moved(realAddress(url) ?? url, 'page')
   })
   hear('loadredirect', (event) => pane.moved((event as Event & { newUrl?: string }).newUrl ?? address, 'redirect'))
-  hear('exit', () => tell('failed'))
+  hear('exit', () => {
+    failed = true
+    tell('failed')
+  })
   // A pop-up that has closed itself leaves an empty element behind.
   element.addEventListener('close', () => element.remove())
   element.addEventListener('permissionrequest', (event) => {

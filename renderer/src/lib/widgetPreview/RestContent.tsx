@@ -60,6 +60,7 @@ const draws: Record<string, Draw> = {
   'living-doc': ({ content }) => <Lines text={flatText(content, 300)} empty="Will fill from this desk" />,
   image: picture,
   file: picture,
+  'chat-thread': (widget) => <GlyphContent widget={widget} label={textOf(fieldsOf(widget.content).channelName) || 'Conversation'} />,
   agent({ content }) {
     const { instruction, output, lastOutput } = fieldsOf(content)
     return <Lines text={[textOf(instruction) || 'No instruction', textOf(output) || textOf(lastOutput)].join('\n').trim()} empty="" />

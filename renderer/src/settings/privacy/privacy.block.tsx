@@ -2,6 +2,7 @@
 import { useEffect, useState } from 'react'
 import type { PrivacyPrefs } from '../../../../bridge/families/privacy.ts'
 import { api } from '../../lib/api/index.ts'
+import { supportAddress } from '../../lib/cloud/account.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { isKeptLocal, keepLocal } from '../../lib/services/keepLocal.ts'
 import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
@@ -119,7 +120,9 @@ function KeepLocal() {
       <ToggleRow
         label="Keep this device local: don't sync"
         description={`Your personal workspace stops syncing: rooms, desks, work widgets, documents, tables, time blocks, files and synced preferences stay on this computer only, and changes from your other devices stop arriving here. Workspaces and desks you share with other people, sharing, OmbrixChat, OmbrixCall and live desks still go through our server. What is already on our server stays there${
-          archive ? ' until you close your account (Account > Close and archive my account).' : '.'
+          archive
+            ? ' until you close your account (Account > Close and archive my account).'
+            : `; to have it removed, ${supportAddress ? `email ${supportAddress}` : 'ask the people who run your account service'}.`
         }`}
         checked={kept}
         disabled={busy}

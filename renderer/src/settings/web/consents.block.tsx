@@ -10,7 +10,7 @@ import { Group, Note, Rows } from '../panel/pieces.tsx'
 import styles from './Web.module.css'
 
 const ABOUT =
-  'Ombrix can drive the in-app browser for you — step by step, visible, and stoppable. The first time it acts on a site, it asks. Sites you answered “Always allow” for are listed here. It never enters passwords or card details, never submits sign-in or payment forms, and never moves files — those parts are always yours. Each run shows its own cost in the panel; the total is in the AI usage summary above.'
+  'Ombrix can drive the in-app browser for you — step by step, visible, and stoppable. The first time it acts on a site, it asks. Sites you answered “Always allow” for are listed here. It never enters passwords or card details, never submits sign-in or payment forms, and never moves files — those parts are always yours. Each run shows its own cost in the panel; the total is in the AI usage summary, under AI.'
 
 function shortDate(time: string): string {
   const date = new Date(time)

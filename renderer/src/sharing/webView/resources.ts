@@ -143,15 +143,23 @@ class Reader {
   private async keep(key: string, version: string, read: () => unknown): Promise<void> {
     if (this.cache.get(key)?.version === version) return
     const value = await read()
-    if (value === null || value === undefined) return
+    if (value === null || value === undefined) return this.forget(key)
     this.cache.set(key, { version, value })
     this.changed = true
+  }
+
+  /** What is deleted here must not stay on the public page. */
+  private forget(key: string): void {
+    if (this.cache.delete(key)) this.changed = true
   }
 
   private async readDocument(kind: string, content: string): Promise<void> {
     const id = content.trim()
     const found = await api.documents.get(id)
-    if (!found || found.archived) return
+    if (!found || found.archived) {
+      for (const prefix of 'dgpst') this.forget(`${prefix}:${content}`)
+      return
+    }
     const version = String(found.updatedAt)
     const { body } = found
     if (kind === 'sheet') return this.keep(`t:${content}`, version, () => readSheet(body))

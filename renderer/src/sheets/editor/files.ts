@@ -1,12 +1,15 @@
 // Workbooks of other programs: in, in place of this one, and out.
+import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
-import { withCellFormats } from '../../../../shared/sheets/formats.ts'
+import { formatAt, withCellFormats } from '../../../../shared/sheets/formats.ts'
 import { withPlainAmounts } from '../../../../shared/sheets/plainAmounts.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
 import { tellNotKept } from '../../lib/documents/imported.ts'
+import { CELL_PADDING } from '../grid/textWidth.ts'
 import { longestRow } from '../tools/cells.ts'
+import { isFigure } from '../tools/headings.ts'
 import { growSheet } from '../tools/structure.ts'
 import { commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
@@ -36,12 +39,34 @@ export function withEveryCell(body: SheetBody): SheetBody {
   return { ...body, sheets }
 }
 
+/** Digits are wider here than in the files of other programs. */
+const DIGIT_WIDTH = { here: 8.4, there: 6 } as const
+const SAMPLE_ROWS = 1000
+
+/** Dates and amounts that had room in their columns have it here too. */
+function withRoomForFigures(sheet: Sheet): Sheet {
+  const colWidths = { ...sheet.colWidths }
+  for (const [key, width] of Object.entries(colWidths)) {
+    const c = Number(key)
+    let longest = 0
+    for (let r = 0; r < Math.min(sheet.rows.length, SAMPLE_ROWS); r++) {
+      const text = sheet.rows[r]?.[c] ?? ''
+      if (!/^[-+]?\d/.test(text) || !isFigure(text)) continue
+      const { length } = formatCellValue(text, formatAt(sheet, r, c)?.numFmt)
+      // What had no room there either needs none.
+      if (length > longest && length * DIGIT_WIDTH.there <= width) longest = length
+    }
+    colWidths[c] = Math.max(width, Math.ceil(longest * DIGIT_WIDTH.here + CELL_PADDING))
+  }
+  return { ...sheet, colWidths }
+}
+
 /** A workbook tells dates and amounts from texts; plain text leaves them as people write them. */
 export function bodyOfFile(given: unknown, fileName: string): SheetBody {
   const body = normalizeSheetBody(given)
   const isPlainText = !/\.(?:xls\w?|ods)$/i.test(fileName)
   const settled = (sheet: Sheet) => (isPlainText ? { ...sheet, rows: settleBlock(sheet.rows, regionOf()) } : sheet)
-  return { ...body, sheets: body.sheets.map((sheet) => withRoom(settled(sheet))) }
+  return { ...body, sheets: body.sheets.map((sheet) => withRoom(withRoomForFigures(settled(sheet)))) }
 }
 
 export async function importFile(session: SheetSession, onImported: (fileName: string) => void = () => {}): Promise<void> {
@@ -83,7 +108,9 @@ export async function exportFile(session: SheetSession, title: string, format: '
     const told = { ...body, sheets: body.sheets.map((sheet) => forFile(withCellFormats(sheet))) }
     const answer: unknown = await api.sheet.export({ title, body: told, format })
     const path = isObject(answer) ? textOf(answer.path) : ''
-    session.tell((isObject(answer) && textOf(answer.error)) || (path ? `Saved ${path}` : null))
+    const stays = body.sheets.some(({ charts, pivots }) => charts?.length || pivots?.length)
+    const saved = `Saved ${path}${stays ? '. Charts and pivot tables stay here: the file holds the cells.' : ''}`
+    session.tell((isObject(answer) && textOf(answer.error)) || (path ? saved : null))
   } catch (error) {
     session.tell(wordsOf(error))
   }

@@ -5,7 +5,7 @@ import { createSheetActions } from './actions.ts'
 import { arrivingCells } from './arriving.ts'
 import { copyCells, pasteCells } from './clipboard.ts'
 import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
-import { valuesOf, withEveryCell } from './files.ts'
+import { bodyOfFile, valuesOf, withEveryCell } from './files.ts'
 import { SheetSession } from './session.ts'
 import { announceEditor, leaveTo, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
@@ -323,6 +323,21 @@ test('what documents hand over keeps its tables, and its lines', () => {
   const table = { type: 'table', content: [{ type: 'tableRow', content: [cell('a', 'b'), cell('c')] }] }
   expect(arrivingCells([form('docNodes', [line('Costs'), { type: 'paragraph' }, table])])).toEqual({ rows: [['Costs'], ['a\nb', 'c']] })
   expect(arrivingCells([form('link', { href: 'ombrix://document/1' })])).toBeNull()
+})
+
+test('dates and amounts of a workbook have the room that they had there', () => {
+  const sheet = {
+    id: 'a',
+    name: 'A',
+    columns: ['A', 'B', 'C'],
+    rows: [
+      ['Day', 'Text', '1234567890123'],
+      ['2026-11-03', '1 of many words', ''],
+    ],
+  }
+  const widths = { 0: 63, 1: 63, 2: 30 }
+  const [read] = bodyOfFile({ version: 2, sheets: [{ ...sheet, colWidths: widths }], activeSheet: 0 }, 'x.xlsx').sheets
+  expect(read?.colWidths).toEqual({ ...widths, 0: 96 })
 })
 
 test('whoever comes back to a sheet can still undo, unless somebody else has changed it', () => {

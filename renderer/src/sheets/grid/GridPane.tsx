@@ -9,7 +9,7 @@ import { inkOn } from './colours.ts'
 import styles from './grid.module.css'
 import type { CellLook, Painter } from './painter.ts'
 import { SheetSparkline } from './SheetSparkline.tsx'
-import { fittingText } from './textWidth.ts'
+import { fittingText, roomFor } from './textWidth.ts'
 import type { Cell } from './types.ts'
 
 export interface PaneArea {
@@ -60,24 +60,9 @@ interface CellProps {
 /** With room for two lines a text wraps; in less, more of it shows on one. */
 const TWO_LINES = 40
 
-/** No text is wider; most that could run on need not be looked at. */
-const WIDEST_LETTER = 15
-
-/** A long text runs on over the empty cells at its right, as a title does. */
-function roomFor({ text, align, format, sparkline, bg }: CellLook, width: number, freeAt: (step: number) => number): number {
-  if (align !== 'left' || sparkline || bg || format?.align || text.length * WIDEST_LETTER < width || text.includes('\n')) return width
-  let room = width
-  for (let step = 1; room < text.length * WIDEST_LETTER; step++) {
-    const more = freeAt(step)
-    if (!more) break
-    room += more
-  }
-  return room
-}
-
 function drawCell({ r, c, look, place, width, height, merged, room = width }: CellProps) {
   const { text, bar, icon, sparkline, invalid, choices, color, bg, found } = look
-  const written = fittingText(look, width)
+  const written = height >= TWO_LINES && !look.isNumber ? text : fittingText(look, room)
   if (text === '' && !bg && !sparkline && !invalid && !choices && !merged) return null
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field of the active cell

@@ -8,6 +8,10 @@ export const CELL_PADDING = 12
 const BOLD = 650
 const WIDEST_DIGIT = 10
 const TOO_WIDE = '###'
+/** No text is wider; most that could run on need not be looked at. */
+const WIDEST_LETTER = 15
+/** Days and times: without its end, one reads as another. */
+const MOMENT = /^\d{1,4}[-/.:]\d{1,2}(?:[-/.: ]\d{1,4})*$/
 
 export function textWidth(text: string, format: CellFormat = {}): number {
   const body = getComputedStyle(document.documentElement).getPropertyValue('--type-body').trim()
@@ -19,9 +23,22 @@ export function textWidth(text: string, format: CellFormat = {}): number {
   return widthInFont(text.replace(/\d/g, '0'), font)
 }
 
-/** What is written in a cell of that width: the text, or a sign that its number has no room. */
+/** What is written in a cell of that width: the text, or a sign that its number or date has no room. */
 export function fittingText({ text, isNumber, format, icon, choices }: CellLook, width: number): string {
-  if (!isNumber || text.length * WIDEST_DIGIT + CELL_PADDING < width) return text
-  const room = width - CELL_PADDING - (choices ? 16 : 0) - (icon ? 16 : 0)
+  if (text.length * WIDEST_DIGIT + CELL_PADDING < width || !(isNumber || MOMENT.test(text))) return text
+  // A date may reach to the edge: it stays whole there.
+  const room = width - (isNumber ? CELL_PADDING : CELL_PADDING / 2) - (choices ? 16 : 0) - (icon ? 16 : 0)
   return textWidth(text, format) > room ? TOO_WIDE : text
+}
+
+/** A long text runs on over the empty cells at its right, as a title does. `freeAt`: how wide the next cell is, 0 when it is taken. */
+export function roomFor({ text, align, format, sparkline, bg }: CellLook, width: number, freeAt: (step: number) => number): number {
+  if (align !== 'left' || sparkline || bg || format?.align || text.length * WIDEST_LETTER < width || text.includes('\n')) return width
+  let room = width
+  for (let step = 1; room < text.length * WIDEST_LETTER; step++) {
+    const more = freeAt(step)
+    if (!more) break
+    room += more
+  }
+  return room
 }

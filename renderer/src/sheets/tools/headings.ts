@@ -8,7 +8,7 @@ import type { Selection } from '../grid/types.ts'
 
 const SAMPLE = 100
 type Shown = (r: number, c: number) => string
-const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
+export const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
 
 /** Names over figures, or a first row that is marked as no other: people write headings without freezing them. */
 export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: Shown): boolean {

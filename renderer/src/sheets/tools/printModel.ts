@@ -7,7 +7,7 @@ import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { Axis, COLUMN_HEADER, COLUMN_WIDTH, ROW_HEADER, ROW_HEIGHT } from '../grid/axis.ts'
 import { Painter } from '../grid/painter.ts'
 import { sparklineSvg } from '../grid/SheetSparkline.tsx'
-import { fittingText } from '../grid/textWidth.ts'
+import { fittingText, roomFor } from '../grid/textWidth.ts'
 import { collapsed, hiddenRows } from './hidden.ts'
 import { pivotPrintHtml, readPivot } from './pivot.ts'
 
@@ -56,11 +56,18 @@ export function readRowBand(text: string | undefined): readonly [number, number]
   return first && last ? [Math.min(first, last) - 1, Math.max(first, last) - 1] : null
 }
 
-function printCell(painter: Painter, r: number, c: number, width: number): PrintCell | null {
+function printCell(painter: Painter, r: number, at: number, cols: readonly { c: number; w: number }[]): PrintCell | null {
+  const { c = 0, w: width = 0 } = cols[at] ?? {}
   const look = painter.look(r, c)
   const { format, align, color, bg, bar, icon, sparkline } = look
-  const isMerged = painter.sheet.merges?.some((merge) => inRect(merge, r, c))
-  const text = isMerged ? look.text : fittingText(look, width)
+  const isMerged = (column: number) => painter.sheet.merges?.some((merge) => inRect(merge, r, column))
+  const room = isMerged(c)
+    ? width
+    : roomFor(look, width, (step) => {
+        const next = cols[at + step]
+        return next && !isMerged(next.c) && painter.isEmpty(r, next.c) ? next.w : 0
+      })
+  const text = isMerged(c) ? look.text : fittingText(look, room)
   if (text === '' && !bg && !sparkline) return null
   return {
     text: sparkline ? '' : text,
@@ -74,6 +81,7 @@ function printCell(painter: Painter, r: number, c: number, width: number): Print
     ...(bg && { bg }),
     ...(format?.fontFamily && { fontFamily: format.fontFamily }),
     align,
+    ...(room > width && { room }),
   }
 }
 
@@ -114,8 +122,8 @@ export function buildSheetPrintModel(body: SheetBody, index = body.activeSheet, 
 
   const cells: Record<string, PrintCell> = {}
   for (const { r } of [...repeatRows, ...rows]) {
-    for (const { c, w } of cols) {
-      const cell = printCell(painter, r, c, w)
+    for (const [at, { c }] of cols.entries()) {
+      const cell = printCell(painter, r, at, cols)
       if (cell) cells[cellKey(r, c)] = cell
     }
   }

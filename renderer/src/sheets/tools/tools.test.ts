@@ -254,6 +254,8 @@ test('what prints is what the screen shows: without hidden rows, with repeated o
     { label: 'Bar chart · chart not on screen, not printed', w: 480, h: 220 },
     { label: 'Pivot table · its source range is not valid, not printed', w: 480, h: 80 },
   ])
+  const titled = sheet(['Prices of the spring|||x', 'b|c||'])
+  expect(buildSheetPrintModel(book(titled)).cells['0,0']).toEqual({ text: 'Prices of the spring', align: 'left', room: 300 })
   expect(sheetUsedRange(sheet(['|', '|x'], { formats: { '0,0': { bg: '#ffffff' } } }))).toEqual({ r1: 0, c1: 0, r2: 1, c2: 1 })
   expect(buildSheetPrintModel(book(sheet(['|'], { charts: [{ id: 'h', type: 'bar' }] })))).not.toHaveProperty('blocks')
 })

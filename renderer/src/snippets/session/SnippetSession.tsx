@@ -63,9 +63,14 @@ function SnippetSession({ snippetId, onClose }: { snippetId: string; onClose: ()
   }
 }
 
-function Frame({ title, onClose, children }: { title: string; onClose: () => void; children: ReactNode }) {
-  // What something inside has answered is no wish to leave.
-  const onKeyDown = (event: KeyboardEvent) => event.key === 'Escape' && event.defaultPrevented && event.stopPropagation()
+function Frame({ title, onClose, onSave, children }: { title: string; onClose: () => void; onSave?: () => void; children: ReactNode }) {
+  const onKeyDown = (event: KeyboardEvent) => {
+    // What something inside has answered is no wish to leave.
+    if (event.key === 'Escape' && event.defaultPrevented) event.stopPropagation()
+    if (!onSave || event.key.toLowerCase() !== 's' || !(event.metaKey || event.ctrlKey) || event.altKey || event.shiftKey) return
+    event.preventDefault()
+    onSave()
+  }
   return (
     <ModalDialog
       label={title}
@@ -179,10 +184,12 @@ function OpenSnippet({ snippet: opened, onClose }: { snippet: Snippet; onClose: 
       onClose()
   }
   const place = useRef<HTMLDivElement>(null)
-  const isSaving = save.phase === 'saving'
   const Editor = entry?.component
+  const isSaving = save.phase === 'saving'
+  const canSave = isDirty && !isSaving && Boolean(Editor)
+  const saveNow = () => void (canSave && write(kept.current.revision))
   return (
-    <Frame title={`Editing saved snippet “${name}”`} onClose={() => void leave()}>
+    <Frame title={`Editing saved snippet “${name}”`} onClose={() => void leave()} onSave={saveNow}>
       <p className={styles.info}>
         Editing saved snippet “{name}” — changes appear everywhere it is used.
         {scope === 'org' && <span>{ORG_REACH_NOTE}</span>}
@@ -235,7 +242,7 @@ function OpenSnippet({ snippet: opened, onClose }: { snippet: Snippet; onClose: 
       <footer className={styles.foot}>
         {isDirty && <small>Unsaved changes</small>}
         <Button onClick={() => void leave()}>Done</Button>
-        <Button tone="primary" disabled={!isDirty || isSaving || !Editor} onClick={() => void write(kept.current.revision)}>
+        <Button tone="primary" disabled={!canSave} onClick={saveNow}>
           {isSaving ? 'Saving…' : 'Save'}
         </Button>
       </footer>

@@ -5,6 +5,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { placeCardsAnew } from '../../lib/view/floatingCards.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { AgentRunStepList } from './AgentRunStepList.tsx'
 import styles from './agent.module.css'
@@ -24,11 +25,13 @@ export function AgentRunPanel({ wcId, askOpen, onCloseAsk }: Props) {
   const [past, setPast] = useState<string | null>(null)
   const runId = run?.runId
   useEffect(() => (runId ? noteInSight(runId) : undefined), [runId])
+  // Nothing may lie on its way to stop.
+  useEffect(placeCardsAnew)
   const isRunning = run?.outcome === 'running'
   const shown = run && (isRunning || run.runId !== past) ? run : null
   if (!shown && !askOpen) return null
   return (
-    <section className={styles.agent} aria-label="Ombrix on this page" data-testid="agent-run-panel">
+    <section className={styles.agent} aria-label="Ombrix on this page" data-testid="agent-run-panel" data-card-floor>
       {shown ? (
         <>
           <header>

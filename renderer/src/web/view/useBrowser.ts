@@ -54,6 +54,8 @@ export function useBrowser(options: BrowserOptions): Browser {
   /** Rises when a site that has closed itself is opened again, and where. */
   const [turn, setTurn] = useState(0)
   const again = useRef<string | null>(null)
+  /** Typed before the page could go there. */
+  const wanted = useRef<string | null>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each turn is a page of its own
   useEffect(() => {
@@ -71,6 +73,8 @@ export function useBrowser(options: BrowserOptions): Browser {
       if (!isHere) return
       if (!opened) return setState('refused')
       pane.current = opened
+      if (wanted.current) opened.load(wanted.current)
+      wanted.current = null
       setPage(opened)
       // One that is taken over may have failed while nobody listened.
       setState(opened.hasFailed() ? 'failed' : 'open')
@@ -104,6 +108,7 @@ export function useBrowser(options: BrowserOptions): Browser {
       removals.push(
         opened.onMove((to, kind) => {
           if (!isWeb(to)) return
+          if (!opened.hasFailed()) setState('open')
           // Until the new page has told its own, it has none.
           if (kind !== 'in-page' && to !== known.url) known.title = ''
           known.url = to
@@ -111,10 +116,7 @@ export function useBrowser(options: BrowserOptions): Browser {
           tell()
         }),
         opened.onTitle(named),
-        opened.on('loading', () => {
-          setLoading(true)
-          setState('open')
-        }),
+        opened.on('loading', () => setLoading(true)),
         opened.on('stopped', () => setLoading(false)),
         opened.on('loaded', () => {
           look()
@@ -176,7 +178,11 @@ export function useBrowser(options: BrowserOptions): Browser {
     can,
     state: hasAddress ? state : 'open',
     go: (step) => (state === 'closed' ? step === 'reload' && reopen(again.current) : pane.current?.go(step)),
-    load: (to) => (state === 'closed' ? reopen(to) : pane.current?.load(to)),
+    load(to) {
+      if (pane.current) pane.current.load(to)
+      else if (state === 'opening') wanted.current = to
+      else reopen(to)
+    },
   }
 }
 

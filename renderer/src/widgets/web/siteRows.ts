@@ -1,8 +1,10 @@
 // What the menu of a live site offers for the site itself.
+import { MENU } from '../../../../shared/commands.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { guestIdOfWidget } from '../../lib/guests/deskWebviews.ts'
 import { guestPanes } from '../../lib/guests/panes.ts'
+import type { ContextMenuItem } from '../../lib/menu/items.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askForText } from '../../lib/prompt/prompts.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
@@ -32,10 +34,10 @@ const tellFailure = (fault: unknown) => {
 }
 
 /** Whether the site may notify stands among the rows of the desk. */
-export function siteRows(widget: Widget) {
+export function siteRows(widget: Widget): ContextMenuItem[] {
   const { id, content, sourceAppId } = widget
   const address = toHttpUrl(content)?.href
-  return buildWebViewMenu(
+  const rows = buildWebViewMenu(
     { hasUrl: !!address, boundToApp: !!sourceAppId },
     {
       openFull() {
@@ -47,4 +49,8 @@ export function siteRows(widget: Widget) {
       pinToApps: () => import('./attachToApp.ts').then(({ attachToConnectedApp }) => attachToConnectedApp(id)).catch(tellFailure),
     },
   )
+  // What was pressed on the page, such as a link, has its own rows at the top.
+  const [first, ...others] = rows
+  const more = { label: MENU.moreActions.label, icon: 'more_horiz' }
+  return address && first ? [first, { ...more, children: others }] : [{ ...more, children: rows }]
 }
