@@ -115,7 +115,8 @@ test('stopped at a question, it sends nothing', async () => {
   await expect.poll(() => page.getByTestId('agent-run-consent').innerText()).toContain('press “Send”')
   // By the keyboard, since a card of another kind may lie in that corner.
   await page.getByTestId('agent-run-stop').press('Enter')
-  await expect.poll(() => summary().getAttribute('data-outcome')).toBe('stopped')
+  // Whoever stops there has answered the question as well.
+  await expect.poll(() => summary().getAttribute('data-outcome')).toBe('denied')
   expect(sent()).toBe(before)
 })
 

@@ -118,13 +118,9 @@ test('a file leaves what was typed alone, and a site that closes itself can be o
   await application.page.getByText('This site has closed itself').waitFor({ state: 'detached' })
 })
 
-test('a site opens nothing that nobody has asked for, and its questions come to an end', async () => {
-  const { desk } = await openDeskWith(outside, '/windows')
-  await application.page.waitForTimeout(2000)
-  expect(await inPage(`api.widgets.listByTask('${desk}').then((all) => all.length)`)).toBe(1)
-
+test('the questions of a site come to an end', async () => {
   const { page } = application
-  // Without a listener Playwright answers the questions of sites by itself.
+  // Without a listener Playwright answers them by itself.
   page.context().on('dialog', () => {})
   const { guest } = await openDeskWith(outside, '/questions')
   for (let k = 0; k < 5; k++) {
@@ -133,4 +129,11 @@ test('a site opens nothing that nobody has asked for, and its questions come to 
   }
   await page.getByText('asks without end').waitFor()
   await expect.poll(() => ask(guest, 'document.title')).toBe('Quiet')
+})
+
+// The last one: Playwright holds what such a site tries to open, and the site with it.
+test('a site opens nothing that nobody has asked for', async () => {
+  const { desk } = await openDeskWith(outside, '/windows')
+  await application.page.waitForTimeout(2000)
+  expect(await inPage(`api.widgets.listByTask('${desk}').then((all) => all.length)`)).toBe(1)
 })

@@ -25,7 +25,11 @@ test('what has no name gets one from its words, then by the model; what the user
   const document = createDocument({
     docType: 'doc',
     title: '',
-    body: { type: 'doc', content: [{ type: 'text', text: 'Opening speech for Saturday' }] },
+    body: {
+      headingStyles: {},
+      page: { size: 'letter' },
+      doc: { type: 'doc', content: [{ type: 'text', text: 'Opening speech for Saturday' }] },
+    },
   }).id
   const before = getDocument(document)?.updatedAt
   const blankSheet = createDocument({ docType: 'sheet', title: '' }).id

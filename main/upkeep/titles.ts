@@ -1,4 +1,5 @@
 // Names what the user left unnamed: from its own words where they give a title, else by the model when that is allowed.
+import { docBodyToText } from '../../shared/contentText/documentText.ts'
 import { cleanDerivedTitle, deriveTitle, isUntitled, textFromBody } from '../../shared/titles.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { inTransaction, sql, sqlValue } from '../db/statements.ts'
@@ -54,10 +55,13 @@ function findUnnamed(): Unnamed[] {
   return found
 }
 
-/** What the user wrote: not the frame around it, nor the names that a new sheet gives its tabs. */
+/** What the user wrote: not the frame around it, such as the paper or the theme, nor the names that a new sheet gives its tabs. */
 function wordsOf(docType: string, body: string): unknown {
-  if (docType !== 'widget' && docType !== 'sheet') return body
+  if (!['widget', 'sheet', 'doc', 'slides'].includes(docType)) return body
   try {
+    if (docType === 'doc') return docBodyToText(docType, JSON.parse(body)).split('\n')
+    // Its first words are those that each new deck begins with.
+    if (docType === 'slides') return docBodyToText(docType, JSON.parse(body)).split('\n').map(withoutSlideNumber)
     const { kind = '', content, sheets } = JSON.parse(body) as { kind?: string; content?: unknown; sheets?: { rows?: unknown }[] }
     if (docType === 'widget') return WORDED.has(kind) && kind !== 'task-list' ? content : ''
     return headingOf(sheets?.[0]?.rows)
@@ -65,6 +69,8 @@ function wordsOf(docType: string, body: string): unknown {
     return ''
   }
 }
+
+const withoutSlideNumber = (line: string) => line.replace(/^Slide \d+: /, '').replace(/^Title slide$/, '')
 
 /** A heading stands alone in its row. Names of columns, figures and formulas are no title. */
 function headingOf(rows: unknown): string {

@@ -80,6 +80,20 @@ function namedIn(objects: readonly DrawNode[]): Set<string> {
   return named
 }
 
+const idsOf = (objects: readonly DrawNode[]): string[] =>
+  objects.flatMap((object) => [object.id, ...(object.type === 'group' ? idsOf(object.children) : [])])
+const countObjects = (objects: readonly unknown[]): number =>
+  objects.reduce<number>((sum, object) => {
+    const children = isObject(object) && object.type === 'group' && Array.isArray(object.children) ? object.children : []
+    return sum + 1 + countObjects(children)
+  }, 0)
+/** Objects of the saved piece that the studio could not show, and that saving would lose. */
+function countUnread(saved: DrawBody): number {
+  const [layer] = drawDocFromSnippetBody(saved).layers
+  const stored = Array.isArray(saved.objects) ? saved.objects : []
+  return countObjects(stored) - countObjects(layer?.kind === 'vector' ? layer.objects : [])
+}
+
 export function drawSnippetBodyFromDoc(raw: unknown, saved?: DrawBody): { body: DrawBody; lost: string[] } {
   const { objects: _, assets: __, swatches: ___, ...carried } = saved ?? { kind: 'draw' as const }
   if (!isObject(raw) || !Array.isArray(raw.layers)) {
@@ -88,7 +102,7 @@ export function drawSnippetBodyFromDoc(raw: unknown, saved?: DrawBody): { body: 
   }
   const doc = normalizeDrawDoc(raw)
   const lost: string[] = []
-  const taken = new Set<string>()
+  const taken = new Set(doc.layers.flatMap((layer) => (layer.kind === 'vector' && !layer.template ? idsOf(layer.objects) : [])))
   let given = 0
   const objectsOf = (layer: DrawLayer): DrawNode[] => {
     const name = `“${layer.name}”`
@@ -100,6 +114,7 @@ export function drawSnippetBodyFromDoc(raw: unknown, saved?: DrawBody): { body: 
       }
       lost.push(`Paint layer ${name} is kept as a picture: a snippet holds objects, so it can't be painted on as a layer.`)
       const id = taken.has(layer.id) ? drawId('img') : layer.id
+      taken.add(id)
       return [{ id, type: 'image', assetId: layer.assetId, ...rasterLayerFrame(doc, layer), ...(!layer.visible && { hidden: true }) }]
     }
     if (!layer.objects.length) return []
@@ -117,7 +132,6 @@ export function drawSnippetBodyFromDoc(raw: unknown, saved?: DrawBody): { body: 
   const objects = doc.layers.flatMap((layer) => {
     const own = objectsOf(layer)
     if (own.length) given++
-    for (const { id } of own) taken.add(id)
     return own
   })
   if (given > 1) lost.push(`The drawing's ${given} layers are flattened into one stack of objects, in the same order.`)
@@ -135,6 +149,11 @@ export function drawSnippetBodyFromDoc(raw: unknown, saved?: DrawBody): { body: 
   if (unused)
     lost.push(
       `${count(unused, 'swatch', 'swatches')} no object uses ${unused === 1 ? 'is' : 'are'} not kept: a snippet keeps the swatches its objects use.`,
+    )
+  const unread = saved ? countUnread(saved) : 0
+  if (unread > 0)
+    lost.push(
+      `${count(unread, 'object', 'objects')} in the saved snippet could not be read (damaged data, or a picture with no image) and ${unread === 1 ? 'is' : 'are'} not kept.`,
     )
   const assets: DrawAssets = Object.fromEntries(Object.entries(doc.assets).filter(([id]) => named.has(id)))
   const body: DrawBody = {

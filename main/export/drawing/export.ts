@@ -75,9 +75,9 @@ export async function pdfRender(doc: DrawDocV2, artboardId: string | undefined):
   }
 }
 
-/** With a single artboard there is nothing to choose. */
+/** With a single artboard there is nothing to choose but whether the file has its name. */
 function scopeOf(doc: DrawDocV2, { format, scope }: DrawExportRequest): Scope {
-  if (doc.artboards.length === 1) return 'artboard'
+  if (doc.artboards.length === 1) return scope === 'each' ? 'each' : 'artboard'
   if (scope === 'artboard' || scope === 'each' || scope === 'canvas' || scope === 'pages') return scope
   return format === 'pdf' ? 'pages' : 'artboard'
 }

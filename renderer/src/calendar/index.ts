@@ -11,5 +11,7 @@ export { dateField, lengthOptions, readFields, timeField } from './booking/field
 export { InviteeField } from './booking/InviteeField.tsx'
 export { describeSending, sendMeetingInvitations } from './booking/invitations.ts'
 export { CompactCalendarPanel } from './CompactCalendarPanel.tsx'
+export { deleteBlock, openNode, startFocusOnBlock } from './grid/blockActions.ts'
+export { EventDetails } from './grid/EventDetails.tsx'
 export { WeekTimeGrid, type WeekTimeGridProps } from './grid/WeekTimeGrid.tsx'
 export { getPlannerSettings } from './planner/settings.ts'

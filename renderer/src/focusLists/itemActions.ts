@@ -7,6 +7,7 @@ import { closeActionFor } from '../../../shared/workItems/intents.ts'
 import { parseMailLink } from '../../../shared/workItems/mailLink.ts'
 import { isTerminalWorkItemState, type WorkItemState } from '../../../shared/workItems/states.ts'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import { showNotice } from '../lib/notice/notices.ts'
 import { openFocusItem } from '../lib/services/focusItem.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
@@ -16,11 +17,23 @@ import { askAssistantAboutItems, openDesk } from './itemPrompts.ts'
 import { openItemSource } from './itemSource.ts'
 import { buildFocusItemMenuItems } from './menus.ts'
 
+/** False: it was not kept, and the user knows. */
+async function isKept(change: Promise<unknown>): Promise<boolean> {
+  try {
+    await change
+    return true
+  } catch (error) {
+    console.error('[focus] a change was not kept', error)
+    showNotice({ text: 'That change could not be saved. Please try again.', icon: 'error' }, 8000)
+    return false
+  }
+}
+
 /** Runs the change and offers to take it back, for this item and whatever closed with it. */
 async function withUndo(label: string, toastIcon: string, change: () => Promise<unknown>): Promise<void> {
   const states = () => new Map(useWorkItemStore.getState().items.map(({ id, workItemState }) => [id, workItemState]))
   const before = states()
-  await change()
+  if (!(await isKept(change()))) return
   const after = states()
   const changed = [...before.keys()].filter((id) => after.has(id) && after.get(id) !== before.get(id))
   if (!changed.length) return
@@ -49,7 +62,7 @@ export async function snoozeUntilTomorrow(item: WorkItem): Promise<void> {
     await snooze(item.id, time)
     await refresh()
   }
-  await put(until)()
+  if (!(await isKept(put(until)()))) return
   recordUndoWithToast({
     label: `Snoozed “${item.title || 'Untitled task'}” until tomorrow`,
     toastIcon: 'snooze',

@@ -22,7 +22,9 @@ export default function SlidesOutput({ body, width, onShape }: DocumentOutputPro
       {slides.length > 1 && (
         <div className={styles.controls}>
           <IconButton small icon="chevron_left" label="Previous slide" disabled={at === 0} onClick={() => setIndex(at - 1)} />
-          {at + 1} / {slides.length}
+          <span data-testid="embed-slide-index">
+            {at + 1} / {slides.length}
+          </span>
           <IconButton small icon="chevron_right" label="Next slide" disabled={at === slides.length - 1} onClick={() => setIndex(at + 1)} />
         </div>
       )}

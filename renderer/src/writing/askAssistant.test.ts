@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import { answerCalls } from '../lib/api/fakeApi.ts'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import { provideAssistant, type TextToTransform } from '../lib/services/assistant.ts'
-import { draftText, rewriteText, translateText } from './askAssistant.ts'
+import { draftText, rewriteText, summariseText, translateText } from './askAssistant.ts'
 
 const made: Editor[] = []
 function write(...paragraphs: string[]) {
@@ -63,4 +63,21 @@ test('a draft comes formatted, without pictures from elsewhere, and goes to the 
   expect(await asked[0]?.apply?.(result)).toBeNull()
   expect(editor.getHTML()).toContain('First <strong>tea</strong>')
   expect(textsOf(editor)[0]).toBe('Before')
+})
+
+test('a summary is made of the whole document, however long', async () => {
+  open()
+  let prompt = ''
+  answerCalls({
+    ai: {
+      suggestDocContent(input: { prompt: string }) {
+        prompt = input.prompt
+        return { ok: true, html: '<h2>Tea</h2>' }
+      },
+    },
+  })
+  const editor = write('Tea. '.repeat(5000), 'The end.')
+  summariseText(editor)
+  expect(await asked[0]?.make?.(asked[0].instruction)).toBe('<h2>Tea</h2>')
+  expect([prompt.startsWith('Summarise the following document'), prompt.endsWith('The end.')]).toEqual([true, true])
 })

@@ -34,19 +34,30 @@ function addAtCaret(editor: Editor, content: JSONContent[]): string | null {
 }
 const addWords = (editor: Editor) => async (result: string) => addAtCaret(editor, markdownToPage(result).content ?? [])
 
-const LONGEST = 12_000
-/** Of the beginning, where the document is long; the summary is put where the caret is. */
+/** Formatted text from an instruction, put where the caret is. */
+const formatted = (editor: Editor) => ({
+  text: '',
+  make: async (prompt: string) => cleanAiMarkup((await answered(api.ai.suggestDocContent({ prompt }))).html),
+  show: (html: string) => createElement(AiMarkup, { html }),
+  async apply(html: string) {
+    const { htmlToNodes } = await import('../lib/pastePayload/htmlNodes.ts')
+    return addAtCaret(editor, htmlToNodes(html))
+  },
+})
+
+/** Of all of it, however long: a summary of the beginning alone would pass for one of the whole. */
 export function summariseText(editor: Editor) {
   const services = assistant()
   const text = textOf(editor.state.doc)
   if (!services) return tell(NOT_READY)
   if (!text.trim()) return tell(NO_TEXT)
+  const { make, ...answer } = formatted(editor)
   services.transform({
-    text: text.slice(0, LONGEST),
+    ...answer,
     label: 'Summarize this document',
-    instruction: 'Summarise this text concisely, keeping the key points.',
+    instruction: 'Summarise the following document into a short, clear summary with a heading and a few concise points.',
     awaitsInput: false,
-    apply: addWords(editor),
+    make: (instruction) => make(`${instruction} Return formatted HTML only.\n\n${text}`),
   })
 }
 
@@ -65,22 +76,10 @@ export function translateText(editor: Editor, language: string) {
   })
 }
 
-/** New text from a description, put where the caret is. */
 export function draftText(editor: Editor) {
   const services = assistant()
   if (!services) return tell(NOT_READY)
-  services.transform({
-    text: '',
-    label: 'Draft with AI',
-    instruction: '',
-    awaitsInput: true,
-    make: async (prompt) => cleanAiMarkup((await answered(api.ai.suggestDocContent({ prompt }))).html),
-    show: (html) => createElement(AiMarkup, { html }),
-    async apply(html) {
-      const { htmlToNodes } = await import('../lib/pastePayload/htmlNodes.ts')
-      return addAtCaret(editor, htmlToNodes(html))
-    },
-  })
+  services.transform({ ...formatted(editor), label: 'Draft with AI', instruction: '', awaitsInput: true })
 }
 
 const REWRITE = {

@@ -14,6 +14,7 @@ import { docSearch, getSearchPosition } from './extensions/docSearch.ts'
 import { findSlashCommands, slashCommand } from './extensions/slashCommand.ts'
 import { insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
+import { keepSteps, recallSteps } from './keptSteps.ts'
 import { pasteRows } from './pasteText.ts'
 import { applyStyleEverywhere, captureStyle, describeCapturedStyle } from './textStyle.ts'
 import { insertImported } from './useDocActions.ts'
@@ -176,6 +177,27 @@ test('Backspace strikes a whole character, however many letters it is made of', 
   editor.commands.setTextSelection(editor.state.doc.content.size - 1)
   key(editor, 'Backspace')
   expect(marked(editor)).toBe('ab|👩‍👩‍👧[-]')
+})
+
+test('whoever comes back to a text can undo and redo there, unless somebody else has changed it', () => {
+  const editor = write('one', 'two')
+  editor.commands.setTextSelection(4)
+  type(editor, '!')
+  editor.commands.setTextSelection(9)
+  editor.commands.toggleHeading({ level: 2 })
+  editor.commands.undo()
+  keepSteps('plan', editor.state)
+  const again = write('one!', 'two')
+  recallSteps('plan', again)
+  expect(again.state.selection.head).toBe(editor.state.selection.head)
+  again.commands.redo()
+  expect(again.getHTML()).toMatch(/one!<\/p><h2[^>]*>two/)
+  again.commands.undo()
+  again.commands.undo()
+  expect(again.getText()).toBe('one\n\ntwo')
+  const changed = write('one!', 'two and more')
+  recallSteps('plan', changed)
+  expect(changed.can().undo()).toBe(false)
 })
 
 test('searching marks all matches, goes round the end, and replaces in one step', () => {

@@ -19,6 +19,7 @@ import { slashCommand } from './extensions/slashCommand.ts'
 import { goToNamedHeading, insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
 import { fileOfLink, openFileLink } from './fileLinks.ts'
+import { keepSteps, recallSteps } from './keptSteps.ts'
 import { mentionQuery } from './mentions/mentionQuery.ts'
 import { embedPlaces, OfficeEmbedView, SnippetEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
@@ -127,6 +128,10 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
       // The line that the editor adds to write on below a list or picture is nobody's change.
       onUpdate: ({ editor: own, transaction }) => transaction.docChanged && change.current(own.state.doc),
     })
+    if (!shared && !readOnly) {
+      recallSteps(documentId, made)
+      made.on('transaction', () => keepSteps(documentId, made.state))
+    }
     return made
   })
   useEffect(() => () => editor.destroy(), [editor])

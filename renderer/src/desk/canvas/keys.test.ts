@@ -62,6 +62,18 @@ test.each(['textarea', '[type=checkbox]'])(
   },
 )
 
+test('while one widget covers the desk, the arrow keys bring the next one in its place', () => {
+  const place = { kind: 'sticky', title: '', content: '', width: 100, height: 100, createdAt: 0 }
+  const widgets = ['a', 'b', 'c'].map((id, at) => ({ id, x: at * 200, y: 0, ...place })) as Widget[]
+  useWidgetStore.setState({ widgets, focusedWidgetId: 'a' })
+  const shown = (key: string) => {
+    type(key)
+    return useWidgetStore.getState().focusedWidgetId
+  }
+  expect([shown('ArrowRight'), shown('ArrowLeft'), shown('ArrowLeft')]).toEqual(['b', 'a', 'c'])
+  useWidgetStore.setState({ widgets: [], focusedWidgetId: null })
+})
+
 test('each widget is one stop of the Tab key, in reading order, and behind the last one the window goes on', async () => {
   const user = userEvent.setup()
   const place = { kind: 'sticky', title: '', content: '', width: 100, height: 100, createdAt: 0 }

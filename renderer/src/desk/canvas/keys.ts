@@ -47,7 +47,9 @@ function letGo() {
 }
 
 function walk(direction: (typeof directions)[keyof typeof directions]) {
-  const { widgets, activeWidgetId, setActive, ...view } = useWidgetStore.getState()
+  const { widgets, activeWidgetId, setActive, focusedWidgetId, focusNext, focusPrev, ...view } = useWidgetStore.getState()
+  // One widget covers the desk: the next one takes its place.
+  if (focusedWidgetId) return direction === 'right' || direction === 'down' ? focusNext() : focusPrev()
   const next = widgets.some((widget) => widget.id === activeWidgetId)
     ? findWidgetInDirection(widgets, activeWidgetId ?? '', direction)
     : nearestWidgetToPoint(widgets, viewportCentre(view, viewport()))

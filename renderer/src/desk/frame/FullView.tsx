@@ -2,7 +2,6 @@
 import { type CSSProperties, useMemo, useRef } from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
-import { isFullViewTaken } from '../../lib/widgetFrame/fullView.ts'
 import { type InsertTarget, type OuterFrame, OuterFrameContext } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
 import { paneFitOfKind } from '../../lib/widgetKinds.ts'
@@ -13,7 +12,7 @@ import { frameMenuHooks } from './frameMenu.ts'
 
 export function FullView() {
   const id = useWidgetStore((state) => state.focusedWidgetId)
-  return id && !isFullViewTaken() && <Shown key={id} id={id} />
+  return id && <Shown key={id} id={id} />
 }
 
 const leave = () => useWidgetStore.getState().setFocused(null)

@@ -254,7 +254,7 @@ function more({ frame, selection }: MenuContext, widget: Widget, suppress: Reado
             checked: color === hex,
             onSelect: recolour(hex),
           })),
-          { id: 'core/recolor/clear', label: 'Clear colour', icon: 'format_color_reset', separatorBefore: true, onSelect: recolour(null) },
+          { id: 'core/recolor/clear', label: 'Clear color', icon: 'format_color_reset', separatorBefore: true, onSelect: recolour(null) },
         ],
       },
     isOrganised &&

@@ -1,5 +1,5 @@
 // What is planned and due today, in the order of the day.
-
+import { lazy, Suspense, useRef, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
@@ -28,6 +28,10 @@ export type AgendaEntry =
   | { kind: 'event'; id: string; atMs: number; block: DayBlock }
   | { kind: 'item'; id: string; atMs?: number; item: WorkItem }
   | { kind: 'desk'; id: string; atMs?: undefined; desk: Node }
+
+const BlockDetails = lazy(() => import('./BlockDetails.tsx'))
+const EventDetails = lazy(() => import('../../calendar/index.ts').then((calendar) => ({ default: calendar.EventDetails })))
+const BlockEditor = lazy(() => import('../../calendar/index.ts').then((calendar) => ({ default: calendar.BlockEditorDialog })))
 
 const ROWS: Partial<Record<HomeSize, number>> = { md: 2 }
 
@@ -92,7 +96,10 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
 }
 
 function BlockRow({ block, now }: { block: DayBlock; now: number }) {
-  const { title, isMeeting, startMs, endMs, place, status, own, joinUrl } = block
+  const { title, isMeeting, startMs, endMs, place, status, own, joinUrl, event } = block
+  const words = useRef<HTMLButtonElement>(null)
+  const [shown, setShown] = useState<'details' | 'editor' | null>(null)
+  const close = () => setShown(null)
   const isLive = startMs <= now && endMs > now
   const isDone = status === 'done'
   const minutes = Math.round((endMs - startMs) / 60_000)
@@ -101,7 +108,14 @@ function BlockRow({ block, now }: { block: DayBlock; now: number }) {
   return (
     <div className={join(styles.block, isMeeting && styles.meeting, isLive && styles.live, (endMs < now || isDone) && styles.past)}>
       <i />
-      <button type="button" data-tip="Open the calendar" onClick={useViewStore.getState().goCalendar}>
+      <button
+        ref={words}
+        type="button"
+        aria-expanded={shown === 'details'}
+        data-tip={own ? 'Click for details · double-click to open the block' : 'Click for details'}
+        onClick={() => setShown(shown === 'details' ? null : 'details')}
+        onDoubleClick={() => own && setShown('editor')}
+      >
         {name}
         <small>{detail}</small>
       </button>
@@ -120,6 +134,13 @@ function BlockRow({ block, now }: { block: DayBlock; now: number }) {
           <IconButton small icon="skip_next" label={`Skip ${name}`} onClick={() => void setBlockStatus(own, name, 'missed')} />
         )}
       </span>
+      <Suspense>
+        {shown === 'details' && own && (
+          <BlockDetails block={own} title={name} now={now} anchor={words} onEdit={() => setShown('editor')} onClose={close} />
+        )}
+        {shown === 'details' && event && <EventDetails event={event} anchor={words} onClose={close} />}
+        {shown === 'editor' && own && <BlockEditor request={{ block: own, startMs }} onClose={close} />}
+      </Suspense>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 // What a day holds: the user's blocks, and the events of other calendars.
 import { useEffect, useMemo } from 'react'
+import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../../shared/workItems/due.ts'
@@ -19,6 +20,8 @@ export interface DayBlock {
   /** The block itself; an event of another calendar has none. */
   own?: TimeBlock
   joinUrl?: string | null
+  /** What the other calendar says of it. */
+  event?: ExternalEvent
 }
 
 export function readBlocks(answer: unknown): DayBlock[] {
@@ -65,10 +68,9 @@ export function useBlocksOfDay(now: number): DayBlock[] {
     const others = events
       .filter((event) => isToday(event) && !event.allDay && event.selfResponse !== 'declined')
       .map(
-        ({ id, title, startMs, endMs, location, conferenceUrl }): DayBlock => ({
-          ...{ id, title: title || 'Untitled event', startMs, endMs, isMeeting: true, status: 'planned' },
-          place: location,
-          joinUrl: conferenceUrl,
+        (event): DayBlock => ({
+          ...{ id: event.id, title: event.title || 'Untitled event', startMs: event.startMs, endMs: event.endMs },
+          ...{ isMeeting: true, status: 'planned', place: event.location, joinUrl: event.conferenceUrl, event },
         }),
       )
     return [...own, ...others]

@@ -4,6 +4,7 @@ import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { openConversationWith } from '../actions/openConversation.ts'
 import { openWidgetOnDesk } from '../actions/openWidget.ts'
 import { openHomeDialog } from '../dialogs/homeDialogs.ts'
 import { openHomeSection } from './sections.ts'
@@ -40,7 +41,7 @@ export function openShortcut(shortcut: HomeShortcut) {
     case 'connected-app':
       return openConnectedApp(shortcut.appId)
     case 'person':
-      return view.goMessages()
+      return openConversationWith(shortcut.accountId, shortcut.handle)
     case 'desk-widget':
       return openWidgetOnDesk(shortcut.nodeId, shortcut.widgetId)
     case 'action':

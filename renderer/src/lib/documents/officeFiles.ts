@@ -64,7 +64,19 @@ export async function documentOfFile(source: OfficeSource): Promise<Document | n
   }
 }
 
-export async function openOfficeFile(source: OfficeSource): Promise<boolean> {
+const opening = new Map<string, Promise<boolean>>()
+
+/** A second press while the file is read waits for the first: there would be two copies, and work in the wrong one. */
+export function openOfficeFile(source: OfficeSource): Promise<boolean> {
+  const fileId = 'fileId' in source ? source.fileId : ''
+  const running = opening.get(fileId)
+  if (running) return running
+  const opened = openOnce(source).finally(() => opening.delete(fileId))
+  if (fileId) opening.set(fileId, opened)
+  return opened
+}
+
+async function openOnce(source: OfficeSource): Promise<boolean> {
   const fileId = 'fileId' in source ? source.fileId : null
   const known = fileId && openedBefore(fileId)
   if (known) {

@@ -24,6 +24,9 @@ export function openShareDialog(subject: ShareSubject) {
   else showNotice({ text: `Links to “${subject.title}” cannot be made yet. It stays private.`, icon: 'link_off' })
 }
 
+/** For the desk that is shown, whose menu answers. False when none is. */
+export const requestDeskShare = (): boolean => !dispatchEvent(new Event('zv:open-share', { cancelable: true }))
+
 export async function acceptShare(token: string): Promise<void> {
   if (!sharing) throw new Error('No sharing service is configured.')
   await sharing.accept(token)

@@ -11,19 +11,13 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { showNotice } from '../../lib/notice/notices.ts'
 import { flattenItemTree, type ItemTreeRow } from '../../workItems/index.ts'
 import { labelOfStatus, openDesk, titleOfDesk } from '../nodeList.tsx'
 import styles from './AttentionView.module.css'
-import { dropItems, type ItemDrop, planDrop } from './itemMoves.ts'
+import { dropItems, type ItemDrop, planDrop, tellNotMoved } from './itemMoves.ts'
 
 /** More than this only on request: nobody works through hundreds at once. */
 const MOST_ROWS = 60
-
-function tellNotMoved(error: unknown) {
-  console.error('[focus] an item could not be moved', error)
-  showNotice({ text: 'The new place could not be saved. Please try again.', icon: 'error' })
-}
 
 export interface AttentionSectionProps {
   section: ItemGroup

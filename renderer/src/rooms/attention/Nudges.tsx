@@ -1,5 +1,5 @@
 // Desks and plans that are due, and desks that have gone quiet. Each can be muted.
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import { useStaleDesks } from '../../focusLists/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -15,6 +15,7 @@ const MOST = 3
 export function Nudges({ nodes, now }: { nodes: readonly Node[]; now: number }) {
   const mutes = useMuteStore((state) => state.mutes)
   const stale = useStaleDesks()
+  const [showsAll, setShowsAll] = useState(false)
   const nudges = useMemo(() => {
     const quiet = stale.map(
       ({ id, title, daysQuiet, lastActivityMs }): DueNudge => ({
@@ -33,7 +34,7 @@ export function Nudges({ nodes, now }: { nodes: readonly Node[]; now: number }) 
   const more = nudges.length - MOST
   return (
     <div className={styles.nudges}>
-      {nudges.slice(0, MOST).map((nudge) => (
+      {nudges.slice(0, showsAll ? nudges.length : MOST).map((nudge) => (
         <span key={nudge.key} className={styles.nudge}>
           <button
             type="button"
@@ -46,7 +47,11 @@ export function Nudges({ nodes, now }: { nodes: readonly Node[]; now: number }) 
           <IconButton small icon="notifications_off" label={`Mute “${nudge.title}”`} onClick={() => muteNudge(nudge)} />
         </span>
       ))}
-      {more > 0 && <small>+{more} more</small>}
+      {more > 0 && (
+        <Button tone="plain" small aria-expanded={showsAll} onClick={() => setShowsAll(!showsAll)}>
+          {showsAll ? 'Show fewer' : `+${more} more`}
+        </Button>
+      )}
       {mutes.length > 0 && (
         <Button tone="plain" small onClick={() => setMutes([])}>
           Clear mutes

@@ -28,6 +28,11 @@ import { openDesk } from '../nodeList.tsx'
 
 const MOST_DESKS = 12
 
+export function tellNotMoved(error: unknown) {
+  console.error('[focus] an item could not be moved', error)
+  showNotice({ text: 'The new place could not be saved. Please try again.', icon: 'error' })
+}
+
 export async function moveItemToDesk(item: WorkItem): Promise<void> {
   const desks = useNodeStore
     .getState()
@@ -101,7 +106,7 @@ export function openItemMenu(event: MouseEvent, item: WorkItem): void {
   const desk = useNodeStore.getState().nodes.find((node) => node.id === parentId && node.kind === 'task')
   const rows = buildFocusItemMenuItems(
     item.detachedFromId || isTerminalWorkItemState(item.workItemState)
-      ? { open, moveToDesk: () => moveItemToDesk(item), copy: () => copy(item) }
+      ? { open, moveToDesk: () => moveItemToDesk(item).catch(tellNotMoved), copy: () => copy(item) }
       : {
           open,
           ...(desk && { openDesk: () => openDesk(desk.id) }),

@@ -1,5 +1,6 @@
 // A desk that somebody else shared to look at: the service would refuse every change, so nothing on it takes any.
 import { useEffect, useState } from 'react'
+import { setArrangeRule } from '../../desk/index.ts'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -7,6 +8,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './people.module.css'
 import { readDeskAccess } from './shareDesk.ts'
 
+const VIEW_ONLY = 'View only. Its owner decides who may change this desk.'
 const CANVAS = '[data-canvas-surface]'
 const WORLD = '[data-canvas-world]'
 /** The canvas, and lists, columns, tiles and single widgets in its place. */
@@ -50,6 +52,8 @@ export default function ViewOnlyDesk() {
   const mayOnlyLook = useMayOnlyLook()
   useEffect(() => {
     if (!mayOnlyLook) return
+    // Menus and commands would arrange it as well.
+    setArrangeRule(() => VIEW_ONLY)
     const still = () => {
       for (const world of document.querySelectorAll<HTMLElement>(WORLD)) if (!world.inert) world.inert = true
     }
@@ -92,6 +96,7 @@ export default function ViewOnlyDesk() {
     // Whatever types somewhere on the desk is stopped before it shows.
     for (const name of BLOCKED) addEventListener(name, onScreen, true)
     return () => {
+      setArrangeRule(null)
       watcher.disconnect()
       for (const world of document.querySelectorAll<HTMLElement>(WORLD)) world.inert = false
       removeEventListener('pointermove', onCarry, true)
@@ -103,7 +108,7 @@ export default function ViewOnlyDesk() {
   if (!mayOnlyLook) return null
   return (
     <p role="status" className={styles.viewOnly} data-testid="view-only-desk">
-      View only. Its owner decides who may change this desk.
+      {VIEW_ONLY}
     </p>
   )
 }

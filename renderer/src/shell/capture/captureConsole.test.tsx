@@ -83,6 +83,22 @@ test('opened with words it goes straight to filing, and an opening right after f
   expect(screen.getByLabelText('WHAT NEEDS YOU?')).toBeTruthy()
 })
 
+test('words that went through the filing, or were erased again, do not come back', async () => {
+  const field = () => screen.getByLabelText('WHAT NEEDS YOU?') as HTMLTextAreaElement
+  ask()
+  fireEvent.change(field(), { target: { value: 'call dana' } })
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  await pause()
+  fireEvent.keyDown(screen.getByLabelText('Title'), { key: 'Enter' })
+  await pause(1000)
+  ask()
+  expect(field().value).toBe('')
+  for (const value of ['m', '']) fireEvent.change(field(), { target: { value } })
+  act(useCaptureConsoleStore.getState().close)
+  ask()
+  expect(field().value).toBe('')
+})
+
 test('the bell counts what needs the user, keeps its number when asking fails, and is not there for nothing', async () => {
   let headline = 0
   core.answer({ workItems: { badgeCounts: () => ({ headline, byIntent: {} }) } })

@@ -6,6 +6,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
+import { openShareDialog, requestDeskShare } from '../../lib/services/shareDialog.ts'
 import { openShortcuts } from '../../lib/shortcuts/overlay.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type IntentKey, usePendingIntentStore } from '../../lib/stores/pendingIntents.ts'
@@ -215,7 +216,22 @@ function openFocusView() {
   if (shown.kind !== 'task' || shown.taskId !== taskId) goTask(taskId)
 }
 
-const view: Command[] = [
+function shareDesk() {
+  if (requestDeskShare()) return
+  const { nodes, activeTaskId } = useNodeStore.getState()
+  const desk = nodes.find(({ id }) => id === activeTaskId)
+  if (desk) openShareDialog({ kind: 'task', id: desk.id, title: desk.title || 'Untitled' })
+}
+
+const ofDesk: Command[] = [
+  {
+    id: 'desk:share',
+    label: 'Share this desk',
+    hint: 'With people, or by a link',
+    icon: 'ios_share',
+    words: 'invite send publish web together',
+    run: closing(shareDesk),
+  },
   {
     id: 'view:focus',
     label: 'Focus view',
@@ -256,7 +272,7 @@ const once = (make: () => readonly Command[]) => {
 }
 export const generalCommands = once(() => [...beginnings, ...places, ...sections(), ...others])
 /** Only while there is an active desk. */
-export const deskCommands = once(() => [...widgets(), ...view])
+export const deskCommands = once(() => [...widgets(), ...ofDesk])
 
 export function companionCommands(openBodyDouble: (() => unknown) | null, openSmartStack: (() => unknown) | null): Command[] {
   const rows: Command[] = []

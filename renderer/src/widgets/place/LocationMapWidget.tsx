@@ -20,6 +20,8 @@ export default function LocationMapWidget({ widget, inline }: WidgetBodyProps) {
   const { query, pin, label, zoom } = readLocation(widget.content)
   const [words, setWords] = useState(query)
   const [search, setSearch] = useState<Search>({ state: 'idle' })
+  /** Each place that is found is shown anew, also when it is the same one. */
+  const [finds, setFinds] = useState(0)
   const running = useRef<AbortController>(undefined)
   useEffect(() => () => running.current?.abort(), [])
 
@@ -41,7 +43,9 @@ export default function LocationMapWidget({ widget, inline }: WidgetBodyProps) {
       const found = await findPlace(asked, signal)
       if (signal.aborted) return
       setSearch(found ? { state: 'idle' } : { state: 'none', query: asked })
-      if (found) await save({ query: asked, zoom, ...found })
+      if (!found) return
+      setFinds((before) => before + 1)
+      await save({ query: asked, zoom, ...found })
     } catch (error) {
       if (!signal.aborted) setSearch({ state: 'failed', error: error instanceof Error ? error.message : String(error) })
     }
@@ -73,7 +77,7 @@ export default function LocationMapWidget({ widget, inline }: WidgetBodyProps) {
         )}
         {pin ? (
           <MapView
-            key={`${pin.lat} ${pin.lon}`}
+            key={`${pin.lat} ${pin.lon} ${finds}`}
             pin={pin}
             name={query}
             zoom={zoom}
@@ -84,7 +88,11 @@ export default function LocationMapWidget({ widget, inline }: WidgetBodyProps) {
         )}
         {pin && (
           <footer>
-            <span>{search.state === 'none' ? `No match for “${search.query}”` : label || 'Dropped pin'}</span>
+            <span>
+              {search.state === 'none' && `No match for “${search.query}”`}
+              {search.state === 'failed' && 'Couldn’t reach the map service'}
+              {(search.state === 'idle' || busy) && (label || 'Dropped pin')}
+            </span>
             <small>{ATTRIBUTION}</small>
           </footer>
         )}

@@ -21,7 +21,9 @@ const dropper = (globalThis as { EyeDropper?: new () => Dropper }).EyeDropper
 
 export default function ColorWidget({ widget, inline }: WidgetBodyProps) {
   const [stored, setText] = useTextDraft(widget, 300)
-  const text = stored || FIRST
+  /** A field that was emptied stays empty until something else is typed. */
+  const [emptied, setEmptied] = useState(false)
+  const text = stored || (emptied ? '' : FIRST)
   const { editable } = usePresentation()
   const [copied, setCopied] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -56,7 +58,10 @@ export default function ColorWidget({ widget, inline }: WidgetBodyProps) {
             aria-label="Hex"
             readOnly={!editable}
             value={text}
-            onChange={(event) => setText(event.target.value)}
+            onChange={(event) => {
+              setEmptied(!event.target.value)
+              setText(event.target.value)
+            }}
           />
         </div>
         <small>{described ?? 'invalid hex'}</small>

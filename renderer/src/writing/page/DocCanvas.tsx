@@ -74,6 +74,15 @@ export function DocCanvas({ showRuler }: { showRuler: boolean }) {
   )
 }
 
+/** Whoever comes back to a text sees where they were. In a new one that is its beginning. */
+function showCaret(editor: Editor): void {
+  const { selection, doc } = editor.state
+  if (editor.isDestroyed || selection.head <= (doc.firstChild?.nodeSize ?? 0)) return
+  const { node } = editor.view.domAtPos(selection.head)
+  const element = node instanceof HTMLElement ? node : node.parentElement
+  element?.scrollIntoView?.({ block: 'center' })
+}
+
 function WrittenText({ editor, className }: { editor: Editor; className: string }) {
   const place = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -83,6 +92,7 @@ function WrittenText({ editor, className }: { editor: Editor; className: string 
     // Whoever begins a document wants to write.
     if (editor.isEmpty && editor.isEditable && (!document.activeElement || document.activeElement === document.body))
       editor.commands.focus()
+    const back = requestAnimationFrame(() => showCaret(editor))
     // Files copied in the system's file manager are offered to whatever has the focus.
     const onOffer = (event: Event) => {
       const files = filesOfEvent(event)?.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType }))
@@ -92,6 +102,7 @@ function WrittenText({ editor, className }: { editor: Editor; className: string 
     }
     own.addEventListener(FILES_OFFERED, onOffer)
     return () => {
+      cancelAnimationFrame(back)
       own.removeEventListener(FILES_OFFERED, onOffer)
       editor.unmount()
     }

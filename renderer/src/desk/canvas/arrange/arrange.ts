@@ -4,7 +4,6 @@ import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
 import { drawnRect, looseWidgets, SECTION_INSET, SECTION_PALETTE, sectionSizeFor } from '../../../lib/deskGeometry/sections.ts'
 import { boundsOf } from '../../../lib/deskGeometry/view.ts'
-import { deskActions } from '../../../lib/services/deskActions.ts'
 import type { WidgetChangeOfMany } from '../../../lib/stores/widgetState.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../../lib/undo/undo.ts'
@@ -174,10 +173,4 @@ export async function groupInSection(widgets: readonly Widget[]) {
     setActive(section.id)
   })
   bumpLayoutVersion()
-}
-
-/** Shows the desk's conversation, once there is somebody to talk to. */
-export async function openDeskChat(): Promise<void> {
-  const { deskId } = store()
-  if (deskId) await deskActions().chat?.run(deskId)
 }
