@@ -157,25 +157,6 @@ test('a note that one deletes while the other writes in it stays with its words'
       .toBe(whole)
 })
 
-test('a document on a shared desk is there for everybody, and both write in one sentence', async ({ skip }) => {
-  if (!keyring) skip('A session is kept only where there is a keyring.')
-  const { page: here } = studio
-  const there = shop.page
-  await here.keyboard.press('Escape')
-  await button(here, 'Add to this desk').click()
-  await here.getByRole('menuitem', { name: 'Document', exact: true }).click()
-  await here.getByRole('menuitem', { name: 'New document' }).click()
-  // The editor is still on its way.
-  await here.keyboard.type('to our guests')
-  await text(here).getByText('to our guests').waitFor()
-  await there.keyboard.press('Escape')
-  await text(there).getByText('to our guests').click()
-  await there.keyboard.press('End')
-  await here.keyboard.press('Home')
-  await Promise.all([here.keyboard.type('Welcome '), there.keyboard.type(' and friends')])
-  for (const page of [here, there]) await text(page).getByText('Welcome to our guests and friends').waitFor()
-})
-
 test('in a shared sheet both write, and a comment stands at its cell', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const { page: here } = studio

@@ -52,7 +52,7 @@ export default {
     {
       name: 'the platform is reached by its contract',
       severity: 'error',
-      from: { path: '^main/', pathNot: ['^main/(platform|start)/', '^main/index.ts$', tests, '/testing.ts$'] },
+      from: { path: '^main/', pathNot: ['^main/(platform|start)/', '^main/index.ts$', tests] },
       to: { path: '^main/platform/', pathNot: '^main/platform/contract.ts$' },
     },
     { name: 'no circle', severity: 'error', from: {}, to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } } },

@@ -7,6 +7,7 @@ import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { useFocusSessionStore } from '../lib/stores/focusSession.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { desksFor, minutesByDesk, minutesByHour, summariseFocusSessions } from './insights/summary.ts'
 import { findRescheduleSlot, rescheduleMissedBlock } from './missed/reschedule.ts'
@@ -141,6 +142,10 @@ test('missed time finds a free place, and keeps its hour where a day is full', a
     ['create', day + 14 * 3_600_000, 'Pottery'],
     ['update', 'Pottery', 'missed'],
   ])
+  // One step takes back both, so that the old time is offered again.
+  core.answer({ timeBlocks: { delete: () => true } })
+  await useUndoStore.getState().undo()
+  expect(written.at(-1)).toEqual(['update', 'Pottery', 'planned'])
 })
 
 test('only what is dull, important and not begun asks for help', () => {

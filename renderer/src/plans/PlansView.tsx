@@ -15,7 +15,8 @@ import { useViewStore } from '../lib/view/viewStore.ts'
 import styles from './PlansView.module.css'
 import { messageOf } from './planStore.ts'
 
-const EMPTY = 'A plan is any folder that contains tasks. Create a folder, add tasks under it, and it shows up here with a timeline.'
+const EMPTY =
+  'A plan shows up here, with its timeline, as soon as it has a task. Make a new one, or choose “Make this a plan” in the menu of a room.'
 
 function PlanCard({ plan }: { plan: ProjectSummary }) {
   const goProject = useViewStore((state) => state.goProject)

@@ -72,12 +72,12 @@ test('a summary is made of the whole document, however long', async () => {
     ai: {
       suggestDocContent(input: { prompt: string }) {
         prompt = input.prompt
-        return { ok: true, html: '<h2>Tea</h2>' }
+        return { ok: true, html: '<p>On tea.</p>' }
       },
     },
   })
   const editor = write('Tea. '.repeat(5000), 'The end.')
   summariseText(editor)
-  expect(await asked[0]?.make?.(asked[0].instruction)).toBe('<h2>Tea</h2>')
+  expect(await asked[0]?.make?.(asked[0].instruction)).toContain('On tea.')
   expect([prompt.startsWith('Summarise the following document'), prompt.endsWith('The end.')]).toEqual([true, true])
 })

@@ -128,10 +128,12 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
       // The line that the editor adds to write on below a list or picture is nobody's change.
       onUpdate: ({ editor: own, transaction }) => transaction.docChanged && change.current(own.state.doc),
     })
-    if (!shared && !readOnly) {
-      recallSteps(documentId, made)
-      made.on('transaction', () => keepSteps(documentId, made.state))
-    }
+    // Before it is on the screen, it keeps no steps.
+    if (!shared && !readOnly)
+      made.once('mount', () => {
+        recallSteps(documentId, made)
+        made.on('transaction', () => keepSteps(documentId, made.state))
+      })
     return made
   })
   useEffect(() => () => editor.destroy(), [editor])

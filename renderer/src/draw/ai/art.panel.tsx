@@ -122,7 +122,7 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
         onChange={setMode}
         options={[
           { value: 'art', label: 'Vector art' },
-          { value: 'paint', label: 'Paint design', disabled: hasKey === false },
+          { value: 'paint', label: 'Paint design', tip: 'A painted design on a paint layer', disabled: hasKey === false },
         ]}
       />
       {hasKey === false && <small>Paint designs need your own OpenAI key; vector art works on this device.</small>}
@@ -159,4 +159,4 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
   )
 }
 
-export default { id: 'art', title: 'AI art', icon: 'auto_awesome', order: 90, sidePane: true, Body: ArtPanel } satisfies DrawPanel
+export default { id: 'art', title: 'OmbrixAssist', icon: 'auto_awesome', order: 90, sidePane: true, Body: ArtPanel } satisfies DrawPanel

@@ -119,6 +119,10 @@ export function parseDrawingPayload(value: unknown): ReadPayload | undefined {
   return { nodes, assets: doc.assets, swatches: doc.swatches, bounds: boundsOfNodes(nodes), artboard, dropped }
 }
 
+export function leftOut(count: number): string | undefined {
+  return count ? `${count} object${count === 1 ? '' : 's'} made in a newer OmbrixDraw ${count === 1 ? 'was' : 'were'} left out.` : undefined
+}
+
 const DEEPEST = 200
 export function remapSwatchRefs<Value>(value: Value, ids: ReadonlyMap<string, string>, depth = 0): Value {
   if (!ids.size || typeof value !== 'object' || value === null || depth > DEEPEST) return value

@@ -16,7 +16,7 @@ import { isItem, prepareDrawFile, prepareFiles } from '../files/prepare.ts'
 import { parseXml } from '../files/readSvg.ts'
 import type { PlaceItem } from '../tools/placing.ts'
 import type { PreparedPaste } from './insert.ts'
-import { parseDrawingPayload } from './payload.ts'
+import { leftOut, parseDrawingPayload } from './payload.ts'
 import { plainPictures } from './plainPictures.ts'
 
 export type Preparation = PreparedPaste | { error: string }
@@ -32,9 +32,6 @@ provideVectorReader((svg) => {
   return { objects: layers.flatMap(({ nodes }) => nodes), assets: { ...assets }, swatches: [], pictured }
 })
 
-export function leftOut(count: number): string | undefined {
-  return count ? `${count} object${count === 1 ? '' : 's'} made in a newer OmbrixDraw ${count === 1 ? 'was' : 'were'} left out.` : undefined
-}
 const joined = (...notes: readonly (string | undefined)[]): { note?: string } => {
   const note = notes.filter(Boolean).join(' ')
   return note ? { note } : {}
@@ -126,5 +123,10 @@ export async function prepareOffer(editor: DrawEditor, offer: ClipboardOffer): P
   const read = parseDrawingPayload({ kind: DRAWING_KIND, nodes: objects, assets, swatches })
   if (!read?.nodes.length) return { error: 'Nothing on the clipboard can be pasted into a drawing.' }
   const nodes = read.nodes.map((node) => measured(editor, node))
-  return { nodes, assets: await plainPictures(read.assets), swatches: read.swatches, ...joined(...converted.lossy.slice(0, 3)) }
+  return {
+    nodes,
+    assets: await plainPictures(read.assets),
+    swatches: read.swatches,
+    ...joined(...converted.lossy.slice(0, 3), leftOut(read.dropped)),
+  }
 }

@@ -47,6 +47,6 @@ export const currentFill = (state: DrawStudioState): DrawPaint => (sharedFill(st
 export const currentStroke = (state: DrawStudioState): DrawStroke | undefined => (sharedStroke(state) ?? state).stroke
 export const selectionSuffix = (state: SelectionState): string => {
   const { length } = selectedObjects(state)
-  if (length === 0) return ' — next shape'
-  return length > 1 ? ` — ${length} selected` : ''
+  if (length === 0) return ' (next shape)'
+  return length > 1 ? ` (${length} selected)` : ''
 }

@@ -8,7 +8,7 @@ import { nameFromText } from '../../../../shared/snippets/summary.ts'
 import type { InsertTarget } from '../../lib/pastePayload/insertOffer.ts'
 import { keepInserted } from '../clipboard/clipboard.ts'
 import { atTop, centredAt, pasteDrawingNodes } from '../clipboard/insert.ts'
-import { boundsOfNodes, mergeDrawingAssets, parseDrawingPayload, partsOfSelection } from '../clipboard/payload.ts'
+import { boundsOfNodes, leftOut, mergeDrawingAssets, parseDrawingPayload, partsOfSelection } from '../clipboard/payload.ts'
 import { plainPictures } from '../clipboard/plainPictures.ts'
 import type { DrawEditor } from '../core/editor.ts'
 
@@ -57,7 +57,9 @@ export function drawTarget(editor: DrawEditor, at?: DrawPoint): InsertTarget<'dr
         return { doc: atTop(merged.doc, placed), ids: placed.map(({ id }) => id) }
       }
       const error = keepInserted(editor, insert(), at ? 'Drop' : 'Insert snippet', 'insert')
-      return error === undefined ? true : { declined: error }
+      if (error !== undefined) return { declined: error }
+      const note = leftOut(read.dropped)
+      return note === undefined || { lossy: [note] }
     },
   }
 }

@@ -9,6 +9,8 @@ export interface Option<T extends string> {
   value: T
   label: string
   icon?: string
+  /** More than its label says. Only of segments. */
+  tip?: string
   disabled?: boolean
 }
 interface Props<T extends string> {
@@ -67,7 +69,7 @@ export function Segmented<T extends string>({ value, options, onChange, label, c
           role="radio"
           aria-checked={option.value === value}
           aria-label={iconsOnly ? option.label : undefined}
-          data-tip={iconsOnly ? option.label : undefined}
+          data-tip={option.tip ?? (iconsOnly ? option.label : undefined)}
           tabIndex={option.value === reachable(value, options) ? 0 : -1}
           disabled={option.disabled}
           className={join(styles.segment, option.value === value && styles.on)}

@@ -16,9 +16,10 @@ export interface InsertTarget<K extends SnippetKind> {
   size?: { w: number; h: number }
   theme?: SlideTheme
   verb?: 'paste' | 'drop'
-  /** False, or why not, when it was not taken. */
-  insert(body: BodyOf<K>): boolean | { declined: string } | Promise<boolean | { declined: string }>
+  insert(body: BodyOf<K>): Insertion | Promise<Insertion>
 }
+/** False, or why not, when it was not taken; what stayed behind of it, when not all of it was. */
+type Insertion = boolean | { declined: string } | { lossy: readonly string[] }
 export type InsertAnswer = { ok: true; lossy: readonly string[] } | { ok: false; reason: string }
 
 /** A picture whose size nobody knew keeps its proportions in the width it was given. */
@@ -52,7 +53,8 @@ export async function insertOffer<K extends SnippetKind>(offer: ClipboardOffer, 
   if (!converted.ok) return converted
   const answer = await target.insert(await withStoredPictures(converted.body))
   if (answer === true) return { ok: true, lossy: converted.lossy }
-  return { ok: false, reason: answer ? answer.declined : 'Nothing was inserted.' }
+  if (!answer) return { ok: false, reason: 'Nothing was inserted.' }
+  return 'declined' in answer ? { ok: false, reason: answer.declined } : { ok: true, lossy: [...answer.lossy, ...converted.lossy] }
 }
 
 export async function insertBody<K extends SnippetKind>(body: SnippetBody, target: InsertTarget<K>): Promise<InsertAnswer> {

@@ -1,12 +1,13 @@
 // Finds new time for what was planned and never happened. The old block keeps its honest record.
 
+import { counted } from '../../../../shared/counted.ts'
 import { findFreeWindows, nextDay } from '../../../../shared/planner/freeTime.ts'
 import type { PlannerSettings } from '../../../../shared/planner/settings.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { getPlannerSettings } from '../../calendar/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
-import { useUndoStore } from '../../lib/undo/undo.ts'
+import { recordUndo, useUndoStore } from '../../lib/undo/undo.ts'
 
 const LEAST_MIN = 15
 const DAYS_AHEAD = 8
@@ -33,10 +34,23 @@ export function findRescheduleSlot(
 }
 
 /** First the new time, then the mark: a failure between them loses nothing. */
-async function move({ id, taskId, title, meeting }: TimeBlock, slot: Slot): Promise<void> {
+async function move({ id, taskId, title, meeting, status }: TimeBlock, slot: Slot): Promise<void> {
   const { create, update } = useTimeBlockStore.getState()
+  const mark = () => update(id, { status: 'missed' })
   await create({ taskId, title, meeting, origin: 'manual', ...slot })
-  await update(id, { status: 'missed' })
+  await mark()
+  // Undone, it is offered again at the next launch.
+  recordUndo({ label: 'Missed block', undo: () => update(id, { status }), redo: mark })
+}
+
+async function inOneStep(label: string, work: () => Promise<void>): Promise<void> {
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  try {
+    await work()
+  } finally {
+    endBatch(label)
+  }
 }
 
 export async function rescheduleMissedBlock(block: TimeBlock, dayStart: number): Promise<void> {
@@ -44,7 +58,7 @@ export async function rescheduleMissedBlock(block: TimeBlock, dayStart: number):
   const found = findRescheduleSlot(blocks, [], dayStart, block.durationMin, getPlannerSettings(), Date.now())
   const old = new Date(block.startMs)
   const sameTime = new Date(dayStart).setHours(old.getHours(), old.getMinutes(), 0, 0)
-  await move(block, found ?? { startMs: sameTime, durationMin: block.durationMin })
+  await inOneStep('Rescheduled 1 missed block', () => move(block, found ?? { startMs: sameTime, durationMin: block.durationMin }))
 }
 
 /** The number of those that found a place in the coming days. */
@@ -65,12 +79,8 @@ export async function rescheduleAllMissedBlocks(missed: readonly TimeBlock[]): P
       break
     }
   }
-  const { beginBatch, endBatch } = useUndoStore.getState()
-  beginBatch()
-  try {
+  await inOneStep(`Rescheduled ${counted(moves.length, 'missed block')}`, async () => {
     for (const [block, slot] of moves) await move(block, slot)
-  } finally {
-    endBatch(`Rescheduled ${moves.length} missed blocks`)
-  }
+  })
   return moves.length
 }

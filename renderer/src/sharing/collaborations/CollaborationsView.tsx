@@ -112,7 +112,7 @@ export default function CollaborationsView() {
       {isLoading && !rows.length && <p className={styles.quiet}>Loading…</p>}
       {items !== null && !rows.length && !isLoading && !error && (
         <EmptyState icon="groups" title="Nothing shared live yet.">
-          Right-click a desk in the sidebar and choose <b>Share…</b>, or a folder in Files and choose <b>Collaborate live</b>. Anything
+          Right-click a desk under <b>Desks</b> and choose <b>Share…</b>, or a folder in Files and choose <b>Collaborate live</b>. Anything
           shared with you shows up here.
         </EmptyState>
       )}

@@ -92,12 +92,12 @@ export default function CaptureConsole() {
     return () => clearTimeout(leaving.current)
   }, [opening, initialText, initialNotes, source])
 
-  // Words that came from elsewhere are still there; the user's own, and what was added to the others, would be lost.
-  const isOwn = text.trim() !== initialText.trim() || notes !== initialNotes
-  useEffect(() => {
-    if (isOwn) keepUnfiled({ text, notes })
-  }, [isOwn, text, notes])
-
+  /** What the user writes is kept from the first letter on. Words that came from elsewhere are still there. */
+  const write = (words: Words) => {
+    setText(words.text)
+    setNotes(words.notes)
+    keepUnfiled(words)
+  }
   const next = () => text.trim() && setReview(text.trim())
   const fileAsTyped = async () => {
     if (!text.trim() || busy) return
@@ -129,8 +129,7 @@ export default function CaptureConsole() {
     else next()
   }
   const onFiled = () => {
-    setText('')
-    setNotes('')
+    write(NOTHING)
     setReview(null)
     // Opened again meanwhile, it stays.
     leaving.current = setTimeout(close, AFTERGLOW)
@@ -161,7 +160,7 @@ export default function CaptureConsole() {
         <>
           <div className={styles.fields}>
             <label htmlFor="capture-title">WHAT NEEDS YOU?</label>
-            <TitleField field={field} value={text} onChange={setText} onKeyDown={onKeyDown} />
+            <TitleField field={field} value={text} onChange={(typed) => write({ text: typed, notes })} onKeyDown={onKeyDown} />
             <label htmlFor="capture-notes">NOTES</label>
             <textarea
               id="capture-notes"
@@ -169,7 +168,7 @@ export default function CaptureConsole() {
               rows={2}
               value={notes}
               placeholder="Anything worth keeping with it — links, names, what you already know"
-              onChange={({ target }) => setNotes(target.value)}
+              onChange={({ target }) => write({ text, notes: target.value })}
               onKeyDown={onKeyDown}
             />
             {error && <p role="alert">{error}</p>}

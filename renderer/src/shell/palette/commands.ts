@@ -290,9 +290,9 @@ export function companionCommands(openBodyDouble: (() => unknown) | null, openSm
     rows.push({
       id: 'companion:smart-stack',
       label: 'Smart Stack',
-      hint: 'What to do next, in order',
-      icon: 'stacks',
-      words: 'next plan order',
+      hint: 'Finds work widgets that belong together',
+      icon: 'hub',
+      words: 'group sections sort order tidy',
       run: closing(openSmartStack),
     })
   }
