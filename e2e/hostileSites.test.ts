@@ -12,6 +12,8 @@ let application: Application
 let outside: Server
 let inside: Server
 const reached: string[] = []
+/** What sites have asked of their own server. */
+const asked: string[] = []
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-hostile-'))
 const portOf = (server: Server) => (server.address() as AddressInfo).port
 const inPage = <T>(code: string) => application.page.evaluate(code) as Promise<T>
@@ -57,6 +59,7 @@ beforeAll(async () => {
     socket.destroy()
   })
   outside = createServer(({ url = '' }, response) => {
+    asked.push(url)
     if (url.startsWith('/redirect?')) return response.writeHead(307, { location: url.slice('/redirect?'.length) }).end()
     const file = url.endsWith('.zip') && { 'content-type': 'application/zip', 'content-disposition': 'attachment' }
     response.writeHead(200, { 'content-type': 'text/html', ...file }).end(url === '/attack' ? attack() : (PAGES[url] ?? url))
@@ -109,8 +112,9 @@ test('a file leaves what was typed alone, and a site that closes itself can be o
   const { guest } = await openDeskWith(outside, '/letter')
   await expect.poll(() => ask(guest, 'document.title')).toBe('Letter')
   await ask(guest, `document.querySelector('textarea').value = 'Dear Ada'; document.querySelector('a').click()`)
-  await application.page.waitForTimeout(1000)
-  expect(await ask(guest, `document.querySelector('textarea').value`)).toBe('Dear Ada')
+  await expect.poll(() => asked).toContain('/kiln.zip')
+  // Had the file taken the place of the page, nobody would answer here.
+  expect(await ask(guest, `fetch('/after').then(() => document.querySelector('textarea').value)`)).toBe('Dear Ada')
   // What is left when it calls close(), which the browser allows only some.
   await inPage(`__zvWebPages.card(${guest}).element.remove()`)
   await application.page.getByRole('button', { name: 'Open it again' }).click()

@@ -95,7 +95,9 @@ test('they talk: a thread, a reaction, a file, and a line that breaks off', asyn
   const notes = { name: 'glaze.txt', mimeType: 'text/plain', buffer: Buffer.from('Two parts ash.') }
   await there.locator('section input[type=file]').setInputFiles(notes)
   await there.getByText('glaze.txt').waitFor()
-  await say(there, 'The recipe')
+  // The words go on in the field: whoever has chosen a file types and sends.
+  await there.keyboard.type('The recipe')
+  await there.keyboard.press('Enter')
   await message(here, 'The recipe').getByText('glaze.txt').waitFor()
 
   line.cut()

@@ -1,4 +1,5 @@
 // What two people share is one thing: the same words for both, wherever they open it, also after a restart and under each other's hands.
+import { connect, createServer, type Socket } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
@@ -12,6 +13,42 @@ let ben: TestPerson
 let studio: Application
 let shop: Application
 let env: Record<string, string>
+let line: Awaited<ReturnType<typeof startLine>>
+
+/** The way to a service, which can be cut. */
+async function startLine(address: string) {
+  const { hostname, port } = new URL(address)
+  const open = new Set<Socket>()
+  let isCut = false
+  const server = createServer((near) => {
+    if (isCut) return void near.destroy()
+    const far = connect(Number(port), hostname)
+    for (const [from, to] of [
+      [near, far],
+      [far, near],
+    ] as const) {
+      open.add(from)
+      from.pipe(to)
+      from.on('error', () => to.destroy()).on('close', () => open.delete(from) && to.destroy())
+    }
+  })
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  const own = server.address()
+  return {
+    url: `http://127.0.0.1:${typeof own === 'object' && own ? own.port : 0}`,
+    cut() {
+      isCut = true
+      for (const socket of open) socket.destroy()
+    },
+    mend() {
+      isCut = false
+    },
+    stop() {
+      this.cut()
+      server.close()
+    },
+  }
+}
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const inPage = <T>(page: Page, code: string) => page.evaluate(code) as Promise<T>
@@ -35,6 +72,31 @@ async function shareWith(page: Page, { email }: TestPerson): Promise<void> {
   await page.getByTestId('people-share').click()
 }
 
+/** Puts a new picture into Files and gives its id; one without order in it takes several pieces to send. */
+const newPicture = (page: Page, name: string, [width, height]: [number, number], isLarge = false) =>
+  inPage<string>(
+    page,
+    `(async () => {
+      const canvas = new OffscreenCanvas(${width}, ${height})
+      const pen = canvas.getContext('2d')
+      pen.fillStyle = 'teal'
+      pen.fillRect(0, 0, ${width}, ${height})
+      if (${isLarge}) {
+        const noise = pen.createImageData(${width}, ${height})
+        for (let at = 0; at < noise.data.length; at++) noise.data[at] = at % 4 === 3 ? 255 : Math.random() * 256
+        pen.putImageData(noise, 0, 0)
+      }
+      const blob = await canvas.convertToBlob()
+      const buffer = new Uint8Array(await blob.arrayBuffer())
+      return (await api.files.ingestBuffer({ buffer, originalName: '${name}', mimeType: 'image/png' })).id
+    })()`,
+  )
+const widthOf = (page: Page, place: string) =>
+  inPage<number>(
+    page,
+    `Math.max(0, ...[...document.querySelectorAll('${place}')].map((picture) => picture.complete ? picture.naturalWidth : 0))`,
+  )
+
 beforeAll(async () => {
   ;[services, keyring] = await Promise.all([startServices(), startKeyring()])
   if (!keyring) return
@@ -43,13 +105,15 @@ beforeAll(async () => {
     services.signUp({ firstName: 'Ben', lastName: 'Holm' }),
   ])
   env = { ...keyring.env, OMBRI_E2E_REQUIRE_ACCOUNT: '1' } as Record<string, string>
-  studio = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.first.url } })
+  line = await startLine(services.first.url)
+  studio = await startApplication({ env: { ...env, ZV_SIGNAL_URL: line.url } })
   shop = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.second.url } })
   await Promise.all([logIn(studio.page, ada), logIn(shop.page, ben)])
 }, 240_000)
 afterAll(async () => {
   await Promise.all([studio?.end(), shop?.end()])
   keyring?.end()
+  line?.stop()
   await services?.stop()
 })
 
@@ -79,21 +143,25 @@ test('a shared document stays one document: written by both, opened from where i
 
   // Elsewhere than in its editor, as on a desk.
   await go(here, { kind: 'home' })
+  const picture = await newPicture(here, 'Table.png', [640, 360])
   await inPage(
     here,
     `api.documents.get('${id}').then(({ body, bodyRev }) => {
       const next = JSON.parse(JSON.stringify(body).replace('Soup and bread', 'Soup and bread, twice'))
+      const text = next.doc ?? next
+      text.content.push({ type: 'image', attrs: { src: 'zv-file://${picture}' } })
       return api.documents.updateBody('${id}', next, bodyRev)
     })`,
   )
   await text(there).getByText('Soup and bread, twice').waitFor()
+  await expect.poll(() => widthOf(there, '[data-testid=doc-text] img'), { timeout: 60_000 }).toBe(640)
 
   const { folder } = studio
   await studio.stop()
   await text(there).click()
   await there.keyboard.press('Control+End')
   await there.keyboard.type('!')
-  studio = await startApplication({ folder, env: { ...env, ZV_SIGNAL_URL: services.first.url } })
+  studio = await startApplication({ folder, env: { ...env, ZV_SIGNAL_URL: line.url } })
   const again = studio.page
   await logIn(again, ada, true)
   await go(again, { kind: 'documents' })
@@ -114,8 +182,8 @@ test('a note that one deletes while the other writes in it stays with its words'
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const { page: here } = studio
   const there = shop.page
-  await go(here, { kind: 'home' })
-  await button(here, 'Make your first desk').click()
+  await go(here, { kind: 'desks' })
+  await button(here, 'New desk').first().click()
   await here.getByLabel('Name').fill('Opening night')
   await button(here, 'Create desk').click()
   await here.getByTestId('desk-canvas').waitFor()
@@ -155,6 +223,74 @@ test('a note that one deletes while the other writes in it stays with its words'
     await expect
       .poll(() => inPage(page, `api.widgets.listByTask('${deskId}').then((list) => list.map(({ content }) => content).join('|'))`))
       .toBe(whole)
+})
+
+/** A PDF of one page, with a line across it. */
+function pdfFile(): string {
+  const parts = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R/Resources<<>>>>',
+    '<</Length 37>>stream\n8 w 20 20 m 280 180 l 1 0 0 RG S     \nendstream',
+  ]
+  const starts: number[] = []
+  let text = '%PDF-1.4\n'
+  parts.forEach((part, at) => {
+    starts.push(text.length)
+    text += `${at + 1} 0 obj${part}endobj\n`
+  })
+  const rows = starts.map((start) => `${String(start).padStart(10, '0')} 00000 n \n`).join('')
+  return `${text}xref\n0 5\n0000000000 65535 f \n${rows}trailer<</Size 5/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`
+}
+test('pictures, files and documents with pictures on a shared desk are there for everybody, also when the line was cut', async ({
+  skip,
+}) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const { page: here } = studio
+  const there = shop.page
+  const deskId = await inPage<string>(here, `api.nodes.create({ kind: 'task', title: 'Exhibition' }).then(({ id }) => id)`)
+  const put = (kind: string, title: string, content: string, at: number) =>
+    inPage(
+      here,
+      `api.widgets.create(${JSON.stringify({ taskId: deskId, kind, title, content, x: at * 340, y: 0, width: 320, height: 300 })})`,
+    )
+  await put('file', 'Hall.png', await newPicture(here, 'Hall.png', [900, 600]), 0)
+  const pdf = await inPage<string>(
+    here,
+    `api.files.ingestBuffer({ buffer: new TextEncoder().encode(${JSON.stringify(pdfFile())}), originalName: 'Plan.pdf', mimeType: 'application/pdf' }).then(({ id }) => id)`,
+  )
+  await put('file', 'Plan.pdf', pdf, 1)
+  const shown = await newPicture(here, 'Poster.png', [500, 400])
+  const body = {
+    type: 'doc',
+    content: [
+      { type: 'paragraph', content: [{ type: 'text', text: 'The poster' }] },
+      { type: 'image', attrs: { src: `zv-file://${shown}` } },
+    ],
+  }
+  const document = await inPage<string>(
+    here,
+    `api.documents.create(${JSON.stringify({ docType: 'doc', title: 'Poster', body })}).then(({ id }) => id)`,
+  )
+  await put('doc', 'Poster', document, 2)
+  await inPage(here, '__zvNodes.getState().refresh()')
+  await go(here, { kind: 'task', taskId: deskId })
+  await here.getByTestId('desk-context-trigger').click()
+  await here.getByTestId('desk-context-share').click()
+  await shareWith(here, ben)
+  await here.getByText('Shared with 1 person.').waitFor()
+  await here.keyboard.press('Escape')
+
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Exhibition').click()
+  await expect.poll(() => widthOf(there, '[data-widget-kind=file] img'), { timeout: 60_000 }).toBe(900)
+  await there.getByAltText('Page 1 of 1').waitFor()
+  await expect.poll(() => widthOf(there, '[data-widget-kind=doc] img'), { timeout: 60_000 }).toBe(500)
+
+  line.cut()
+  await put('file', 'Night.png', await newPicture(here, 'Night.png', [1100, 700], true), 3)
+  line.mend()
+  await expect.poll(() => widthOf(there, '[data-widget-kind=file] img'), { timeout: 90_000 }).toBe(1100)
 })
 
 test('in a shared sheet both write, and a comment stands at its cell', async ({ skip }) => {

@@ -3,7 +3,7 @@ import type { Result } from '../../shared/records/common.ts'
 import type { FileRecord } from '../../shared/records/file.ts'
 import type { PdfRun } from '../../shared/records/pdf.ts'
 import type { FirstSheet } from '../../shared/sheets/cellsBlock.ts'
-import { call, number, object, optional, type Page, string } from '../family.ts'
+import { call, event, number, object, optional, type Page, string } from '../family.ts'
 
 export interface Thumbnail {
   base64: string
@@ -17,6 +17,9 @@ export interface SuggestedTags {
   tags: { name: string; isNew: boolean; reason: string }[]
 }
 
+/** What stays is too large to travel, or a program or web page. */
+export type Arrival = 'here' | 'on its way' | 'stays' | 'gone'
+
 export const files = {
   ingestPath: call<(path: string) => FileRecord>([string]),
   ingestBuffer: call<(file: { buffer: Uint8Array; originalName: string; mimeType?: string; parentId?: string | null }) => FileRecord>(
@@ -24,6 +27,10 @@ export const files = {
     { large: true },
   ),
   get: call<(id: string) => FileRecord | null>([string]),
+  /** Where the bytes are of a file that something shown here names. */
+  arrival: call<(id: string) => Arrival>([string]),
+  /** Its bytes have come from another device or person. */
+  onArrived: event<[id: string]>('files:arrived'),
   delete: call<(id: string) => boolean>([string]),
   /** Null for kinds without words. */
   extractText: call<(id: string) => string | null>([string]),

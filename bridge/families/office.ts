@@ -1,6 +1,7 @@
 // Word files, PDF, pictures to insert.
 import type { SheetBody } from '../../shared/sheets/body.ts'
 import type { SlideDeck } from '../../shared/slides/types.ts'
+import type { MarkedComment } from '../../shared/writing/commentMarks.ts'
 import type { HeadingStyles } from '../../shared/writing/headingStyles.ts'
 import type { DocPageSetup } from '../../shared/writing/pageSetup.ts'
 import { call, object, type Page } from '../family.ts'
@@ -12,6 +13,8 @@ export interface DocumentExport {
   title?: string
   page?: DocPageSetup
   headingStyles?: HeadingStyles
+  /** For Word files: those whose marks stand in the markup. */
+  comments?: readonly MarkedComment[]
 }
 /** Without `error` the user has cancelled. `notKept`: by kind and count, for the user to read. */
 export type WordImport = { ok: true; html: string; fileName: string; page?: DocPageSetup; notKept?: string } | { ok: false; error?: string }

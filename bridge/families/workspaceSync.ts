@@ -1,6 +1,6 @@
 // What sync has sent, received and still owes.
 import type { PendingChanges, SyncItemType } from '../../shared/sync/items.ts'
-import { any, call, number, type Page, string } from '../family.ts'
+import { any, call, number, object, type Page, string } from '../family.ts'
 
 export interface AppliedItems {
   applied: number
@@ -15,6 +15,22 @@ export interface FileBytes {
 export interface FilePlace {
   id: string
   orgId: string
+}
+export interface Carried {
+  /** The last refusal, 0 without an answer, 200 when all went well. */
+  status: number
+  hasCarried: boolean
+  /** More would go at once. */
+  isUnfinished: boolean
+  /** Files that are shown here and have not arrived. */
+  waiting: number
+}
+export interface DocumentFiles {
+  /** Of the shared document. */
+  id: string
+  named: readonly string[]
+  /** Put in here, by this person. */
+  own: readonly string[]
 }
 export interface PassBegun {
   /** The address of another account that this workspace was synced with; null when the pass may begin. */
@@ -34,6 +50,9 @@ export const workspaceSync = {
   filesToSend: call<() => FilePlace[]>([]),
   noteFileSent: call<(id: string) => void>([string]),
   filesToFetch: call<() => FilePlace[]>([]),
+  /** Sends and fetches the files of all shared desks; the headers say who asks. */
+  carryDeskFiles: call<(headers: Record<string, string>) => Carried>([object]),
+  carryDocumentFiles: call<(files: DocumentFiles, headers: Record<string, string>) => Carried>([object, object]),
   advanceBaseRev: call<Push>(pushed, { channel: 'workspace:advanceBaseRev' }),
   pending: call<() => PendingChanges>([], { channel: 'workspace:pending' }),
   markPushed: call<Push>(pushed, { channel: 'workspace:markPushed' }),
@@ -59,6 +78,8 @@ export const workspaceSync = {
   stampSharedDesk: call<(rootId: string) => string[]>([string], { channel: 'workspace:stampSharedDesk' }),
   adoptSharedDesk: call<(rootId: string) => boolean>([string], { channel: 'workspace:adoptSharedDesk' }),
   pruneSharedDesk: call<(rootId: string) => number>([string], { channel: 'workspace:pruneSharedDesk' }),
+  /** The organisations whose documents stand on a desk: these stay behind when it is shared. */
+  orgsOfDocumentsOn: call<(rootId: string) => string[]>([string]),
   localSharedRoots: call<() => string[]>([], { channel: 'workspace:localSharedRoots' }),
   fileBytesForPush: call<(id: string) => FileBytes | null>([string], { channel: 'workspace:fileBytesForPush' }),
   hasLocalFileBytes: call<(id: string) => boolean>([string], { channel: 'workspace:hasLocalFileBytes' }),

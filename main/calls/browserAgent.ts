@@ -1,5 +1,5 @@
 import type { browserAgent } from '../../bridge/families/browserAgent.ts'
-import { deliverFindings } from '../web/agent/deliver.ts'
+import { planFindingsDelivery } from '../web/agent/deliver.ts'
 import { runBrowserAgent } from '../web/agent/drive.ts'
 import { answerConsent, steerAgentRun, stopAgentRun } from '../web/agent/runs.ts'
 import { listConsent, revokeConsent } from '../web/consent/consent.ts'
@@ -15,7 +15,7 @@ export const handlers: Handlers<typeof browserAgent> = {
   stop: stopAgentRun,
   steer: steerAgentRun,
   consent: (runId, granted, remember) => answerConsent(runId, { granted, remember }),
-  deliver: deliverFindings,
+  deliver: planFindingsDelivery,
   listConsent,
   revokeConsent,
 }

@@ -1,5 +1,6 @@
 // Passes what the records report on to the windows.
 import { documents } from '../../bridge/families/documents.ts'
+import { files } from '../../bridge/families/files.ts'
 import { flows } from '../../bridge/families/flows.ts'
 import { snippets } from '../../bridge/families/snippets.ts'
 import { tables } from '../../bridge/families/tables.ts'
@@ -11,6 +12,7 @@ import { tellWindows } from './events.ts'
 export function passNoticesOn(): () => void {
   const removers = [
     onNotice('documentBodyChanged', (id, bodyRev) => tellWindows(documents.onChanged, id, bodyRev)),
+    onNotice('fileChanged', (id, hasNewBytes) => hasNewBytes && tellWindows(files.onArrived, id)),
     onNotice('tableRowsChanged', (id) => tellWindows(tables.onRowsChanged, id)),
     onNotice('tableChanged', (id) => tellWindows(tables.onChanged, id)),
     onNotice('automationChanged', (kind) => tellWindows(flows.onAutomationChanged, kind as AutomationKind)),

@@ -76,6 +76,15 @@ export function getFile(id: string): FileRecord | null {
     `SELECT id, original_name AS originalName, mime_type AS mimeType, size_bytes AS sizeBytes, ext, created_at AS createdAt, parent_id AS parentId
      FROM zv_files WHERE id = ?`,
   ).get(id)
+  return row ? rowToFile(row) : getSharedFile(id)
+}
+
+/** One that others brought to a shared desk or document: it is shown there and stands in nobody else's Files. */
+function getSharedFile(id: string): FileRecord | null {
+  const row = sql<[string], FileRow>(
+    `SELECT id, name AS originalName, mime_type AS mimeType, size_bytes AS sizeBytes, ext, noted_at AS createdAt, NULL AS parentId
+     FROM shared_files WHERE id = ? AND state IN ('there', 'stays') LIMIT 1`,
+  ).get(id)
   return row ? rowToFile(row) : null
 }
 
@@ -92,8 +101,7 @@ export function insertFileRow({ updatedAt, ...meta }: FileRow & { updatedAt?: nu
 /** Removes the file for good. The row goes first: bytes without a row harm nobody, a row without bytes shows a broken file. */
 export async function deleteFile(id: string): Promise<boolean> {
   const file = getFile(id)
-  if (!file) return false
-  sql('DELETE FROM zv_files WHERE id = ?').run(id)
+  if (!file || !sql('DELETE FROM zv_files WHERE id = ?').run(id).changes) return false
   notify('fileChanged', id, false)
   await fileBlobs.remove(id, file.ext)
   return true

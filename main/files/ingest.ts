@@ -3,6 +3,7 @@ import { copyFile, mkdir, open, readFile, rename, rm, stat } from 'node:fs/promi
 import { basename, extname } from 'node:path'
 import { newId } from '../../shared/newId.ts'
 import type { FileRecord } from '../../shared/records/file.ts'
+import { PROGRAM } from '../../shared/sync/sharedFiles.ts'
 import { dialogParent } from '../calls/dialogs.ts'
 import { fileBlobs, fileStoreMimeFromExt, filesDir, getFile, insertFileRow, storedExtension } from '../db/files.ts'
 import { downsampleImage, isDownsampleable, MIN_BYTES_TO_BOTHER } from '../db/pictures.ts'
@@ -105,9 +106,6 @@ export async function pickAndIngestFile({ title = 'Choose a file', defaultPath, 
   const found = path ? await stat(path).catch(() => null) : null
   return path && found?.isFile() ? ingestFromPath(path) : null
 }
-
-const PROGRAM =
-  /^\.(?:exe|msi|bat|cmd|com|scr|pif|ps1|vbs|vbe|jse?|wsf|hta|jar|lnk|url|reg|app|command|tool|sh|bash|zsh|run|bin|appimage|desktop|pyw?|pl|rb|deb|rpm|pkg|mpkg|dmg|terminal|workflow|scpt|applescript|msc|cpl|inf|wsh?|vb|psm1|xll|jnlp|msix|appx|application|chm|flatpakref)$/
 
 /** A stored program may have come from somebody else through a shared folder. */
 async function mayStart(name: string): Promise<boolean> {

@@ -7,6 +7,7 @@ import { getFile } from '../db/files.ts'
 import { getWidgetFile } from '../db/widgetFiles.ts'
 import { getWidget } from '../db/widgets.ts'
 import type { AddressReply, AddressRequest } from '../platform/contract.ts'
+import { arrivalOf } from '../sync/sharedFiles.ts'
 import { composeCustomWidgetDocument, cspFor } from '../web/customWidget/document.ts'
 
 export const LOCAL_FILE_PARTITION = 'zv-local-files'
@@ -18,10 +19,21 @@ export async function refuseWeb(): Promise<AddressReply> {
   return say(403, 'This view opens files from this computer only.')
 }
 
+/** A picture in place of the one that is still to come: text, slides and designs show it where that one will stand. */
+function sayWhereItIs(id: string): AddressReply {
+  const arrival = arrivalOf(id)
+  if (arrival === 'gone' || arrival === 'here') return say(404, 'Not found')
+  const words = arrival === 'stays' ? 'Stays with whoever added it' : 'On its way'
+  const body = `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180" viewBox="0 0 320 180">
+<rect x="1" y="1" width="318" height="178" rx="8" fill="#8888" fill-opacity=".12" stroke="#888" stroke-opacity=".5" stroke-dasharray="4 4"/>
+<text x="160" y="95" text-anchor="middle" font-family="system-ui, sans-serif" font-size="15" fill="#888">${words}</text></svg>`
+  return { status: 200, headers: { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'no-store' }, body }
+}
+
 export async function serveStoredFile({ host }: AddressRequest): Promise<AddressReply> {
   try {
     const file = getFile(host)
-    if (!file || !existsSync(file.storedPath)) return say(404, 'Not found')
+    if (!file || !existsSync(file.storedPath)) return sayWhereItIs(host)
     return {
       status: 200,
       headers: { 'Content-Type': file.mimeType ?? 'application/octet-stream', 'Cache-Control': 'no-cache' },

@@ -65,6 +65,8 @@ async function loadCore() {
     workspaceOwner,
     session,
     widgetLinks,
+    files,
+    sharedFiles,
     contract,
   ] = await Promise.all([
     import('../db/database.ts'),
@@ -89,6 +91,8 @@ async function loadCore() {
     import('./workspaceOwner.ts'),
     import('../db/session.ts'),
     import('../db/widgetLinks.ts'),
+    import('../db/files.ts'),
+    import('./sharedFiles.ts'),
     import('../platform/contract.ts'),
   ])
   return {
@@ -114,6 +118,8 @@ async function loadCore() {
     ...workspaceOwner,
     ...session,
     ...widgetLinks,
+    ...files,
+    ...sharedFiles,
     setPlatform: contract.setPlatform,
   }
 }
@@ -177,6 +183,7 @@ export class TestDevice {
       'sync_waiting',
       'sync_bases',
       'sync_meta',
+      'shared_files',
       'doc_snapshots',
       'wi_local',
       'widget_links',

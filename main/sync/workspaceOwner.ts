@@ -6,7 +6,7 @@ import { getMeta, setMeta } from '../db/session.ts'
 import { inTransaction, sql, sqlValue } from '../db/statements.ts'
 import { platform } from '../platform/contract.ts'
 import { applyRefusedAgain } from './apply.ts'
-import { SHARED_DESKS, writeCursor } from './cursors.ts'
+import { SHARED_DESKS, SHARED_FILES, writeCursor } from './cursors.ts'
 
 const OWNER = 'sync_account'
 const VERSION = 'sync_app_version'
@@ -43,6 +43,9 @@ function startAnew(): void {
   sql("UPDATE change_log SET synced = 0, seq = NULL WHERE object_type = 'link'").run()
   writeCursor(PERSONAL_ORG_ID, 0)
   writeCursor(SHARED_DESKS, 0)
+  // What the other account's service has says nothing of this one.
+  sql("UPDATE shared_files SET state = 'own' WHERE state = 'there' AND id IN (SELECT id FROM zv_files)").run()
+  writeCursor(SHARED_FILES, 0)
 }
 
 export interface PassBegun {

@@ -2,6 +2,7 @@ import { runRetentionSweep } from '../db/retention.ts'
 import { forgetOldNotes } from '../sync/oldNotes.ts'
 
 export function sweepRetention(): void {
-  runRetentionSweep()
+  for (const { target, removed, kept } of runRetentionSweep())
+    if (removed) console.info(`[retention] ${target}: released ${removed}, retained ${kept}`)
   forgetOldNotes()
 }

@@ -5,5 +5,5 @@ import { runWidgetFileBackfill } from '../db/widgetFiles.ts'
 export async function fileWidgets(): Promise<void> {
   followTables()
   const { widgets, files } = await runWidgetFileBackfill()
-  if (widgets) console.info(`[widget-files] filed ${widgets} widget(s) as ${files} file(s)`)
+  if (widgets) console.info(`[widget-files] ${widgets} desk work widgets filed as ${files} new files`)
 }

@@ -28,16 +28,17 @@ export function decidePopup({ opener, address, frameName, size, wants }: PopupRe
   return 'forward'
 }
 
-function show(guest: Guest, { size }: PopupRequest) {
+function show(guest: Guest, { size, wants }: PopupRequest) {
   const { window } = guest
+  const isCompact = wants === 'window' || !!size.width || !!size.height
   const id = `dp-${guest.id}`
   const info = {
     id,
     guest: guest.id,
     url: guest.address(),
     title: guest.title(),
-    preferredWidth: size.width ?? 520,
-    preferredHeight: size.height ?? 720,
+    preferredWidth: size.width || (isCompact ? 520 : 1180),
+    preferredHeight: size.height || (isCompact ? 720 : 820),
   }
   open.set(id, { guest, info })
   let wasWeb = /^https?:/.test(info.url)

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openTestDatabase } from '../db/testing.ts'
-import { setPlatform } from '../platform/contract.ts'
+import { type Guest, type PopupRequest, setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { createCommandCenter } from './commandCenter.ts'
 import { guestRules } from './guests.ts'
 import { DENIED_PERMISSIONS, decidePermission } from './permissions.ts'
+import { decidePopup, listPopups, startDeskPopups } from './popups.start.ts'
 
 let platform: StandIn
 beforeEach(() => {
@@ -30,6 +31,26 @@ test.each([
   ['Blob:https://a.example/1', false],
 ])('a guest at %s', (address, admitted) => {
   expect(guestRules.admit(address, platform.guests.session('persist:x'))).toBe(admitted)
+})
+
+test.each<[string, Partial<PopupRequest>, string, [number, number] | null]>([
+  ['a link in a new tab', {}, 'forward', null],
+  ['a sign-in in a new tab', { address: 'https://a.example/login' }, 'card', [1180, 820]],
+  ['a window', { wants: 'window' }, 'card', [520, 720]],
+  ['a window with a size', { size: { width: 400, height: 500 } }, 'card', [400, 500]],
+  ['a program', { address: 'mailto:ada@a.example' }, 'refuse', null],
+])('%s that a site opens', async (_, more, decision, size) => {
+  const deaf = () => () => {}
+  const { window } = platform
+  const guest = { id: 7, window, address: () => '', title: () => '', onMove: deaf, onTitle: deaf, onKey: deaf, onGone: deaf }
+  const opener = guest as unknown as Guest
+  const request: PopupRequest = { opener, address: 'https://a.example/two', frameName: '', size: {}, wants: 'front-tab', ...more }
+  expect(decidePopup(request)).toBe(decision)
+  if (!size) return
+  startDeskPopups()
+  await platform.emit('card', opener, request)
+  const [card] = listPopups()
+  expect([card?.preferredWidth, card?.preferredHeight]).toEqual(size)
 })
 
 test('a page that comes after its window was shown is ready all the same, and counts as one launch', async () => {

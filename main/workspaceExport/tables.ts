@@ -38,6 +38,10 @@ export const EXPORTED_TABLES = [
   'zv_forms',
   'zv_sign_requests',
   'zv_custom_widgets',
+  'ai_chat_conversations',
+  'ai_chat_messages',
+  'mail_folders',
+  'focus_clusters',
 ] as const
 
 export const OMITTED = [

@@ -28,7 +28,9 @@ test('what one workspace wrote comes back in another, and never over what is the
   const taskId = createNode({ kind: 'task', title: 'Kiln "quoted" \\ Zoë 👩‍🎨' }).id
   createWidget({ taskId, kind: 'note', title: 'Glaze', content: `{"text":"${'ä[]{},\\" '.repeat(90_000)}"}` })
   createDocument({ docType: 'doc', title: 'Letter' })
-  getDb().exec('UPDATE nodes SET sync_rev = 7, needs_sync = 0')
+  getDb().exec(`UPDATE nodes SET sync_rev = 7, needs_sync = 0;
+    INSERT INTO ai_chat_conversations (id, title, created_at, updated_at) VALUES ('c', 'Glazes', 1, 1);
+    INSERT INTO ai_chat_messages (id, conversation_id, role, content, ts, created_at) VALUES ('m', 'c', 'user', 'Which glaze runs?', 1, 1)`)
   const path = inFolder('export.json', 'the older one')
   const { counts, bytes } = await exportWorkspaceJson(path)
   expect(bytes).toBe(readFileSync(path).length)
@@ -40,12 +42,13 @@ test('what one workspace wrote comes back in another, and never over what is the
   expect(readdirSync(workspace.folder).filter((name) => name.endsWith('.writing'))).toEqual([])
   expect(importWorkspaceJson(path)).toMatchObject({ ok: true, imported: 0 })
 
-  const widgets = rowsOf('widgets')
+  const [widgets, asked] = [rowsOf('widgets'), rowsOf('ai_chat_messages')]
   const other = openTestDatabase()
   try {
     const answer = importWorkspaceJson(path)
     expect(answer).toMatchObject({ ok: true, byTable: { widgets: { imported: 1, skipped: 0 } }, exportedAt: read.exportedAt })
     expect(rowsOf('widgets')).toEqual(widgets.map((row) => ({ ...row, sync_rev: 0, needs_sync: 1 })))
+    expect(rowsOf('ai_chat_messages')).toEqual(asked)
     expect(rowsOf('nodes')).toContainEqual(expect.objectContaining({ id: taskId, sync_rev: 0, needs_sync: 1 }))
   } finally {
     other.end()

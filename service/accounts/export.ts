@@ -26,8 +26,8 @@ const LISTS: Record<string, string> = {
 
 export async function exportAccount({ query, settings }: Service, account: string): Promise<Reply> {
   const files = await query<{ id: string; disk: string; name: string; ext: string; size: number }>(
-    `select id, disk, name, ext, size from files where scope = 'acct:' || $1
-       or scope in (select 'document:' || id from live_documents where owner = $1)`,
+    `select id, disk, name, ext, size from files where disk <> '' and (scope = 'acct:' || $1
+       or scope in (select 'document:' || id from live_documents where owner = $1))`,
     [account],
   )
   if (files.reduce((sum, { size }) => sum + size, 0) > MOST_BYTES) throw refusal(413, 'export_too_large')

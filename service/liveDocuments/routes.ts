@@ -1,7 +1,7 @@
 // Live documents: making, reading and saving them, members, comments and files.
 import { randomUUID } from 'node:crypto'
 import type { Service } from '../context.ts'
-import { describedIn } from '../files.ts'
+import { describedIn, pieceIn, startIn } from '../files.ts'
 import { type Asked, type Routes, route } from '../http.ts'
 import { email, flag, maybe, oneOf, orNull, raw, reader, text, wellFormed, whole, words } from '../input.ts'
 import { demand, Refusal } from '../rights.ts'
@@ -134,9 +134,23 @@ export function routes(service: Service): Routes {
         return { ok: true, file: { id } }
       },
     }),
+    'GET /livedocs/:document/files': route({
+      needs: ['read', 'document', document],
+      run: async (asked) => ({ ok: true, files: await files.list(documentRoom(document(asked))) }),
+    }),
+    'PUT /livedocs/:document/files/:file': route({
+      needs: ['write', 'document', document],
+      run: async (asked) => {
+        const place = { scope: documentRoom(document(asked)), id: text().read(asked.params.file, 'file') }
+        return { ok: true, ...(await files.keepPiece(asked.request, { ...pieceIn(asked), ...place })) }
+      },
+    }),
     'GET /livedocs/:document/files/:file': route({
       needs: ['read', 'document', document],
-      run: (asked) => files.reply(documentRoom(document(asked)), asked.params.file ?? ''),
+      run: (asked) => {
+        const [scope, file] = [documentRoom(document(asked)), asked.params.file ?? '']
+        return asked.search.has('from') ? files.replyPiece(scope, file, startIn(asked.search)) : files.reply(scope, file)
+      },
     }),
   }
 }

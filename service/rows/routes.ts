@@ -1,6 +1,6 @@
 // The rows of the three scopes, and the bytes of their files.
 import type { Service } from '../context.ts'
-import { describedIn } from '../files.ts'
+import { describedIn, pieceIn, SHARED_FILE, startIn } from '../files.ts'
 import { type Asked, jsonReply, type Routes, route } from '../http.ts'
 import { json, maybe, text, whole } from '../input.ts'
 import { deskPeopleOf } from '../sharing/deskPeople.ts'
@@ -13,6 +13,7 @@ export function routes(service: Service): Routes {
   const notices = noticesOf(service)
   const deskPeople = deskPeopleOf(service)
   const change = { itemType: text(), body: json, baseRev: maybe(whole) }
+  const rootOf = ({ search }: Pick<Asked, 'search'>) => search.get('rootId') ?? ''
   const inOrg = ({ org }: Pick<Asked, 'org'>) => org
   const id = ({ params }: Pick<Asked, 'params'>) => text().read(params.id, 'id')
 
@@ -70,6 +71,33 @@ export function routes(service: Service): Routes {
     'DELETE /workspace/shared/items/:id': route({
       needs: ['write', 'desk', ({ search }) => search.get('rootId') ?? ''],
       run: (asked) => remove(`desk:${asked.search.get('rootId')}`, asked),
+    }),
+
+    // Files of shared desks belong to the desk, whoever brought them. `since` is the last answer's `now`.
+    'GET /workspace/shared/files': route({
+      needs: 'self',
+      run: async ({ account, search }) => {
+        const now = Date.now()
+        const shared = await query(
+          `select p.root as "rootId", ${SHARED_FILE} from desk_people p join files f on f.scope = 'desk:' || p.root
+           where p.account = $1 and (f.created_at > $2 or p.since > $2) order by f.created_at`,
+          [account, Number(search.get('since')) || 0],
+        )
+        return { ok: true, files: shared, now }
+      },
+    }),
+    'PUT /workspace/shared/files/:id': route({
+      needs: ['write', 'desk', rootOf],
+      run: async (asked) => {
+        const scope = `desk:${rootOf(asked)}`
+        const kept = await files.keepPiece(asked.request, { ...pieceIn(asked), scope, id: id(asked) })
+        if (kept.isWhole) notices.changed(scope, asked.session)
+        return { ok: true, ...kept }
+      },
+    }),
+    'GET /workspace/shared/files/:id': route({
+      needs: ['read', 'desk', rootOf],
+      run: (asked) => files.replyPiece(`desk:${rootOf(asked)}`, id(asked), startIn(asked.search)),
     }),
 
     ...Object.fromEntries(

@@ -117,3 +117,39 @@ test('bytes come back as sent, replaced as a whole, and gone once deleted', asyn
   expect((await get()).status).toBe(404)
   expect((await ask(first, 'PUT /workspace/files/big', token, Buffer.alloc(51 * 2 ** 20))).status).toBe(413)
 })
+
+test('a file of a shared desk comes in pieces, goes on after a cut, and is for the people of the desk alone', async () => {
+  const [owner, guest, reader, stranger] = await Promise.all([running.signUp(), running.signUp(), running.signUp(), running.signUp()])
+  const desk = `desk-${owner.id}`
+  await ask(first, `PUT /workspace/items/${desk}`, owner.token, { itemType: 'node', body: {} })
+  const invites = [
+    { accountId: guest.id, permission: 'edit' },
+    { accountId: reader.id, permission: 'view' },
+  ]
+  await ask(first, 'POST /workspace/desk/share', owner.token, { rootId: desk, invites })
+  const bytes = Buffer.from('0123456789')
+  const path = `/workspace/shared/files/plan?rootId=${desk}`
+  const put = (url: string, token: string, from: number, part: Buffer, name = 'plan.pdf') =>
+    ask(url, `PUT ${path}&size=10&from=${from}&name=${name}&ext=.pdf&mime=application/pdf`, token, part)
+
+  expect((await put(first, guest.token, 10, Buffer.alloc(0))).json).toMatchObject({ have: 0 })
+  expect((await put(first, guest.token, 0, bytes.subarray(0, 4))).json).toMatchObject({ isWhole: false, have: 4 })
+  const ahead = await put(second, guest.token, 6, bytes.subarray(6))
+  expect([ahead.status, ahead.json]).toMatchObject([409, { have: 4 }])
+  expect((await put(second, guest.token, 4, bytes.subarray(4))).json).toMatchObject({ isWhole: true })
+  // Bytes never change under one id.
+  expect((await put(first, owner.token, 0, Buffer.from('other word'))).json).toMatchObject({ isWhole: true })
+
+  const readAs = async ({ token }: TestPerson) => (await ask(first, `GET ${path}&from=3`, token)).text
+  expect(await readAs(reader)).toBe('3456789')
+  expect((await put(first, reader.token, 0, bytes)).status).toBe(403)
+  expect((await ask(first, `GET ${path}&from=0`, stranger.token)).status).toBe(404)
+  const listed = async ({ token }: TestPerson) => (await ask(first, 'GET /workspace/shared/files?since=0', token)).json.files
+  expect(await listed(reader)).toMatchObject([{ rootId: desk, id: 'plan', name: 'plan.pdf', size: 10, stays: false }])
+
+  await ask(first, `PUT /workspace/shared/files/tool?rootId=${desk}&size=10&from=0&name=tool.exe&ext=.exe`, owner.token, Buffer.alloc(0))
+  expect(await listed(guest)).toMatchObject([{ id: 'plan' }, { id: 'tool', stays: true }])
+  await ask(first, `DELETE /workspace/desk/share?rootId=${desk}&accountId=${reader.id}`, owner.token)
+  expect(await listed(reader)).toEqual([])
+  expect((await ask(first, `GET ${path}&from=0`, reader.token)).status).toBe(404)
+})

@@ -71,12 +71,14 @@ export const deskPeopleOf = perService((service) => {
         else if (email) addresses.push({ email, permission })
       }
       const changed: string[] = []
+      let isNew = false
       await database.transaction(async (within) => {
         await within(`select pg_advisory_xact_lock(hashtext('desk ' || $1))`, [root])
         await makeShared(within, root, account)
         const [shared] = await within(`select 1 from desk_people p where root = $1 and role = 'owner' and ${IS_SHARED}`, [root])
         // What lies here from an earlier sharing is older than the desk, which comes anew as a whole.
         if (!shared) await within(`delete from items where scope = 'desk:' || $1`, [root])
+        isNew = !shared
         for (const { id, permission } of people) {
           const known = await within('select 1 from accounts where id = $1 and closed_at is null', [id])
           if (!known.length) throw new Refusal(404, 'This person has no account any more.')
@@ -94,6 +96,8 @@ export const deskPeopleOf = perService((service) => {
             permission,
           ])
       })
+      // Before anybody can have sent new ones: the owner's devices begin after this answer.
+      if (isNew) await service.files.removeAll(`desk:${root}`)
       rejoin(...changed)
       await joinDeskConversation(service, root)
       service.tell(
@@ -116,15 +120,17 @@ export const deskPeopleOf = perService((service) => {
     },
     /** What every pull of shared desks says beside the rows. */
     async listed(account: string) {
-      const desks = await query<{ root: string; role: string; handle: string | null }>(
-        `select p.root, p.role, (select a.handle from desk_people o join accounts a on a.id = o.account where o.root = p.root and o.role = 'owner') as handle
-         from desk_people p where p.account = $1 and ${IS_SHARED}`,
+      const desks = await query<{ root: string; role: string; handle: string | null; firstName: string | null; lastName: string | null }>(
+        `select p.root, p.role, a.handle, a.first_name as "firstName", a.last_name as "lastName" from desk_people p
+           left join desk_people o on o.root = p.root and o.role = 'owner' left join accounts a on a.id = o.account
+         where p.account = $1 and ${IS_SHARED}`,
         [account],
       )
       return {
         roots: desks.map(({ root }) => root),
         owned: desks.filter(({ role }) => role === 'owner').map(({ root }) => root),
         ownerHandles: Object.fromEntries(desks.map(({ root, handle }) => [root, handle ?? ''])),
+        ownerNames: Object.fromEntries(desks.map(({ root, handle, ...owner }) => [root, handle ? nameOf({ ...owner, handle }) : ''])),
       }
     },
   }

@@ -120,6 +120,13 @@ export function parseTimeWindow(text: string, settings: Pick<PlannerSettings, 'd
   return phrase ? make(...phrase.window(settings), phrase.label) : null
 }
 
+const LENGTH = /\bfor\s+(\d+(?:[.,]\d+)?)\s*(hours?|hrs?|h|minutes?|mins?|m)\b/i
+/** "For 2 hours", in minutes. */
+export function parseLength(text: string): number | null {
+  const [, amount, unit] = LENGTH.exec(text) ?? []
+  return amount && unit ? Math.max(5, Math.round(Number(amount.replace(',', '.')) * (/^h/i.test(unit) ? 60 : 1))) : null
+}
+
 const SPREAD = /\b(this week|across|(over|through|throughout) the week)\b/
 export const asksForWeek = (text: string): boolean => SPREAD.test(text.toLowerCase())
 
@@ -131,6 +138,7 @@ export function parseMoveRequest(text: string, now: number): number[] | null {
 }
 
 const WHEN = [
+  LENGTH,
   BETWEEN,
   AFTER,
   BEFORE,

@@ -38,4 +38,6 @@ export interface ItemPage {
   roots?: string[]
   owned?: string[]
   ownerHandles?: Record<string, string>
+  /** For people to read. */
+  ownerNames?: Record<string, string>
 }

@@ -1,11 +1,11 @@
 // One question of a feature to the model: a text comes back, or a finished sentence for the user.
 import type { AiPurpose } from '../../../shared/ai/features.ts'
-import type { AiMessage, AiTurn } from '../../../shared/ai/messages.ts'
+import type { AiMessage, AiRequest, AiTurn } from '../../../shared/ai/messages.ts'
 import { extractJson } from '../../../shared/assistant/looseJson.ts'
 import { linksForPictures } from '../../../shared/assistant/pictures.ts'
-import { isObject, parseJson } from '../../../shared/records/common.ts'
+import { isObject } from '../../../shared/records/common.ts'
 import { failureSentence } from '../chat/failures.ts'
-import { getClient, replyText, resolveModel, routeModel } from '../runtime/index.ts'
+import { getClient, type RoutedAiClient, replyText, resolveModel, routeModel } from '../runtime/index.ts'
 
 export interface Refused {
   ok: false
@@ -58,13 +58,23 @@ export async function askModel({
   const body = { model, max_tokens: maxTokens, system, messages }
   let message: AiMessage
   try {
-    message = streams ? await client.messages.stream(body).finalMessage() : await client.messages.create(body, { signal })
+    message = streams ? await streamToFinalMessage(client, body) : await client.messages.create(body, { signal })
   } catch (fault) {
     return refused(failureSentence(fault))
   }
   if (message.stop_reason === 'refusal') return refused(sentences?.declined ?? DECLINED)
   if (message.stop_reason === 'model_context_window_exceeded') return refused(sentences?.tooLong ?? TOO_LONG)
   return { ok: true, text: linksForPictures(replyText(message).trim()), isCut: message.stop_reason === 'max_tokens' }
+}
+
+/** What answers may be a server that cannot stream: it is asked once more for the whole. */
+async function streamToFinalMessage(client: RoutedAiClient, body: AiRequest): Promise<AiMessage> {
+  try {
+    return await client.messages.stream(body).finalMessage()
+  } catch (fault) {
+    if (/streaming is not supported/i.test(messageOf(fault))) return client.messages.create(body)
+    throw fault
+  }
 }
 
 export const isReady = (): boolean => getClient() !== null
@@ -74,15 +84,24 @@ export const withoutKey = (): Refused => ({ ...refused(NO_KEY), needsApiKey: tru
 export function readJsonList(text: string, key: string): unknown[] | Refused {
   const json = extractJson(text)
   if (json === null) return refused('AI did not return JSON')
-  const value = parseJson(json)
-  if (!isObject(value)) return refused('AI returned invalid JSON')
-  const list = value[key]
+  let value: unknown
+  try {
+    value = JSON.parse(json)
+  } catch (fault) {
+    return refused(`AI returned invalid JSON: ${messageOf(fault)}`)
+  }
+  const list = isObject(value) ? value[key] : null
   return Array.isArray(list) ? list : refused(`AI response missing "${key}" array`)
 }
 
-/** A request with what the user attached to it and what the web says about it. */
-export async function withResearch(subject: string, options: unknown, taskId: string | null = null): Promise<string> {
+/** A request with what the user attached to it and what the web says about it, or about a subject that tells more. */
+export async function withResearch(
+  request: string,
+  options: unknown,
+  taskId: string | null = null,
+  subject: string = request,
+): Promise<string> {
   const { researchAndContext } = await import('../../knowledge/research/research.ts')
   const { block } = await researchAndContext(options, subject, taskId)
-  return block ? `${subject}\n\n${block}` : subject
+  return block ? `${request}\n\n${block}` : request
 }

@@ -40,6 +40,13 @@ const widget = (kind: string, content = '', title = '') => createWidget({ taskId
 
 const page = '{"id":"s1","kind":"page","title":"Plan","reason":"","pageMarkdown":"# Plan\\n\\n- [ ] Call"}'
 
+test('what cannot stream is asked for the whole answer', async () => {
+  script(new Error('Streaming is not supported by this server.'), `{"intent":"Open","suggestions":[${page}]}`)
+  expect(await buildFromPrompt({ prompt: 'An opening' })).toMatchObject({ ok: true, intent: 'Open' })
+  script(new Error('The line is down.'), `{"intent":"Open","suggestions":[${page}]}`)
+  expect(await buildFromPrompt({ prompt: 'An opening' })).toMatchObject({ ok: false })
+})
+
 test('a desk is built from a sentence, as far as the answer can be read', async () => {
   widget('note', 'Doors at 11', 'Opening day')
   script(`Here: {"intent":"Open","suggestions":[${page},{"kind":"rocket"}]}`)

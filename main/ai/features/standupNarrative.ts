@@ -11,6 +11,8 @@ export interface StandupNarrative {
   narrative: string
   aiUsed: boolean
   needsApiKey: boolean
+  /** Why the given sentences stand. */
+  error?: string
 }
 
 const system = (
@@ -25,7 +27,15 @@ Rules:
 
 export async function generateStandupNarrative(request: NarrativeRequest): Promise<StandupNarrative> {
   const { promptContext, fallbackNarrative, subject = 'you' } = request
-  const answer = await askModel({ purpose: 'resume', maxTokens: 512, system: system(subject), content: promptContext })
+  const answer = await askModel({
+    purpose: 'resume',
+    maxTokens: 512,
+    system: system(subject),
+    content: promptContext,
+    sentences: { declined: 'declined' },
+  })
   if (answer.ok && answer.text) return { ok: true, narrative: answer.text, aiUsed: true, needsApiKey: false }
-  return { ok: true, narrative: fallbackNarrative, aiUsed: false, needsApiKey: !answer.ok && answer.needsApiKey === true }
+  const needsApiKey = !answer.ok && answer.needsApiKey === true
+  const error = answer.ok || needsApiKey ? {} : { error: answer.error }
+  return { ok: true, narrative: fallbackNarrative, aiUsed: false, needsApiKey, ...error }
 }

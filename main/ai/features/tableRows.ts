@@ -93,7 +93,7 @@ export async function suggestTableRows(
       `Table: "${table.title}"`,
       `Current columns:\n${columns.map(describeColumn).join('\n')}`,
       ...(await ownMaterial(table, prompt)),
-      `Prompt: ${await withResearch(prompt, options, table.taskId)}`,
+      `Prompt: ${await withResearch(prompt, options, table.taskId, `${table.title} ${prompt}`.trim())}`,
       'Return the JSON now:',
     ].join('\n\n'),
   })

@@ -19,7 +19,7 @@ let hadModel = true
 async function readDocuments(): Promise<void> {
   const handled = await runDocumentPasses()
   if (handled) signalCoverageChanged()
-  if (handled === null && hadModel) console.log('[local-ai] no on-device model: documents are neither described nor read for memory')
+  if (handled === null && hadModel) console.log('[local-ai] no local model available — enrichment and memory are idle, nothing written')
   hadModel = handled !== null
 }
 

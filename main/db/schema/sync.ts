@@ -38,6 +38,8 @@ const UNTIMED = new Set([
 export function ensureSyncSchema(db: Db): void {
   // The earlier form named no scope. Nothing had ever been sent with it.
   if (hasTable(db, 'sync_gone') && !tableColumns(db, 'sync_gone').includes('scope')) db.exec('DROP TABLE sync_gone')
+  // `shared_files` are those of shared desks (`desk:<root>`) and documents (`document:<id>`). State: named, somebody else's words name it;
+  // own, to be sent from here; there, the service has it; stays, it is too large or of a kind that does not travel.
   // Notes of what is gone from a scope, deleted for good or moved elsewhere. Sent: 0, the service has to be told; 1, it knows, or deletes
   // it with what it belonged to; 2, it was the service that said so.
   db.exec(`
@@ -49,6 +51,9 @@ export function ensureSyncSchema(db: Db): void {
       item TEXT NOT NULL, source TEXT NOT NULL, noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS idx_sync_waiting_reason ON sync_waiting(reason);
     CREATE TABLE IF NOT EXISTS sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS shared_files (scope TEXT NOT NULL, id TEXT NOT NULL, state TEXT NOT NULL, name TEXT NOT NULL DEFAULT '',
+      ext TEXT NOT NULL DEFAULT '', mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, noted_at INTEGER NOT NULL, PRIMARY KEY (scope, id)) WITHOUT ROWID;
+    CREATE INDEX IF NOT EXISTS idx_shared_files_id ON shared_files(id);
     CREATE TABLE IF NOT EXISTS sync_applying (one INTEGER PRIMARY KEY);
     DELETE FROM sync_applying;
     CREATE TABLE IF NOT EXISTS change_log (id TEXT PRIMARY KEY, partition_key TEXT NOT NULL, seq INTEGER, occurred_at TEXT NOT NULL,

@@ -40,7 +40,7 @@ export async function importDocx(): Promise<WordImport> {
 
 const pictureIds = (html: string) => [...html.matchAll(/zv-file:\/\/([\w-]+)/gi)].map((match) => match[1] ?? '')
 
-export async function exportDocx({ html, title, page, headingStyles }: DocumentExport): Promise<SaveAnswer> {
+export async function exportDocx({ html, title, page, headingStyles, comments }: DocumentExport): Promise<SaveAnswer> {
   const stem = fileStem(title, 'document')
   const saving = { title: 'Export as Word document', stem, extension: 'docx', kind: 'Word document', failure: 'Could not export' }
   return saveMade(saving, () => {
@@ -51,6 +51,7 @@ export async function exportDocx({ html, title, page, headingStyles }: DocumentE
       page: normalizePageSetup(page),
       headingStyles: normalizeHeadingStyles(headingStyles),
       files: placesOf(pictureIds(text)),
+      ...(Array.isArray(comments) && { comments }),
     }
     return askForOffice<Uint8Array>('file', { kind: 'word-write', document })
   })

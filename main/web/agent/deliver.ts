@@ -56,7 +56,7 @@ function question(task: string, { fields, records, answer }: AgentFindings, task
   ].join('\n')
 }
 
-export async function deliverFindings(given: { task?: unknown; findings?: unknown; taskId?: unknown }): Promise<FindingsDelivery> {
+export async function planFindingsDelivery(given: { task?: unknown; findings?: unknown; taskId?: unknown }): Promise<FindingsDelivery> {
   const refused = (error: string): FindingsDelivery => ({ ok: false, reply: '', proposals: [], error })
   const findings = normalizeFindings(given.findings)
   if (!hasFindings(findings)) return refused('The run did not record any findings.')

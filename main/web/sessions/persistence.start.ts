@@ -11,6 +11,9 @@ const FILE = 'session-persistence.json'
 const EVERY_MS = 60_000
 const SETTLE_MS = 1500
 const QUIT_MS = 1500
+/** A site whose cookies are refused would fill the log. */
+const MOST_TOLD = 5
+let refused = 0
 
 interface Stored {
   counts: Record<string, { lastCount: number; at: number }>
@@ -56,7 +59,9 @@ async function keepSession(session: Session): Promise<void> {
       // At once, before the site can have changed what was read.
       await Promise.all(
         extend.map((cookie) =>
-          session.setCookie(cookie).catch((error: unknown) => console.warn('[session] could not keep a session cookie:', error)),
+          session.setCookie(cookie).catch((error: unknown) => {
+            if (refused++ < MOST_TOLD) console.warn(`[session] could not keep a session cookie (${cookie.name}):`, error)
+          }),
         ),
       )
       if (extend.length) cookies = await session.cookies()

@@ -89,14 +89,14 @@ export async function visitSite(url: string, size: Size, embedderOrigin: string)
     })
     page.onConsole((text) => REFUSALS.test(text) && refusal.abort())
 
-    const frameError = await loadWithin(page, framingPage(url), refusal.signal)
+    await loadWithin(page, framingPage(url), refusal.signal)
     if (!refusal.signal.aborted) await pause(SETTLE_MS, refusal.signal)
     const { child } = seen
     const frame = { status: child?.status ?? null, headers: child?.headers ?? {}, refused: refusal.signal.aborted }
     if (framedVerdict(frame, embedderOrigin) === 'allowed' && child) {
       const title = await Promise.race([page.title('child').catch(() => ''), pause(TITLE_TIMEOUT_MS).then(() => '')])
       const picture = (await staysOutside(url, child.address)) ? await takePicture(page) : { jpeg: null, width: 0, height: 0 }
-      return { status: child.status, headers: child.headers, finalUrl: child.address, title, ...picture, error: frameError, frame }
+      return { status: child.status, headers: child.headers, finalUrl: child.address, title, ...picture, error: null, frame }
     }
     seen.main = null
     const error = await loadWithin(page, url)

@@ -9,6 +9,7 @@ import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
+import { showNotice } from '../lib/notice/notices.ts'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -39,6 +40,12 @@ function nameOfPlace(view: View | undefined, docType: DocType): string {
   }
   return names[kind] ?? 'where you were'
 }
+
+const rename = (id: string, title: string) =>
+  useDocumentsStore
+    .getState()
+    .renameById(id, title)
+    .catch(() => showNotice({ text: 'The name was not changed.', icon: 'warning' }, 8000))
 
 export function DocumentView({ documentId, onBack }: DocumentViewProps) {
   const active = useDocumentsStore((state) => (state.active?.id === documentId ? state.active : null))
@@ -104,7 +111,7 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
           key={documentId}
           title={active.title}
           placeholder={`Untitled ${kind.label.toLowerCase()}`}
-          onCommit={(title) => void useDocumentsStore.getState().renameById(documentId, title)}
+          onCommit={(title) => void rename(documentId, title)}
         />
         <DocFiledInChip documentId={documentId} compact />
         <SaveState />

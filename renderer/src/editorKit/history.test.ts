@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { EditHistory } from './history.ts'
+import { keepHistory, recallHistory } from './keptHistory.ts'
 
 test('any run of changes, undone and redone, gives the same bodies', () => {
   const history = new EditHistory<{ at: number }>()
@@ -18,4 +19,15 @@ test('any run of changes, undone and redone, gives the same bodies', () => {
   const typed = new EditHistory<number>({ pause: 700, limit: 2 })
   for (const [at, time] of [0, 500, 1000, 1600, 2400].entries()) typed.record(at, 'cell:a', time)
   expect([typed.undo(5), typed.undo(4), typed.undo(0)]).toEqual([4, 0, undefined])
+})
+
+test('whoever comes back to a document can still undo, unless somebody else has changed it', () => {
+  const history = new EditHistory<string>()
+  history.record('one')
+  keepHistory('plan', { text: 'two', view: undefined }, history)
+  expect(recallHistory<string>('plan', { text: 'two' })?.undo('two')).toBe('one')
+  history.record('one')
+  keepHistory('plan', { text: 'two' }, history)
+  expect(recallHistory('plan', { text: 'two, and theirs' })).toBeUndefined()
+  expect(recallHistory('plan', { text: 'two' })).toBeUndefined()
 })

@@ -1,8 +1,9 @@
 // Two small dialogs of the Files screen: the tags of an entry, and a document that is to be filed here.
-import { type KeyboardEvent, useEffect, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import type { SuggestedTags } from '../../../bridge/families/files.ts'
 import type { DocumentMeta } from '../../../shared/records/document.ts'
 import type { EntryTag, FileEntry } from '../../../shared/records/file.ts'
-import { api } from '../lib/api/index.ts'
+import { api, stoppable } from '../lib/api/index.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
@@ -83,7 +84,61 @@ export function TagsDialog({ entry, onClose }: { entry: FileEntry; onClose: () =
           ))}
         </div>
       )}
+      <Suggestions entryId={entry.id} own={own} onTake={(tag) => change(addTags(entry.id, [tag], 'ai'))} />
     </Dialog>
+  )
+}
+
+interface SuggestionsProps {
+  entryId: string
+  own: ReadonlySet<string>
+  onTake: (tag: string) => void
+}
+
+/** Tags that AI finds in the words of a document or in the name of a file. Each is taken by hand. */
+function Suggestions({ entryId, own, onTake }: SuggestionsProps) {
+  const [tags, setTags] = useState<SuggestedTags['tags'] | null>(null)
+  const [error, setError] = useState('')
+  const [asking, setAsking] = useState<AbortController | null>(null)
+  const current = useRef<AbortController | null>(null)
+  useEffect(() => () => current.current?.abort(), [])
+
+  const ask = async () => {
+    const run = new AbortController()
+    current.current = run
+    setAsking(run)
+    setError('')
+    try {
+      const answer = await stoppable(run.signal, () => api.files.suggestTags(entryId))
+      if (run.signal.aborted) return
+      if (answer.ok) setTags(answer.tags)
+      else setError(answer.error || 'Add an AI key in Settings to have tags suggested.')
+    } catch (fault) {
+      if (run.signal.aborted) return
+      console.error('[files] no tags were suggested', fault)
+      setError('No tags could be suggested. Try again.')
+    } finally {
+      setAsking((now) => (now === run ? null : now))
+    }
+  }
+  const stop = () => {
+    asking?.abort()
+    setAsking(null)
+  }
+  const left = tags?.filter(({ name }) => !own.has(name))
+  return (
+    <div className={styles.offered}>
+      <Button small tone="plain" icon={asking ? 'stop' : 'auto_awesome'} onClick={() => (asking ? stop() : void ask())}>
+        {asking ? 'Stop' : 'Suggest tags'}
+      </Button>
+      {left?.map(({ name, reason }) => (
+        <Button key={name} small data-tip={reason || undefined} onClick={() => onTake(name)}>
+          {name}
+        </Button>
+      ))}
+      {tags?.length === 0 && !asking && <span role="status">Nothing here calls for a tag.</span>}
+      {error && <span role="alert">{error}</span>}
+    </div>
   )
 }
 

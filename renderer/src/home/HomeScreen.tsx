@@ -5,7 +5,7 @@ import { FirstStep } from './grid/FirstStep.tsx'
 import { Gallery } from './grid/Gallery.tsx'
 import { Greeting } from './grid/Greeting.tsx'
 import { HomeGrid } from './grid/HomeGrid.tsx'
-import { useHomeIsNew } from './grid/useHomeIsNew.ts'
+import { useHomeIsNew, useUnhurried } from './grid/useHomeIsNew.ts'
 import styles from './HomeScreen.module.css'
 import { SetupInterview } from './interview/SetupInterview.tsx'
 import { openLayout } from './layout/layoutStore.ts'
@@ -19,7 +19,7 @@ export default function HomeScreen({ surface }: { surface?: HomeSurface }) {
   const [arranging, setArranging] = useState(false)
   const [panel, setPanel] = useState<Panel>(null)
   const [added, setAdded] = useState<string | null>(null)
-  const isFirst = useHomeIsNew(dashboard)
+  const isFirst = useUnhurried(useHomeIsNew(dashboard))
   const isNew = isFirst !== false && !arranging
   // Another window, or an earlier visit, may have arranged it differently.
   useLayoutEffect(() => openLayout(dashboard), [dashboard])

@@ -9,6 +9,7 @@ import { onFlush } from '../lib/link/flush.ts'
 import { onRealtime } from '../lib/realtime/handlers.ts'
 import { sendRealtimeFrame } from '../lib/realtime/socket.ts'
 import { emptyTree, treeOfBody } from '../lib/richText/body.ts'
+import { DocumentFiles } from './documentFiles.ts'
 import { LiveBody, seedLiveBody } from './liveBody.ts'
 import { encodeBytes, LiveConnection } from './liveConnection.ts'
 import { type LiveUser, PeopleHere } from './livePeople.ts'
@@ -57,6 +58,7 @@ export class LiveDocument {
   /** Before something of the others is taken in. */
   beforeFrame: (() => void) | null = null
   readonly #events: LiveDocumentEvents
+  readonly #files: DocumentFiles
   readonly #ends: (() => void)[]
   #copyTimer: ReturnType<typeof setTimeout> | undefined
   #copyAt = 0
@@ -72,6 +74,7 @@ export class LiveDocument {
     this.docType = meta.docType as DocType
     this.user = user ?? NOBODY
     this.#events = events
+    this.#files = new DocumentFiles(meta.id)
     this.body = new LiveBody(this.docType, this.doc, {})
     this.connection = new LiveConnection({
       docId: meta.id,
@@ -158,6 +161,7 @@ export class LiveDocument {
     for (const end of this.#ends) end()
     this.doc.off('update', this.#follow)
     this.connection.end()
+    this.#files.end()
     this.body.undo.end()
   }
 
@@ -177,7 +181,8 @@ export class LiveDocument {
     this.#events.onReady()
   }
 
-  readonly #follow = (_update: Uint8Array, origin: unknown, _doc: Y.Doc, { changed }: Y.Transaction): void => {
+  readonly #follow = (update: Uint8Array, origin: unknown, _doc: Y.Doc, { changed }: Y.Transaction): void => {
+    if (origin !== COPY) this.#files.noteEdit(update, origin === this.connection || origin === 'first content')
     if (origin === 'first content' || origin === COPY || !this.connection.mayWrite) return
     const isForeign = origin === this.connection
     const copies: unknown = this.doc.getMap('copies')

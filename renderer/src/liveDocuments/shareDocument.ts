@@ -5,6 +5,7 @@ import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
 import { api } from '../lib/api/index.ts'
 import { settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { liveTwinOf, noteLiveTwin } from '../lib/documents/liveTwins.ts'
+import { carryDocumentFiles, filesIn } from './documentFiles.ts'
 import { firstUpdate } from './liveDocument.ts'
 import { rememberAncestor } from './rowOfDocument.ts'
 import { createLiveDocument, listLiveDocuments, readLiveDocument } from './service.ts'
@@ -38,6 +39,11 @@ export async function shareDocument(token: string, documentId: string): Promise<
     live = status === 'ok' ? { id: documentId, isNew: false } : await createLiveDocument(token, draft)
   }
   if (!live) return REFUSED
+  const pictures = filesIn(body)
+  if (live.isNew && pictures.length)
+    carryDocumentFiles(live.id, { named: pictures, own: pictures }).catch((error: unknown) =>
+      console.error('[live documents] the pictures could not be sent:', error),
+    )
   if (!isOfTeam) {
     rememberAncestor(documentId, { body: JSON.parse(body), title })
     noteLiveTwin(documentId, live.id)

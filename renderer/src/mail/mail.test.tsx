@@ -80,6 +80,16 @@ test('an answer to all leaves out the user and goes where the sender wants it', 
   })
 })
 
+test('an answer to a letter of one’s own goes on to those it went to', () => {
+  const given = message(1, {
+    fromAddress: 'Ann@example.org',
+    toAddresses: ['cy@example.org', 'ann@example.org'],
+    ccAddresses: ['dee@example.org'],
+  })
+  expect(replyTo(given, true, 'ann@example.org')).toMatchObject({ to: ['cy@example.org'], cc: ['dee@example.org'] })
+  expect(replyTo(message(1, { toAddresses: ['ann@example.org'] }), false, 'ann@example.org')).toMatchObject({ to: ['Bo <bo@example.org>'] })
+})
+
 test('without the server the mail of this computer shows, and new mail comes without a press', async () => {
   const page = (...uids: number[]) => ({
     ok: true as const,

@@ -1,11 +1,15 @@
 import { useAccountStore } from '../lib/stores/account.ts'
-import { useNodeStore } from '../lib/stores/nodes.ts'
 import { runFirstSignInEffects } from './firstSignIn.ts'
 import { useOnboardingStore } from './onboardingStore.ts'
-import { FIRST_TOUR } from './tours.ts'
+import { findTour, TOURS } from './tours.ts'
 
+/** Whoever names a tour gets that one, any other request the list. */
 export function openToursOnRequest(): void {
-  addEventListener('zv:onboarding-hub', () => useOnboardingStore.setState({ isHubOpen: true }))
+  addEventListener('zv:onboarding-hub', (event) => {
+    const tour = event instanceof CustomEvent ? findTour(event.detail) : undefined
+    if (tour) useOnboardingStore.getState().start(tour.id)
+    else useOnboardingStore.setState({ isHubOpen: true })
+  })
 }
 
 export function followFirstSignIn(): void {
@@ -13,16 +17,9 @@ export function followFirstSignIn(): void {
   useAccountStore.subscribe(runFirstSignInEffects)
 }
 
-/** Whoever has desks already knows their way. */
-export async function offerFirstTour(): Promise<void> {
-  if (FIRST_TOUR in useOnboardingStore.getState().completed) return
-  await useNodeStore.getState().refresh()
-  const hasDesk = () => useNodeStore.getState().nodes.some(({ kind }) => kind === 'task')
-  if (hasDesk()) return
-  useOnboardingStore.setState({ pendingFeatureId: FIRST_TOUR })
-  const end = useNodeStore.subscribe(() => {
-    if (!hasDesk()) return
-    end()
-    if (useOnboardingStore.getState().pendingFeatureId === FIRST_TOUR) useOnboardingStore.setState({ pendingFeatureId: null })
-  })
+/** Only what was seen and has changed since is announced. A new user finds the first tour on the home screen and in the help menu. */
+export function announceChangedTour(): void {
+  const { completed } = useOnboardingStore.getState()
+  const changed = TOURS.find(({ id, version }) => (completed[id] ?? version) < version)
+  if (changed) useOnboardingStore.setState({ pendingFeatureId: changed.id })
 }

@@ -1,5 +1,5 @@
 // What a task waits for, and what waits for it.
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import {
   type AddedDependency,
   LINK_TYPES,
@@ -55,6 +55,11 @@ const REFUSALS = {
 
 export function TaskLinks({ task, plan }: { task: PlanTask; plan: ProjectPlan }) {
   const [error, setError] = useState('')
+  const refusal = useRef<HTMLParagraphElement>(null)
+  // It stands at the end of a panel that scrolls.
+  useEffect(() => {
+    if (error) refusal.current?.scrollIntoView?.({ block: 'nearest' })
+  }, [error])
   const titles = new Map(plan.tasks.map((one) => [one.id, titleOf(one)]))
   const before = plan.deps.filter(({ succId }) => succId === task.id)
   const after = plan.deps.filter(({ predId }) => predId === task.id)
@@ -130,7 +135,7 @@ export function TaskLinks({ task, plan }: { task: PlanTask; plan: ProjectPlan })
         (id) => void add('successor', () => linkTasks(task.id, id)),
       )}
       {error && (
-        <p className={styles.error} role="alert">
+        <p ref={refusal} className={styles.error} role="alert">
           {error}
         </p>
       )}

@@ -52,3 +52,12 @@ export async function carryFileBytes(takesPart: (orgId: string) => boolean, pass
   }
   if (pass.failure === 'none' && Math.max(toSend.length, toFetch.length) > MOST_A_PASS) pass.isUnfinished = true
 }
+
+/** What stands on shared desks: its people get it from the desk, whoever brought it. */
+export async function carryDeskFiles(pass: SyncPass): Promise<void> {
+  if (pass.isCut) return
+  const { status, hasCarried, isUnfinished } = await api.workspaceSync.carryDeskFiles({ authorization: `Bearer ${pass.token}` })
+  if (status !== 200) pass.noteFailure({ ok: false, status, json: null })
+  if (hasCarried) pass.hasCarried = true
+  if (isUnfinished) pass.isUnfinished = true
+}

@@ -3,9 +3,10 @@ import { isPersonalOrg } from '../../../shared/organisation.ts'
 import { api } from '../lib/api/index.ts'
 import { isKeptLocal } from '../lib/services/keepLocal.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { noteDeskOwners } from '../lib/stores/deskOwners.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
 import { useSyncStatusStore } from '../lib/stores/syncStatus.ts'
-import { carryFileBytes } from './fileBytes.ts'
+import { carryDeskFiles, carryFileBytes } from './fileBytes.ts'
 import { showWires } from './live/showReceived.ts'
 import { SyncPass } from './passState.ts'
 import { applyPulled, pullScope } from './pull.ts'
@@ -78,6 +79,7 @@ async function runPass(pass: SyncPass, account: { id: string; email: string }): 
   await sendMerged(pass)
   const takesPart = (orgId: string) => (isPersonalOrg(orgId) ? takesPersonal : organisations.includes(orgId))
   await alone(pass, () => carryFileBytes(takesPart, pass))
+  if (isOurs) await alone(pass, () => carryDeskFiles(pass))
   if (pass.changedTypes.size) {
     await refreshStores(pass.changedTypes)
     showWires(await api.crdt.settleWaitingWires())
@@ -128,7 +130,8 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   await pushScope(scope, pass)
   const pulled = await pullScope(scope, await scope.readCursor(), pass)
   if (!pulled) return
-  const { roots, owned = [], ownerHandles = {} } = pulled.last
+  const { roots, owned = [], ownerHandles = {}, ownerNames } = pulled.last
+  if (ownerNames) noteDeskOwners(ownerNames)
   // Only what is someone else's may ever be removed here, and these names say which that is.
   handles = Object.fromEntries(Object.entries(ownerHandles).filter(([root]) => !owned.includes(root)))
   for (const root of owned) if (await api.workspaceSync.adoptSharedDesk(root)) pass.isUnfinished = true

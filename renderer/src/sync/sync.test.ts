@@ -48,6 +48,7 @@ beforeEach(() => {
       pruneSharedDesk: () => 0,
       filesToSend: () => [],
       filesToFetch: () => [],
+      carryDeskFiles: () => ({ status: 200, hasCarried: false, isUnfinished: false, waiting: 0 }),
       noteFileSent: () => undefined,
       hasLocalFileBytes: () => true,
     },

@@ -59,6 +59,8 @@ const wrapperOf = (body: unknown): Record<string, unknown> | null => {
   return rest
 }
 
+const NO_THREADS: DocCommenting['threads'] = []
+
 export function DocEditor(props: DocEditorProps) {
   const {
     documentId,
@@ -163,6 +165,7 @@ export function DocEditor(props: DocEditorProps) {
     headingStyles,
     title,
     onImported,
+    threads: commenting?.threads ?? NO_THREADS,
     page,
     setPage,
     setPageView,

@@ -5,9 +5,9 @@ import type { NewerBody } from '../lib/documents/newerBody.ts'
 import { emptyTree, treeOfBody } from '../lib/richText/body.ts'
 import { treeOfDoc } from './useDocEditor.ts'
 
-export async function takeNewer(editor: Editor, { body, shown }: NewerBody): Promise<void> {
+export async function takeNewer(editor: Editor, { body, shown, own }: NewerBody): Promise<void> {
   const { takeNewerText } = await import('../liveDocuments/index.ts')
   if (editor.isDestroyed) return
   const treeOf = (value: unknown) => treeOfBody(value) ?? emptyTree()
-  takeNewerText(editor, mergeBodies(treeOf(shown), treeOfDoc(editor.state.doc), treeOf(body)))
+  takeNewerText(editor, mergeBodies(treeOf(shown), treeOfDoc(editor.state.doc), treeOf(body)), own)
 }

@@ -1,4 +1,5 @@
 // What the commands of a document do beyond changing its text.
+
 import type { Editor } from '@tiptap/core'
 import { useMemo, useRef } from 'react'
 import type { DocumentExport } from '../../../bridge/families/office.ts'
@@ -15,7 +16,9 @@ import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { openSnippetsFor, withSnippetTexts } from '../snippets/index.ts'
 import { draftText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
+import { markComments } from './comments/marksForFile.ts'
 import { editLink } from './link.ts'
+import type { DocThread } from './panes/CommentsPane.tsx'
 import { takeLargeTable } from './pasteLargeTable.ts'
 import { pasteWords } from './pasteText.ts'
 import { choosePictures, insertPictures } from './pictures.ts'
@@ -28,6 +31,8 @@ interface DocActionsOptions {
   headingStyles: HeadingStyles
   title: string
   onImported: (fileName: string) => void
+  /** What was said about the text. */
+  threads: readonly DocThread[]
   page: DocPageSetup
   setPage: (patch: Partial<DocPageSetup>) => void
   setPageView: (on: boolean) => void
@@ -113,7 +118,13 @@ function makeActions(now: () => DocActionsOptions): DocActions {
       }
       tell(`Imported. Word styling is approximated, not pixel-perfect.${tellNotKept(answer.notKept)}`, 'check_circle')
     },
-    exportDocx: exportAs('save the Word file', (input) => api.office.exportDocx(input)),
+    exportDocx: exportAs('save the Word file', (input) => {
+      const { editor, threads } = now()
+      const marked = markComments(editor.state, threads)
+      if (!marked) return api.office.exportDocx(input)
+      const html = withSnippetTexts(editorMarkup(editor, marked.doc), editor.view.dom)
+      return api.office.exportDocx({ ...input, html, comments: marked.comments })
+    }),
     exportPdf: exportAs('save the PDF', (input) => api.office.exportPdf(input)),
     exportHtml: exportAs('save the web page', async (input) => {
       const html = await markupForOthers(input.html)

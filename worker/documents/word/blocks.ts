@@ -19,6 +19,7 @@ import {
   TextRun,
   WidthType,
 } from 'docx'
+import { withoutCommentMarks } from '../../../shared/writing/commentMarks.ts'
 import { PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
 import { anchorOf, runsOf, type WordContext } from './runs.ts'
@@ -155,7 +156,9 @@ function blockOf(node: Element, context: BlockContext, here: () => Place): Block
   if (name === 'ul' || name === 'ol') return listOf(node, context, here())
   if (name === 'blockquote') return blocksOf(childrenOf(node), context, { ...here(), style: 'Quote' })
   if (name === 'pre') {
-    const lines = xmlText(textOf(node)).replace(/\n$/, '').split('\n')
+    const lines = xmlText(withoutCommentMarks(textOf(node)))
+      .replace(/\n$/, '')
+      .split('\n')
     const runs = lines.map((text, at) => new TextRun({ text, ...(at > 0 && { break: 1 }) }))
     return [paragraph(null, runs, { ...here(), style: 'Code' })]
   }

@@ -1,5 +1,8 @@
 // The words of a paragraph with their looks.
 import {
+  CommentRangeEnd,
+  CommentRangeStart,
+  CommentReference,
   DeletedTextRun,
   ExternalHyperlink,
   FootnoteReferenceRun,
@@ -10,6 +13,7 @@ import {
   type ParagraphChild,
   TextRun,
 } from 'docx'
+import { splitAtCommentMarks } from '../../../shared/writing/commentMarks.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
 import type { OfficePicture } from '../pictures.ts'
 import { childrenOf, type Element, highlightName, isElement, type Node, stylesOf } from './tree.ts'
@@ -20,6 +24,8 @@ export interface WordContext {
   width: number
   footnotes: string[]
   changes: number
+  /** How many comments there are, and which of them have been placed: by their number, with "/" for their end. */
+  comments: { count: number; placed: Set<string> }
 }
 interface Change {
   kind: 'ins' | 'del'
@@ -99,11 +105,27 @@ function pictureRun({ attribs }: Element, { pictures, width: most }: WordContext
 /** Names of places in a Word file hold letters and digits only. */
 export const anchorOf = (id: string): string => id.replace(/\W/g, '_')
 
+/** Each once: words that the file repeats, as in its contents, are not commented again. */
+function commentRuns({ comments: { count, placed } }: WordContext, end: string, number: number): ParagraphChild[] {
+  const name = end + number
+  if (number >= count || placed.has(name) || (end && !placed.has(String(number)))) return []
+  placed.add(name)
+  return end ? [new CommentRangeEnd(number), new TextRun({ children: [new CommentReference(number)] })] : [new CommentRangeStart(number)]
+}
+
+function textRuns(context: WordContext, text: string, look: Look): ParagraphChild[] {
+  const parts = splitAtCommentMarks(text)
+  return parts.flatMap((part, at) => {
+    if (at % 3 === 0) return part ? [textRun(context, part, look)] : []
+    return at % 3 === 2 ? commentRuns(context, parts[at - 1] ?? '', Number(part)) : []
+  })
+}
+
 export function runsOf(nodes: readonly Node[], context: WordContext, look: Look = {}): ParagraphChild[] {
   return nodes.flatMap((node): ParagraphChild[] => {
     if ('data' in node && node.type === 'text') {
       const text = xmlText(node.data.replace(/[\r\n]+/g, ' '))
-      return text ? [textRun(context, text, look)] : []
+      return textRuns(context, text, look)
     }
     if (!isElement(node)) return []
     const { name, attribs } = node

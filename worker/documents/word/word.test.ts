@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { commentMark } from '../../../shared/writing/commentMarks.ts'
 import { type DocPageSetup, defaultPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { readWord } from './read.ts'
 import { writeWord } from './write.ts'
@@ -195,4 +196,14 @@ test('comments come with the words that they are about', async () => {
   expect(comments.some(({ quote }) => quote)).toBe(true)
   expect(notKept).toBeUndefined()
   expect((await readWord(readFileSync(file))).notKept).toBe('5 comments')
+})
+
+test('comments go along with their words, each once, and come back', async () => {
+  const [start, end] = [commentMark(0, false), commentMark(0, true)]
+  const comments = [{ author: 'Ann', createdAt: 0, lines: ['Six or seven?', 'Ben: Seven.'] }]
+  const html = `<p>Six <b>car${start}go</b> bikes${end}</p><p>${start}again${end}</p><pre>${start}x${commentMark(7, true)}</pre>`
+  const file = await writeWord({ html, title: 'Plan', page: defaultPageSetup(), files: {}, comments })
+  const read = await readWord(file, { takesComments: true })
+  expect(read.comments).toEqual([{ author: 'Ann', text: 'Six or seven?\nBen: Seven.', quote: 'go bikes' }])
+  expect(read.html).not.toMatch(/[\ue0c0\ue0c1]/)
 })

@@ -17,6 +17,7 @@ import {
   TabStopType,
   TextRun,
 } from 'docx'
+import type { MarkedComment } from '../../../shared/writing/commentMarks.ts'
 import type { HeadingStyle, HeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { PAPER_FONT, PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
@@ -34,6 +35,8 @@ export interface WordDocument {
   headingStyles?: HeadingStyles
   /** Where the stored pictures lie, by their id. */
   files: Readonly<Record<string, string>>
+  /** Their marks stand in the markup. */
+  comments?: readonly MarkedComment[]
 }
 
 const TWIPS = 1440
@@ -151,7 +154,7 @@ async function readPictures(nodes: readonly Node[], files: Readonly<Record<strin
   return found
 }
 
-export async function writeWord({ html, title, page, files, headingStyles = {} }: WordDocument): Promise<Uint8Array> {
+export async function writeWord({ html, title, page, files, headingStyles = {}, comments = [] }: WordDocument): Promise<Uint8Array> {
   const { size, orientation, margin, header, footer } = page
   const paper = paperTwips[size]
   const isWide = orientation === 'landscape'
@@ -159,7 +162,15 @@ export async function writeWord({ html, title, page, files, headingStyles = {} }
   const width = Math.max(TWIPS, (isWide ? paper.height : paper.width) - inTwips(margin.left) - inTwips(margin.right))
 
   const nodes = parseMarkup(html)
-  const context: BlockContext = { pictures: await readPictures(nodes, files), width: width / 15, footnotes: [], changes: 0, numberings: [] }
+  const placed = new Set<string>()
+  const context: BlockContext = {
+    pictures: await readPictures(nodes, files),
+    width: width / 15,
+    footnotes: [],
+    changes: 0,
+    numberings: [],
+    comments: { count: comments.length, placed },
+  }
   const children = blocksOf(nodes, context)
   const headText = header?.text?.trim() ?? ''
   const footText = footer?.text?.trim() ?? ''
@@ -169,6 +180,12 @@ export async function writeWord({ html, title, page, files, headingStyles = {} }
     title: xmlText(title),
     styles: stylesFor(headingStyles),
     numbering: { config: [BULLETS, ...context.numberings] },
+    comments: {
+      children: comments.flatMap(({ author, createdAt, lines }, id) => {
+        const children = lines.map((line) => new Paragraph(xmlText(line)))
+        return placed.has(`/${id}`) ? [{ id, author: xmlText(author), date: new Date(createdAt || 0), children }] : []
+      }),
+    },
     footnotes: Object.fromEntries(context.footnotes.map((text, at) => [at + 1, { children: [new Paragraph(text)] }])),
     sections: [
       {

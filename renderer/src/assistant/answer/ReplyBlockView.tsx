@@ -2,7 +2,9 @@
 import { type ReactNode, useMemo } from 'react'
 import type { AppliedProposal, ChatGrounding, CitedSource } from '../../../../shared/assistant/types.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { openMenu } from '../../lib/menu/openMenu.ts'
 import { ProposalCardList } from '../cards/ProposalCardList.tsx'
+import { pinItemsOf } from '../overlay/pinSource.ts'
 import styles from './answer.module.css'
 import { groundingNote } from './grounding.ts'
 import { Prose, type ProseStyle } from './markdown/Prose.tsx'
@@ -111,6 +113,11 @@ function Sources({ sources, onOpen }: { sources: readonly CitedSource[]; onOpen?
                 type="button"
                 data-tip={`Open ${title}${snippet ? ` — ${snippet.slice(0, 200)}` : ''}`}
                 onClick={() => onOpen(source)}
+                onContextMenu={(event) => {
+                  event.preventDefault()
+                  event.stopPropagation()
+                  openMenu(event, [{ label: 'Open', icon: 'north_east', onClick: () => onOpen(source) }, ...pinItemsOf(source)])
+                }}
               >
                 {words}
                 <SymbolIcon name="north_east" size={13} />

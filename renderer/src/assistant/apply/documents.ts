@@ -4,6 +4,7 @@ import { markdownToNodes } from '../../../../shared/markdown/markdownToPage.ts'
 import type { DocType, Document } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
+import { awaitOwnBody, forgetOwnBody } from '../../lib/documents/newerBody.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { bodyWithTree, emptyTree, treeOfBody } from '../../lib/richText/body.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -50,8 +51,10 @@ async function writeBody(
   await settleDocument(id)
   let before = await api.documents.get(id)
   for (let attempt = 0; before && attempt < ATTEMPTS; attempt++) {
+    awaitOwnBody(id)
     const saved = await api.documents.updateBody(id, change(before), before.bodyRev, label)
     if (saved.ok) return { before, after: saved.doc }
+    forgetOwnBody(id)
     if (saved.reason === 'missing') return null
     before = saved.current
   }

@@ -4,6 +4,7 @@ import { mayRunAlone, needsDesk, newDeskFor, proposalDeskId } from '../../../../
 import type { AppliedProposal, ChatProposal, ProposalOf } from '../../../../shared/assistant/types.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useWorkspaceAgentStore } from '../agent/agentStore.ts'
 import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
@@ -97,6 +98,13 @@ async function confirmRemovals(batch: readonly ChatProposal[]): Promise<boolean>
   })
 }
 
+/** What was just made may lie out of sight, beside all that is there: the desk follows the newest. */
+function showMadeSince(time: number): void {
+  const { widgets, setActive } = useWidgetStore.getState()
+  const newest = widgets.findLast(({ createdAt, archived }) => createdAt >= time && !archived)
+  if (newest) setActive(newest.id)
+}
+
 export function useProposalList(props: ProposalCardListProps) {
   const { proposals, appliedProposals = {} } = props
   const [busyId, setBusyId] = useState<string | null>(null)
@@ -162,6 +170,7 @@ export function useProposalList(props: ProposalCardListProps) {
       context = { ...context, activeTaskId: resolvedIds.get(desk.id) ?? null }
     }
     setBusyId(proposal.id)
+    const began = Date.now()
     let result: ProposalApplyResult
     const first = await applyProposalDependencies(proposal, latest.current.proposals, context).catch((error: unknown) =>
       refused((error instanceof Error && error.message) || otherwise),
@@ -176,6 +185,7 @@ export function useProposalList(props: ProposalCardListProps) {
     if (result.ok) {
       made.current.add(proposal.id)
       record(proposal, result.message)
+      showMadeSince(began)
     } else setNotice({ id: proposal.id, message: result.message })
     return result.ok
   }

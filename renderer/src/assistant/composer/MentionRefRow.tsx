@@ -25,7 +25,14 @@ export function MentionRefRow({ refs, resolution, onRemove }: MentionRefRowProps
           <li key={mentionKey(ref)} data-unread={isUnread || undefined} data-tip={tip}>
             <SymbolIcon name={isUnread ? 'link_off' : ref.icon} size={13} />
             <span className={styles.name}>{ref.title}</span>
-            <IconButton small icon="close" iconSize={12} label={`Stop referencing ${ref.title}`} onClick={() => onRemove(ref)} />
+            <IconButton
+              small
+              icon="close"
+              iconSize={12}
+              label={`Stop referencing ${ref.title}`}
+              data-tip="Remove this reference"
+              onClick={() => onRemove(ref)}
+            />
           </li>
         )
       })}

@@ -52,7 +52,7 @@ test('invitations wait, and an undo in time holds them back', async () => {
   await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
   expect(mails().map(({ to }) => to)).toEqual([['kim@example.org']])
   expect(mails()[0]?.text).toMatch(
-    /^ann@example\.org invites you to a meeting\.\n\nWhat: Tea\nWhen: Thursday, 31 December 2026, 23:45 – Friday, 1 January 2027, 00:15 \(GMT/,
+    /^ann@example\.org has invited you to a meeting\.\n\nWhat: Tea\nWhen: Thursday, 31 December 2026, 23:45 – Friday, 1 January 2027, 00:15 \(GMT/,
   )
   expect(mails()[0]?.text).toContain("Can't be there? Join remotely in OmbrixDesk: ombrix://meet?room=r%201")
   provideMeetingRooms(null)

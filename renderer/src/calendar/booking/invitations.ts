@@ -68,7 +68,7 @@ export function invitationLetters(invitation: Invitation): (Partial<OutgoingMail
   const addresses = [...new Set(invitation.invitees.map((one) => one.trim().toLowerCase()).filter((one) => one.includes('@')))]
   const { title, startMs, durationMin, roomId, joinUrl, location, agenda } = invitation
   const host = [...new Set([invitation.hostName, invitation.hostAddress])].filter(Boolean).join(', ')
-  const text = `${host ? `${host} invites you to a meeting.` : 'You are invited to a meeting.'}\n\n${describeMeeting(invitation)}`
+  const text = `${host ? `${host} has invited you to a meeting.` : 'You have been invited to a meeting.'}\n\n${describeMeeting(invitation)}`
   const meeting = {
     ...{ uid: `${roomId}@ombridesk`, title, startMs, durationMin, location: location || joinUrl || undefined },
     description: [agenda, (joinUrl || meetingRooms()) && `Join: ${joinUrl || roomLink(roomId)}`].filter(Boolean).join('\n\n'),

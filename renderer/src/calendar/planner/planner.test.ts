@@ -102,6 +102,15 @@ test('words choose the item, the day and the hours; accepting books, and one und
   expect(stored).toMatchObject([{ title: 'Dentist', startMs: on(9, 9) }])
   await useUndoStore.getState().undo()
   expect(stored).toEqual([])
+
+  await plan('read the report today at 3:30 pm for 2 hours')
+  expect(proposals()).toEqual(['report 08 15:30'])
+  expect(usePlanner.getState()).toMatchObject({
+    proposals: [{ durationMin: 120 }],
+    booking: { title: 'Read the report', durationMin: 120 },
+  })
+  await plan('write the report for 90 minutes')
+  expect(usePlanner.getState().proposals).toMatchObject([{ itemId: 'report', durationMin: 90 }])
 })
 
 test('today’s blocks move to other days, meetings stay, and nothing goes before its new time is booked', async () => {

@@ -3,7 +3,7 @@
 import { parseBookingText } from '../../../../shared/bookingText.ts'
 import { counted } from '../../../../shared/counted.ts'
 import { atMinute, nextDay, occupiesTime, type PlannedTime } from '../../../../shared/planner/freeTime.ts'
-import { asksForWeek, parseMoveRequest, parseTargetDay, parseTimeWindow, topicOf } from '../../../../shared/planner/intent.ts'
+import { asksForWeek, parseLength, parseMoveRequest, parseTargetDay, parseTimeWindow, topicOf } from '../../../../shared/planner/intent.ts'
 import {
   listPlannableItems,
   type PlaceOptions,
@@ -181,7 +181,9 @@ function planMove(
 }
 
 async function planIntent(intent: string, selectedDay: number, now: number, only?: readonly string[]): Promise<Plan> {
-  const usual = getPlannerSettings()
+  const usual = { ...getPlannerSettings() }
+  const length = parseLength(intent)
+  if (length) Object.assign(usual, { defaultBlockMin: length, maxSessionMin: Math.max(length, usual.maxSessionMin) })
   const window = parseTimeWindow(intent, usual)
   const settings = window ? { ...usual, dayStartMin: window.startMin, dayEndMin: window.endMin } : usual
   const named = parseTargetDay(intent, now)
@@ -305,10 +307,15 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
         const now = Date.now()
         const plan = await planIntent(intent, day, now)
         if (parseMoveRequest(intent, now)) return show(plan)
-        planned(plan)
-        const booking = plan.noMatch ? readBooking(intent, now) : null
-        if (booking) return set({ booking, note: null })
         const topic = topicOf(intent)
+        // Whoever says half past three means it, also where the words fit an open item.
+        const booking = topic && !parseTimeWindow(intent, getPlannerSettings()) ? readBooking(intent, now) : null
+        if (booking) {
+          const { startMs, durationMin } = booking
+          planned({ ...plan, found: plan.found.slice(0, 1).map((ghost) => ({ ...ghost, startMs, durationMin })) })
+          return set({ booking, note: null })
+        }
+        planned(plan)
         const title = topic && topic.charAt(0).toUpperCase() + topic.slice(1)
         const isKnown = plan.found.some((ghost) => ghost.title.toLowerCase() === title.toLowerCase())
         set({ lastIntent: intent, newItem: title && !isKnown ? title : null })

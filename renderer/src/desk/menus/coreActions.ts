@@ -245,7 +245,7 @@ function more({ frame, selection }: MenuContext, widget: Widget, suppress: Reado
         id: 'core/recolor',
         group,
         priority: 31,
-        label: 'Recolour',
+        label: 'Recolor',
         icon: 'palette',
         children: [
           ...coloursFor(kind).map(([name, hex]) => ({

@@ -6,7 +6,15 @@ import { isShapeId } from '../../../../shared/diagrams/registry.ts'
 import type { MapBody } from '../../../../shared/diagrams/types.ts'
 import { FILE_DRAG_TYPE } from '../../../../shared/interchange/fileDrag.ts'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
-import { EmbeddingDocument, isCatalogueDrag, resolveDroppedEmbed, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
+import {
+  EmbeddingDocument,
+  isCatalogueDrag,
+  keepHistory,
+  recallHistory,
+  resolveDroppedEmbed,
+  SharedSteps,
+  useLiveBody,
+} from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
@@ -31,6 +39,13 @@ import { DiagramSession, DiagramSessionProvider, type Step, useDiagram } from '.
 import { leavePlace, takePlace } from './succession.ts'
 
 const readLiveDiagram = (body: LiveEditing['body']) => keepSame(body, normalizeBody(body))
+
+/** Moving about is no change of a diagram. */
+const withoutViews = (body: MapBody): object => ({
+  ...body,
+  viewport: undefined,
+  pages: body.pages?.map((page) => ({ ...page, viewport: undefined })),
+})
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
@@ -68,10 +83,13 @@ export function DiagramEditor(props: DocumentEditorProps) {
   const latest = useRef(props)
   latest.current = props
   const [session] = useState(() => {
-    const made = new DiagramSession(live ? readLiveDiagram(live.body) : normalizeBody(props.body), {
+    const shown = live ? readLiveDiagram(live.body) : normalizeBody(props.body)
+    const made = new DiagramSession(shown, {
       readOnly,
       onChange: (body: MapBody) => latest.current.onChange(body),
-      ...(live && { history: new SharedSteps<Step>(live, (step, body) => ({ ...step, body: readLiveDiagram(body) })) }),
+      ...(live
+        ? { history: new SharedSteps<Step>(live, (step, body) => ({ ...step, body: readLiveDiagram(body) })) }
+        : { earlier: recallHistory<Step>(documentId, withoutViews(shown)) }),
     })
     made.people = live?.people
     return made
@@ -104,6 +122,7 @@ export function DiagramEditor(props: DocumentEditorProps) {
     return () => {
       session.end()
       leavePlace(documentId, session)
+      if (!session.readOnly && !latest.current.live) keepHistory(documentId, withoutViews(session.state.body), session.memory)
     }
   }, [session, onDesk, documentId])
   // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.

@@ -66,6 +66,8 @@ export interface SessionOptions {
   onChange: (body: MapBody) => void
   /** Of a diagram that others change too. */
   history?: EditHistory<Step> | undefined
+  /** Of the same diagram when it was open before. */
+  earlier?: EditHistory<Step> | undefined
 }
 
 /** The page as it lies in the body: the same records as long as nothing on it changes. */
@@ -94,9 +96,9 @@ export class DiagramSession {
   #saved: MapBody
   #isOver = false
 
-  constructor(body: MapBody, { readOnly, onChange, history }: SessionOptions) {
+  constructor(body: MapBody, { readOnly, onChange, history, earlier }: SessionOptions) {
     this.#isShared = history !== undefined
-    this.#history = history ?? new EditHistory<Step>({ pause: 700, isSame: (a, b) => a.body === b.body })
+    this.#history = history ?? earlier ?? new EditHistory<Step>({ pause: 700, isSame: (a, b) => a.body === b.body })
     this.readOnly = readOnly
     this.#onChange = onChange
     this.#saved = body
@@ -113,8 +115,8 @@ export class DiagramSession {
       find: false,
       panels: [],
       pane: null,
-      canUndo: false,
-      canRedo: false,
+      canUndo: this.#history.canUndo,
+      canRedo: this.#history.canRedo,
     }))
   }
 
@@ -123,6 +125,9 @@ export class DiagramSession {
     this.#views.set(this.#step().pageId, this.camera.view)
   }
 
+  get memory(): EditHistory<Step> {
+    return this.#history
+  }
   get state(): DiagramState {
     return this.store.getState()
   }

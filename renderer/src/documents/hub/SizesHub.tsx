@@ -218,7 +218,10 @@ function Group({ group: { id, label, icon, tone, blurb, sizes, templates = [] },
             data-testid={`hub-template-${template.id}`}
             onClick={() => onBegin(template)}
           >
-            <span style={{ width: widths[at], aspectRatio: `${template.w} / ${template.h}` }}>{template.preview(widths[at] ?? 0)}</span>
+            {/* Its words would be the button's name. */}
+            <span aria-hidden style={{ width: widths[at], aspectRatio: `${template.w} / ${template.h}` }}>
+              {template.preview(widths[at] ?? 0)}
+            </span>
             {template.label}
           </button>
         ))}

@@ -122,7 +122,9 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
         onChange={setMode}
         options={[
           { value: 'art', label: 'Vector art' },
-          { value: 'paint', label: 'Paint design', tip: 'A painted design on a paint layer', disabled: hasKey === false },
+          hasKey === false
+            ? { value: 'paint', label: 'Paint design', disabled: true }
+            : { value: 'paint', label: 'Paint design', tip: 'A painted design on a paint layer' },
         ]}
       />
       {hasKey === false && <small>Paint designs need your own OpenAI key; vector art works on this device.</small>}

@@ -122,6 +122,8 @@ test('a piece is kept from its corner on and comes back as objects of its own', 
     [375, 275, 50, 50],
   ])
   expect(hand.labels.at(-1)).toBe('Insert snippet')
+  const newer = { ...body, objects: [...body.objects, { id: 'x', type: 'hologram' }] }
+  expect(await drawTarget(hand.studio).insert(newer)).toEqual({ lossy: ['1 object made in a newer OmbrixDraw was left out.'] })
 })
 
 test('a longer line than was guessed makes its text wider, and leaves the words in their place', () => {

@@ -1,6 +1,7 @@
 // A panel below a control of a bar. It keeps its keys to itself, so that typing in it never reaches the editor's shortcuts.
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { leaveField } from '../../lib/kit/leaveField.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import { tabStops } from '../../lib/kit/tabStops.ts'
 import { layers } from '../../lib/view/overlay.ts'
@@ -50,6 +51,7 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
       if (panel.current?.contains(target) || anchor?.contains(target)) return
       // A menu or a further popover opened from here lies elsewhere in the page.
       if (panel.current && target.closest?.('[data-anchored-popover], [data-context-menu]') && isLater(panel.current, target)) return
+      leaveField(panel.current)
       close.current()
     }
     // With the focus still in the editor or on the bar, Escape is heard there first.

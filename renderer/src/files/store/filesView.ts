@@ -1,5 +1,5 @@
 // The Files screen's store, and every change that the window makes to the tree. After each, the folder is read again.
-import type { FileEntry, SmartFolder } from '../../../../shared/records/file.ts'
+import type { EntryTag, FileEntry, SmartFolder } from '../../../../shared/records/file.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
@@ -39,7 +39,7 @@ export interface FilesViewState extends FileBrowserState {
   purge(id: string): Promise<void>
   loadTags(): Promise<void>
   loadUntagged(): Promise<void>
-  addTags(id: string, tags: readonly string[]): Promise<void>
+  addTags(id: string, tags: readonly string[], source?: EntryTag['source']): Promise<void>
   removeTag(id: string, tag: string): Promise<void>
   openTag(tag: string): Promise<void>
   clearTag(): void
@@ -175,8 +175,8 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     async loadUntagged() {
       set({ untagged: await api.fileManager.untaggedEntries() })
     },
-    async addTags(id, tags) {
-      await api.fileManager.addTags(id, [...tags], 'user')
+    async addTags(id, tags, source = 'user') {
+      await api.fileManager.addTags(id, [...tags], source)
       await tagsChanged()
     },
     async removeTag(id, tag) {

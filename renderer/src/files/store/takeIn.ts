@@ -55,7 +55,7 @@ export async function takeBytesIn(
     }
   }
   const store = useFilesViewStore.getState()
-  if (parent === store.cwd) store.recordAdded(ids.filter(Boolean), 'Add files')
+  store.recordAdded(ids.filter(Boolean), 'Add files')
   await store.refresh()
   tellFailed(failed)
 }

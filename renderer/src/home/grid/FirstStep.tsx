@@ -1,4 +1,4 @@
-// What a new user finds in place of cards that would all be empty: one clear next step, and two quieter ones.
+// What a new user finds in place of cards that would all be empty: one clear next step, and three quieter ones.
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
@@ -36,6 +36,13 @@ export function FirstStep({ onSetUp }: { onSetUp: () => void }) {
         </Button>
         <Button tone="plain" icon="dashboard_customize" onClick={onSetUp}>
           Set up this page
+        </Button>
+        <Button
+          tone="plain"
+          icon="play_circle"
+          onClick={() => dispatchEvent(new CustomEvent('zv:onboarding-hub', { detail: 'first-desk' }))}
+        >
+          Take the 30-second tour
         </Button>
       </div>
     </section>

@@ -20,6 +20,19 @@ export function useHomeIsNew(dashboard: DashboardId): boolean | null {
   return hasDocuments === null ? null : !hasDocuments
 }
 
+const OPENING = 700
+/** The first desk opens at once. Cards that stood here for that moment would only flash. */
+export function useUnhurried(isNew: boolean | null): boolean | null {
+  const [shown, setShown] = useState(isNew)
+  const isLeaving = shown === true && isNew === false
+  useEffect(() => {
+    if (!isLeaving) return setShown(isNew)
+    const wait = setTimeout(() => setShown(isNew), OPENING)
+    return () => clearTimeout(wait)
+  }, [isLeaving, isNew])
+  return isLeaving || isNew
+}
+
 /** Whoever wrote a letter before making a desk finds it on a card. Asked only when nothing else is there. */
 function useHasDocuments(isAsked: boolean): boolean | null {
   const [isRead, setRead] = useState(false)

@@ -69,7 +69,7 @@ export function ShortcutsCard({ box, size, onUpdate }: Props) {
               key={shortcutKey(target)}
               type="button"
               className={join(styles.target, !alive && styles.gone)}
-              data-tip={alive ? (isSmall ? `${label} · ${caption}` : undefined) : `${label} (gone)`}
+              data-tip={alive ? `${label} · ${caption}` : `${label} (gone)`}
               data-testid={`home-shortcut-${index}`}
               onClick={() => (alive ? openShortcut(target) : edit())}
             >
@@ -88,7 +88,13 @@ export function ShortcutsCard({ box, size, onUpdate }: Props) {
             </span>
           </button>
         )}
-        <button type="button" className={styles.target} data-tip="Add shortcut" data-testid="home-shortcuts-add" onClick={edit}>
+        <button
+          type="button"
+          className={join(styles.target, styles.add)}
+          data-tip="Add shortcut"
+          data-testid="home-shortcuts-add"
+          onClick={edit}
+        >
           <span className={styles.plus} style={{ width: chipSize, height: chipSize }}>
             <SymbolIcon name="add" size={glyphSize} />
           </span>

@@ -98,6 +98,7 @@ function useWholeText({ id, body, source }: KnowledgeEntry): string {
 export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry; isNew: boolean; onDeleted: () => void }) {
   const { update, remove } = useKnowledgeStore.getState()
   const [title, setTitle] = useState(entry.title)
+  const [given] = useState(title)
   const [body, setBody] = useState(entry.body)
   const isMirror = entry.source !== undefined
   const mirrored = useWholeText(entry)
@@ -148,6 +149,8 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
             pause.touch()
           }}
           onBlur={() => void save()}
+          // A press would put the caret behind the words that wait to be written over.
+          onClick={({ currentTarget }) => isNew && title === given && currentTarget.select()}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
             event.preventDefault()

@@ -16,12 +16,12 @@ const REPEAT_MS = 8000
 const STATES: Readonly<Record<string, string>> = { proposed: 'Proposed', approved: 'Approved' }
 const objects = (count: number) => `${count} linked object${count === 1 ? '' : 's'}`
 
-/** null while it is read for the first time. What was there stays when it cannot be read again. */
+/** null until it has been read once. What was there stays when it cannot be read again. */
 function useDecisions() {
   const [rows, setRows] = useState<readonly DecisionRisk[] | null>(null)
   const load = useCallback(async () => {
     const found = await api.decisions.withRisk().catch(() => null)
-    setRows((before) => found ?? before ?? [])
+    if (found) setRows(found)
   }, [])
   useEffect(() => {
     const loadInSight = () => void (document.visibilityState === 'visible' && load())

@@ -2,7 +2,6 @@
 import { useEffect } from 'react'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { sourceLook } from '../../assistant/index.ts'
-import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
 import { formatMoment } from '../../lib/dates.ts'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { Table } from '../../lib/kit/Table.tsx'
@@ -62,12 +61,9 @@ export default function RecentView() {
           </Table>
         </div>
       ) : (
-        <div className={styles.empty}>
-          <EntityIcon kind="place" id="recent" size={40} fallback="schedule" />
-          <EmptyState icon="schedule" title="Nothing here yet">
-            Open or create a document and it will show up here so you can jump back to it quickly.
-          </EmptyState>
-        </div>
+        <EmptyState icon="schedule" title="Nothing here yet" className={styles.empty}>
+          Open or create a document and it will show up here so you can jump back to it quickly.
+        </EmptyState>
       )}
     </div>
   )

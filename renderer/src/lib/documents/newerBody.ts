@@ -5,11 +5,14 @@ export interface NewerBody {
   body: unknown
   /** What the editor held when it was made. More may have been typed since. */
   shown: unknown
+  /** A step of the user's own, made beside the text: its undo takes it back first. */
+  own?: boolean
 }
 type Take = (newer: NewerBody) => void
 
 /** A desk may show the same document twice. */
 const editors = new Map<string, Set<Take>>()
+const awaited = new Set<string>()
 
 export function takeNewerBodies(documentId: string, take: Take): () => void {
   const open = editors.get(documentId) ?? new Set()
@@ -28,9 +31,16 @@ export function useNewerBodies(documentId: string, take: Take | null): void {
   useEffect(() => (takes ? takeNewerBodies(documentId, (newer) => latest.current?.(newer)) : undefined), [documentId, takes])
 }
 
+/** What is written next in an open document was asked for by its user. */
+export function awaitOwnBody(documentId: string): void {
+  if (editors.has(documentId)) awaited.add(documentId)
+}
+export const forgetOwnBody = (documentId: string): void => void awaited.delete(documentId)
+
 /** False when no open editor can. */
 export function showNewerBody(documentId: string, newer: NewerBody): boolean {
   const open = editors.get(documentId)
-  for (const take of open ?? []) take(newer)
+  const own = awaited.delete(documentId)
+  for (const take of open ?? []) take({ ...newer, own })
   return open !== undefined
 }

@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { type Layer, layers } from '../view/overlay.ts'
 import { rememberFocus } from './focusBack.ts'
 import { join } from './join.ts'
+import { leaveField } from './leaveField.ts'
 import { takeLostKeys } from './lostFocus.ts'
 import { moveFocus } from './moveFocus.ts'
 import styles from './Popover.module.css'
@@ -69,6 +70,7 @@ export function Popover({
       const target = event.target as Element
       // Menus and dialogs opened from here lie in other layers of the page, and belong to it.
       if (own?.contains(target) || anchor.current?.contains(target) || target.closest('[role=menu], [role=dialog]')) return
+      leaveField(own)
       close.current()
     }
     addEventListener('pointerdown', onPress, true)

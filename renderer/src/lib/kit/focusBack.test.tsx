@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Dialog } from './Dialog.tsx'
 import { isBorrowed } from './focusBack.ts'
@@ -112,4 +112,29 @@ test('a list beside its button is walked with the arrows, and Tab closes it and 
   expect(document.activeElement?.textContent).toBe('Moving')
   await user.tab()
   expect([document.activeElement?.textContent, screen.queryByRole('dialog')]).toEqual(['next', null])
+})
+
+test('a press beside a panel lets its field keep what was typed', () => {
+  const keep = vi.fn()
+  function Panel() {
+    const anchor = useRef<HTMLButtonElement>(null)
+    const [open, setOpen] = useState(true)
+    return (
+      <>
+        <button ref={anchor} type="button" />
+        {open && (
+          <Popover anchor={anchor} onClose={() => setOpen(false)}>
+            <input aria-label="instruction" onBlur={({ target }) => keep(target.value)} />
+          </Popover>
+        )}
+      </>
+    )
+  }
+  render(<Panel />)
+  const field = screen.getByLabelText('instruction')
+  field.focus()
+  fireEvent.change(field, { target: { value: 'extract the prices' } })
+  fireEvent.pointerDown(document.body)
+  expect(screen.queryByLabelText('instruction')).toBeNull()
+  expect(keep.mock.calls).toEqual([['extract the prices']])
 })

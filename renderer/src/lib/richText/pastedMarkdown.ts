@@ -83,9 +83,9 @@ export const pastedMarkdown = Extension.create({
 })
 
 /** The document as markup, for exports. */
-export function editorMarkup(editor: Editor): string {
+export function editorMarkup(editor: Editor, { content } = editor.state.doc): string {
   const inert = document.implementation.createHTMLDocument('')
   const holder = inert.createElement('div')
-  holder.append(DOMSerializer.fromSchema(editor.schema).serializeFragment(editor.state.doc.content, { document: inert }))
+  holder.append(DOMSerializer.fromSchema(editor.schema).serializeFragment(content, { document: inert }))
   return holder.innerHTML
 }

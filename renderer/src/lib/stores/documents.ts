@@ -222,11 +222,18 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
       if (active) await get().renameById(active.id, title)
     },
     async renameById(id, title) {
+      const before = [get().active, ...get().list].find((entry) => entry?.id === id)?.title
+      const showTitle = (shown: string) => {
+        patchActive(id, { title: shown })
+        set({ list: get().list.map((entry) => (entry.id === id ? { ...entry, title: shown } : entry)) })
+      }
       renaming.add(id)
-      patchActive(id, { title })
-      set({ list: get().list.map((entry) => (entry.id === id ? { ...entry, title } : entry)) })
+      showTitle(title)
       try {
         await api.documents.update(id, { title })
+      } catch (error) {
+        if (before !== undefined) showTitle(before)
+        throw error
       } finally {
         renaming.delete(id)
       }

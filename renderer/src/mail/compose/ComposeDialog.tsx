@@ -105,8 +105,11 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   // Before the dialog gives the focus to its first field: an answer knows whom it goes to.
   useLayoutEffect(() => {
     if (!start.to) return
-    words.current?.focus()
-    words.current?.setSelectionRange(0, 0)
+    const { current: field } = words
+    // What was begun earlier is written on, above the letter that is answered.
+    const end = field?.value.endsWith(start.text) ? field.value.length - start.text.length : 0
+    field?.focus()
+    field?.setSelectionRange(end, end)
   }, [start])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {

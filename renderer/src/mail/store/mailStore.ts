@@ -83,17 +83,23 @@ function withName(fromName: string, address: string): string {
   return /[,;:<>@()]/.test(name) ? `"${name}" <${address}>` : `${name} <${address}>`
 }
 
-/** An answer to a message. To all means everybody but the user and those it goes to already. */
+/**
+ * An answer to a message. To all means everybody but the user and those it goes to already. Whoever answers a letter of their own
+ * writes on to those it went to.
+ */
 export function replyTo(message: MailMessage, all: boolean, own: string): ComposeDraft {
+  const isOwn = (address: string) => address.toLowerCase() === own.toLowerCase()
+  const written = isOwn(message.fromAddress) ? message.toAddresses.filter((address) => address && !isOwn(address)) : []
   const to = message.replyTo || message.fromAddress
-  const taken = new Set([own, to].map((address) => address.toLowerCase()))
+  const taken = new Set([own, to, ...written].map((address) => address.toLowerCase()))
   const others = [...message.toAddresses, ...message.ccAddresses].filter((address) => {
     const key = address.toLowerCase()
     return address && !taken.has(key) && taken.add(key)
   })
   const quoted = message.text.split('\n').map((line) => `> ${line}`)
+  const sender = to ? [message.replyTo ? to : withName(message.fromName, to)] : []
   return {
-    to: to ? [message.replyTo ? to : withName(message.fromName, to)] : [],
+    to: written.length ? written : sender,
     cc: all ? others : [],
     bcc: [],
     subject: /^re:/i.test(message.subject) ? message.subject : `Re: ${message.subject}`,

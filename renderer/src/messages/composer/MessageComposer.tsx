@@ -254,6 +254,8 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
           const file = event.target.files?.[0]
           event.target.value = ''
           if (file) void attach.attachFile(file)
+          // Otherwise Enter would open the chooser again instead of sending.
+          field.current?.focus()
         }}
       />
       <Suspense fallback={null}>
@@ -275,6 +277,7 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
             onSelect={(url, description) => {
               setPicker(null)
               void attach.attachGif(url, description)
+              field.current?.focus()
             }}
           />
         )}

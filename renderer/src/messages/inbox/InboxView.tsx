@@ -13,6 +13,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { acceptShare } from '../../lib/services/shareDialog.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { ownerOfDesk, useDeskOwnerStore } from '../../lib/stores/deskOwners.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -49,6 +50,7 @@ async function open(entry: Entry): Promise<void> {
 function useSharedDesks(): Entry[] {
   const nodes = useNodeStore((state) => state.nodes)
   const arrived = useArrivedDesks((state) => state.arrived)
+  const names = useDeskOwnerStore((state) => state.names)
   return useMemo(
     () =>
       nodes.filter(isSharedByOthers).map((node) => ({
@@ -56,11 +58,11 @@ function useSharedDesks(): Entry[] {
         node,
         id: node.id,
         title: node.title || 'Untitled desk',
-        preview: `@${node.sharedFromHandle} shares this ${node.kind === 'folder' ? 'room' : 'desk'} with you.`,
+        preview: `${ownerOfDesk(node, names)} shares this ${node.kind === 'folder' ? 'room' : 'desk'} with you.`,
         ts: arrived[node.id]?.at ?? node.updatedAt,
         unread: arrived[node.id]?.isOpened === false ? 1 : 0,
       })),
-    [nodes, arrived],
+    [nodes, arrived, names],
   )
 }
 

@@ -8,6 +8,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { tellAppBadge } from '../../lib/services/appBadges.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { ownerOfDesk } from '../../lib/stores/deskOwners.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
@@ -27,7 +28,7 @@ export async function tellSharedDesks(): Promise<void> {
     if (nodes === known || !nodes.length) return
     known = nodes
     for (const node of noteSharedDesks(nodes, false)) {
-      const text = `@${node.sharedFromHandle} shared “${node.title || 'Untitled desk'}” with you.`
+      const text = `${ownerOfDesk(node)} shared “${node.title || 'Untitled desk'}” with you.`
       const run = () => openSharedNode(node)
       showNotice({ text, icon: 'folder_shared', action: { label: 'Open', run } }, NOTICE_MS)
       postLiveNotification('Shared with you', text, { tag: `desk-${node.id}`, onClick: run })

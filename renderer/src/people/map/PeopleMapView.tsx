@@ -96,7 +96,7 @@ export default function PeopleMapView() {
       <header className={styles.top}>
         <div>
           <h1>{greeting(now, account)}</h1>
-          <p>OmbrixPeople · {org?.name}</p>
+          <p>OmbrixTeam · {org?.name}</p>
         </div>
         <Tabs label="Views" value={tab} options={TABS} onChange={setTab} />
         <span>
@@ -124,6 +124,9 @@ export default function PeopleMapView() {
                 <b>{count}</b> {label}
               </p>
             ))}
+            <p>
+              Company hours {data.defaultHours.start}:00–{data.defaultHours.end}:00
+            </p>
           </div>
         </div>
         <PeopleMapRail data={data} now={now} />

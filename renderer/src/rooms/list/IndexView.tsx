@@ -104,7 +104,7 @@ export function IndexView<T>(config: IndexViewConfig<T>) {
           <>
             {config.headerActions}
             {/* An empty list has this button in its middle. */}
-            {(visible.length > 0 || search.trim()) && newButton}
+            {(items.length > 0 || search.trim()) && newButton}
           </>
         }
       />
@@ -161,7 +161,15 @@ export function IndexView<T>(config: IndexViewConfig<T>) {
           </Button>
         </div>
       )}
-      {!visible.length && <Nothing search={search.trim()} clear={() => setSearch('')} action={newButton} />}
+      {!visible.length && (
+        <Nothing
+          search={search.trim()}
+          clear={() => setSearch('')}
+          filter={items.length > 0 && filters.find(({ key }) => key === filterKey)?.label}
+          showAll={() => setFilter('all')}
+          action={newButton}
+        />
+      )}
       {visible.length > 0 && mode === 'gallery' && <Gallery {...shown} {...cards} />}
       {visible.length > 0 && mode === 'list' && <List {...shown} />}
       {visible.length > 0 && mode === 'table' && <ItemTable {...shown} />}
@@ -192,13 +200,32 @@ const Choice = ({ caption, value, none, noneLabel, options, onChange }: ChoicePr
   </span>
 )
 
-const Nothing = ({ search, clear, action }: { search: string; clear: () => void; action: React.ReactNode }) =>
-  search ? (
-    <EmptyState className={styles.empty} icon="search_off" title="Nothing matches" action={<Button onClick={clear}>Clear search</Button>}>
-      No results for “{search}”.
-    </EmptyState>
-  ) : (
+interface NothingProps {
+  search: string
+  clear: () => void
+  filter: string | false | undefined
+  showAll: () => void
+  action: React.ReactNode
+}
+function Nothing({ search, clear, filter, showAll, action }: NothingProps) {
+  if (search) {
+    return (
+      <EmptyState className={styles.empty} icon="search_off" title="Nothing matches" action={<Button onClick={clear}>Clear search</Button>}>
+        No results for “{search}”.
+      </EmptyState>
+    )
+  }
+  // The filter is remembered: whoever comes back must not think that everything has gone.
+  if (filter) {
+    return (
+      <EmptyState className={styles.empty} icon="filter_alt" title="Nothing matches" action={<Button onClick={showAll}>Show all</Button>}>
+        The filter “{filter}” hides everything here.
+      </EmptyState>
+    )
+  }
+  return (
     <EmptyState className={styles.empty} icon="grid_view" title="Nothing here yet" action={action}>
       Create the first one and it will live here.
     </EmptyState>
   )
+}

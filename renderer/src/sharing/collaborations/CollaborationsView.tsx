@@ -10,6 +10,7 @@ import type { Tone } from '../../lib/kit/tones.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { ownerOfDesk, useDeskOwnerStore } from '../../lib/stores/deskOwners.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -21,6 +22,7 @@ import { desksOfCanvases, openSharedLiveDesk } from './openSharedDesk.ts'
 export default function CollaborationsView() {
   const token = useAccountStore((state) => state.sessionToken)
   const myId = useAccountStore((state) => state.account?.id)
+  const ownerNames = useDeskOwnerStore((state) => state.names)
   const desks = useNodeStore((state) => state.nodes).filter(({ id, sharedRootId }) => sharedRootId === id)
   const [items, setItems] = useState<readonly LiveDocMeta[] | null>(null)
   const [isLoading, setLoading] = useState(false)
@@ -83,7 +85,7 @@ export default function CollaborationsView() {
         docType: node.kind === 'folder' ? 'room' : 'canvas',
         title: node.title,
         updatedAt: node.updatedAt,
-        from: node.sharedFromHandle && `@${node.sharedFromHandle}`,
+        from: node.sharedFromHandle && ownerOfDesk(node, ownerNames),
         onClick: () => (node.kind === 'folder' ? useViewStore.getState().goRoom(node.id) : useViewStore.getState().goTask(node.id)),
       })),
     ...(items ?? []).map((item) => {

@@ -2,6 +2,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { DeskAccess } from '../../../../shared/service/sharing.ts'
+import { api } from '../../lib/api/index.ts'
 import { inviteMember } from '../../lib/cloud/organisations.ts'
 import { Check } from '../../lib/kit/Check.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
@@ -32,6 +33,25 @@ async function inviteGuests(people: readonly PickedPerson[]): Promise<void> {
   if (outside.length) await usePeopleStore.getState().load()
 }
 
+/** Null while nothing stays behind. */
+function useStayingDocuments(rootId: string): string | null {
+  const orgs = useOrgStore((state) => state.orgs)
+  const [owners, setOwners] = useState<readonly string[]>([])
+  useEffect(() => {
+    let isCurrent = true
+    api.workspaceSync.orgsOfDocumentsOn(rootId).then(
+      (found) => isCurrent && setOwners(found),
+      (error: unknown) => console.error('[sharing] the documents of the desk could not be read:', error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [rootId])
+  if (!owners.length) return null
+  const names = owners.map((id) => orgs.find((org) => org.id === id)?.name ?? 'your organisation').join(' and ')
+  return `Documents of ${names} on this desk stay with the organisation: people from outside it do not get them.`
+}
+
 export function LiveDeskSharingSection({ rootId, room }: LiveDeskSharingSectionProps) {
   const token = useAccountStore((state) => state.sessionToken)
   const [access, setAccess] = useState<DeskAccess | null>(null)
@@ -47,6 +67,7 @@ export function LiveDeskSharingSection({ rootId, room }: LiveDeskSharingSectionP
     }
   }, [token, rootId])
 
+  const staying = useStayingDocuments(rootId)
   const grants = access?.grants.filter(({ accountId }) => accountId !== access.owner) ?? []
   const pending = access?.pending ?? []
   const leftOut = useMemo(
@@ -88,6 +109,7 @@ export function LiveDeskSharingSection({ rootId, room }: LiveDeskSharingSectionP
     <div className={styles.section} data-testid="desk-people">
       <h3>Live sharing (real-time)</h3>
       <p>Everyone you add sees each other's changes as they happen. Only the people listed can open it.</p>
+      {staying && <p data-testid="staying-documents">{staying}</p>}
       {token ? (
         <SharePeoplePicker
           leftOut={leftOut}

@@ -2,7 +2,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
-import { EmbeddingDocument, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
+import { EmbeddingDocument, keepHistory, recallHistory, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { type ElementTools, ElementToolsProvider } from '../../elements/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
@@ -35,12 +35,15 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
   const latest = useRef(props)
   latest.current = props
   const [session] = useState(() => {
-    const made = new SlidesSession(live ? readLiveDeck(live.body) : migrateSlidesBody(props.body), {
+    const deck = live ? readLiveDeck(live.body) : migrateSlidesBody(props.body)
+    const made = new SlidesSession(deck, {
       readOnly,
       singleSlide: props.singleSlide === true || props.single === true,
       index: lastShown.get(documentId) ?? 0,
       onChange: (deck) => latest.current.onChange(deck),
-      ...(live && { history: new SharedSteps<Step>(live, (step, body) => ({ ...step, deck: readLiveDeck(body) })) }),
+      history: live
+        ? new SharedSteps<Step>(live, (step, body) => ({ ...step, deck: readLiveDeck(body) }))
+        : recallHistory<Step>(documentId, deck),
     })
     made.people = live?.people
     return made
@@ -61,6 +64,7 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
     return () => {
       lastShown.set(documentId, session.state.index)
       session.end()
+      if (!session.readOnly && !latest.current.live) keepHistory(documentId, session.state.deck, session.memory)
     }
   }, [session, onDesk, documentId])
 

@@ -96,11 +96,14 @@ export class SlidesSession implements ElementHost {
       panels: [],
       pane: null,
       isPresenting: false,
-      canUndo: false,
-      canRedo: false,
+      canUndo: history.canUndo,
+      canRedo: history.canRedo,
     }))
   }
 
+  get memory(): EditHistory<Step> {
+    return this.#history
+  }
   get state(): SlidesState {
     return this.store.getState()
   }

@@ -1,16 +1,27 @@
-// Where the browser shows no live sites: the site's own player when it has one, else the way to the site. Other sites let no page of
-// this kind frame them.
+// Where the browser shows no live sites: the site's own player when it has one or a widget that tells the same, else the way to the
+// site. Other sites let no page of this kind frame them.
 import { officialEmbedFor } from '../../../../shared/webAddress/embeds.ts'
+import { equivalentEmbedFor } from '../../../../shared/webAddress/equivalents.ts'
 import { EMBED_REFERRER_POLICY, EMBED_SANDBOX } from '../../../../shared/webAddress/siteShows.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import styles from './embed.module.css'
 
+function embedFor(address: string, host: string) {
+  const own = officialEmbedFor(address)
+  if (own) return { url: own.embedUrl, label: own.provider, title: `${own.provider}: ${host}` }
+  const same = equivalentEmbedFor(address)
+  return same && { url: same.embedUrl, label: same.label, title: `${same.label}, standing in for ${host}` }
+}
+
 export function EmbeddedSite({ address }: { address: string }) {
-  const host = URL.parse(address)?.hostname.replace(/^www\./, '') ?? address
-  const embed = officialEmbedFor(address)
+  const url = URL.parse(address)
+  const host = url?.hostname.replace(/^www\./, '') ?? address
+  const embed = embedFor(address, host)
   const open = () => void api.files.openExternal(address)
+  if (url?.origin === location.origin)
+    return <p className={styles.link}>This work widget points back into this app, which cannot be shown inside itself.</p>
   if (!embed) {
     return (
       <div className={styles.link}>
@@ -25,14 +36,15 @@ export function EmbeddedSite({ address }: { address: string }) {
   return (
     <div className={styles.player}>
       <p>
-        <span title={address}>{host}</span>
-        <small>Live · {embed.provider}</small>
+        <SymbolIcon name="public" size={16} />
+        <span data-tip={address}>{host}</span>
+        <small>Live · {embed.label}</small>
         <Button small tone="plain" onClick={open}>
           Open ↗
         </Button>
       </p>
       <iframe
-        title={`${embed.provider}: ${host}`}
+        title={embed.title}
         sandbox={EMBED_SANDBOX}
         referrerPolicy={EMBED_REFERRER_POLICY}
         allow="autoplay; encrypted-media; fullscreen; picture-in-picture"
@@ -40,7 +52,7 @@ export function EmbeddedSite({ address }: { address: string }) {
           if (!frame || frame.src) return
           // Without it the page's own isolation keeps the player out.
           Object.assign(frame, { credentialless: true })
-          frame.src = embed.embedUrl
+          frame.src = embed.url
         }}
       />
     </div>

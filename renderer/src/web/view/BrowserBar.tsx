@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { SearchEngineMenu } from '../../lib/services/SearchEngineMenu.tsx'
 import { AddressField, shortForm } from './AddressField.tsx'
 import styles from './browser.module.css'
 import type { Browser } from './useBrowser.ts'
@@ -12,11 +13,14 @@ interface Props {
   /** The title in place of the address, until the field is in use. */
   showTitle?: boolean
   autoFocus?: boolean
+  /** How the choice of a search engine stands in it, if at all. */
+  engines?: 'named' | 'compact'
   className?: string
+  /** At its end. */
   children?: ReactNode
 }
 
-export function BrowserBar({ browser, showTitle, autoFocus, className, children }: Props) {
+export function BrowserBar({ browser, showTitle, autoFocus, engines, className, children }: Props) {
   const { address, title, loading, can, go, load } = browser
   return (
     <div className={join(styles.bar, className)}>
@@ -29,10 +33,11 @@ export function BrowserBar({ browser, showTitle, autoFocus, className, children 
         onClick={() => go(loading ? 'stop' : 'reload')}
       />
       <AddressField address={address} shown={(showTitle && title) || shortForm(address)} autoFocus={autoFocus} onGo={load} />
-      {children}
+      {engines && <SearchEngineMenu compact={engines === 'compact'} />}
       {address && (
         <IconButton small icon="open_in_new" label="Open in your system browser" onClick={() => void api.files.openExternal(address)} />
       )}
+      {children}
     </div>
   )
 }

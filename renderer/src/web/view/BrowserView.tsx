@@ -1,6 +1,5 @@
 // A site with its controls, as panels and screens show it.
 import type { ReactNode } from 'react'
-import { SearchEngineMenu } from '../../lib/services/SearchEngineMenu.tsx'
 import { BrowserBar } from './BrowserBar.tsx'
 import styles from './browser.module.css'
 import { SiteSlot } from './SiteSlot.tsx'
@@ -16,8 +15,7 @@ export function BrowserView({ showTitle, controls, ...options }: Props) {
   const browser = useBrowser(options)
   return (
     <section className={styles.view} aria-label={browser.title || 'Browser'}>
-      <BrowserBar browser={browser} showTitle={showTitle}>
-        <SearchEngineMenu />
+      <BrowserBar browser={browser} showTitle={showTitle} engines="named">
         {controls}
       </BrowserBar>
       <SiteSlot browser={browser} />

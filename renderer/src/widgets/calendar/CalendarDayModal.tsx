@@ -1,9 +1,11 @@
 // One day in full, with what can be changed about its tasks and planned time.
-import { type ReactNode, useState } from 'react'
+
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { NODE_STATUSES, type Node, type NodePatch, type NodeStatus } from '../../../../shared/records/node.ts'
 import type { TimeBlock, TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
@@ -13,7 +15,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './calendar.module.css'
-import { countOf, type DayBucket, timeOf } from './useMonth.ts'
+import { countOf, type DayBucket } from './useMonth.ts'
 
 interface Props {
   day: number
@@ -52,7 +54,7 @@ export function CalendarDayModal({ day, bucket, onClose, onChanged }: Props) {
             block.id,
             'var(--tone-violet)',
             block.title || 'Time block',
-            `${timeOf(block.startMs)} · ${block.durationMin} min`,
+            `${formatTime(block.startMs)} · ${block.durationMin} min`,
             <CalendarBlockEditor block={block} onChanged={onChanged} />,
           ),
         )}
@@ -61,7 +63,7 @@ export function CalendarDayModal({ day, bucket, onClose, onChanged }: Props) {
             event.id,
             'var(--tone-sky)',
             event.title || 'Untitled event',
-            event.allDay ? 'All day' : timeOf(event.startMs),
+            event.allDay ? 'All day' : formatTime(event.startMs),
             <CalendarEventDetails event={event} />,
           ),
         )}
@@ -139,7 +141,13 @@ function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged
     if (hour === undefined || minute === undefined || Number.isNaN(hour + minute)) return
     void save({ startMs: new Date(block.startMs).setHours(hour, minute, 0, 0) })
   }
-  const length = Number.parseInt(minutes, 10)
+  const keepLength = useRef(() => {})
+  keepLength.current = () => {
+    const length = Number.parseInt(minutes, 10)
+    if (length > 0 && length !== block.durationMin) void save({ durationMin: length })
+  }
+  // A field that goes away is not told that it was left.
+  useEffect(() => () => keepLength.current(), [])
   return (
     <>
       <TextField label="Title" value={title.text} onChange={title.type} onBlur={() => void title.flush()} />
@@ -152,7 +160,7 @@ function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged
         value={minutes}
         error={note}
         onChange={setMinutes}
-        onBlur={() => length > 0 && length !== block.durationMin && void save({ durationMin: length })}
+        onBlur={() => keepLength.current()}
       />
     </>
   )
@@ -162,7 +170,7 @@ function CalendarEventDetails({ event }: { event: ExternalEvent }) {
   const { allDay, startMs, endMs, location, organizer, description, url } = event
   return (
     <>
-      <p>{allDay ? 'All day' : `${timeOf(startMs)} – ${timeOf(endMs)}`}</p>
+      <p>{allDay ? 'All day' : `${formatTime(startMs)} – ${formatTime(endMs)}`}</p>
       {location && <p>{location}</p>}
       {organizer && <p>{organizer}</p>}
       {description && <p>{description.slice(0, 600)}</p>}

@@ -1,5 +1,7 @@
 // A month on a desk: what is due, what is planned, and what subscribed calendars hold.
+
 import { useMemo, useState } from 'react'
+import { formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -13,7 +15,7 @@ import { CalendarDayModal } from './CalendarDayModal.tsx'
 import { CalendarFilterEditor } from './CalendarFilterEditor.tsx'
 import styles from './calendar.module.css'
 import { type CalendarWidgetContent, dayOf, describeCalendarFilter, monthCells, monthOf, readCalendarWidget } from './filter.ts'
-import { countOf, type DayBucket, timeOf, useMonth } from './useMonth.ts'
+import { countOf, type DayBucket, useMonth } from './useMonth.ts'
 
 const WEEKDAYS = ['M', 'T', 'W', 'T', 'F', 'S', 'S']
 const MOST_DOTS = 3
@@ -136,7 +138,7 @@ function DayStrip({ day, bucket, onOpen }: { day: number; bucket: DayBucket; onO
       {bucket.blocks.map(({ id, title, startMs, durationMin, calendarId }) => (
         <button key={id} type="button" className={styles.entry} onClick={onOpen}>
           <b style={{ background: colourOf(calendarId) }} />
-          <time>{timeOf(startMs)}</time>
+          <time>{formatTime(startMs)}</time>
           <span>{title || 'Time block'}</span>
           <small>{durationMin}m</small>
         </button>
@@ -144,7 +146,7 @@ function DayStrip({ day, bucket, onOpen }: { day: number; bucket: DayBucket; onO
       {bucket.events.map(({ id, title, startMs, allDay, calendarId, location }) => (
         <button key={id} type="button" className={styles.entry} title={location ? `${title} — ${location}` : title} onClick={onOpen}>
           <b style={{ background: colourOf(calendarId) }} />
-          <time>{allDay ? 'all day' : timeOf(startMs)}</time>
+          <time>{allDay ? 'all day' : formatTime(startMs)}</time>
           <span>{title || 'Untitled event'}</span>
         </button>
       ))}

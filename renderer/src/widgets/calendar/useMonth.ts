@@ -94,5 +94,3 @@ export function useMonth(from: number, to: number, filter: CalendarFilter, deskI
   }, [nodes, items, blocks, events, filter, from, to, deskId])
   return { days, blockError, reload: () => setCount((before) => before + 1) }
 }
-
-export const timeOf = (time: number) => new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })

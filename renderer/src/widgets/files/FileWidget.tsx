@@ -17,6 +17,7 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { FilePreview } from './FilePreview.tsx'
 import { asWebAddress, hostOf, pictureFit, readFileContent } from './fileContent.ts'
 import styles from './files.module.css'
+import { useArrival } from './useArrival.ts'
 
 const save = (widget: Widget, content: string, title: string) => useWidgetStore.getState().update(widget.id, { content, title })
 
@@ -48,6 +49,12 @@ function Stored({ widget, fileId, isNew }: { widget: Widget; fileId: string; isN
   const file = useStoredFileStore(({ files }) => files[fileId])
   const { surface, editable } = usePresentation()
   const fresh = useRef(isNew)
+  const arrival = useArrival(fileId)
+  if (arrival === 'on its way' || arrival === 'stays') {
+    // Whoever added it has given it its size.
+    fresh.current = false
+    return <Elsewhere name={file?.originalName || widget.title} isComing={arrival === 'on its way'} />
+  }
   function fit(width: number, height: number) {
     const size = pictureFit(width, height)
     if (!size || !fresh.current || surface !== 'desk' || !editable) return
@@ -63,6 +70,20 @@ function Stored({ widget, fileId, isNew }: { widget: Widget; fileId: string; isN
         <p className={styles.banner}>Over {sizeLabel(MAX_SYNCED_FILE_BYTES)} — stays on this device</p>
       )}
     </>
+  )
+}
+
+function Elsewhere({ name, isComing }: { name: string; isComing: boolean }) {
+  return (
+    <div className={styles.coming} role="status">
+      <SymbolIcon name={isComing ? 'downloading' : 'cloud_off'} size={28} />
+      {name && <strong>{name}</strong>}
+      <small>
+        {isComing
+          ? 'On its way'
+          : `Stays with whoever added it: files over ${sizeLabel(MAX_SYNCED_FILE_BYTES)}, programs and web pages are not passed on.`}
+      </small>
+    </div>
   )
 }
 

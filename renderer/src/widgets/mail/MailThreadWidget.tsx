@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ThreadMessage } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatFullMoment } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -13,10 +14,7 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import styles from './mail.module.css'
 import { parseMailThreadContent, splitQuotedHistory } from './threadContent.ts'
 
-const dateOf = (date: number): string =>
-  date
-    ? new Date(date).toLocaleString(undefined, { day: 'numeric', month: 'short', year: 'numeric', hour: '2-digit', minute: '2-digit' })
-    : 'undated'
+const dateOf = (date: number): string => (date ? formatFullMoment(date) : 'undated')
 
 export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
   const content = parseMailThreadContent(widget.content)

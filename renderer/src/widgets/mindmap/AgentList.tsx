@@ -91,9 +91,10 @@ function Conversation({ agent, ideaId, agents, busy, conversation }: AgentProps 
   const paste = useComposerPaste()
   const { slug } = agent
   const key = conversationKey(ideaId, slug)
-  const send = () => {
+  const send = async () => {
     if (busy || !text.trim()) return
-    void agents.reply(ideaId, agent, paste.restore(text))
+    // What the agent did not get stays in the field.
+    if (!(await agents.reply(ideaId, agent, paste.restore(text)))) return
     paste.reset()
     setText('')
   }
@@ -138,10 +139,10 @@ function Conversation({ agent, ideaId, agents, busy, conversation }: AgentProps 
             onKeyDown={(event) => {
               if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
               event.preventDefault()
-              send()
+              void send()
             }}
           />
-          <Button small disabled={busy === 'invoke' || !text.trim()} onClick={send}>
+          <Button small disabled={busy === 'invoke' || !text.trim()} onClick={() => void send()}>
             Send
           </Button>
         </div>

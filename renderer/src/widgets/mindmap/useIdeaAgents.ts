@@ -48,12 +48,12 @@ export function useIdeaAgents({ map, change, busy, setBusy, setError }: Given) {
   /** What the proposals of a turn have made: later ones refer to it. */
   const made = useRef(new Map<string, Map<string, string>>())
 
-  async function work(kind: Exclude<Busy, null>, failure: (message: string) => string, task: () => Promise<unknown>) {
+  async function work<T>(kind: Exclude<Busy, null>, failure: (message: string) => string, task: () => Promise<T>) {
     if (busy) return
     setBusy(kind)
     setError(null)
     try {
-      await task()
+      return await task()
     } catch (fault) {
       setError(failure(messageOf(fault)))
     } finally {
@@ -105,6 +105,7 @@ export function useIdeaAgents({ map, change, busy, setBusy, setError }: Given) {
       },
     )
 
+  /** True when the agent has answered. */
   async function turn(ideaId: string, { slug, path }: AgentSuggestion, said: string, before: AgentConversation | null) {
     const key = conversationKey(ideaId, slug)
     const history = (before?.turns ?? []).flatMap(({ rawReply }, at) => {
@@ -119,7 +120,10 @@ export function useIdeaAgents({ map, change, busy, setBusy, setError }: Given) {
       nodeId: ideaId,
       ...(history.length && { conversationHistory: history }),
     })
-    if (!answer.ok) return setError(answer.error)
+    if (!answer.ok) {
+      setError(answer.error)
+      return false
+    }
     const { agentName, reply, proposals, invocationId, conversationTurn, conversationCapped: capped } = answer
     const at = Date.now()
     const proposalStates = proposals.map((proposal): ProposalState => ({ proposal, state: 'pending' }))
@@ -130,6 +134,7 @@ export function useIdeaAgents({ map, change, busy, setBusy, setError }: Given) {
         : { agentName, agentSlug: slug, turns: [next], userReplies: [], capped },
     )
     await refreshStats(slug)
+    return true
   }
   const run = (ideaId: string, agent: AgentSuggestion) => {
     if (!agent.path) return setError(`Agent ${agent.slug} has no resolved path. Re-run "Find agents" to refresh.`)

@@ -9,7 +9,6 @@ import { learnSiteNotifications } from '../../lib/guests/siteNotifications.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
-import { SearchEngineMenu } from '../../lib/services/SearchEngineMenu.tsx'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -77,8 +76,12 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       header={
         <>
           <SymbolIcon name="public" size={16} style={toneStyle('sky')} />
-          <BrowserBar browser={bar} showTitle autoFocus={!src && editable && Date.now() - widget.createdAt < 10_000}>
-            {editable && <SearchEngineMenu compact />}
+          <BrowserBar
+            browser={bar}
+            showTitle
+            autoFocus={!src && editable && Date.now() - widget.createdAt < 10_000}
+            engines={editable ? 'compact' : undefined}
+          >
             {src && !sourceAppId && editable && (
               <IconButton small icon="add_to_home_screen" label="Add to apps" onClick={() => void attachToConnectedApp(id)} />
             )}

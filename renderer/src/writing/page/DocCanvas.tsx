@@ -74,6 +74,9 @@ export function DocCanvas({ showRuler }: { showRuler: boolean }) {
   )
 }
 
+/** By then the pages have ends, and the caret its place. */
+const PAGES_LAID_MS = 100
+
 /** Whoever comes back to a text sees where they were. In a new one that is its beginning. */
 function showCaret(editor: Editor): void {
   const { selection, doc } = editor.state
@@ -92,7 +95,7 @@ function WrittenText({ editor, className }: { editor: Editor; className: string 
     // Whoever begins a document wants to write.
     if (editor.isEmpty && editor.isEditable && (!document.activeElement || document.activeElement === document.body))
       editor.commands.focus()
-    const back = requestAnimationFrame(() => showCaret(editor))
+    const back = setTimeout(() => showCaret(editor), PAGES_LAID_MS)
     // Files copied in the system's file manager are offered to whatever has the focus.
     const onOffer = (event: Event) => {
       const files = filesOfEvent(event)?.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType }))
@@ -102,7 +105,7 @@ function WrittenText({ editor, className }: { editor: Editor; className: string 
     }
     own.addEventListener(FILES_OFFERED, onOffer)
     return () => {
-      cancelAnimationFrame(back)
+      clearTimeout(back)
       own.removeEventListener(FILES_OFFERED, onOffer)
       editor.unmount()
     }

@@ -45,13 +45,13 @@ const time = (at: number) => {
     : date.toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
 }
 
-function Said({ author, createdAt, body, you }: DocReply) {
+function Said({ author, createdAt, body }: DocReply) {
   const name = author || 'You'
   return (
     <>
       <header>
         <Avatar name={name} />
-        {you && name !== 'You' ? `${name}` : name}
+        {name}
         <time dateTime={new Date(createdAt).toISOString()}>{time(createdAt)}</time>
       </header>
       <CommentWords text={body} />

@@ -269,7 +269,7 @@ export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props
           data-tip={
             research
               ? 'Searches the web and reads the top pages, so tables arrive with real records'
-              : 'Off: nothing of this goes to a search engine'
+              : 'Builds from the model alone — faster, and nothing is sent to a search engine'
           }
           checked={research}
           onChange={setResearch}

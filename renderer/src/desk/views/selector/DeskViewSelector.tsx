@@ -27,7 +27,7 @@ export function DeskViewSelector({ taskId }: { taskId: string }) {
         onClick={() => setOpen(!open)}
       >
         <SymbolIcon name={icon} size={18} />
-        {label}
+        <span className={styles.word}>{label}</span>
         <SymbolIcon name="expand_more" size={16} />
       </button>
       {open && <ViewMenu taskId={taskId} anchor={pill} onClose={() => setOpen(false)} />}

@@ -1,0 +1,107 @@
+// The files of a shared desk, between two people's computers and a service that keeps them.
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
+
+const [PICTURE, SECRET] = ['11111111-1111-4111-8111-111111111111', '22222222-2222-4222-8222-222222222222']
+let time = 1_700_000_000_000
+let ann: TestDevice
+let ben: TestDevice
+let server: Server
+const kept = new Map<string, Buffer>()
+const sent: string[] = []
+
+beforeAll(async () => {
+  server = createServer(async (request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://service')
+    const id = pathname.split('/')[4] ?? ''
+    const parts: Buffer[] = []
+    for await (const part of request) parts.push(part)
+    if (request.method === 'PUT') {
+      sent.push(id)
+      kept.set(id, Buffer.concat(parts))
+      return void response.end('{"ok":true,"isWhole":true}')
+    }
+    if (id) return void response.end(kept.get(id)?.subarray(Number(searchParams.get('from'))))
+    const files = [...kept].map(([name, { length }]) => ({
+      rootId: 'desk',
+      id: name,
+      name: 'Hall.png',
+      ext: '.png',
+      mime: 'image/png',
+      size: length,
+    }))
+    response.end(JSON.stringify({ ok: true, files, now: 1 }))
+  })
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  vi.stubEnv('ZV_SIGNAL_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+  ann = await TestDevice.open('ann', () => time)
+  ben = await TestDevice.open('ben', () => time)
+})
+afterAll(() => {
+  ann.end()
+  ben.end()
+  server.close()
+  vi.unstubAllEnvs()
+})
+
+const service = new TestService()
+function sync(...devices: TestDevice[]): void {
+  for (const device of devices) {
+    time += 1000
+    for (const _ of syncPass(device, sharedRoad(service)));
+  }
+}
+
+test('what somebody puts on a shared desk reaches the others once; what others only name stays private', async () => {
+  for (const id of [PICTURE, SECRET]) {
+    await ann.core.fileBlobs.write(id, '.png', Buffer.from(`bytes of ${id}`))
+    ann.run((core) =>
+      core.insertFileRow({ id, originalName: 'Hall.png', mimeType: 'image/png', sizeBytes: 45, ext: '.png', createdAt: 1, parentId: null }),
+    )
+  }
+  ann.run((core) => {
+    core.createNode({ id: 'desk', kind: 'task', title: 'Desk' })
+    core.createWidget({ id: 'hall', taskId: 'desk', kind: 'file', content: PICTURE })
+    core.stampSharedDesk('desk')
+  })
+  sync(ann, ben)
+  expect(ben.core.arrivalOf(PICTURE)).toBe('on its way')
+  ben.run((core) => core.createWidget({ id: 'curious', taskId: 'desk', kind: 'file', content: SECRET }))
+  sync(ben, ann)
+
+  await ann.core.carryDeskFiles({})
+  await ann.core.carryDeskFiles({})
+  expect(sent).toEqual([PICTURE])
+  await ben.core.carryDeskFiles({})
+  expect([PICTURE, SECRET].map((id) => ben.core.arrivalOf(id))).toEqual(['here', 'on its way'])
+  expect(Buffer.from((await ben.core.readFileBytes(PICTURE))?.bytes ?? []).toString()).toBe(`bytes of ${PICTURE}`)
+  await ben.core.carryDeskFiles({})
+  expect(sent).toEqual([PICTURE])
+
+  // Taken off the desk, he keeps nothing of it.
+  ben.run((core) => {
+    core.noteForeignRoots({ desk: 'ann' })
+    core.pruneSharedDesk('desk')
+  })
+  expect(ben.core.arrivalOf(PICTURE)).toBe('gone')
+})
+
+test('a document leaves the others with its widget, and comes again with it', () => {
+  const isShown = () => ben.core.getDb().prepare("SELECT trashed_at IS NULL FROM documents WHERE id = 'plan'").pluck().get()
+  ann.run((core) => {
+    core.createNode({ id: 'room', kind: 'task', title: 'Room' })
+    core.createDocument({ id: 'plan', docType: 'doc', title: 'Plan', body: { type: 'doc' } })
+    core.createWidget({ id: 'shows', taskId: 'room', kind: 'doc', content: 'plan' })
+    core.stampSharedDesk('room')
+  })
+  sync(ann, ben)
+  expect(isShown()).toBe(1)
+  ben.run((core) => core.deleteWidget('shows'))
+  sync(ben, ann, ann, ben)
+  expect(isShown()).toBe(0)
+  ben.run((core) => core.restoreWidget('shows'))
+  sync(ben, ann, ann, ben)
+  expect(isShown()).toBe(1)
+})

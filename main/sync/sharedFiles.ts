@@ -1,0 +1,262 @@
+// Carries the files of shared desks and documents between this computer and the service, piece by piece: a cut line costs one piece.
+import { appendFile, mkdir, open, rename, rm, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { Arrival } from '../../bridge/families/files.ts'
+import type { Carried, DocumentFiles } from '../../bridge/families/workspaceSync.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import { PIECE_BYTES, staysWithOwner } from '../../shared/sync/sharedFiles.ts'
+import { askService } from '../account/serviceRequests.ts'
+import { fileBlobs, fileStoreMimeFromExt, getFile } from '../db/files.ts'
+import { notify } from '../db/notices.ts'
+import { sql, sqlValue } from '../db/statements.ts'
+import { userDataPath } from '../db/userData.ts'
+import { readCursor, SHARED_FILES, writeCursor } from './cursors.ts'
+import type { Scope } from './scopes.ts'
+import { isNamedOnSharedDesk, namesOnSharedDesks, noteNamed } from './sharedFileNames.ts'
+
+/** The rest follows with the next pass, so that a folder of films does not hold up a word. */
+const MOST_MS_A_PASS = 15_000
+/** Files of several processes of the service become visible in another order than their times. */
+const OVERLAP_MS = 60_000
+const SHOWN_AS_SENT = /^(?:image|audio|video)\/[\w.+-]+$/
+
+type Headers = Record<string, string>
+const NOTHING: Carried = { status: 200, hasCarried: false, isUnfinished: false, waiting: 0 }
+
+// ── what is known ────────────────────────────────────────────────────────────
+type State = 'named' | 'own' | 'there' | 'stays'
+const stateOf = (scope: Scope, id: string) =>
+  sqlValue<[string, string], State>('SELECT state FROM shared_files WHERE scope = ? AND id = ?').get(scope, id)
+
+function noteThere(scope: Scope, value: unknown): void {
+  if (!isObject(value) || typeof value.id !== 'string') return
+  const { id, name, ext, mime, size, stays } = value
+  const file = { name: String(name ?? ''), ext: String(ext ?? '').toLowerCase(), size: Number(size) || 0 }
+  const mimeType = typeof mime === 'string' && SHOWN_AS_SENT.test(mime) ? mime : fileStoreMimeFromExt(file.ext)
+  sql(`INSERT INTO shared_files (scope, id, state, name, ext, mime_type, size_bytes, noted_at) VALUES (@scope, @id, @state, @name, @ext, @mimeType, @size, @now)
+    ON CONFLICT DO UPDATE SET state = excluded.state, name = excluded.name, ext = excluded.ext, mime_type = excluded.mime_type, size_bytes = excluded.size_bytes
+    WHERE state != excluded.state`).run({
+    ...file,
+    scope,
+    id,
+    mimeType,
+    state: stays === true || staysWithOwner(file) ? 'stays' : 'there',
+    now: Date.now(),
+  })
+}
+
+const isOwnFile = (id: string) => sqlValue<[string], number>("SELECT 1 FROM zv_files WHERE id = ? AND kind = 'file'").get(id) !== undefined
+const hasBytes = (id: string) => {
+  const file = getFile(id)
+  return file !== null && fileBlobs.exists(id, file.ext)
+}
+
+/** Where a file is that something shown here names. */
+export function arrivalOf(id: string): Arrival {
+  if (hasBytes(id)) return 'here'
+  const states = sqlValue<[string], State>('SELECT state FROM shared_files WHERE id = ?').all(id)
+  if (states.includes('stays')) return 'stays'
+  const own = sql<[string], { size: number; rev: number }>(
+    "SELECT size_bytes AS size, sync_rev AS rev FROM zv_files WHERE id = ? AND kind = 'file'",
+  ).get(id)
+  if (own) return own.rev === 0 ? 'gone' : staysWithOwner({ name: '', ext: '', size: own.size }) ? 'stays' : 'on its way'
+  return states.length || isNamedOnSharedDesk(id) ? 'on its way' : 'gone'
+}
+
+// ── one file ─────────────────────────────────────────────────────────────────
+interface Place {
+  scope: Scope
+  /** Below it on the service: a file by its id. */
+  path: string
+  /** What every address of the place has, such as its desk. */
+  query: Headers
+}
+const addressOf = ({ path, query }: Place, id: string, more: Headers) =>
+  `${path}/${encodeURIComponent(id)}?${new URLSearchParams({ ...query, ...more })}`
+
+async function sendFile(place: Place, id: string, headers: Headers): Promise<number> {
+  const file = getFile(id)
+  if (!file) return 404
+  const bytes = await open(file.storedPath)
+  try {
+    const { size } = await bytes.stat()
+    const about = { name: file.originalName, ext: file.ext, mime: file.mimeType || fileStoreMimeFromExt(file.ext), size: String(size) }
+    const stays = staysWithOwner({ name: file.originalName, ext: file.ext, size })
+    // Asked with no bytes, the service says how much of a large file it has from an earlier try.
+    let from = size > PIECE_BYTES && !stays ? size : 0
+    for (let attempt = 0; attempt < 5; ) {
+      const piece = new Uint8Array(stays ? 0 : Math.min(PIECE_BYTES, size - from))
+      if (piece.length) await bytes.read(piece, 0, piece.length, from)
+      const reply = await askService({
+        method: 'PUT',
+        path: addressOf(place, id, { ...about, from: String(from) }),
+        headers: { ...headers, 'content-type': 'application/octet-stream' },
+        body: piece,
+      })
+      if ('unreachable' in reply) return 0
+      const answer = parseJson(new TextDecoder().decode(reply.body))
+      const have = isObject(answer) && Number.isSafeInteger(answer.have) ? Number(answer.have) : null
+      if (reply.status === 409 && have !== null && have < size) {
+        from = have
+        attempt++
+        continue
+      }
+      if (reply.status !== 200 || !isObject(answer)) return reply.status
+      if (answer.isWhole === true) {
+        noteThere(place.scope, { ...about, id, size, stays })
+        return 200
+      }
+      if (have === null) return 500
+      from = have
+    }
+    return 409
+  } finally {
+    await bytes.close()
+  }
+}
+
+async function fetchFile(place: Place, id: string, headers: Headers): Promise<number> {
+  const file = getFile(id)
+  const target = file && fileBlobs.locate(id, file.ext)
+  if (!target) return 404
+  const part = userDataPath('files', 'arriving', id)
+  await mkdir(dirname(part), { recursive: true })
+  let from = (await stat(part).catch(() => null))?.size ?? 0
+  if (from > file.sizeBytes) from = 0
+  if (!from) await rm(part, { force: true })
+  while (from < file.sizeBytes) {
+    const reply = await askService({ method: 'GET', path: addressOf(place, id, { from: String(from) }), headers })
+    if ('unreachable' in reply) return 0
+    if (reply.status !== 200) return reply.status
+    if (!reply.body.length || from + reply.body.length > file.sizeBytes) return 500
+    await appendFile(part, reply.body, { flush: true })
+    from += reply.body.length
+  }
+  if (file.sizeBytes === 0) await appendFile(part, '')
+  await rename(part, target)
+  notify('fileChanged', id, true)
+  return 200
+}
+
+// ── a place ──────────────────────────────────────────────────────────────────
+/** After a failure a file waits longer each time; one that may not be sent is asked for no more until the next start. */
+const later = new Map<string, { times: number; next: number }>()
+const PAUSES_MS = [5000, 60_000, 10 * 60_000, 60 * 60_000]
+function putOff(key: string): void {
+  const times = later.get(key)?.times ?? 0
+  later.set(key, { times: times + 1, next: Date.now() + (PAUSES_MS[Math.min(times, PAUSES_MS.length - 1)] ?? 0) })
+}
+
+async function carry(place: Place, named: Iterable<string>, headers: Headers, until: number): Promise<Carried> {
+  const carried = { ...NOTHING }
+  for (const id of named) {
+    const state = stateOf(place.scope, id)
+    const isHere = hasBytes(id)
+    const sends = isHere && (state === undefined || state === 'own')
+    // One's own files come with one's own workspace.
+    const fetches = !isHere && state === 'there' && !isOwnFile(id)
+    if (!isHere && (state === 'named' || fetches)) carried.waiting++
+    const key = `${place.scope} ${id}`
+    if ((!sends && !fetches) || (later.get(key)?.next ?? 0) > Date.now()) continue
+    if (Date.now() > until) return { ...carried, isUnfinished: true }
+    const status = await (sends ? sendFile : fetchFile)(place, id, headers).catch((error: unknown) => {
+      console.error(`[sync] the shared file ${id} could not be ${sends ? 'sent' : 'stored'}:`, error)
+      return 500
+    })
+    if (status === 200) {
+      later.delete(key)
+      carried.hasCarried = true
+      if (fetches) carried.waiting--
+      continue
+    }
+    if (!status || status === 401) return { ...carried, status }
+    putOff(key)
+    // Who may only look sends nothing; and what the service lacks comes later.
+    if (status === 403 && sends) noteNamed(place.scope, [id])
+    else if (status !== 404) carried.status = status
+  }
+  return carried
+}
+
+async function readList(path: string, headers: Headers): Promise<{ status: number; files: unknown[]; now: number }> {
+  const reply = await askService({ method: 'GET', path, headers })
+  if ('unreachable' in reply) return { status: 0, files: [], now: 0 }
+  const answer = parseJson(new TextDecoder().decode(reply.body))
+  const isList = reply.status === 200 && isObject(answer) && Array.isArray(answer.files)
+  return {
+    status: isList ? 200 : reply.status || 500,
+    files: isList ? (answer.files as unknown[]) : [],
+    now: isList ? Number(answer.now) || 0 : 0,
+  }
+}
+
+const together = (one: Carried, other: Carried): Carried => ({
+  status: one.status === 200 ? other.status : one.status,
+  hasCarried: one.hasCarried || other.hasCarried,
+  isUnfinished: one.isUnfinished || other.isUnfinished,
+  waiting: one.waiting + other.waiting,
+})
+
+/** All shared desks at once. */
+export async function carryDeskFiles(headers: Headers): Promise<Carried> {
+  const names = namesOnSharedDesks()
+  if (!names.size) return NOTHING
+  const list = await readList(`/workspace/shared/files?since=${readCursor(SHARED_FILES)}`, headers)
+  // An older service keeps no files of desks.
+  if (list.status === 404) return NOTHING
+  if (list.status !== 200) return { ...NOTHING, status: list.status }
+  for (const file of list.files) if (isObject(file) && typeof file.rootId === 'string') noteThere(`desk:${file.rootId}`, file)
+  writeCursor(SHARED_FILES, Math.max(0, list.now - OVERLAP_MS))
+  const until = Date.now() + MOST_MS_A_PASS
+  let carried = NOTHING
+  for (const [scope, ids] of names) {
+    const place = { scope, path: '/workspace/shared/files', query: { rootId: scope.slice('desk:'.length) } }
+    carried = together(carried, await carry(place, ids, headers, until))
+    if (!carried.status || carried.status === 401) break
+  }
+  return carried
+}
+
+export async function carryDocumentFiles({ id, named, own }: DocumentFiles, headers: Headers): Promise<Carried> {
+  const scope = `document:${id}`
+  noteNamed(scope, own, 'own')
+  noteNamed(scope, named)
+  const ids = new Set([...named, ...own])
+  if (![...ids].some((file) => !hasBytes(file) || stateOf(scope, file) === 'own')) return NOTHING
+  const path = `/livedocs/${encodeURIComponent(id)}/files`
+  const list = await readList(path, headers)
+  if (list.status !== 200) return { ...NOTHING, status: list.status, waiting: ids.size }
+  for (const file of list.files) noteThere(scope, file)
+  return carry({ scope, path, query: {} }, ids, headers, Date.now() + MOST_MS_A_PASS)
+}
+
+// ── the end of a desk ────────────────────────────────────────────────────────
+/**
+ * What others brought goes with their desk. What this person has put somewhere of their own meanwhile is a copy of theirs, and moves to
+ * their Files.
+ */
+export function letGoOfFiles(scope: Scope): void {
+  const files = sql<[string], { id: string; ext: string }>("SELECT id, ext FROM shared_files WHERE scope = ? AND state = 'there'").all(
+    scope,
+  )
+  for (const { id, ext } of files) {
+    const isElsewhere =
+      sqlValue<[string, string], number>('SELECT 1 FROM shared_files WHERE id = ? AND scope != ?').get(id, scope) !== undefined
+    if (isOwnFile(id) || isElsewhere) continue
+    if (isNamedOutside(id) && hasBytes(id)) keepAsOwn(id)
+    else void fileBlobs.remove(id, ext)
+  }
+  sql('DELETE FROM shared_files WHERE scope = ?').run(scope)
+}
+
+const isNamedOutside = (id: string) =>
+  sqlValue<{ id: string }[], number>(
+    `SELECT 1 FROM widgets WHERE shared_root_id IS NULL AND instr(content, @id)
+     UNION ALL SELECT 1 FROM documents WHERE shared_root_id IS NULL AND instr(body, @id) LIMIT 1`,
+  ).get({ id }) !== undefined
+
+function keepAsOwn(id: string): void {
+  sql(`INSERT OR IGNORE INTO zv_files (id, parent_id, kind, original_name, display_name, mime_type, size_bytes, ext, created_at, updated_at)
+    SELECT id, NULL, 'file', name, name, mime_type, size_bytes, ext, noted_at, noted_at FROM shared_files WHERE id = ? LIMIT 1`).run(id)
+  notify('fileChanged', id, false)
+}

@@ -1,0 +1,28 @@
+// Takes the open comments of a text along into a Word file, each at its words.
+import type { Node } from '@tiptap/pm/model'
+import type { EditorState } from '@tiptap/pm/state'
+import { commentMark, type MarkedComment } from '../../../../shared/writing/commentMarks.ts'
+import { commentRanges } from '../extensions/commentDecorations.ts'
+import type { DocThread } from '../panes/CommentsPane.tsx'
+
+export function markComments(state: EditorState, threads: readonly DocThread[]): { doc: Node; comments: MarkedComment[] } | null {
+  const ranges = commentRanges(state)
+  const found = threads.filter(({ id }) => ranges.has(id))
+  if (!found.length) return null
+  const marks = found.flatMap(({ id }, at) => {
+    const { from = 0, to = 0 } = ranges.get(id) ?? {}
+    return [
+      { place: from, text: commentMark(at, false) },
+      { place: to, text: commentMark(at, true) },
+    ]
+  })
+  // From the end, so that the places before stay where they are. Nothing of it reaches the open text.
+  const { tr } = state
+  for (const { place, text } of marks.sort((a, b) => b.place - a.place)) tr.insertText(text, place)
+  const comments = found.map(({ author, createdAt, body, replies }) => ({
+    author,
+    createdAt,
+    lines: [...body.split('\n'), ...replies.flatMap((reply) => `${reply.author}: ${reply.body}`.split('\n'))],
+  }))
+  return { doc: tr.doc, comments }
+}
