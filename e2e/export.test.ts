@@ -60,6 +60,22 @@ test('a document goes to Word and PDF, and comes back from Word', async () => {
   const sheets = (await pdfWords(await save('PDF document', 'notes.pdf'))).map((runs) => runs.map((run) => run.text).join(' '))
   expect(sheets.map((words) => words.match(/On (?:clay|tea)/g))).toEqual([['On clay'], ['On tea']])
 
+  // The page view leaves the same room for them: its pages begin with the same words.
+  const lines = Array.from({ length: 90 }, (_, index) => (index % 7 ? text(`Line ${index}`) : note(`Line ${index}`)))
+  await open({ docType: 'doc', title: 'Pages', body: { type: 'doc', content: lines } })
+  await page.getByText('Line 89', { exact: true }).waitFor({ state: 'attached' })
+  const printed = (await pdfWords(await save('PDF document', 'pages.pdf'))).map(
+    (runs) => /Line \d+/.exec(runs.map((run) => run.text).join(' '))?.[0],
+  )
+  const shown = () =>
+    page.getByTestId('doc-text').evaluate((own) => {
+      const spacers = [...own.querySelectorAll('.zv-page-spacer')]
+      return [own.querySelector('p'), ...spacers.map((spacer) => spacer.nextElementSibling)].map(
+        (first) => /Line \d+/.exec(first?.textContent ?? '')?.[0],
+      )
+    })
+  await expect.poll(shown).toEqual(printed)
+
   await open({ docType: 'doc', title: 'Plan', body })
   const pdf = await save('PDF document', 'plan.pdf')
   expect(await pdfText(pdf)).toBe('Draft\nOpening day\n1. Light the kiln\n2. Open the doors\nOrder bread\nItem Cost\nBricks £ 640')

@@ -59,6 +59,7 @@ test('a right-click on a web page offers to add it to a desk, and does', async (
   await new Promise<void>((done) => site.listen(0, '127.0.0.1', done))
   const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
   const { page } = application
+  await expect.poll(() => page.evaluate(`typeof __zvWebPages`)).toBe('object')
   await page.evaluate(`(async () => {
     const pane = await __zvWebPages.open('${address}', 'persist:test')
     pane.element.style.cssText = 'position: fixed; inset: 100px 100px 100px 400px; z-index: 50'
@@ -79,6 +80,8 @@ test('a right-click on a web page offers to add it to a desk, and does', async (
   await expect.poll(ask).toBe(true)
   await offer.click()
   await page.getByRole('menuitem', { name: 'New desk…' }).click()
+  // The new desk is named after the page.
+  await page.getByRole('button', { name: 'Create desk and add' }).click()
   await page.getByText('Added page to “Garden ideas”').waitFor()
   await page.evaluate('pane.element.remove()')
   site.close()

@@ -14,6 +14,7 @@ import type {
 } from '../../shared/records/mail.ts'
 import { getClient } from '../ai/runtime/index.ts'
 import { readCalendarFile } from '../calendar/calendarFile.ts'
+import { getActiveOrgId } from '../db/session.ts'
 import { setMailSearchCache } from '../knowledge/search/index.ts'
 import * as account from '../mail/account.ts'
 import { announceNewMail } from '../mail/announce.ts'
@@ -80,6 +81,7 @@ function readPart(value: unknown): MailPart {
 
 async function listPage(config: account.MailConfig, limit: unknown, beforeUid: unknown): Promise<Result<InboxPage>> {
   const before = typeof beforeUid === 'number' ? beforeUid : undefined
+  const orgId = getActiveOrgId()
   const listing = await listInbox(config, { limit: typeof limit === 'number' ? limit : undefined, beforeUid: before })
   try {
     ingestHeaderPage(listing, config)
@@ -90,7 +92,8 @@ async function listPage(config: account.MailConfig, limit: unknown, beforeUid: u
   const items = page.items.map((item) => withSnippet(item, config))
   if (before === undefined) {
     announceNewMail(listing, config)
-    setMailSearchCache(items.map((item) => ({ ...item, snippet: item.snippet ?? '' })))
+    const found = items.map((item) => ({ ...item, snippet: item.snippet ?? '' }))
+    setMailSearchCache(found, orgId)
     backfillBodies(config, { listed: uids }).catch((error) => console.warn('[mail] texts could not be fetched:', error))
   }
   return { ok: true, ...page, items }

@@ -64,6 +64,19 @@ export function selectTrashedEntries(): FileEntry[] {
     .map(toEntry)
 }
 
+/** Without accents and capitals, as people type when they look for something. */
+const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+
+/** The live entries that are called so, as a list for the database. */
+export function entriesNamed(words: string): string {
+  const wanted = plain(words.trim())
+  // Only names are read of all entries: whole ones would bring the bodies of documents along.
+  const named = sql<[], { id: string; name: string }>(
+    `SELECT e.id, ${ENTRY_NAME} AS name FROM zv_files e LEFT JOIN documents d ON d.id = e.doc_id WHERE e.trashed_at IS NULL`,
+  ).all()
+  return JSON.stringify(named.flatMap(({ id, name }) => (plain(name).includes(wanted) ? id : [])))
+}
+
 export function getEntry(id: string): FileEntry | null {
   return selectEntries('e.id = ?', id)[0] ?? null
 }

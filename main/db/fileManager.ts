@@ -6,7 +6,7 @@ import type { FileEntry, FileLocation, FolderEntry, FolderStep } from '../../sha
 import { onDatabaseClose } from './database.ts'
 import { restoreDocument, updateDocument } from './documents.ts'
 import {
-  ENTRY_NAME,
+  entriesNamed,
   entrySubtree,
   getEntry,
   insertEntry,
@@ -94,18 +94,9 @@ export function folderPath(folderId: string | null): FolderStep[] {
   return steps
 }
 
-/** Without accents and capitals, as people type when they look for something. */
-const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
-
 export function searchFileEntries(text: string): FileEntry[] {
-  const wanted = plain(text.trim())
-  if (!wanted) return []
-  // Only names are read of all entries: whole ones would bring the bodies of documents along.
-  const named = sql<[], { id: string; name: string }>(
-    `SELECT e.id, ${ENTRY_NAME} AS name FROM zv_files e LEFT JOIN documents d ON d.id = e.doc_id WHERE e.trashed_at IS NULL`,
-  ).all()
-  const found = named.flatMap(({ id, name }) => (plain(name).includes(wanted) ? id : []))
-  return selectEntries(`e.id IN (SELECT value FROM json_each(?)) ${NEWEST_FIRST} LIMIT ${MOST_FOUND}`, JSON.stringify(found))
+  if (!text.trim()) return []
+  return selectEntries(`e.id IN (SELECT value FROM json_each(?)) ${NEWEST_FIRST} LIMIT ${MOST_FOUND}`, entriesNamed(text))
 }
 
 export function locateDocument(documentId: string): FileLocation | null {

@@ -2,7 +2,7 @@
 import { newId } from '../../shared/newId.ts'
 import { parseTextList } from '../../shared/records/common.ts'
 import type { EntryTag, FileEntry, SmartFolder } from '../../shared/records/file.ts'
-import { ENTRY_NAME, selectEntries } from './fileEntries.ts'
+import { entriesNamed, selectEntries } from './fileEntries.ts'
 import { getActiveOrgId } from './session.ts'
 import { inTransaction, sql } from './statements.ts'
 
@@ -74,13 +74,12 @@ export function deleteSmartFolder(id: string): boolean {
 /** Entries that carry every tag and whose name holds the words. */
 export function smartFolderEntries(tags: readonly string[], search: string): FileEntry[] {
   const wanted = trimmed(tags)
-  const words = search.trim()
-  if (!wanted.length && !words) return []
+  if (!wanted.length && !search.trim()) return []
   return selectEntries(
     `(SELECT count(*) FROM zv_file_tags t WHERE t.entry_id = e.id AND t.tag IN (SELECT value FROM json_each(?))) = ?
-     AND instr(lower(${ENTRY_NAME}), lower(?)) > 0 ${NEWEST_FIRST}`,
+     AND e.id IN (SELECT value FROM json_each(?)) ${NEWEST_FIRST}`,
     JSON.stringify(wanted),
     wanted.length,
-    words,
+    entriesNamed(search),
   )
 }

@@ -182,7 +182,7 @@ test('a user’s tag replaces a proposed one; smart folders need every tag', asy
   const ids = (entries: { id: string }[]) => entries.map((entry) => entry.id)
   expect([ids(entriesByTag('home')), untaggedEntries()]).toEqual([[id], []])
   expect(ids(smartFolderEntries(['tax', 'home'], ''))).toEqual([id])
-  expect(ids(smartFolderEntries(['tax'], 'MAY'))).toEqual([id])
+  expect(ids(smartFolderEntries(['tax'], 'MÁY'))).toEqual([id])
   expect(smartFolderEntries([], ' ')).toEqual([])
   expect(createSmartFolder(' ', ['tax', 'home'], '').name).toBe('tax + home')
 })

@@ -1,6 +1,6 @@
 // What left the inbox, archived, filed or thrown away, here or on another device: it can still be read, and brought back.
 import type { ParsedMail } from '../../shared/records/mail.ts'
-import type { MailConfig } from './account.ts'
+import { accountName, type MailConfig } from './account.ts'
 import { expectBack } from './announce.ts'
 import { withMailServer } from './connection.ts'
 import { type archiveMessage, foldersOf, INBOX, type MailPlace, moveFrom, readMessage, withFolder } from './imap.ts'
@@ -14,13 +14,14 @@ const FIRST = ['\\Archive', '\\All', '\\Trash', '\\Junk']
 const OWN = ['\\Sent', '\\Drafts']
 
 /** Since the start, by the numbers they had in the inbox: a message without an id of its own is found again by nothing else. */
-const places = new Map<number, MailPlace>()
-/** For another account: its numbers name other messages. */
+const places = new Map<string, MailPlace>()
+/** In another account the same number names another message. */
+const keyOf = (config: MailConfig, uid: number): string => `${accountName(config)} ${uid}`
 export const forgetPlaces = (): void => places.clear()
 
 export async function takeOut(config: MailConfig, uid: number, move: typeof archiveMessage): Promise<void> {
   const place = await move(config, uid)
-  if (place) places.set(uid, place)
+  if (place) places.set(keyOf(config, uid), place)
   noteMoved(uid, scopeOf(config))
 }
 
@@ -38,7 +39,7 @@ async function findIn(config: MailConfig, folders: readonly string[], messageId:
 
 async function findMoved(config: MailConfig, uid: number): Promise<MailPlace | null> {
   const messageId = getStoredMail(uid, scopeOf(config))?.messageId
-  const noted = places.get(uid) ?? null
+  const noted = places.get(keyOf(config, uid)) ?? null
   // Its number there may be out of date by now: the id decides.
   if (!messageId) return noted
   const rank = (use: string | null) => (use && FIRST.includes(use) ? FIRST.indexOf(use) : FIRST.length)

@@ -18,6 +18,8 @@ import { isNamedOnSharedDesk, namesOnSharedDesks, noteNamed } from './sharedFile
 const MOST_MS_A_PASS = 15_000
 /** Files of several processes of the service become visible in another order than their times. */
 const OVERLAP_MS = 60_000
+/** Sent without asking first. */
+const SMALL_BYTES = 64 * 1024
 const SHOWN_AS_SENT = /^(?:image|audio|video)\/[\w.+-]+$/
 
 type Headers = Record<string, string>
@@ -74,7 +76,16 @@ interface Place {
 const addressOf = ({ path, query }: Place, id: string, more: Headers) =>
   `${path}/${encodeURIComponent(id)}?${new URLSearchParams({ ...query, ...more })}`
 
-async function sendFile(place: Place, id: string, headers: Headers): Promise<number> {
+/** In place of a status: a part has gone, and the next pass goes on from there. */
+const GOES_ON = 206
+
+interface Errand {
+  place: Place
+  id: string
+  headers: Headers
+  until: number
+}
+async function sendFile({ place, id, headers, until }: Errand): Promise<number> {
   const file = getFile(id)
   if (!file) return 404
   const bytes = await open(file.storedPath)
@@ -82,8 +93,8 @@ async function sendFile(place: Place, id: string, headers: Headers): Promise<num
     const { size } = await bytes.stat()
     const about = { name: file.originalName, ext: file.ext, mime: file.mimeType || fileStoreMimeFromExt(file.ext), size: String(size) }
     const stays = staysWithOwner({ name: file.originalName, ext: file.ext, size })
-    // Asked with no bytes, the service says how much of a large file it has from an earlier try.
-    let from = size > PIECE_BYTES && !stays ? size : 0
+    // Asked with no bytes, the service says how much it has: from an earlier try, or from this person's own workspace.
+    let from = size > SMALL_BYTES && !stays ? size : 0
     for (let attempt = 0; attempt < 5; ) {
       const piece = new Uint8Array(stays ? 0 : Math.min(PIECE_BYTES, size - from))
       if (piece.length) await bytes.read(piece, 0, piece.length, from)
@@ -108,6 +119,7 @@ async function sendFile(place: Place, id: string, headers: Headers): Promise<num
       }
       if (have === null) return 500
       from = have
+      if (Date.now() > until) return GOES_ON
     }
     return 409
   } finally {
@@ -115,7 +127,15 @@ async function sendFile(place: Place, id: string, headers: Headers): Promise<num
   }
 }
 
-async function fetchFile(place: Place, id: string, headers: Headers): Promise<number> {
+/** A desk and an open document may ask for the same file at once: two would write into one. */
+const fetching = new Map<string, Promise<number>>()
+function fetchFile(errand: Errand): Promise<number> {
+  const running = fetching.get(errand.id) ?? fetchPieces(errand).finally(() => fetching.delete(errand.id))
+  fetching.set(errand.id, running)
+  return running
+}
+
+async function fetchPieces({ place, id, headers, until }: Errand): Promise<number> {
   const file = getFile(id)
   const target = file && fileBlobs.locate(id, file.ext)
   if (!target) return 404
@@ -131,6 +151,7 @@ async function fetchFile(place: Place, id: string, headers: Headers): Promise<nu
     if (!reply.body.length || from + reply.body.length > file.sizeBytes) return 500
     await appendFile(part, reply.body, { flush: true })
     from += reply.body.length
+    if (from < file.sizeBytes && Date.now() > until) return GOES_ON
   }
   if (file.sizeBytes === 0) await appendFile(part, '')
   await rename(part, target)
@@ -159,10 +180,11 @@ async function carry(place: Place, named: Iterable<string>, headers: Headers, un
     const key = `${place.scope} ${id}`
     if ((!sends && !fetches) || (later.get(key)?.next ?? 0) > Date.now()) continue
     if (Date.now() > until) return { ...carried, isUnfinished: true }
-    const status = await (sends ? sendFile : fetchFile)(place, id, headers).catch((error: unknown) => {
+    const status = await (sends ? sendFile : fetchFile)({ place, id, headers, until }).catch((error: unknown) => {
       console.error(`[sync] the shared file ${id} could not be ${sends ? 'sent' : 'stored'}:`, error)
       return 500
     })
+    if (status === GOES_ON) return { ...carried, hasCarried: true, isUnfinished: true }
     if (status === 200) {
       later.delete(key)
       carried.hasCarried = true

@@ -34,7 +34,8 @@ test.each([
 })
 
 test.each<[string, Partial<PopupRequest>, string, [number, number] | null]>([
-  ['a link in a new tab', {}, 'forward', null],
+  ['a link in a new tab', { address: 'https://a.example/blog/logins' }, 'forward', null],
+  ['a service that signs in by itself', { address: 'https://www.github.com/ada' }, 'card', [1180, 820]],
   ['a sign-in in a new tab', { address: 'https://a.example/login' }, 'card', [1180, 820]],
   ['a window', { wants: 'window' }, 'card', [520, 720]],
   ['a window with a size', { size: { width: 400, height: 500 } }, 'card', [400, 500]],

@@ -25,12 +25,16 @@ const SYSTEM = `You tidy ONE messy captured note. Extract a crisp title (max 90 
 FORMATTING MATTERS AS MUCH AS WORDING (DEC-046): collapse stray blank lines and double spacing; when the content covers several points, steps, or entries, format the note as short "- " bullet lines (one point each) instead of a paragraph; keep a genuine single thought as 1-3 sentences. Newlines in the note field are real newlines.
 Return ONLY JSON: {"title":"...","note":"..."}. No prose.`
 
+/** Of a longer text the end would be lost. */
+const LONGEST = 4000
+
 /** null when the text is fine as it is, and without a model. */
 export async function proposeCleanup(written: string, givenNotes = ''): Promise<CleanupProposal | null> {
   const [text, notes] = [written.trim(), givenNotes.trim()]
   if (!qualifiesForTidy(text, notes)) return null
   const whole = notes ? `TASK: ${text}\n\nNOTES: ${notes}` : text
-  const answer = await askForJson({ purpose: 'capture_cleanup', system: SYSTEM, text: whole.slice(0, 4000), maxTokens: 250 })
+  if (whole.length > LONGEST) return null
+  const answer = await askForJson({ purpose: 'capture_cleanup', system: SYSTEM, text: whole, maxTokens: 250 })
   const title = readText(answer?.title)
   return title && title.length <= 140 ? { title: cutText(title, 90), note: readText(answer?.note) } : null
 }

@@ -147,8 +147,14 @@ test('a file of a shared desk comes in pieces, goes on after a cut, and is for t
   const listed = async ({ token }: TestPerson) => (await ask(first, 'GET /workspace/shared/files?since=0', token)).json.files
   expect(await listed(reader)).toMatchObject([{ rootId: desk, id: 'plan', name: 'plan.pdf', size: 10, stays: false }])
 
+  // What the sender's own devices have had from here is not sent again.
+  await ask(first, 'PUT /workspace/files/film?ext=.mp4&mime=video/mp4', owner.token, Buffer.from('film'))
+  const film = `/workspace/shared/files/film?rootId=${desk}&ext=.mp4&mime=video/mp4`
+  expect((await ask(second, `PUT ${film}&size=4&from=4`, owner.token, Buffer.alloc(0))).json).toMatchObject({ isWhole: true })
+  expect((await ask(first, `GET ${film}&from=0`, guest.token)).text).toBe('film')
+
   await ask(first, `PUT /workspace/shared/files/tool?rootId=${desk}&size=10&from=0&name=tool.exe&ext=.exe`, owner.token, Buffer.alloc(0))
-  expect(await listed(guest)).toMatchObject([{ id: 'plan' }, { id: 'tool', stays: true }])
+  expect(await listed(guest)).toMatchObject([{ id: 'plan' }, { id: 'film' }, { id: 'tool', stays: true }])
   await ask(first, `DELETE /workspace/desk/share?rootId=${desk}&accountId=${reader.id}`, owner.token)
   expect(await listed(reader)).toEqual([])
   expect((await ask(first, `GET ${path}&from=0`, reader.token)).status).toBe(404)

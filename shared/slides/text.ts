@@ -82,6 +82,27 @@ export const styleRuns = (element: TextElement, style: Partial<Omit<TextRun, 'te
   ...element,
   paragraphs: element.paragraphs.map((paragraph) => ({ ...paragraph, runs: paragraph.runs.map((run) => ({ ...run, ...style })) })),
 })
+/** Only the words in a range of the joined text. */
+export function styleRange(element: TextElement, { start, end }: TextRange, style: Partial<Omit<TextRun, 'text'>>): TextElement {
+  let at = 0
+  const paragraphs = element.paragraphs.map((paragraph) => {
+    const runs = paragraph.runs.flatMap((run) => {
+      const { text } = run
+      const [from, to] = [start - at, end - at].map((place) => Math.max(0, Math.min(place, text.length))) as [number, number]
+      at += text.length
+      if (from >= to) return [run]
+      const parts = [
+        { ...run, text: text.slice(0, from) },
+        { ...run, ...style, text: text.slice(from, to) },
+        { ...run, text: text.slice(to) },
+      ]
+      return parts.filter((part) => part.text)
+    })
+    at++
+    return { ...paragraph, runs }
+  })
+  return { ...element, paragraphs }
+}
 export const styleParagraphs = (element: TextElement, style: Partial<Omit<Paragraph, 'runs'>>): TextElement => ({
   ...element,
   paragraphs: element.paragraphs.map((paragraph) => ({ ...paragraph, ...style })),

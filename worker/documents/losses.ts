@@ -12,6 +12,7 @@ const PLURALS = {
   'formula not known here': 'formulas not known here',
   'hidden column': 'hidden columns',
   'hidden row': 'hidden rows',
+  'hidden text': 'hidden texts',
   'link to another workbook': 'links to other workbooks',
   'macro project': 'macro projects',
   object: 'objects of other programs',

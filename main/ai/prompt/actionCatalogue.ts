@@ -275,6 +275,16 @@ const EXAMPLES: readonly [example: object | string, rule?: string][] = [
     { kind: 'mail-action', op: 'archive', uid: 4211, subject: 'Your receipt', reason: 'It needs nothing from you' },
     'files or flags ONE existing message: mark-read, archive, move (with "mailbox"), trash or spam. The uid must be one you were actually shown in an inbox widget: never invent it or guess it from a subject. One action per message. "trash" and "spam" move the message; nothing deletes it for good',
   ],
+  [
+    {
+      kind: 'post-chat',
+      conversationId: '<id from the chat conversations>',
+      conversationLabel: 'Launch team',
+      body: 'The screenshots are ready.',
+      reason: 'They are waiting for them to go on',
+    },
+    'a DRAFT only, in a conversation with the team; the user sends it',
+  ],
 ]
 
 /** Enough for a model that can hold only a little. */

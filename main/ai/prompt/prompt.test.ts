@@ -25,20 +25,13 @@ afterEach(() => workspace.end())
 
 const note = (taskId: string, content: string, title = '') => createWidget({ taskId, kind: 'note', title, content, x: 0, y: 0 })
 
-/** Nothing can write to a conversation yet. */
-const UNTAUGHT = ['post-chat']
-
-test('every kind of action that can be done is taught with an example that would work', () => {
+test('every kind of action is taught with an example that would work', () => {
   const lines = `${ACTION_KINDS_CATALOG}\n${workItemCatalogAddendum()}`.split('\n').filter((line) => line.startsWith('- {"kind"'))
   const examples = lines.map((line) => {
     const [json = '', rule] = line.slice(2).split('} (')
     return JSON.parse(rule === undefined ? json : `${json}}`)
   })
-  expect(examples.map(({ kind }) => kind).sort()).toEqual(
-    Object.keys(ACTION_KINDS)
-      .filter((kind) => !UNTAUGHT.includes(kind))
-      .sort(),
-  )
+  expect(examples.map(({ kind }) => kind).sort()).toEqual(Object.keys(ACTION_KINDS).sort())
   expect(examples.filter((example) => !readProposal(example, () => 'id'))).toEqual([])
 })
 

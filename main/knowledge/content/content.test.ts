@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { widgetToText } from '../../../shared/contentText/widgetText.ts'
 import { mentionToken } from '../../../shared/mentions/mentions.ts'
 import { newTaskListContent } from '../../../shared/widgetContent/taskList.ts'
+import { createContact } from '../../calendar/contacts.ts'
 import { createDocument } from '../../db/documents.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { createNode } from '../../db/nodes.ts'
@@ -32,6 +34,13 @@ test('a desk gives its first twelve readable widgets and says what it left out',
   expect(text?.split('\n')).toHaveLength(14)
   expect(text).toContain('Text 11\n[3 more widgets on this desk were not read — mention one directly to read it in full.]')
   expect([source, truncated, fullLength]).toEqual(['read 12 of 15 work widgets', true, null])
+})
+
+test('people are told with all that is known of them', () => {
+  const taskId = desk()
+  createContact({ name: 'Ann', role: 'Potter', tags: ['kiln', 'clay'], nodeId: taskId })
+  const widget = createWidget({ taskId, kind: 'contacts' })
+  expect(widgetToText(widget, mainWidgetResolvers()).text).toBe('People on this desk:\n- Ann — Potter [kiln, clay]')
 })
 
 test('each mentioned thing gives its text or says why not', async () => {

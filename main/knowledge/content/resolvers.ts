@@ -3,8 +3,9 @@ import { docBodyToText } from '../../../shared/contentText/documentText.ts'
 import type { TextTable, TextTask } from '../../../shared/contentText/lists.ts'
 import type { TextContact, TextMail, WidgetSource, WidgetTextResolvers } from '../../../shared/contentText/resolvers.ts'
 import { matchesMailFilter, readInboxRules } from '../../../shared/mailFilter.ts'
-import { isObject, parseJson, parseTextList } from '../../../shared/records/common.ts'
+import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Node } from '../../../shared/records/node.ts'
+import { listContactsForNode } from '../../calendar/contacts.ts'
 import { getDocument } from '../../db/documents.ts'
 import { getFile } from '../../db/files.ts'
 import { listNodes } from '../../db/nodes.ts'
@@ -49,16 +50,7 @@ function mailItems(widget: WidgetSource): TextMail[] | null {
     .slice(0, MAIL_TOLD)
 }
 
-type ContactRow = Omit<TextContact, 'tags'> & { tags: string | null }
-function contacts({ taskId }: WidgetSource): TextContact[] | null {
-  if (!taskId) return null
-  return sql<[string], ContactRow>(
-    `SELECT name, email, phone, role, company, tags FROM contacts JOIN contact_links ON contact_links.contact_id = contacts.id
-     WHERE contact_links.node_id = ? ORDER BY name COLLATE NOCASE`,
-  )
-    .all(taskId)
-    .map((row) => ({ ...row, tags: parseTextList(row.tags) }))
-}
+const contacts = ({ taskId }: WidgetSource): TextContact[] | null => (taskId ? listContactsForNode(taskId) : null)
 
 function tasks(widget: WidgetSource): TextTask[] | null {
   const { scope, filter } = jsonOf(widget)

@@ -312,14 +312,15 @@ export interface MailSearchItem {
   subject: string
   snippet: string
 }
-let inbox: readonly MailSearchItem[] = []
+let inbox: { orgId: string; items: readonly MailSearchItem[] } = { orgId: '', items: [] }
 
-/** The first page of the inbox as it was last listed, so that no search waits for a mail server. */
-export function setMailSearchCache(items: readonly MailSearchItem[]): void {
-  inbox = items.map(({ uid, fromName, fromAddress, subject, snippet }) => ({ uid, fromName, fromAddress, subject, snippet }))
+/** The first page of the inbox as it was last listed, so that no search waits for a mail server. Each organisation has its own mailbox. */
+export function setMailSearchCache(items: readonly MailSearchItem[], orgId = getActiveOrgId()): void {
+  const known = items.map(({ uid, fromName, fromAddress, subject, snippet }) => ({ uid, fromName, fromAddress, subject, snippet }))
+  inbox = { orgId, items: known }
 }
 const mail: Category = ({ folded }) =>
-  inbox.flatMap(({ uid, fromName, fromAddress, subject, snippet }) => {
+  (inbox.orgId === getActiveOrgId() ? inbox.items : []).flatMap(({ uid, fromName, fromAddress, subject, snippet }) => {
     const score = scoreMatch(subject, `${fromName} ${fromAddress} ${snippet}`, folded)
     const sender = fromName || fromAddress
     const about = snippet ? `${sender} — ${cutText(snippet, 80)}` : sender

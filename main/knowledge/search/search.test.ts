@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDocument } from '../../db/documents.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { createNode } from '../../db/nodes.ts'
+import { setActiveOrgId } from '../../db/session.ts'
 import { createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { restoreTree, trashNode } from '../../db/trash.ts'
@@ -77,6 +78,11 @@ test('everything with the words is found, what says them in its title first', as
     ['table-row', 'Costs', 120],
   ])
   expect(hits[3]).toMatchObject({ id: '7', snippet: 'Ann — It has come' })
+  // Another organisation has another mailbox.
+  setActiveOrgId('team')
+  const elsewhere = await searchAll('kiln')
+  setActiveOrgId(null)
+  expect(elsewhere.map(({ type }) => type)).not.toContain('mail')
   expect(await searchAll(' k ')).toEqual([])
   expect(await titles('When was the kiln loaded?')).toEqual(['Firing'])
 })

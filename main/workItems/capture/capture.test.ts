@@ -187,6 +187,7 @@ describe('a capture is read', () => {
     ['by 9am', 13, '9'],
     ['by 5 tomorrow', 13, '17'],
     ['before 2:30pm on friday', 13, '14:30'],
+    ['tomorrow at 00:15', 13, '0:15'],
   ])('finish the slides %s', async (when, day, time = '17') => {
     expect(said((await classifyCapture(`I must finish the slides ${when}`, THURSDAY)).dueAt)).toBe(`${day}. at ${time}`)
   })

@@ -24,9 +24,10 @@ const MORNING = wholeWords('morning|breakfast')
 const LATER = wholeWords('tonight|afternoon|evening|night|dinner|supper|drinks')
 /** "At 6 tomorrow morning", "tonight at 7": the words beside a bare hour tell its half of the day. */
 function halfOfDay(plain: string, hour: string): 'am' | 'pm' | undefined {
+  // Past midnight there is no half to be told.
+  if (Number(hour) > 11 || Number(hour) === 0) return undefined
   // "06:30" is written by somebody who means the morning.
   if (hour.startsWith('0')) return 'am'
-  if (Number(hour) > 11) return undefined
   return MORNING.test(plain) ? 'am' : LATER.test(plain) ? 'pm' : undefined
 }
 
@@ -50,7 +51,7 @@ export function clockTimeIn(text: string): ClockTime | null {
     const [phrase, hour = '', minute = '0', half] = found
     const told = (half as 'am' | 'pm' | undefined) ?? halfOfDay(plain, hour)
     const minutes = parseClockTime(Number(hour), Number(minute), told)
-    if (minutes !== null) return { phrase, minutes, isOpen: !told && minutes < 12 * 60 }
+    if (minutes !== null) return { phrase, minutes, isOpen: !told && minutes >= 60 && minutes < 12 * 60 }
   }
   const named = NAMED.exec(plain)
   // Midnight ends the day that is spoken of.

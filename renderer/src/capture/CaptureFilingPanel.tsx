@@ -104,7 +104,7 @@ export function CaptureFilingPanel({ text, notes, deskCtx, source, cancelLabel, 
                 <button
                   type="button"
                   className={styles.words}
-                  onClick={() => set({ proposal: { ...proposal, ...triage.tidied }, tidied: null })}
+                  onClick={() => set({ proposal: { ...proposal, ...triage.tidied }, tidied: null, isCleaned: false })}
                 >
                   Use my own words
                 </button>

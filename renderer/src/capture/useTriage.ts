@@ -30,6 +30,8 @@ interface Triage {
   ownNotes: string | null
   /** The words before they were tidied, while the tidier ones are shown. */
   tidied: { title: string; notes: string } | null
+  /** The notes shown say all that was typed. */
+  isCleaned: boolean
   due: Due
   urgency: string
   tags: string[]
@@ -43,6 +45,7 @@ const blank: Triage = {
   ownTitle: null,
   ownNotes: null,
   tidied: null,
+  isCleaned: false,
   due: { choice: 'someday', day: '' },
   urgency: 'normal',
   tags: [],
@@ -94,7 +97,8 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
           take(({ proposal, ownTitle, ownNotes }) => {
             if (!proposal) return {}
             const next = { ...proposal, title: ownTitle ?? cutTitle(better.title), notes: ownNotes ?? (better.note || proposal.notes) }
-            return { proposal: next, tidied: { title: proposal.title, notes: proposal.notes } }
+            const isCleaned = ownNotes === null && !!better.note
+            return { proposal: next, tidied: { title: proposal.title, notes: proposal.notes }, isCleaned }
           })
         },
         () => {},
@@ -140,7 +144,7 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
       if (!asTyped) await Promise.race([tidying.current, new Promise((done) => setTimeout(done, PATIENCE))])
       // The tidier words reach the state with the next drawing.
       await new Promise((done) => setTimeout(done))
-      const { proposal, ownNotes, tidied, due, urgency, tags, mentions } = latest.current
+      const { proposal, ownNotes, isCleaned, due, urgency, tags, mentions } = latest.current
       if (!proposal) return null
       const dueAt = dueTimeOf(due, Date.now())
       if (due.choice === 'date' && !dueAt) {
@@ -152,7 +156,7 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
         text,
         notes,
         editedNotes: ownNotes,
-        isCleaned: !!tidied,
+        isCleaned,
         asTyped,
         dueAt,
         urgency,

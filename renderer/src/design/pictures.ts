@@ -3,11 +3,16 @@
 import { changeEverywhere } from '../../../shared/design/changes.ts'
 import type { DesignElement } from '../../../shared/design/types.ts'
 import type { SlideElement } from '../../../shared/slides/types.ts'
+import { api } from '../lib/api/index.ts'
 import { pageAddress } from '../lib/link/pageAddress.ts'
 import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
 import type { DesignSession } from './editor/session.ts'
 
-export function sizeOfPicture(src: string): Promise<{ naturalW: number; naturalH: number } | null> {
+export async function sizeOfPicture(src: string): Promise<{ naturalW: number; naturalH: number } | null> {
+  const id = /^zv-file:\/\/([\w-]+)/.exec(src)?.[1]
+  const arrival = id && (await api.files.arrival(id).catch(() => null))
+  // What stands in its place until then has another size.
+  if (arrival && arrival !== 'here') return null
   return new Promise((done) => {
     const image = new Image()
     image.onload = () => done(image.naturalWidth ? { naturalW: image.naturalWidth, naturalH: image.naturalHeight } : null)

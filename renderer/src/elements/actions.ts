@@ -10,7 +10,7 @@ import {
   reorderElements,
   ungroupElements,
 } from '../../../shared/slides/arrange.ts'
-import { styleParagraphs, styleRuns } from '../../../shared/slides/text.ts'
+import { styleParagraphs, styleRange, styleRuns, type TextRange } from '../../../shared/slides/text.ts'
 import type { Paragraph, SlideElement, TextElement, TextRun } from '../../../shared/slides/types.ts'
 import type { ElementHost } from './host.ts'
 
@@ -31,8 +31,19 @@ export const changeTexts = (host: ElementHost, change: (element: TextElement) =>
   const { selected } = host
   host.changeElements((elements) => elements.map((one) => (selected.has(one.id) && isText(one) ? change(one) : one)), run ? { run } : {})
 }
-export const styleText = (host: ElementHost, style: RunStyle, run?: string) =>
-  changeTexts(host, (element) => styleRuns(element, style), run)
+
+/** The words that are selected in the text being typed. Its field shows one look only, so it is left: then the page shows them. */
+function takeWords(host: ElementHost): TextRange | null {
+  const field = document.activeElement
+  if (!(field instanceof HTMLTextAreaElement) || field.dataset.words === undefined) return null
+  const { selectionStart: start, selectionEnd: end, value } = field
+  if (start === end || end - start === value.length) return null
+  host.focus()
+  return { start, end }
+}
+const styleWords = (host: ElementHost, words: TextRange | null, style: RunStyle, run?: string) =>
+  changeTexts(host, (element) => (words ? styleRange(element, words, style) : styleRuns(element, style)), run)
+export const styleText = (host: ElementHost, style: RunStyle, run?: string) => styleWords(host, takeWords(host), style, run)
 export const styleLines = (host: ElementHost, style: Partial<Omit<Paragraph, 'runs'>>) =>
   changeTexts(host, (element) => styleParagraphs(element, style))
 
@@ -44,7 +55,15 @@ export function textStyleOf(chosen: readonly SlideElement[]): TextRun | undefine
 }
 type Mark = 'bold' | 'italic' | 'underline'
 export const hasMark = (chosen: readonly SlideElement[], mark: Mark): boolean => textStyleOf(chosen)?.[mark] === true
-export const toggleMark = (host: ElementHost, mark: Mark) => styleText(host, { [mark]: !hasMark(host.chosen, mark) })
+export function toggleMark(host: ElementHost, mark: Mark): void {
+  const words = takeWords(host)
+  const [text] = host.chosen.filter(isText)
+  // Marked already when marking them changes nothing.
+  const isOn = words && text ? lookOf(styleRange(text, words, { [mark]: true }), mark) === lookOf(text, mark) : hasMark(host.chosen, mark)
+  styleWords(host, words, { [mark]: !isOn })
+}
+const lookOf = ({ paragraphs }: TextElement, mark: Mark) =>
+  paragraphs.flatMap(({ runs }) => runs.flatMap(({ text, ...look }) => Array.from(text, () => look[mark] === true))).join()
 
 const change = (host: ElementHost, way: (elements: SlideElement[], ids: ReadonlySet<string>) => SlideElement[]) =>
   host.changeElements((elements) => way(elements, host.selected))

@@ -20,7 +20,7 @@ export {
 export type { Point } from './canvas/canvasProps.ts'
 export { follow } from './canvas/gestures.ts'
 export { SlideCanvas } from './canvas/SlideCanvas.tsx'
-export { ARROWS, CLIPBOARD_KEYS, canvasChanges, isTyping, nextOf, staysHere, useStageClipboard } from './canvas/stage.ts'
+export { ARROWS, CLIPBOARD_KEYS, canvasChanges, isForWords, isTyping, nextOf, staysHere, useStageClipboard } from './canvas/stage.ts'
 export { chosenAmong } from './chosen.ts'
 export { addPictures, copiedElements, copySelection, hasCopy, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
 export { acceptDrag, takeDrop } from './drops.ts'

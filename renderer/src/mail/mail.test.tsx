@@ -6,6 +6,7 @@ import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useMailModalStore } from '../lib/stores/mailModal.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { splitAddresses } from './compose/addresses.ts'
+import { answerOpen } from './compose/answerOpen.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
 import MailMessageModal from './reading/MailMessageModal.tsx'
@@ -165,6 +166,21 @@ test('an answer waits for the whole message, and there is none to one that was a
   expect(useMailStore.getState().open?.uid).toBe(1)
 })
 
+test('what is typed before the answer opens stands in it, and is no command', async () => {
+  let arrive = (_answer: { ok: true; message: MailMessage }) => {}
+  const archived = vi.fn(() => ({ ok: true as const }))
+  core.answer({ mail: { get: () => new Promise((done) => (arrive = done)) as never, archive: archived } })
+  void useMailStore.getState().openMessage(1)
+  const answer = answerOpen(false)
+  for (const key of ['H', 'a', 'x', 'Backspace', 'Enter', 'r']) fireEvent.keyDown(document.body, { key })
+  arrive({ ok: true, message: message(1) })
+  await answer
+  const { composing } = useMailStore.getState()
+  expect(composing?.written).toMatchObject({ to: 'Bo <bo@example.org>', text: `Ha\nr${composing?.text}` })
+  expect(archived).not.toHaveBeenCalled()
+  useMailStore.setState({ composing: null })
+})
+
 test('a refused archive brings back that message alone', async () => {
   useMailStore.setState({ messages: [item(3), item(2), item(1)] })
   core.answer({
@@ -200,17 +216,19 @@ test('nothing is sent before it was confirmed, and every edit asks again', async
 })
 
 test('a message that is being written is still there after a look elsewhere, and after a restart', async () => {
-  useMailStore.getState().startCompose({ subject: 'Re: Kiln' })
+  const quoted = '\n\nOn Monday, Bo wrote:\n> Hi\n'
+  useMailStore.getState().startCompose({ to: ['bo@example.org'], subject: 'Re: Kiln', text: quoted })
   const show = () => {
     const draft = useMailStore.getState().composing
     return render(draft && <ComposeDialog draft={draft} onClose={() => {}} onSent={() => {}} />)
   }
   const { unmount } = show()
-  fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'Dear Bo' } })
+  fireEvent.change(screen.getByLabelText('Message'), { target: { value: `Dear Bo${quoted}` } })
   unmount()
   show()
+  expect((screen.getByLabelText('Message') as HTMLTextAreaElement).selectionStart).toBe('Dear Bo'.length)
   expect([screen.getByLabelText('Message'), screen.getByLabelText('Subj')].map((field) => (field as HTMLInputElement).value)).toEqual([
-    'Dear Bo',
+    `Dear Bo${quoted}`,
     'Re: Kiln',
   ])
   cleanup()
@@ -218,7 +236,7 @@ test('a message that is being written is still there after a look elsewhere, and
   const account = useMailStore.getState().account as MailAccount
   core.answer({ mail: { getAccount: () => account, list: () => ({ ok: false, error: 'Offline.' }) } })
   await useMailStore.getState().loadAccount()
-  expect(useMailStore.getState().composing?.written?.text).toBe('Dear Bo')
+  expect(useMailStore.getState().composing?.written?.text).toBe(`Dear Bo${quoted}`)
   useMailStore.getState().closeCompose()
   await useMailStore.getState().loadAccount()
   expect(useMailStore.getState().composing).toBeNull()

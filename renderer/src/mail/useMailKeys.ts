@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { answerOpen } from './compose/answerOpen.ts'
 import { useMailStore } from './store/mailStore.ts'
 import { groupMailThreads } from './store/threads.ts'
 
@@ -11,7 +12,9 @@ export function useMailKeys(enabled: boolean): void {
     if (!enabled) return
     const onKey = (event: KeyboardEvent) => {
       if (event.metaKey || event.ctrlKey || event.altKey || isTyping(event.target) || document.querySelector('[aria-modal="true"]')) return
-      const { messages, open, openUid, loadingOpen, openMessage, archive, startCompose, replyWhenRead } = useMailStore.getState()
+      const { messages, open, openUid, loadingOpen, openMessage, archive, composing } = useMailStore.getState()
+      // Its window is about to open.
+      if (composing) return
       // While a message is on its way, the one before it is still there but no longer shown.
       const shown = loadingOpen || open?.uid === openUid ? openUid : null
       const threads = groupMailThreads(messages)
@@ -22,7 +25,7 @@ export function useMailKeys(enabled: boolean): void {
       }
       if (event.key === 'j') go(at + 1)
       else if (event.key === 'k') go(at - 1)
-      else if (event.key === 'r' && shown !== null) void replyWhenRead(false).then((answer) => answer && startCompose(answer))
+      else if (event.key === 'r' && shown !== null) void answerOpen(false)
       else if (event.key === 'a' && shown !== null) {
         void archive(shown).then((answer) => {
           if (useMailStore.getState().openUid !== shown) return

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TeamConversation, TeamMessage } from '../../../shared/service/messages.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
@@ -233,6 +233,8 @@ test('words that were not sent are there when the conversation is opened again',
   unmount()
   render(<MessageComposer conversationId="c" onSend={() => true} />)
   expect(field().value).toBe('half a thought')
+  act(() => useMessagingStore.getState().setPendingDraft({ conversationId: 'c', text: 'Drafted for you' }))
+  expect(field().value).toBe('half a thought\n\nDrafted for you')
 })
 
 test('a clearer wording can be taken back, and editing makes it one’s own', async () => {

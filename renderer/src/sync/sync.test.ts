@@ -120,13 +120,14 @@ test('a pull that breaks off brings nothing, and the next one begins where it di
 })
 
 test('only desks of others may ever be taken away, and none without a list', async () => {
-  core.answer({ workspaceSync: { localSharedRoots: () => ['mine', 'theirs', 'left'] } })
+  core.answer({ workspaceSync: { localSharedRoots: () => ['mine', 'theirs', 'left'] }, documents: { list: () => [] } })
   const item = { id: 'theirs', itemType: 'node', rev: 5, deleted: false, rootId: 'theirs', body: { title: 'n' } }
   const desks = { roots: ['mine', 'theirs'], owned: ['mine'], ownerHandles: { mine: 'ada', theirs: 'bob' } }
   reply = (request) => (request.includes('/shared/') ? Response.json({ ...page, items: [item], ...desks }) : undefined)
   await syncWorkspaceOnce()
   expect(core.argsOf('workspace:applyRemoteShared')).toEqual([[[item], { theirs: 'bob' }]])
   expect(core.argsOf('workspace:pruneSharedDesk')).toEqual([['left']])
+  expect(core.argsOf('documents:list')).toHaveLength(1)
   reply = () => undefined
   await syncWorkspaceOnce()
   expect(core.argsOf('workspace:pruneSharedDesk')).toHaveLength(1)

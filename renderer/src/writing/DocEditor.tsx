@@ -288,7 +288,7 @@ export function DocEditor(props: DocEditorProps) {
           rightPane={<DocSidePane active={pane} onChange={setPane} commenting={commenting} more={panes} />}
         >
           {find && <FindBar request={find} onClose={() => setFind(null)} />}
-          <DocCanvas showRuler={ruler} />
+          <DocCanvas showRuler={ruler} takesKeys={!onDesk} />
         </OfficeShellLayout>
         <EmbeddingDocument value={around}>
           <Embeds editor={editor} />

@@ -7,6 +7,7 @@ import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, type X
 import { commentsOf, type WordComment } from './comments.ts'
 import { Drawings, type DrawnPicture, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
+import { leaveOutHidden } from './hidden.ts'
 
 export interface Look {
   color?: string
@@ -260,8 +261,14 @@ function changeOf({ name, attribs }: Xml): Look['change'] {
 
 export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
   const root = parts.root(main)
+  const styles = new Styles(parts.root('word/styles.xml'))
+  if (root)
+    losses.add(
+      'hidden text',
+      leaveOutHidden(root, (style) => styles.chain(style).map((one) => childOf(one, 'w:rPr'))),
+    )
   const comments = commentsOf(parts, root)
-  const preparation = new Preparation(new Styles(parts.root('word/styles.xml')), losses, new Drawings(parts, main))
+  const preparation = new Preparation(styles, losses, new Drawings(parts, main))
   if (root) preparation.visit(root, { base: [] })
   const { looks, columns, shades, drawn } = preparation
   return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns, shades, comments, drawn }

@@ -99,6 +99,19 @@ test('words look as the styles of their file say', async () => {
   expect((await readWord(file)).html).toBe(`<p style="text-align: center">${words}</p>`)
 })
 
+test('hidden text stays hidden, and is named', async () => {
+  const parts = unzipSync(await write('<p>Price: 40</p><p>End</p>'))
+  const main = 'word/document.xml'
+  const run = (text: string, value = '') => `<w:r><w:rPr><w:vanish${value}/></w:rPr><w:t>${text}</w:t></w:r>`
+  const hidden = `<w:p><w:pPr><w:rPr><w:vanish/></w:rPr></w:pPr>${run('for us alone')}</w:p>`
+  const xml = strFromU8(parts[main] ?? new Uint8Array()).replace(
+    '</w:p>',
+    `${run(' euros', ' w:val="0"')}${run(' (cost 12,')}${run(' a secret)')}</w:p><w:p>${run('x').replace('<w:vanish/>', '')}</w:p>${hidden}`,
+  )
+  const { html, notKept } = await readWord(zipSync({ ...parts, [main]: strToU8(xml) }))
+  expect([html, notKept]).toEqual(['<p>Price: 40 euros</p><p>x</p><p>End</p>', '2 hidden texts'])
+})
+
 test('what Word alone can draw becomes words, and is counted', async () => {
   const parts = unzipSync(await write('<p>before</p><p>after</p>'))
   const main = 'word/document.xml'

@@ -2,6 +2,7 @@
 import { ACTION_KINDS } from '../../../../shared/assistant/kinds.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
 import { cutText } from '../../../../shared/cutText.ts'
+import { formatTime } from '../../lib/dates.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { documentWord } from '../apply/documentWord.ts'
 import { counted } from '../apply/types.ts'
@@ -18,7 +19,8 @@ const start = (text: string) => cutText(text.replace(/\s+/g, ' ').trim(), 60)
 const shownAddress = (address: string) => cutText(address.trim().replace(/^https?:\/\/(?:www\.)?/i, ''), 90)
 const asText = (value: unknown) => (Array.isArray(value) ? value.join(', ') : String(value ?? ''))
 const day = (time: number) => new Date(time).toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
-const when = (time: number) => new Date(time).toLocaleString(undefined, { weekday: 'short', hour: 'numeric', minute: '2-digit' })
+// The weekday alone would be the coming one.
+const when = (time: number) => `${day(time)}, ${formatTime(time)}`
 
 const DOCUMENT_ICONS: Readonly<Record<string, string>> = {
   sheet: 'table_chart',

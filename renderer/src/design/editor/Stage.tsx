@@ -15,6 +15,7 @@ import {
   CLIPBOARD_KEYS,
   canvasChanges,
   HostNoun,
+  isForWords,
   isTyping,
   nextOf,
   nudge,
@@ -162,7 +163,7 @@ export function Stage({ commands, documentId }: StageProps) {
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (isTyping(event.target) || event.defaultPrevented) return
+    if ((isTyping(event.target) && !isForWords(event)) || event.defaultPrevented) return
     const isAnswered = answerKey(event)
     if (isAnswered) event.preventDefault()
     if (isAnswered || staysHere(commands, event.nativeEvent)) event.stopPropagation()

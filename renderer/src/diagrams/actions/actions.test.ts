@@ -7,7 +7,7 @@ import { selectionOf } from '../graph/graph.ts'
 import { layout, tidyConnections } from './arrange.ts'
 import { findText, replaceAll } from './find.ts'
 import { aiGenerate } from './generate.ts'
-import { importDrawio, importJson, paste } from './interchange.ts'
+import { importDrawio, importJson, importVisio, paste } from './interchange.ts'
 import { addLayer, addPage, deletePage, movePage, renamePage, setSettings } from './pages.ts'
 import { commitCell, quickAdd, setStyle, toggleLock } from './shapes.ts'
 
@@ -60,8 +60,8 @@ test('copies that lie far away are brought into sight', async () => {
 
 test('typing into cells grows the table and is one step', () => {
   open({ nodes: [box('t', 0, 0, { shape: 'table-2x2' })] })
-  commitCell(session, 't', 0, 1, 'one')
-  commitCell(session, 't', 5, 0, 'two')
+  commitCell(session, 't', [0, 1], 'one')
+  commitCell(session, 't', [5, 0], 'two')
   expect(session.page.nodes[0]?.cells).toEqual([
     ['', 'one'],
     ['', ''],
@@ -154,6 +154,14 @@ test('a file fills the diagram that nobody has touched; beside other shapes it o
   expect([session.state.page, labels(), session.state.body.pageName]).toEqual([0, ['Pay'], 'Orders'])
   importDrawio(session, drawio('Returns'))
   expect([session.state.page, labels(), session.state.body.pages?.map(({ name }) => name)]).toEqual([1, ['Pay'], ['Returns']])
+})
+
+test('where there is room for one page a drawing joins it', async () => {
+  answerCalls({ map: { import: () => ({ ok: true, title: 'Plan', body: { nodes: [box('from Visio')] } }) } } as object)
+  await importVisio(session, true)
+  expect([labels(), session.state.page, session.state.body.pages]).toEqual([['a', 'b', 'from Visio'], 0, undefined])
+  await importVisio(session)
+  expect([labels(), session.state.page]).toEqual([['from Visio'], 1])
 })
 
 test('after a start comes a step, and a laid out line may leave on another side', () => {

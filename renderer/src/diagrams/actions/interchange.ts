@@ -283,12 +283,16 @@ export async function importFile(session: DiagramSession, kind: 'json' | 'drawio
   if (notes.length) session.tell([...new Set(notes)].join(' · '))
 }
 
-export async function importVisio(session: DiagramSession): Promise<void> {
+export async function importVisio(session: DiagramSession, singlePage = false): Promise<void> {
   try {
     const answer = await api.map.import()
     if (!answer.ok) return session.tell(answer.error ?? null)
-    addImportedPages(session, diagramPageList(normalizeBody(answer.body)))
-    session.tell(`Imported ${answer.title}`)
+    const body = normalizeBody(answer.body)
+    const notes: string[] = []
+    // Where there is room for one page only, nobody would find back from a second.
+    if (singlePage) insertGraph(session, body, isUntouched(session.page) ? 'replace' : 'add')
+    else notes.push(...addImportedPages(session, diagramPageList(body)))
+    session.tell([`Imported ${answer.title}`, ...notes].join(' · '))
   } catch (error) {
     session.tell(error instanceof Error ? error.message : String(error))
   }

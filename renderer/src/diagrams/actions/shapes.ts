@@ -153,31 +153,44 @@ export function setEdges(session: DiagramSession, patch: Patch<MapEdge>, key?: s
   }, key)
 }
 
-export function commitLabel(session: DiagramSession, id: string, text: string): void {
+/** What is stored while somebody still types; `goesOn`: it belongs to the step before. */
+export function commitLabel(session: DiagramSession, id: string, text: string, goesOn = false): void {
   const edge = id.startsWith('edge:') ? id.slice(5) : null
-  session.update((graph) => {
-    if (edge === null) {
-      const node = graph.nodes.find((one) => one.id === id)
-      if (!node || node.label === text) return graph
-      return { ...graph, nodes: graph.nodes.map((one) => (one === node ? { ...one, label: text } : one)) }
-    }
-    const line = graph.edges.find((one) => one.id === edge)
-    if (!line || (line.label ?? '') === text) return graph
-    return { ...graph, edges: graph.edges.map((one) => (one === line ? patched(one, { label: text || undefined }) : one)) }
-  }, `label:${id}`)
+  session.update(
+    (graph) => {
+      if (edge === null) {
+        const node = graph.nodes.find((one) => one.id === id)
+        if (!node || node.label === text) return graph
+        return { ...graph, nodes: graph.nodes.map((one) => (one === node ? { ...one, label: text } : one)) }
+      }
+      const line = graph.edges.find((one) => one.id === edge)
+      if (!line || (line.label ?? '') === text) return graph
+      return { ...graph, edges: graph.edges.map((one) => (one === line ? patched(one, { label: text || undefined }) : one)) }
+    },
+    goesOn ? false : `label:${id}`,
+  )
 }
 
-export function commitCell(session: DiagramSession, id: string, row: number, column: number, text: string): void {
-  session.update((graph) => {
-    const node = graph.nodes.find((one) => one.id === id)
-    if (!node || (node.cells?.[row]?.[column] ?? '') === text) return graph
-    const { rows, cols } = tableDims(node)
-    const [height, width] = [Math.max(rows, row + 1), Math.max(cols, column + 1)]
-    const cells = Array.from({ length: height }, (_, r) =>
-      Array.from({ length: width }, (__, c) => (r === row && c === column ? text : (node.cells?.[r]?.[c] ?? ''))),
-    )
-    return { ...graph, nodes: graph.nodes.map((one) => (one === node ? { ...one, cells } : one)) }
-  }, `cell:${id}`)
+export function commitCell(
+  session: DiagramSession,
+  id: string,
+  [row, column]: readonly [number, number],
+  text: string,
+  goesOn = false,
+): void {
+  session.update(
+    (graph) => {
+      const node = graph.nodes.find((one) => one.id === id)
+      if (!node || (node.cells?.[row]?.[column] ?? '') === text) return graph
+      const { rows, cols } = tableDims(node)
+      const [height, width] = [Math.max(rows, row + 1), Math.max(cols, column + 1)]
+      const cells = Array.from({ length: height }, (_, r) =>
+        Array.from({ length: width }, (__, c) => (r === row && c === column ? text : (node.cells?.[r]?.[c] ?? ''))),
+      )
+      return { ...graph, nodes: graph.nodes.map((one) => (one === node ? { ...one, cells } : one)) }
+    },
+    goesOn ? false : `cell:${id}`,
+  )
 }
 
 export function deleteSelection(session: DiagramSession): void {

@@ -76,12 +76,17 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   const latest = useRef(text)
   latest.current = text
   const isDone = useRef(false)
+  const written = useRef<unknown>(null)
 
   const write = () => {
     if (isDone.current || !place) return
-    if ('edge' in editing) commitLabel(session, `edge:${editing.edge}`, latest.current)
-    else if (editing.cell) commitCell(session, editing.node, ...editing.cell, latest.current)
-    else commitLabel(session, editing.node, latest.current)
+    // However often it is stored meanwhile, one Undo takes back all that was typed.
+    const before = session.state.body
+    const goesOn = before === written.current
+    if ('edge' in editing) commitLabel(session, `edge:${editing.edge}`, latest.current, goesOn)
+    else if (editing.cell) commitCell(session, editing.node, editing.cell, latest.current, goesOn)
+    else commitLabel(session, editing.node, latest.current, goesOn)
+    if (session.state.body !== before) written.current = session.state.body
   }
   const pause = useSavePause(write)
   const writeNow = useRef(write)
@@ -130,17 +135,12 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') {
-      // Some of it may have been stored meanwhile.
-      latest.current = place.text
-      commit()
-      session.edit(null)
-    } else if (event.key === 'Tab') {
+    if (event.key === 'Tab') {
       event.preventDefault()
       commit()
       if ('node' in editing && editing.cell) nextCell()
       else session.edit(null)
-    } else if (event.key === 'Enter' && !event.shiftKey) {
+    } else if (event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)) {
       event.preventDefault()
       commit()
       session.edit(null)

@@ -51,6 +51,7 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
   const [mode, setMode] = useState<InsertMode>('add')
   const [error, setError] = useState('')
   const [warnings, setWarnings] = useState<readonly string[]>([])
+  const [isBuilt, setBuilt] = useState(false)
   const [isBuilding, setIsBuilding] = useState(false)
   const table = useTableStore((state) => state.tables[tableId])
   useEffect(() => {
@@ -75,6 +76,8 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
     if (!table) return
     const onPage = session.notePage()
     setError('')
+    setWarnings([])
+    setBuilt(false)
     setIsBuilding(true)
     try {
       const rows = await useTableStore.getState().ensureRowsLoaded(table.id)
@@ -91,6 +94,7 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
         const nodes = layoutDiagram(made.nodes, made.edges, { algorithm: LAYOUTS[kind], direction: kind === 'flow' ? 'LR' : 'TB' })
         insertGraph(session, { nodes, edges: made.edges }, mode)
         setWarnings(made.warnings)
+        setBuilt(true)
         if (!made.warnings.length) onDone()
       }
     } catch (fault) {
@@ -103,7 +107,10 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
   const first = tables ? (tables.length ? 'Choose a table…' : 'No Ombrix tables yet') : 'Loading…'
   return (
     <>
-      <p>Each row becomes a shape that stays linked to the table: edit the table and the diagram updates.</p>
+      <p>
+        Each row becomes a shape that stays linked to the table: edit the table and the diagram updates. Shapes can also be linked one by
+        one in the inspector’s Data tab.
+      </p>
       <div className={styles.fields}>
         <SelectField
           label="Table"
@@ -133,7 +140,8 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
         )}
       </div>
       {table && columns.length > 1 && (
-        <fieldset aria-label="Extra fields" className={styles.checks}>
+        <fieldset className={styles.checks}>
+          <legend>Extra fields</legend>
           {columns
             .filter(({ value }) => value !== label)
             .map(({ value, label: name }) => (
@@ -154,7 +162,7 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
       )}
       {warnings.length > 0 && (
         <div role="status">
-          <p>Built, with notes:</p>
+          {isBuilt && <p>Built, with notes:</p>}
           <ul className={styles.warnings}>
             {warnings.map((warning) => (
               <li key={warning}>{warning}</li>

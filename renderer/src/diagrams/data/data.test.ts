@@ -49,6 +49,7 @@ test('a bound shape shows its row, and says what is missing only when it is know
   expect(resolveTableBinding(binding, team, rows, 'own')).toEqual({ label: 'Ada', fields: [{ name: 'Status', value: 'Open' }] })
   const rule: MapBindingRule = { id: 'r', columnId: 'Status', op: 'notEmpty', fill: '#dc2626' }
   const view = resolveTableBinding({ ...binding, labelTemplate: '{name} · {Nobody}', rules: [rule] }, team, rows, 'own')
+  expect(resolveTableBinding({ ...binding, labelTemplate: '{Status}' }, team, rowsOf({ Name: 'Ada' }), 'own').label).toBe('')
   const node = { id: 'n', x: 0, y: 0, label: 'own', shape: 'process', color: '#2563eb' }
   expect(boundLook(node, view)).toMatchObject({
     label: 'Ada · {Nobody}',

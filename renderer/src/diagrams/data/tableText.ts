@@ -106,14 +106,15 @@ export function resolveTableBinding(
   const { columns } = table.schema
   const shown = (column: TableColumn) => formatTableCell(row.cells[column.id], column)
   const named = (name: string) => columns.find(({ label }) => label.trim().toLowerCase() === name.trim().toLowerCase())
-  const filled = binding.labelTemplate?.replace(/\{([^{}]*)\}/g, (whole, name: string) => {
+  // Without a template the row's name; with one what it gives, even when that is nothing.
+  const filled = (binding.labelTemplate || undefined)?.replace(/\{([^{}]*)\}/g, (whole, name: string) => {
     const column = named(name)
     return column ? shown(column) : whole
   })
   const primary = primaryColumn(table)
   const rule = binding.rules?.find((one) => bindingRuleMatches(one, table, row))
   return {
-    label: filled || (primary ? shown(primary) : fallback),
+    label: filled ?? (primary ? shown(primary) : fallback),
     fields: (binding.fields ?? []).flatMap((id) => {
       const column = columns.find((one) => one.id === id)
       return column ? [{ name: column.label, value: shown(column) }] : []

@@ -87,9 +87,9 @@ export function DiagramTemplatesDialog({ context, onClose }: DialogProps) {
         </div>
         <InsertModePicker mode={mode} setMode={setMode} />
         <p>
-          Need something else?{' '}
+          Need something else? Describe it to AI, build it from an Ombrix table (Data), or{' '}
           <button type="button" className={styles.link} onClick={() => session.openDialog('mermaid')}>
-            Paste Mermaid
+            paste Mermaid
           </button>
           .
         </p>

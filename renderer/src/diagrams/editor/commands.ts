@@ -169,7 +169,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
     own('ai-diagram', 'AI diagram…', 'auto_awesome', gate(), () => session.store.setState({ pane: 'ai' })),
     ...(singlePage ? [] : [own('new-page', 'New page', 'note_add', gate(), () => addPage(session))]),
     own('import-drawio', 'draw.io or diagrams.net file…', 'draw', gate(), () => importFile(session, 'drawio')),
-    own('import-vsdx', 'Visio (.vsdx)…', 'schema', gate(), () => importVisio(session)),
+    own('import-vsdx', 'Visio (.vsdx)…', 'schema', gate(), () => importVisio(session, singlePage)),
     own('import-json', 'OmbrixDiagrams JSON…', 'data_object', gate(), () => importFile(session, 'json')),
     setting('grid', 'grid', 'Grid', 'grid_on', true, false),
     setting('snap', 'snap', 'Snap to grid', 'grid_goldenratio', true, true),

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useLayoutEf
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { leaveField } from '../../lib/kit/leaveField.ts'
 import styles from './Shell.module.css'
 import { panelId, useShell } from './shell.ts'
 
@@ -61,7 +62,9 @@ function OpenPanel(props: FloatingPanelProps) {
       // Menus, popovers and dialogs opened from the panel lie elsewhere in the page.
       const floating = target.closest?.('[data-anchored-popover], [data-context-menu], [role=menu], [aria-modal]')
       const ignored = latest.current.ignoreOutside?.().some((element) => element?.contains(target))
-      if (!panel.current?.contains(target) && !opener && !floating && !ignored) close(false)
+      if (panel.current?.contains(target) || opener || floating || ignored) return
+      leaveField(panel.current)
+      close(false)
     }
     document.addEventListener('pointerdown', onPress, true)
     return () => document.removeEventListener('pointerdown', onPress, true)

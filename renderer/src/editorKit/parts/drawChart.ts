@@ -61,7 +61,7 @@ function configOf({ type, data, stacked = false }: DrawnChart, compact: boolean,
       backgroundColor: rows.map((_, at) => colourAt(at)),
       borderColor: inks.ground,
       borderWidth: 1.5,
-      radius: compact ? 60 : 80,
+      radius: compact ? 60 : '100%',
     }
     return {
       type: 'pie',

@@ -8,6 +8,7 @@ import { useSavePause } from '../../lib/savePause.ts'
 import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
 import type { Marks } from '../view/MarkedText.tsx'
 import { slideBackground, useSlideFonts } from '../view/SlideView.tsx'
+import { CellEditor, cellAt, FIRST_CELL } from './CellEditor.tsx'
 import { HANDLES, type Handle, type SlideCanvasProps } from './canvasProps.ts'
 import { clickedBox, startDrag, startLineEnd, startMarquee, startResize, type ToLogical } from './gestures.ts'
 import styles from './SlideCanvas.module.css'
@@ -24,6 +25,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
   latest.current = props
   const [guides, setGuides] = useState<{ x: number | null; y: number | null }>({ x: null, y: null })
   const [marquee, setMarquee] = useState<Box | null>(null)
+  const [cell, setCell] = useState(FIRST_CELL)
   const scale = width / logicalW
   useSlideFonts(slide, theme)
 
@@ -71,9 +73,44 @@ export function SlideCanvas(props: SlideCanvasProps) {
     if (!additive && !readOnly) startDrag(event.nativeEvent, element.id, gesture)
   }
   const edit = (event: React.MouseEvent, element: SlideElement) => {
-    if (element.type !== 'text' || readOnly || lockedIds.has(element.id)) return
+    const isTable = element.type === 'table' && !!latest.current.onSetCells
+    if ((element.type !== 'text' && !isTable) || readOnly || lockedIds.has(element.id)) return
     event.stopPropagation()
+    if (element.type !== 'text') {
+      setCell(cellAt(event.currentTarget, event))
+      latest.current.onEditing(element.id)
+      return
+    }
     if (!latest.current.onEditRequest?.(element, toLogical(event))) latest.current.onEditing(element.id)
+  }
+
+  const fieldOf = (element: SlideElement): ReactNode => {
+    if (editing !== element.id) return null
+    if (element.type === 'text') {
+      return (
+        <TextEditor
+          element={element}
+          onPause={(text) => latest.current.onSetText(element.id, text)}
+          onEnd={(text) => {
+            latest.current.onEditing(null)
+            if (text !== null && text !== elementText(element)) latest.current.onSetText(element.id, text)
+          }}
+        />
+      )
+    }
+    if (element.type !== 'table') return null
+    return (
+      <CellEditor
+        table={element}
+        at={cell}
+        onSet={(cells) => latest.current.onSetCells?.(element.id, cells, cell)}
+        onMove={setCell}
+        onEnd={() => {
+          setCell(FIRST_CELL)
+          latest.current.onEditing(null)
+        }}
+      />
+    )
   }
 
   const single = selectedIds.size === 1 ? slide.elements.find(({ id }) => selectedIds.has(id)) : undefined
@@ -112,16 +149,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
             onPress={pressElement}
             onEdit={edit}
           >
-            {editing === element.id && element.type === 'text' && (
-              <TextEditor
-                element={element}
-                onPause={(text) => latest.current.onSetText(element.id, text)}
-                onEnd={(text) => {
-                  latest.current.onEditing(null)
-                  if (text !== null && text !== elementText(element)) latest.current.onSetText(element.id, text)
-                }}
-              />
-            )}
+            {fieldOf(element)}
           </Frame>
         ))}
         {!!props.outside && <i className={styles.veil} />}
@@ -192,7 +220,7 @@ function Frame({ element, isSelected, isInteractive, marks, scale, actions, onPr
       <div
         className={isInteractive ? undefined : styles.still}
         style={{ position: 'absolute', left: x - box.x, top: y - box.y }}
-        hidden={!!children}
+        hidden={!!children && type === 'text'}
       >
         <ElementView element={atOrigin(element)} marks={marks} {...actions} />
       </div>
@@ -330,6 +358,7 @@ function TextEditor({ element, onPause, onEnd }: TextEditorProps) {
     >
       <textarea
         ref={field}
+        data-words=""
         aria-label="Text"
         value={text}
         style={{

@@ -4,6 +4,7 @@ import type { Ends } from '../../../../shared/slides/arrange.ts'
 import type { Box, Slide, SlideElement, SlideTheme, TextElement } from '../../../../shared/slides/types.ts'
 import type { ElementViewProps } from '../view/ElementView.tsx'
 import type { Marks } from '../view/MarkedText.tsx'
+import type { CellPlace } from './CellEditor.tsx'
 import type { SnapLines } from './snap.ts'
 
 export interface Point {
@@ -25,7 +26,7 @@ export interface SlideCanvasProps {
   /** How far elements may be moved over the edge, where they stay in sight. */
   outside?: number
   selectedIds: ReadonlySet<string>
-  /** The text whose words are being changed. */
+  /** The text or table whose words are being changed. */
   editing: string | null
   onEditing: (id: string | null) => void
   onSelect: (id: string | null, additive: boolean) => void
@@ -36,6 +37,8 @@ export interface SlideCanvasProps {
   onMoveMany: (ids: readonly string[], dx: number, dy: number) => void
   /** Only when the text has changed. */
   onSetText: (id: string, text: string) => void
+  /** While the cell at that place is being typed. Without it the cells of tables can only be looked at. */
+  onSetCells?: (id: string, cells: string[][], at: CellPlace) => void
   marksFor?: (element: SlideElement) => Marks | undefined
   /** Drawn beneath, and never reached. */
   underlay?: readonly SlideElement[]

@@ -1,6 +1,7 @@
 // What every stage of elements has in common: its clipboard, its keys, and the changes that its canvas asks for.
 import { type RefObject, useEffect, useRef } from 'react'
 import { boxOf, moveElement, moveElements, placeLine, resizeElement } from '../../../../shared/slides/arrange.ts'
+import { withCells } from '../../../../shared/slides/tables.ts'
 import { type EditorCommand, isCommandShortcut } from '../../editorKit/index.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { patchElement } from '../actions.ts'
@@ -19,6 +20,16 @@ export const CLIPBOARD_KEYS = /^[cxv]$/i
 
 export const isTyping = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && !!target.closest('input, textarea, select, [contenteditable="true"]')
+
+/** Bold and its like reach the words also while they are typed. */
+export const isForWords = ({
+  target,
+  key,
+  ctrlKey,
+  metaKey,
+  altKey,
+}: Pick<KeyboardEvent, 'target' | 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>) =>
+  (ctrlKey || metaKey) && !altKey && /^[biu]$/i.test(key) && target instanceof HTMLElement && target.dataset.words !== undefined
 
 /** Keys that a desk around the editor must not answer: there they would add, copy or remove work widgets, or undo what was done to them. */
 export function staysHere(commands: ReadonlyMap<string, EditorCommand>, event: globalThis.KeyboardEvent): boolean {
@@ -47,6 +58,10 @@ export const canvasChanges = (host: ElementHost) =>
           return moveElement(element, (at.x ?? element.x) - element.x, (at.y ?? element.y) - element.y)
         const box = boxOf(element)
         return resizeElement(element, { ...box, ...at, w: w ?? box.w, h: h ?? box.h })
+      }),
+    onSetCells: (id, cells, { r, c }) =>
+      host.changeElement(id, (element) => (element.type === 'table' ? withCells(element, cells) : element), {
+        run: `cell ${id} ${r} ${c}`,
       }),
     onMoveLine: (id, ends) => host.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element)),
     embedActions: (element) =>

@@ -183,7 +183,13 @@ function Cells({ element }: { element: TableElement }) {
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids
           <tr key={r} data-head={(headerRow && r === 0) || undefined} style={{ height: `${100 / cells.length}%` }}>
             {row.map(({ c, text, rowSpan, colSpan, fill }) => (
-              <td key={c} rowSpan={rowSpan} colSpan={colSpan} style={fill ? { background: fill, color: readableTextOn(fill) } : undefined}>
+              <td
+                key={c}
+                data-cell={`${r},${c}`}
+                rowSpan={rowSpan}
+                colSpan={colSpan}
+                style={fill ? { background: fill, color: readableTextOn(fill) } : undefined}
+              >
                 {text}
               </td>
             ))}

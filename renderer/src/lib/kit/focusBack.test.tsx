@@ -114,23 +114,24 @@ test('a list beside its button is walked with the arrows, and Tab closes it and 
   expect([document.activeElement?.textContent, screen.queryByRole('dialog')]).toEqual(['next', null])
 })
 
+function Panel({ keep }: { keep: (text: string) => void }) {
+  const anchor = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState(true)
+  return (
+    <>
+      <button ref={anchor} type="button" />
+      {open && (
+        <Popover anchor={anchor} onClose={() => setOpen(false)}>
+          <input aria-label="instruction" onBlur={({ target }) => keep(target.value)} />
+        </Popover>
+      )}
+    </>
+  )
+}
+
 test('a press beside a panel lets its field keep what was typed', () => {
   const keep = vi.fn()
-  function Panel() {
-    const anchor = useRef<HTMLButtonElement>(null)
-    const [open, setOpen] = useState(true)
-    return (
-      <>
-        <button ref={anchor} type="button" />
-        {open && (
-          <Popover anchor={anchor} onClose={() => setOpen(false)}>
-            <input aria-label="instruction" onBlur={({ target }) => keep(target.value)} />
-          </Popover>
-        )}
-      </>
-    )
-  }
-  render(<Panel />)
+  render(<Panel keep={keep} />)
   const field = screen.getByLabelText('instruction')
   field.focus()
   fireEvent.change(field, { target: { value: 'extract the prices' } })

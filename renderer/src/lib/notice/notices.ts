@@ -11,6 +11,8 @@ export interface WindowNotice {
 
 interface NoticeStore {
   notice: WindowNotice | null
+  /** It was given no time. */
+  lasts: boolean
   /** How many ask for a quiet window, such as slides that are shown to others. */
   held: number
   /** With a time in milliseconds it goes by itself, unless another has replaced it; else it stays until dismissed. */
@@ -29,13 +31,15 @@ export const useNoticeStore = createWindowStore<NoticeStore>((set, get) => {
   let timer: ReturnType<typeof setTimeout> | undefined
   return {
     notice: null,
+    lasts: false,
     held: 0,
     show(notice, durationMs) {
       // The toast with its Undo says it already.
       if (!notice.action && useUndoStore.getState().toast?.label === notice.text) return
       clearTimeout(timer)
-      set({ notice })
-      if (!durationMs || durationMs <= 0) return
+      const lasts = !durationMs || durationMs <= 0
+      set({ notice, lasts })
+      if (lasts) return
       const end = () => {
         if (get().notice !== notice) return
         // Nobody could read it yet.

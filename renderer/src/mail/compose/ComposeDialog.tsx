@@ -23,6 +23,12 @@ const FIELDS = ['to', 'cc', 'bcc'] as const
 const SEND_KEYS = api.platform === 'darwin' ? '⌘↵' : 'Ctrl+↵'
 const LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' }
 
+/** What was begun earlier is written on there: above the letter that is answered. */
+function endOfWords(written: string, given: string): number {
+  const [quoted = ''] = /\n\nOn .+ wrote:\n.*$/s.exec(given) ?? []
+  return written.endsWith(quoted) ? written.length - quoted.length : written.length
+}
+
 export function ComposeDialog({ draft, onClose, onSent }: Props) {
   const { account, send } = useMailStore.getState()
   const listed = (list: readonly string[] | undefined) => (list ?? []).join(', ')
@@ -100,17 +106,17 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   const onSend = ({ detail }: MouseEvent) => {
     if (detail < 2) void press()
   }
+  const [goesOn] = useState(draft.written !== undefined)
   const form = useRef<HTMLDivElement>(null)
   const words = useRef<HTMLTextAreaElement>(null)
   // Before the dialog gives the focus to its first field: an answer knows whom it goes to.
   useLayoutEffect(() => {
     if (!start.to) return
     const { current: field } = words
-    // What was begun earlier is written on, above the letter that is answered.
-    const end = field?.value.endsWith(start.text) ? field.value.length - start.text.length : 0
     field?.focus()
-    field?.setSelectionRange(end, end)
-  }, [start])
+    const place = goesOn ? endOfWords(field?.value ?? '', start.text) : 0
+    field?.setSelectionRange(place, place)
+  }, [start, goesOn])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return

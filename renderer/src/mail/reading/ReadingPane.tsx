@@ -7,6 +7,7 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { answerOpen } from '../compose/answerOpen.ts'
 import { fullMailDate, mailDate } from '../dates.ts'
 import { DeskPicker } from '../organise/DeskPicker.tsx'
 import { MailToTaskDialog } from '../organise/MailToTaskDialog.tsx'
@@ -88,15 +89,11 @@ function describeLink({ address, label, number }: MailLink): string {
 
 type Card = 'task' | 'desk' | null
 function Message({ message, children }: { message: MailMessage; children: ReactNode }) {
-  const { replyWhenRead, startCompose, suggestReply, archive, bringBack, closeMessage } = useMailStore.getState()
+  const { suggestReply, archive, bringBack, closeMessage } = useMailStore.getState()
   const [card, setCard] = useState<Card>(null)
   const deskButton = useRef<HTMLButtonElement>(null)
   const { uid, subject, fromName, fromAddress, to, date, text, html, attachments, folder } = message
   const letter = useMemo(() => (html ? readLetter(html) : null), [html])
-  const answer = async (all: boolean) => {
-    const draft = await replyWhenRead(all)
-    if (draft) startCompose(draft)
-  }
   const many = new Set([...message.toAddresses, ...message.ccAddresses]).size > 1
   const [pictures, setPictures] = useState(() => showsPicturesOf(fromAddress))
   const invitation = attachments.findIndex(isCalendarFile)
@@ -105,11 +102,11 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
     <section className={styles.pane} aria-label={subject} data-testid="mail-message">
       <header className={styles.head}>
         <div className={styles.tools}>
-          <Button icon="reply" onClick={() => void answer(false)}>
+          <Button icon="reply" onClick={() => void answerOpen(false)}>
             Reply
           </Button>
           {many && (
-            <Button tone="plain" icon="reply_all" onClick={() => void answer(true)}>
+            <Button tone="plain" icon="reply_all" onClick={() => void answerOpen(true)}>
               Reply all
             </Button>
           )}

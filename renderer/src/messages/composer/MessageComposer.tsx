@@ -122,7 +122,8 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new draft is taken over
   useEffect(() => {
     if (pending?.conversationId !== conversationId) return
-    setText(pending.text)
+    // What the user has begun there stays.
+    setText(text.trim() ? `${text.trimEnd()}\n\n${pending.text}` : pending.text)
     useMessagingStore.getState().setPendingDraft(null)
     field.current?.focus()
   }, [pending, conversationId])
@@ -150,6 +151,7 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
     event.preventDefault()
     event.stopPropagation()
     void attach.attachFile(file)
+    field.current?.focus()
   }
 
   return (
@@ -221,7 +223,10 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
           label={attach.isRecording ? 'Stop recording' : 'Record a voice note'}
           className={join(attach.isRecording && styles.recording)}
           disabled={attach.isUploading && !attach.isRecording}
-          onClick={() => void attach.record()}
+          onClick={() => {
+            void attach.record()
+            if (attach.isRecording) field.current?.focus()
+          }}
         />
         {meet && !compact && (
           <IconButton

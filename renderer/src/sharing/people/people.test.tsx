@@ -4,8 +4,10 @@ import type { DocComment } from '../../../../shared/records/document.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { liveSchema } from '../../liveDocuments/index.ts'
 import { convertAnchorsToLive, describeCommentCopy } from './copyComments.ts'
+import { LiveDeskSharingSection } from './LiveDeskSharingSection.tsx'
 import { findPeople, type PickedPerson } from './people.ts'
 import { SharePeoplePicker } from './SharePeoplePicker.tsx'
 import { shareDeskLive } from './shareDesk.ts'
@@ -86,6 +88,13 @@ test('a desk that the service refuses to share stays private', async () => {
   useAccountStore.setState({ sessionToken: 'token' })
   expect(await shareDeskLive('desk', [])).toEqual({ ok: false, error: 'Not yours.' })
   expect(core.argsOf('workspaceSync:stampSharedDesk')).toEqual([])
+})
+
+test('whoever shares a desk hears which of its documents stay behind', async () => {
+  answerCalls({ people: { setDirectory: () => undefined }, workspaceSync: { orgsOfDocumentsOn: () => ['kiln'] } })
+  useOrgStore.setState({ orgs: [{ id: 'kiln', name: 'Kiln & Co', personal: false }] })
+  render(<LiveDeskSharingSection rootId="desk" />)
+  await screen.findByText(/^Documents of Kiln & Co on this desk stay with the organisation/)
 })
 
 test('comments go along with their words, and whoever has none is named', async () => {

@@ -1,6 +1,7 @@
 // The frame of the sheet editor: bar, rail, floating panels, the cells, and the tabs below them.
 import { createContext, lazy, memo, type ReactNode, Suspense, useContext, useMemo, useState } from 'react'
 import {
+  BarButton,
   EditorPanels,
   OfficeShellLayout,
   RibbonBar,
@@ -72,7 +73,7 @@ export function SheetShell({ context, documentOps, panes, bottom, children }: Sh
   return (
     <Context value={context}>
       <OfficeShellLayout
-        bar={<SheetBar context={context} documentOps={documentOps} prefs={prefs} />}
+        bar={<SheetBar context={context} documentOps={documentOps} prefs={prefs} isAsking={pane === 'ai'} onPane={setPane} />}
         rail={<SheetRail context={context} lastUsed={prefs.lastUsed} onFlyoutPick={prefs.onFlyoutPick} />}
         panels={<SheetPanels />}
         rightPane={<SidePaneTabs panes={all} activeId={pane} onChange={setPane} testid="sheet-pane" />}
@@ -89,9 +90,12 @@ interface SheetBarProps {
   context: SheetContext
   documentOps: DocumentActions | undefined
   prefs: ReturnType<typeof useOfficeChromePrefs>
+  /** The assistant is open beside the cells. */
+  isAsking: boolean
+  onPane: (id: string | null) => void
 }
 
-const SheetBar = memo(function SheetBar({ context, documentOps, prefs }: SheetBarProps) {
+const SheetBar = memo(function SheetBar({ context, documentOps, prefs, isAsking, onPane }: SheetBarProps) {
   const { tab, setTab, collapsed, setCollapsed } = prefs
   return (
     <RibbonBar
@@ -108,6 +112,15 @@ const SheetBar = memo(function SheetBar({ context, documentOps, prefs }: SheetBa
           <SheetCommand id="undo" context={context} />
           <SheetCommand id="redo" context={context} />
         </>
+      }
+      rightSlot={
+        <BarButton
+          icon="auto_awesome"
+          label={isAsking ? 'Hide OmbrixAssist' : 'Show OmbrixAssist'}
+          readOnlySafe
+          testid="sheet-bar-assist"
+          onClick={() => onPane(isAsking ? null : 'ai')}
+        />
       }
       testid="sheet-ribbon"
     />

@@ -193,6 +193,20 @@ test('a filter that hides everything leaves the headings', () => {
   expect([hidden({}), hidden({ freeze: { rows: 2, cols: 0 } })]).toEqual([[1, 2], [2]])
 })
 
+test('a filter leaves the free rows below the list, and a row that is begun there', () => {
+  const rows = [
+    ['a', '1'],
+    ['', '2'],
+    ['b', '3'],
+    ['', ''],
+    ['', ''],
+  ]
+  const { session } = open(rows, { filters: { 0: ['', 'b'] } })
+  expect([...session.filteredRows]).toEqual([1, 2])
+  session.change((sheet) => ({ ...sheet, rows: sheet.rows.with(3, ['', '4']) }))
+  expect([...session.filteredRows]).toEqual([1, 2])
+})
+
 test('what is cut is followed by the formulas that name it, also into another tab', () => {
   const { session } = open([
     ['5', '=A1*1000', '=SUM(A1:A2)'],

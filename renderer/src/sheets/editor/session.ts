@@ -12,7 +12,7 @@ import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
 import type { CellSearch } from '../grid/painter.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, shownCell } from '../tools/cells.ts'
-import { collapsed, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
+import { collapsed, endOfRecords, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
 import type { Line, LineMove } from '../tools/structure.ts'
 import { followCells } from './followCells.ts'
 
@@ -122,6 +122,7 @@ export class SheetSession {
   readonly #history: EditHistory<Step>
   readonly #rows = remember<Axis>()
   readonly #columns = remember<Axis>()
+  readonly #filterEnd = remember<number>()
   #slices: ReturnType<typeof setTimeout> | undefined
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
   #isOver = false
@@ -176,7 +177,7 @@ export class SheetSession {
     const dragged = resize?.kind === 'row' ? resize : null
     return this.#rows([sheet.rows.length, sheet.rowHeights, sheet.rowGroups, dragged, sheet.filters, filtered && results], () => {
       const sizes = dragged ? { ...sheet.rowHeights, [dragged.index]: dragged.size } : sheet.rowHeights
-      return new Axis(sheet.rows.length, ROW_HEIGHT, sizes, hiddenRows(sheet, this.cellText))
+      return new Axis(sheet.rows.length, ROW_HEIGHT, sizes, hiddenRows(sheet, this.cellText, this.#endOfFilter))
     })
   }
   get columns(): Axis {
@@ -191,7 +192,12 @@ export class SheetSession {
 
   /** The rows that a filter hides. Whoever changes the rows around them does not mean them. */
   get filteredRows(): ReadonlySet<number> {
-    return filteredRows(this.sheet, this.cellText)
+    return filteredRows(this.sheet, this.cellText, this.#endOfFilter)
+  }
+  /** A row that was begun below the list since the filter was set stays in sight, or nobody could go on with it. */
+  get #endOfFilter(): number {
+    const { sheet } = this
+    return this.#filterEnd([sheet.id, sheet.filters], () => endOfRecords(sheet))
   }
 
   /** What the cell shows before its number format, as formulas see it. */

@@ -28,8 +28,12 @@ function QueryCard({ sheet }: { sheet: Sheet }) {
     <section className={styles.card} aria-label="Query">
       <header>
         <span>Query</span>
-        <IconButton icon="edit" label="Edit the query" small onClick={() => session.openDialog('query')} />
-        {!session.readOnly && <IconButton icon="close" label="Remove query" small onClick={remove} />}
+        {!session.readOnly && (
+          <>
+            <IconButton icon="edit" label="Edit the query" small onClick={() => session.openDialog('query')} />
+            <IconButton icon="close" label="Remove query" small onClick={remove} />
+          </>
+        )}
       </header>
       <div className={styles.scroll}>
         <table className={styles.table}>

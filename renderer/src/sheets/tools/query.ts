@@ -104,6 +104,41 @@ export function describeQueryStep(step: QueryStep, columns: readonly string[]): 
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string'
+const FILTER_OPS: readonly ValueCondition['op'][] = ['eq', 'ne', 'contains', 'gt', 'lt', 'ge', 'le', 'between', 'empty', 'notEmpty']
+
+/** Null for a step that another version, or nobody, knows. */
+function readStep(stored: unknown): QueryStep | null {
+  if (!isObject(stored)) return null
+  const { kind } = stored
+  const count = (value: unknown) => (Number.isFinite(value) ? Math.trunc(Number(value)) : 0)
+  const col = count(stored.col)
+  switch (kind) {
+    case 'filter': {
+      const op = FILTER_OPS.find((one) => one === stored.op)
+      const { value, value2 } = stored
+      return op ? { kind, col, op, ...(isText(value) && { value }), ...(isText(value2) && { value2 }) } : null
+    }
+    case 'sort':
+      return { kind, col, dir: stored.dir === 'desc' ? 'desc' : 'asc' }
+    case 'removeColumns':
+    case 'keepColumns':
+      return Array.isArray(stored.cols) ? { kind, cols: stored.cols.map(count) } : null
+    case 'rename':
+      return isText(stored.name) ? { kind, col, name: stored.name } : null
+    case 'removeDuplicates':
+    case 'promoteHeaders':
+      return { kind }
+    case 'keepTop':
+    case 'skip':
+      return { kind, n: count(stored.n) }
+    case 'trim':
+      return { kind, col }
+    case 'changeCase':
+      return { kind, col, to: stored.to === 'lower' ? 'lower' : 'upper' }
+    default:
+      return null
+  }
+}
 
 /** The query stored with a tab; null when there is none that reads. */
 export function readQuery(stored: unknown): Query | null {
@@ -115,6 +150,6 @@ export function readQuery(stored: unknown): Query | null {
       columns: columns.filter(isText),
       rows: rows.filter(Array.isArray).map((row: unknown[]) => row.map((cell) => (isText(cell) ? cell : ''))),
     },
-    steps: stored.steps.filter((step): step is QueryStep => isObject(step) && isText(step.kind)),
+    steps: stored.steps.flatMap((step) => readStep(step) ?? []),
   }
 }

@@ -6,7 +6,7 @@ import { buildCellsSnippetBody, insertCellsPayload } from './cellsPayload.ts'
 import { fillCells, numericFill } from './fill.ts'
 import { computePivot, type PivotSpec, pivotPrintHtml, togglePivotExclusion } from './pivot.ts'
 import { buildSheetPrintModel, sheetUsedRange } from './printModel.ts'
-import { applyQuery, describeQueryStep, type QueryStep } from './query.ts'
+import { applyQuery, describeQueryStep, type QueryStep, readQuery } from './query.ts'
 import { buildRangeCopySnapshot } from './rangeSnapshot.ts'
 import { dataRegion } from './region.ts'
 import { sortSheet } from './sort.ts'
@@ -208,6 +208,14 @@ test('a pivot adds up by row and column, and its slicers go on offering what the
   expect(pivotPrintHtml((r, c) => (r === 1 && c === 0 ? '<b>' : read(r, c)), pivot)?.html).toContain('&#60;b&#62;')
   const amounts = pivotPrintHtml((r, c) => (r === 1 && c === 2 ? '3.5' : read(r, c)), pivot)?.html
   expect([amounts?.includes('<td>3.50</td>'), amounts?.includes('<td>5.00</td>')]).toEqual([true, true])
+})
+
+test('a stored query keeps the steps that can be read', () => {
+  const kept = { kind: 'keepTop', n: 1 }
+  const steps = [{ kind: 'pivot' }, { kind: 'removeColumns' }, { kind: 'filter', col: 0, op: 'like' }, null, kept]
+  const query = readQuery({ source: { columns: ['A'], rows: [['1'], ['2']] }, steps })
+  expect(query?.steps).toEqual([kept])
+  expect(applyQuery(query?.source ?? { columns: [], rows: [] }, query?.steps ?? []).rows).toEqual([['1']])
 })
 
 test('query steps shape a copy, each named by the columns it receives', () => {

@@ -83,6 +83,15 @@ test('opened with words it goes straight to filing, and an opening right after f
   expect(screen.getByLabelText('WHAT NEEDS YOU?')).toBeTruthy()
 })
 
+test('a tidier title without a note costs none of the typed words', async () => {
+  core.answer({ workItems: { proposeCleanup: () => ({ title: 'Call Dana', note: '' }) } })
+  ask({ captureText: 'um call dana about the 900 for the bus' })
+  await pause()
+  fireEvent.keyDown(screen.getByLabelText('Title'), { key: 'Enter' })
+  await pause(10)
+  expect(core.argsOf('workItems:create')[0]?.[0]).toMatchObject({ title: 'Call Dana', notes: 'um call dana about the 900 for the bus' })
+})
+
 test('words that went through the filing, or were erased again, do not come back', async () => {
   const field = () => screen.getByLabelText('WHAT NEEDS YOU?') as HTMLTextAreaElement
   ask()

@@ -25,7 +25,9 @@ const MOST_SHOWN = 12
 
 export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
   const session = useSlidesSession()
-  const [mode, setMode] = useState<DeckMode>('deck')
+  // One saved slide can only be made anew.
+  const modes = session.singleSlide ? MODES.filter((one) => one.mode === 'redesign') : MODES
+  const [mode, setMode] = useState<DeckMode>(session.singleSlide ? 'redesign' : 'deck')
   const [prompt, setPrompt] = useState('')
   const [made, setMade] = useState<SlideDeck | null>(null)
   const { busy, error, askedAt, run, stop } = useAiRequest()
@@ -63,6 +65,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
           {made && (
             <Button
               tone="primary"
+              disabled={session.readOnly}
               onClick={() => {
                 onClose()
                 applyGenerated(session, mode, made)
@@ -76,7 +79,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
     >
       <div className={styles.card}>
         <div role="radiogroup" aria-label="What to make" className={styles.modes}>
-          {MODES.map((one) => (
+          {modes.map((one) => (
             // biome-ignore lint/a11y/useSemanticElements: chips, as everywhere else
             <button key={one.mode} type="button" role="radio" aria-checked={one.mode === mode} onClick={() => setMode(one.mode)}>
               {one.name}

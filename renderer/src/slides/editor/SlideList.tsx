@@ -84,7 +84,7 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
           </li>
         ))}
       </ol>
-      {!session.readOnly && (
+      {!session.readOnly && !session.singleSlide && (
         <Button icon="add" tone="plain" data-testid="slides-new" onClick={() => runCommand(commands.get('sl-new'))}>
           New slide
         </Button>

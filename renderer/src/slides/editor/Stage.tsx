@@ -10,6 +10,7 @@ import {
   canvasChanges,
   copySelection,
   DEFAULT_SIZES,
+  isForWords,
   isTyping,
   nextOf,
   nudge,
@@ -83,7 +84,7 @@ export function Stage({ commands, documentId }: StageProps) {
   }, [editing, session])
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (isTyping(event.target) || event.defaultPrevented) return
+    if ((isTyping(event.target) && !isForWords(event)) || event.defaultPrevented) return
     const isAnswered = answerKey(event)
     if (isAnswered) event.preventDefault()
     if (isAnswered || staysHere(commands, event.nativeEvent)) event.stopPropagation()
@@ -116,7 +117,7 @@ export function Stage({ commands, documentId }: StageProps) {
     }
     const only = singleOf(state)
     if (key === 'Escape') session.select([])
-    else if (key === 'Enter' && !mod && only?.type === 'text' && !session.readOnly) setEditing(only.id)
+    else if (key === 'Enter' && !mod && (only?.type === 'text' || only?.type === 'table') && !session.readOnly) setEditing(only.id)
     else if (key === 'Delete') runCommand(commands.get('sl-del'))
     else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
     else if (arrow && !mod && !altKey) nudge(session, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))

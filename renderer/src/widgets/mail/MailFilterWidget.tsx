@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { describeMailFilter, type InboxRules } from '../../../../shared/mailFilter.ts'
 import type { InboxItem } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -140,8 +141,7 @@ export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
           </ul>
           {state.kind === 'ready' && (
             <p className={styles.scanned}>
-              {matching.length < count && `The newest ${matching.length} · `}updated{' '}
-              {new Date(state.at).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
+              {matching.length < count && `The newest ${matching.length} · `}updated {formatTime(state.at)}
             </p>
           )}
         </>

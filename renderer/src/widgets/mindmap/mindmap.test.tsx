@@ -104,6 +104,7 @@ test('an agent is found, asked and answered, and what it proposes is applied and
   const said = { ok: true as const, agentName: 'Clerk', reply: 'Here.', invocationId: 'i', conversationTurn: 1, conversationCapped: false }
   const replies = [
     { ...said, proposals: [proposal] },
+    { ok: false as const, error: 'The model is away.', reason: 'api' as const },
     { ...said, reply: 'Done.', proposals: [], conversationCapped: true },
   ]
   const stats = { slug: 'clerk', invocations: 2, totalProposals: 1, applied: 1, dismissed: 0, undone: 0, applyRate: 1 }
@@ -135,7 +136,9 @@ test('an agent is found, asked and answered, and what it proposes is applied and
   expect(screen.getByTestId('agent-proposal').textContent).toContain('↶ undone')
   await act(async () => void fireEvent.change(screen.getByLabelText('Reply to Clerk'), { target: { value: 'More' } }))
   await press('Send')
-  expect(core.argsOf('agents:invoke')[1]).toMatchObject([
+  expect(screen.getByRole('alert').textContent).toBe('The model is away.')
+  await press('Send')
+  expect(core.argsOf('agents:invoke')[2]).toMatchObject([
     { userMessage: 'More', conversationHistory: [{ role: 'agent', content: 'Here.' }] },
   ])
   expect(screen.getByText('You: More')).toBeTruthy()

@@ -5,6 +5,7 @@ import { startSizeFor } from '../../../../shared/widgetSizes.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -31,7 +32,8 @@ export function readImageGen(content: string): { prompt: string; fileId: string 
 export default function ImageGenWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const made = readImageGen(widget.content)
-  const [prompt, setPrompt] = useState(made.prompt)
+  // The content changes only with a picture, and a long description is work.
+  const [prompt, setPrompt] = useKeptWords(`image ${widget.id}`, made.prompt)
   const [preset, setPreset] = useState<Preset>('Square')
   const [busy, setBusy] = useState(false)
   const [fault, setFault] = useState<{ error: string; needsKey?: boolean } | null>(null)

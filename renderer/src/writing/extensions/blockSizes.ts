@@ -16,6 +16,8 @@ export interface BlockSize {
   lines: readonly Line[]
   /** Where lines begin, counted from the start of the block's node; null where no words begin the line. */
   starts: Map<number, number | null>
+  /** The line in which each footnote has its mark. */
+  marks: readonly number[]
 }
 
 export const SPACER = 'zv-page-spacer'
@@ -78,6 +80,18 @@ function linesOf(block: HTMLElement, scale: number): Line[] {
   return lines.length ? lines : [{ top: 0, bottom: block.offsetHeight }]
 }
 
+function linesOfMarks(block: HTMLElement, scale: number, lines: readonly Line[]): number[] {
+  const marks = [...block.querySelectorAll('[data-note-mark] > button')]
+  if (!marks.length) return []
+  const { at } = ruler(block, scale)
+  return marks.map((mark) => {
+    const { top, bottom } = mark.getBoundingClientRect()
+    const middle = at(top, (top + bottom) / 2)
+    const line = lines.findIndex((one) => middle < one.bottom)
+    return line < 0 ? lines.length - 1 : line
+  })
+}
+
 /** Where the last line of a block ends, from its top. */
 function bottomOf(block: HTMLElement): number {
   range?.selectNodeContents(block)
@@ -137,7 +151,8 @@ export class BlockSizes {
 
   measure(element: HTMLElement, node: Node, room: number): BlockSize {
     const height = element.getBoundingClientRect().height / this.#scale - room
-    const size = { node, look: this.#look, height, lines: linesOf(element, this.#scale), starts: new Map() }
+    const lines = linesOf(element, this.#scale)
+    const size = { node, look: this.#look, height, lines, starts: new Map(), marks: linesOfMarks(element, this.#scale, lines) }
     this.#known.set(element, size)
     return size
   }

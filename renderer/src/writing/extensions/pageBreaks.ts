@@ -2,6 +2,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { Decoration, type EditorView } from '@tiptap/pm/view'
 import { type BlockSize, type BlockSizes, isOwn, REPEATED, roomOf, SPACER } from './blockSizes.ts'
+import { type NoteRoom, notesIn } from './noteRoom.ts'
 
 export interface PaginationSettings {
   enabled: boolean
@@ -22,6 +23,10 @@ export interface PageBreak {
   child: number
   /** In the text, without the room for other breaks. */
   top: number
+  /** Of the place in the block's node. */
+  offset: number
+  /** The room that its first line has above the letters. */
+  lead: number
 }
 export interface PagesPart {
   breaks: readonly PageBreak[]
@@ -138,6 +143,8 @@ export function keepsLayout(view: EditorView, before: Node, sizes: BlockSizes): 
   let last = doc.childCount - 1
   while (last > first && before.child(last) === doc.child(last)) last--
   if (first !== last) return false
+  // They stand elsewhere on the page.
+  if (notesIn(before.child(first)).join('\n') !== notesIn(doc.child(first)).join('\n')) return false
   let position = 0
   for (let index = 0; index < first; index++) position += doc.child(index).nodeSize
   const element = view.nodeDOM(position)
@@ -163,7 +170,7 @@ export function layoutPages(
   view: EditorView,
   sizes: BlockSizes,
   settings: PaginationSettings,
-  { first, known, pace }: { first: number; known: readonly PageBreak[]; pace: keyof typeof MOST },
+  { first, known, pace, notes }: { first: number; known: readonly PageBreak[]; pace: keyof typeof MOST; notes: NoteRoom },
 ): PagesPart {
   const most = sizes.isLong ? MOST[pace] : { blocks: Number.POSITIVE_INFINITY, pages: Number.POSITIVE_INFINITY }
   const blocks: Block[] = []
@@ -181,7 +188,9 @@ export function layoutPages(
   const elements = fresh.map(({ element }) => element)
   const part = sizes.open(elements, () => {
     for (const { element, node, room } of fresh) sizes.measure(element, node, room)
-    const laid = new PagesLayout(sizes, settings, known.at(-1)?.top ?? 0).layOut(blocks, most.pages)
+    const { top = 0, lead = 0 } = known.at(-1) ?? {}
+    const start = { top, lead, foot: notes.add(0, notesBefore(view.state.doc, first, known.at(-1))) }
+    const laid = new PagesLayout(sizes, settings, notes, start).layOut(blocks, most.pages)
     const last = blocks[laid.count - 1]
     // While the lengths are known: each look after a change is one more layout.
     const beyond = last ? last.element.offsetTop + last.element.offsetHeight : 0
@@ -202,26 +211,59 @@ export function layoutPages(
   }
 }
 
+/** The footnotes of the page that has begun before the block `first`. */
+function notesBefore(doc: Node, first: number, start: PageBreak | undefined): string[] {
+  const notes: string[] = []
+  for (let child = start?.child ?? 0; child < first; child++)
+    notes.push(...notesIn(doc.child(child), child === start?.child ? start.offset : 0))
+  return notes
+}
+
+interface PageStart {
+  top: number
+  lead: number
+  /** What the footnotes of the page take at its foot. */
+  foot: number
+}
+
 class PagesLayout {
   readonly #sizes: BlockSizes
+  readonly #notes: NoteRoom
   readonly #page: number
   readonly #between: number
+  readonly #start: PageStart
   #pageTop: number
+  #lead: number
+  #foot: number
   #breaks: PageBreak[] = []
   #decorations: Decoration[] = []
   /** The room for breaks inside of blocks. */
   #rooms = new Map<number, number>()
   readonly #known = new Map<Block, BlockSize>()
 
-  constructor(sizes: BlockSizes, { pageContentPx, gapPx, mTop, mBottom }: PaginationSettings, pageTop: number) {
+  constructor(sizes: BlockSizes, { pageContentPx, gapPx, mTop, mBottom }: PaginationSettings, notes: NoteRoom, start: PageStart) {
     this.#sizes = sizes
+    this.#notes = notes
     this.#page = pageContentPx
     this.#between = mBottom + gapPx + mTop
-    this.#pageTop = pageTop
+    this.#start = start
+    this.#pageTop = start.top
+    this.#lead = start.lead
+    this.#foot = start.foot
+  }
+
+  /**
+   * Whether what ends there still stands on the page, with its own footnotes below; then they have their room. Above footnotes the
+   * printer counts whole lines, down to `end`.
+   */
+  #takes(bottom: number, notes: readonly string[], end = bottom): boolean {
+    const foot = this.#notes.add(this.#foot, notes)
+    if ((foot ? end + this.#lead + foot : bottom) > this.#pageTop + this.#page + SLACK) return false
+    this.#foot = foot
+    return true
   }
 
   layOut(blocks: readonly Block[], mostPages: number) {
-    const start = this.#pageTop
     for (;;) {
       const missing: { block: Block; size: BlockSize; index: number }[] = []
       let count = 0
@@ -242,46 +284,51 @@ class PagesLayout {
           size.starts.set(index, found === null ? null : found - block.position)
         }
       })
-      this.#pageTop = start
+      this.#pageTop = this.#start.top
+      this.#lead = this.#start.lead
+      this.#foot = this.#start.foot
       this.#breaks = []
       this.#decorations = []
       this.#rooms = new Map()
     }
   }
 
-  #breakAt({ child, position }: Block, offset: number, y: number): void {
+  #breakAt({ child, position }: Block, offset: number, y: number, lead = 0): void {
     const height = Math.max(0, Math.round(this.#pageTop + this.#page - y + this.#between))
     this.#decorations.push(
       Decoration.widget(position + offset, () => makeSpacer(height), { side: -1, key: `page ${height}`, ignoreSelection: true }),
     )
     if (offset > 0) this.#rooms.set(child, (this.#rooms.get(child) ?? 0) + height)
-    this.#breaks.push({ child, top: y })
+    this.#breaks.push({ child, top: y, offset, lead })
     this.#pageTop = y
+    this.#lead = lead
+    this.#foot = 0
   }
 
   #breakBlock(block: Block, top: number, onMissing: (size: BlockSize, index: number) => void): void {
     const { element, node, room } = block
     const size = this.#known.get(block) ?? this.#sizes.of(element, node, room) ?? this.#sizes.measure(element, node, room)
     this.#known.set(block, size)
-    if (top + size.height <= this.#pageTop + this.#page + SLACK) return
+    const notes = size.marks.length ? notesIn(node) : []
+    if (this.#takes(top + size.height, notes)) return
     for (const [index, line] of size.lines.entries()) {
       const y = top + line.top
+      const own = notes.filter((_, at) => size.marks[at] === index)
+      const [above, below] = [size.lines[index - 1], size.lines[index + 1]]
+      const end = top + (below ? (line.bottom + below.top) / 2 : size.height)
       // A line taller than the page stays where it begins.
-      if (top + line.bottom <= this.#pageTop + this.#page + SLACK || y <= this.#pageTop + SLACK) continue
-      if (index === 0) {
-        this.#breakAt(block, 0, top)
-        continue
-      }
-      const start = size.starts.get(index)
+      if (this.#takes(top + line.bottom, own, end) || y <= this.#pageTop + SLACK) continue
+      const start = index === 0 ? null : size.starts.get(index)
       if (start === undefined) onMissing(size, index)
       if (start === null) this.#breakAt(block, 0, top)
-      else this.#breakAt(block, start ?? 1, y)
+      else this.#breakAt(block, start ?? 1, y, above && (line.top - above.bottom) / 2)
+      this.#takes(top + line.bottom, own, end)
     }
   }
 
   #breakTable(block: Block, top: number): void {
     const { element, node: table, child, position } = block
-    if (top + element.offsetHeight - block.room <= this.#pageTop + this.#page + SLACK) return
+    if (this.#takes(top + element.offsetHeight - block.room, notesIn(table))) return
     const rows = [...element.querySelectorAll<HTMLElement>(':scope tr')].filter(
       (row) => row.closest('table') === element.querySelector('table'),
     )
@@ -300,9 +347,11 @@ class PagesLayout {
       const node = index < table.childCount ? table.child(index) : null
       if (!node) break
       const rowTop = top + row.offsetTop - room
-      const overflows = rowTop + row.offsetHeight > this.#pageTop + this.#page + SLACK && rowTop > this.#pageTop + SLACK
+      const notes = notesIn(node)
+      const overflows = !this.#takes(rowTop + row.offsetHeight, notes) && rowTop > this.#pageTop + SLACK
       if (overflows && index === 0) {
         this.#breakAt(block, 0, top)
+        this.#takes(rowTop + row.offsetHeight, notes)
         startedPage = true
       } else if (overflows && !startedPage) {
         const height = Math.max(0, Math.round(this.#pageTop + this.#page - rowTop + this.#between))
@@ -318,7 +367,10 @@ class PagesLayout {
         }
         // The head that stands there again takes its part of the page, also from what follows the table.
         this.#pageTop = rowTop - header
-        this.#breaks.push({ child, top: this.#pageTop })
+        this.#breaks.push({ child, top: this.#pageTop, offset: at - position, lead: 0 })
+        this.#lead = 0
+        this.#foot = 0
+        this.#takes(rowTop + row.offsetHeight, notes)
         startedPage = true
       } else startedPage = false
       at += node.nodeSize

@@ -4,6 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { BlockSizes } from './blockSizes.ts'
+import { NoteRoom } from './noteRoom.ts'
 import { blocksIn, firstChange, keepsLayout, layoutPages, type PageBreak, type PagesPart, type PaginationSettings } from './pageBreaks.ts'
 
 const settingsOf = new WeakMap<Editor, PaginationSettings>()
@@ -41,6 +42,7 @@ class Pages {
   readonly #view: EditorView
   readonly #settings: PaginationSettings
   readonly #sizes: BlockSizes
+  readonly #notes: NoteRoom
   readonly #observer: ResizeObserver
   #laid: Laid | null = null
   #frame = 0
@@ -57,6 +59,7 @@ class Pages {
     this.#view = view
     this.#settings = settings
     this.#sizes = new BlockSizes(view)
+    this.#notes = new NoteRoom(view.dom)
     this.#observer = new ResizeObserver(() => this.#size() === this.#expected || this.layOutAnew())
     this.#observer.observe(view.dom)
     document.fonts?.addEventListener('loadingdone', this.#onFonts)
@@ -84,6 +87,7 @@ class Pages {
 
   readonly #onFonts = () => {
     this.#fonts++
+    this.#notes.forget()
     this.layOutAnew()
   }
 
@@ -143,6 +147,7 @@ class Pages {
       first,
       known,
       pace: this.#restLeft() > 0 ? 'typing' : 'resting',
+      notes: this.#notes,
     })
     this.#laid = { doc: state.doc, breaks: part.breaks, next: part.next }
     const later = this.#place(part)

@@ -56,6 +56,7 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
 
 const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
   const dom = make('span', styles.footnote)
+  dom.dataset.noteMark = ''
   const mark = make('button', styles.mark)
   mark.type = 'button'
   dom.append(mark)

@@ -14,7 +14,13 @@ import { Rulers } from './Rulers.tsx'
 
 let scopes = 0
 
-export function DocCanvas({ showRuler }: { showRuler: boolean }) {
+interface DocCanvasProps {
+  showRuler: boolean
+  /** Whoever comes back to the text goes on writing. */
+  takesKeys: boolean
+}
+
+export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
   const { editor, page, setPage, pageView, headingStyles, focusMode } = useDocSession()
   const [scope] = useState(() => `zv-doc-${++scopes}`)
   const [live, setLive] = useState<PageMargins | null>(null)
@@ -68,7 +74,7 @@ export function DocCanvas({ showRuler }: { showRuler: boolean }) {
         onMouseDown={onMouseDown}
       >
         {pageView && <PageSheets count={pages} geometry={geometry} page={page as DocPageSetup} />}
-        <WrittenText editor={editor} className={scope} />
+        <WrittenText editor={editor} className={scope} takesKeys={takesKeys} />
       </div>
     </div>
   )
@@ -86,15 +92,27 @@ function showCaret(editor: Editor): void {
   element?.scrollIntoView?.({ block: 'center' })
 }
 
-function WrittenText({ editor, className }: { editor: Editor; className: string }) {
+/** Nobody types in it, nor does it wait for an answer. */
+const isFree = (element: Element | null) => !element?.closest('input, textarea, select, [contenteditable="true"], [role="dialog"]')
+
+interface WrittenTextProps {
+  editor: Editor
+  className: string
+  takesKeys: boolean
+}
+
+function WrittenText({ editor, className, takesKeys }: WrittenTextProps) {
   const place = useRef<HTMLDivElement>(null)
+  const goesOn = useRef(takesKeys)
   useLayoutEffect(() => {
     const own = place.current
     if (!own) return
     editor.mount(own)
-    // Whoever begins a document wants to write.
-    if (editor.isEmpty && editor.isEditable && (!document.activeElement || document.activeElement === document.body))
-      editor.commands.focus()
+    const { activeElement } = document
+    // Whoever begins a document wants to write; a caret that is not at the start was left there.
+    const isBegun = editor.isEmpty && (!activeElement || activeElement === document.body)
+    const isLeft = goesOn.current && editor.state.selection.head > 1
+    if (editor.isEditable && (isBegun || (isLeft && isFree(activeElement)))) editor.commands.focus(null, { scrollIntoView: false })
     const back = setTimeout(() => showCaret(editor), PAGES_LAID_MS)
     // Files copied in the system's file manager are offered to whatever has the focus.
     const onOffer = (event: Event) => {

@@ -5,6 +5,7 @@ import { Button } from '../../../lib/kit/Button.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
+import { useKeptWords } from '../../../lib/kit/keptWords.ts'
 import type { WidgetBodyProps } from '../../../lib/widgetBodies.ts'
 import { usePresentation } from '../../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -25,7 +26,7 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const { livingQuery, livingPaused } = widget
   const doc = useLiving(widget)
-  const [brief, setBrief] = useState('')
+  const [brief, setBrief, forgetBrief] = useKeptWords(`brief ${widget.id}`, '')
   const [edited, setEdited] = useState<string | null>(null)
   const { editor } = useTextEditor(widget, pageForm, {
     editable: false,
@@ -36,7 +37,7 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
   const field = useRef<HTMLInputElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when it is put on the desk
   useEffect(() => focusFresh(widget, field.current), [])
-  const start = () => void doc.setQuery(brief, { livingPaused: false })
+  const start = () => void doc.setQuery(brief, { livingPaused: false }).then(forgetBrief)
 
   if (!livingQuery) {
     return (

@@ -1,0 +1,31 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { DiagramSession } from '../editor/session.ts'
+import { LabelField } from './LabelField.tsx'
+import type { DiagramView } from './view.ts'
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+test('Escape keeps what was typed, and one Undo takes all of it back', () => {
+  vi.useFakeTimers()
+  const node = { id: 'a', x: 0, y: 0, label: 'Tea', shape: 'process', color: '#2563eb' }
+  const session = new DiagramSession(normalizeBody({ nodes: [node], edges: [] }), { readOnly: false, onChange: () => undefined })
+  const view = { session, stage: { routes: new Map() } } as unknown as DiagramView
+  render(<LabelField view={view} editing={{ node: 'a' }} />)
+  const field = screen.getByRole('textbox')
+  for (const value of ['Coffee', 'Coffee and', 'Coffee and cake']) {
+    fireEvent.change(field, { target: { value } })
+    // Long enough for it to be stored, and for another step to begin.
+    act(() => void vi.advanceTimersByTime(5000))
+  }
+  fireEvent.change(field, { target: { value: 'Coffee, no cake' } })
+  fireEvent.keyDown(field, { key: 'Escape' })
+  const label = () => session.page.nodes[0]?.label
+  expect(label()).toBe('Coffee, no cake')
+  session.undo()
+  expect([label(), session.state.canUndo]).toEqual(['Tea', false])
+})

@@ -1,0 +1,44 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { useState } from 'react'
+import { afterEach, expect, test } from 'vitest'
+import type { TableElement } from '../../../../shared/slides/types.ts'
+import { CellEditor, FIRST_CELL } from './CellEditor.tsx'
+
+afterEach(cleanup)
+
+function Table({ given, onCells }: { given: TableElement; onCells: (cells: string[][]) => void }) {
+  const [table, setTable] = useState(given)
+  const [at, setAt] = useState(FIRST_CELL)
+  const set = (cells: string[][]) => {
+    setTable({ ...table, cells })
+    onCells(cells)
+  }
+  return <CellEditor table={table} at={at} onSet={set} onMove={setAt} onEnd={() => undefined} />
+}
+
+test('Tab goes from cell to cell, past those that are merged, and from the last into a new row', () => {
+  const cells = [
+    ['Both', ''],
+    ['a', 'b'],
+  ]
+  const merges = [{ r: 0, c: 0, rows: 1, cols: 2 }]
+  let latest = cells
+  const given: TableElement = { id: 't', z: 1, type: 'table', x: 0, y: 0, w: 400, h: 100, merges, cells }
+  render(
+    <Table
+      given={given}
+      onCells={(next) => {
+        latest = next
+      }}
+    />,
+  )
+  for (const value of ['All', 'one', 'two', 'three']) {
+    fireEvent.change(screen.getByRole('textbox'), { target: { value } })
+    fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Tab' })
+  }
+  expect(latest).toEqual([
+    ['All', ''],
+    ['one', 'two'],
+    ['three', ''],
+  ])
+})

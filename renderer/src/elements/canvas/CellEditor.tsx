@@ -1,0 +1,89 @@
+// One cell of a table in a field of its own, where it stands. Tab goes on to the next, and from the last one into a new row.
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { shownCells } from '../../../../shared/slides/tables.ts'
+import type { TableElement } from '../../../../shared/slides/types.ts'
+import styles from './SlideCanvas.module.css'
+
+export interface CellPlace {
+  r: number
+  c: number
+}
+export const FIRST_CELL: CellPlace = { r: 0, c: 0 }
+
+/** The cell under the pointer. */
+export function cellAt(frame: Element, { clientX: x, clientY: y }: { clientX: number; clientY: number }): CellPlace {
+  const cell = [...frame.querySelectorAll<HTMLElement>('td[data-cell]')].find((one) => {
+    const { left, right, top, bottom } = one.getBoundingClientRect()
+    return x >= left && x <= right && y >= top && y <= bottom
+  })
+  const [r = 0, c = 0] = cell?.dataset.cell?.split(',').map(Number) ?? []
+  return { r, c }
+}
+
+interface CellEditorProps {
+  table: TableElement
+  at: CellPlace
+  onSet: (cells: string[][]) => void
+  onMove: (to: CellPlace) => void
+  onEnd: () => void
+}
+
+export function CellEditor({ table, at: { r, c }, onSet, onMove, onEnd }: CellEditorProps) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const { cells, fontSize = 16 } = table
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words make other rows
+  useLayoutEffect(() => {
+    const own = field.current
+    const cell = own?.closest('[data-element-id]')?.querySelector<HTMLElement>(`td[data-cell="${r},${c}"]`)
+    if (!own || !cell) return
+    const { paddingLeft, paddingTop, fontWeight, textAlign } = getComputedStyle(cell)
+    Object.assign(own.style, {
+      left: `${cell.offsetLeft}px`,
+      top: `${cell.offsetTop}px`,
+      width: `${cell.offsetWidth}px`,
+      padding: `${paddingTop} ${paddingLeft}`,
+      fontWeight,
+      textAlign,
+    })
+    // The words stay in the middle of the cell, where they stood.
+    const spare = Math.max(0, (cell.offsetHeight - own.offsetHeight) / 2)
+    own.style.paddingBlock = `${Number.parseFloat(paddingTop) + spare}px`
+  }, [table, r, c])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each cell anew
+  useLayoutEffect(() => {
+    field.current?.focus({ preventScroll: true })
+    field.current?.select()
+  }, [r, c])
+
+  const goOn = (by: 1 | -1) => {
+    const places = shownCells(table).flat()
+    const next = places[places.findIndex((one) => one.r === r && one.c === c) + by]
+    if (next) onMove({ r: next.r, c: next.c })
+    else if (by > 0) {
+      onSet([...cells, (cells[0] ?? ['']).map(() => '')])
+      onMove({ r: cells.length, c: 0 })
+    }
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || (event.key !== 'Tab' && event.key !== 'Escape')) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (event.key === 'Escape') onEnd()
+    else goOn(event.shiftKey ? -1 : 1)
+  }
+  return (
+    <textarea
+      ref={field}
+      className={styles.cell}
+      style={{ fontSize }}
+      rows={1}
+      aria-label={`Row ${r + 1}, column ${c + 1}`}
+      value={cells[r]?.[c] ?? ''}
+      onPointerDown={(event) => event.stopPropagation()}
+      onDoubleClick={(event) => event.stopPropagation()}
+      onChange={({ target }) => onSet(cells.map((row, index) => (index === r ? row.with(c, target.value) : row)))}
+      onKeyDown={onKeyDown}
+      onBlur={onEnd}
+    />
+  )
+}
