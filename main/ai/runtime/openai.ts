@@ -134,6 +134,7 @@ export function createOpenAIClient({ key, models, fetch }: Needs): AiClient {
   async function stream(body: AiRequest, signal: AbortSignal, onText: NonNullable<CallOptions['onText']>): Promise<AiMessage> {
     const patience = new Patience(signal)
     const collected = new Collector()
+    let spoke = false
     try {
       const response = await ask(body, true, patience.signal)
       if (!response.body) throw new Error('OpenAI sent no answer.')
@@ -144,10 +145,13 @@ export function createOpenAIClient({ key, models, fetch }: Needs): AiClient {
         const fault = messageIn(event)
         if (fault !== null) throw new Error(`OpenAI: ${fault}`)
         const piece = collected.add(event)
-        if (piece) onText(piece)
+        if (!piece) continue
+        spoke = true
+        onText(piece)
       }
     } catch (error) {
-      if (!signal.aborted) throw patience.faultOf(error)
+      // What was heard before a stop is kept. Nothing at all would pass for an empty answer.
+      if (!signal.aborted || !spoke) throw patience.faultOf(error)
     } finally {
       patience.end()
     }

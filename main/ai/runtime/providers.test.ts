@@ -69,6 +69,11 @@ describe.each(clients)('%s', (_, makeClient) => {
     await expect.poll(() => server.requests.length).toBe(2)
     control.abort()
     await expect(waiting).rejects.toThrow(/abort/i)
+
+    const silent = makeClient().messages.stream(question())
+    await expect.poll(() => server.requests.length).toBe(3)
+    silent.abort()
+    await expect(silent.finalMessage()).rejects.toThrow(/abort/i)
   })
 
   test('a refusal says what the provider said', async () => {

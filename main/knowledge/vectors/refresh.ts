@@ -111,13 +111,15 @@ async function readBatch(model: string, batch: readonly Reading[]): Promise<{ ma
 async function readMeanings(type: MeaningType, force: boolean, onBatch: () => void): Promise<Refreshed> {
   const model = await gatedActiveEmbedModel()
   const source = sourceOf(type)
+  const org = getActiveOrgId()
   let embedded = 0
   for await (const ids of inBatches(unread(type, source, model, force))) {
     if (!model) return { embedded, reason: backgroundModelAllowed() ? 'no_key' : 'background_ai_off' }
     const batch = await textsOf(ids, source)
     if (!batch.length) continue
     const { made, failure } = await readBatch(model, batch)
-    if (!databaseIsOpen()) break
+    // Kept now, it would count as read, and be found in the other organisation only.
+    if (!databaseIsOpen() || org !== getActiveOrgId()) break
     // What was written meanwhile is another text, whose meaning this is not.
     const texts = new Map(batch.map(({ id, text }) => [id, text]))
     const current = made.filter(({ id }) => source.textOf(id).trim().slice(0, MOST_TEXT) === texts.get(id))

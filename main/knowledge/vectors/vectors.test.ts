@@ -72,6 +72,19 @@ test('what is written while its old text is being read keeps no old meaning', as
   expect(await meanings().refresh('knowledge')).toEqual({ embedded: 1 })
 })
 
+test('what is read while the organisation changes stays with its own', async () => {
+  createKnowledge({ title: 'Leave' })
+  server.read = (text) => {
+    if (text === 'Leave') setActiveOrgId('team')
+    return read(text)
+  }
+  await meanings().refresh('knowledge')
+  setActiveOrgId('personal')
+  server.read = read
+  await meanings().refresh('knowledge')
+  expect(meanings().isActive('knowledge')).toBe(true)
+})
+
 test('a text that the model refuses keeps no other from being read', async () => {
   for (let at = 0; at < 20; at++) createKnowledge({ title: at === 3 ? 'unreadable' : `Entry ${at}` })
   expect(await meanings().refresh('knowledge')).toEqual({ embedded: 19 })

@@ -19,6 +19,8 @@ export interface Look {
 export interface PreparedWord {
   /** The main part, as the converter shall read it. */
   xml: string
+  /** Foot- and endnotes that held hidden text, without it. */
+  notes: Readonly<Record<string, string>>
   /** By the number of their style. */
   looks: readonly Look[]
   /** Pixels of the columns of each table, in the order in which the tables begin. */
@@ -262,14 +264,20 @@ function changeOf({ name, attribs }: Xml): Look['change'] {
 export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
   const root = parts.root(main)
   const styles = new Styles(parts.root('word/styles.xml'))
-  if (root)
-    losses.add(
-      'hidden text',
-      leaveOutHidden(root, (style) => styles.chain(style).map((one) => childOf(one, 'w:rPr'))),
-    )
+  const hide = (part: Xml) => {
+    const count = leaveOutHidden(part, (style) => styles.chain(style).map((one) => childOf(one, 'w:rPr')))
+    losses.add('hidden text', count)
+    return count > 0
+  }
+  if (root) hide(root)
+  const notes: Record<string, string> = {}
+  for (const name of ['word/footnotes.xml', 'word/endnotes.xml']) {
+    const part = parts.root(name)
+    if (part && hide(part)) notes[name] = DomUtils.getOuterHTML(part, { xmlMode: true })
+  }
   const comments = commentsOf(parts, root)
   const preparation = new Preparation(styles, losses, new Drawings(parts, main))
   if (root) preparation.visit(root, { base: [] })
   const { looks, columns, shades, drawn } = preparation
-  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns, shades, comments, drawn }
+  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', notes, looks, columns, shades, comments, drawn }
 }

@@ -106,9 +106,10 @@ export async function readWord(bytes: Uint8Array, { takesComments = false } = {}
   const main = parts.names.find((name) => /^word\/document\d*\.xml$/i.test(name))
   if (!main) throw new Refusal('it is no Word document')
   const losses = new Losses()
-  const { xml, looks, columns, shades, comments, drawn } = prepareWord(parts, main, losses)
+  const { xml, notes, looks, columns, shades, comments, drawn } = prepareWord(parts, main, losses)
   if (!takesComments) losses.add('comment', comments.length)
-  const prepared = packAgain({ ...parts.all, [main]: new TextEncoder().encode(xml) })
+  const rewritten = Object.entries({ ...notes, [main]: xml }).map(([name, text]) => [name, new TextEncoder().encode(text)])
+  const prepared = packAgain({ ...parts.all, ...Object.fromEntries(rewritten) })
   const { value } = await mammoth.convertToHtml(
     { buffer: Buffer.from(prepared) },
     {

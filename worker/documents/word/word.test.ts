@@ -100,7 +100,7 @@ test('words look as the styles of their file say', async () => {
 })
 
 test('hidden text stays hidden, and is named', async () => {
-  const parts = unzipSync(await write('<p>Price: 40</p><p>End</p>'))
+  const parts = unzipSync(await write('<p>Price: 40</p><p>End<sup data-footnote="Note"></sup></p>'))
   const main = 'word/document.xml'
   const run = (text: string, value = '') => `<w:r><w:rPr><w:vanish${value}/></w:rPr><w:t>${text}</w:t></w:r>`
   const hidden = `<w:p><w:pPr><w:rPr><w:vanish/></w:rPr></w:pPr>${run('for us alone')}</w:p>`
@@ -108,8 +108,10 @@ test('hidden text stays hidden, and is named', async () => {
     '</w:p>',
     `${run(' euros', ' w:val="0"')}${run(' (cost 12,')}${run(' a secret)')}</w:p><w:p>${run('x').replace('<w:vanish/>', '')}</w:p>${hidden}`,
   )
-  const { html, notKept } = await readWord(zipSync({ ...parts, [main]: strToU8(xml) }))
-  expect([html, notKept]).toEqual(['<p>Price: 40 euros</p><p>x</p><p>End</p>', '2 hidden texts'])
+  const foot = 'word/footnotes.xml'
+  const notes = strFromU8(parts[foot] ?? new Uint8Array()).replace(/(Note<\/w:t><\/w:r>)/, `$1${run(' to us')}`)
+  const { html, notKept } = await readWord(zipSync({ ...parts, [main]: strToU8(xml), [foot]: strToU8(notes) }))
+  expect([html, notKept]).toEqual(['<p>Price: 40 euros</p><p>x</p><p>End<sup data-footnote="Note"></sup></p>', '3 hidden texts'])
 })
 
 test('what Word alone can draw becomes words, and is counted', async () => {

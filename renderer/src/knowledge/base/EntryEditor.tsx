@@ -150,7 +150,12 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
           }}
           onBlur={() => void save()}
           // A press would put the caret behind the words that wait to be written over.
-          onClick={({ currentTarget }) => isNew && title === given && currentTarget.select()}
+          onMouseDown={(event) => {
+            if (!isNew || title !== given) return
+            event.preventDefault()
+            event.currentTarget.focus()
+            event.currentTarget.select()
+          }}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
             event.preventDefault()
