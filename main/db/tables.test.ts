@@ -5,6 +5,7 @@ import { onNotice } from './notices.ts'
 import { asSyncApply } from './origin.ts'
 import { followTables } from './tableFiles.ts'
 import {
+  changeTable,
   createRow,
   createRows,
   createTable,
@@ -49,6 +50,20 @@ test('many rows are one transaction, one notice and one event', async () => {
   const twice = [{ id: 'same', cells: {} }, { cells: 1n as never }]
   expect(() => createRows(table.id, twice)).toThrow()
   expect(getRow(table.id, 'same')).toBeNull()
+})
+
+test('an empty row is news with its first content, and only then', async () => {
+  const { id: tableId } = createTable({ schema: { columns: [column('a')] } })
+  const told: string[] = []
+  setAutomationDispatcher((event) => told.push(event.name))
+  const { id } = createRow({ tableId, cells: {} })
+  const write = async (a: unknown) => {
+    changeTable(tableId, { cells: [{ id, cells: { a } }] })
+    await new Promise((next) => setImmediate(next))
+    return told.length
+  }
+  expect([await write(null), await write('Kiln'), await write(null), await write('Clay')]).toEqual([0, 1, 1, 1])
+  setAutomationDispatcher(null)
 })
 
 test('a received cell leaves the others, a local write replaces them', () => {

@@ -172,6 +172,12 @@ export function getRow(tableId: string, rowId: string): TableRow | null {
   return row && row.tableId === tableId && row.trashedAt === null ? rowToTableRow(row) : null
 }
 
+const hasContent = (cells: Cells) =>
+  Object.values(cells).some((value) => value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && !value.length))
+/** A row that never held anything has no cells at all. That tells it from one that was emptied: only its first content is news. */
+const withoutBlanks = (cells: Cells, before: Cells = {}): Cells =>
+  Object.keys(before).length || !isObject(cells) || hasContent(cells) ? cells : {}
+
 export function createRow(draft: TableRowDraft): TableRow {
   const [row] = createRows(draft.tableId, [draft])
   return row as TableRow
@@ -185,19 +191,21 @@ export function createRows(tableId: string, drafts: readonly Omit<TableRowDraft,
     const last = sqlValue<[string], number | null>('SELECT max(sort_order) FROM zv_rows WHERE table_id = ?').get(tableId)
     let sortOrder = last == null ? 0 : last + 1
     let added = 0
+    let isNews = false
     const insert = sql('INSERT INTO zv_rows (id, table_id, cells_json, sort_order, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)')
     const rows = drafts.map((draft): TableRow => {
       const existing = draft.id ? storedRow(draft.id) : undefined
       if (existing) return rowToTableRow(existing)
-      const row = { id: draft.id || newId(), tableId, cells: draft.cells ?? {}, sortOrder, createdAt: now, updatedAt: now }
+      const row = { id: draft.id || newId(), tableId, cells: withoutBlanks(draft.cells ?? {}), sortOrder, createdAt: now, updatedAt: now }
       insert.run(row.id, tableId, JSON.stringify(row.cells), sortOrder, now, now)
       sortOrder++
       added++
+      isNews ||= hasContent(row.cells)
       return row
     })
     if (added) {
       notify('tableRowsChanged', tableId)
-      if (!isSyncApply()) emitAutomationEvent({ name: 'row-added', tableId })
+      if (isNews && !isSyncApply()) emitAutomationEvent({ name: 'row-added', tableId })
     }
     return rows
   })
@@ -210,11 +218,14 @@ export function updateRow(id: string, patch: { cells?: Cells; sortOrder?: number
 
 /** Changes many rows, all or none; unknown ones are left out of the result. */
 export function updateRows(patches: readonly { id: string; cells?: Cells; sortOrder?: number }[]): TableRow[] {
-  return inTransaction(() =>
-    patches.flatMap((patch) => {
+  return inTransaction(() => {
+    const begun = new Set<string>()
+    const rows = patches.flatMap((patch) => {
       const stored = storedRow(patch.id)
       if (!stored) return []
-      const cells = isSyncApply() ? { ...readCells(stored.cells), ...patch.cells } : (patch.cells ?? readCells(stored.cells))
+      const before = readCells(stored.cells)
+      const cells = withoutBlanks(isSyncApply() ? { ...before, ...patch.cells } : (patch.cells ?? before), before)
+      if (!Object.keys(before).length && hasContent(cells)) begun.add(stored.tableId)
       const row: TableRow = { ...rowToTableRow(stored), cells, sortOrder: patch.sortOrder ?? stored.sortOrder, updatedAt: Date.now() }
       sql('UPDATE zv_rows SET cells_json = ?, sort_order = ?, updated_at = ? WHERE id = ?').run(
         JSON.stringify(cells),
@@ -224,8 +235,10 @@ export function updateRows(patches: readonly { id: string; cells?: Cells; sortOr
       )
       notify('tableRowsChanged', row.tableId)
       return [row]
-    }),
-  )
+    })
+    if (!isSyncApply()) for (const tableId of begun) emitAutomationEvent({ name: 'row-added', tableId })
+    return rows
+  })
 }
 
 export function deleteRow(id: string): boolean {

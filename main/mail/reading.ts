@@ -18,6 +18,10 @@ export function timeOf(written: Date | number | string | undefined, arrived: Dat
   return arrival && (own <= 0 || own > arrival + DAY_MS) ? arrival : own
 }
 
+const isCalendar = (contentType: string) => /^(?:text\/calendar|application\/ics)\b/i.test(contentType)
+const nameOf = ({ filename, contentType }: ParsedMail['attachments'][number]) =>
+  asMailLine(filename) || (isCalendar(contentType) ? 'invite.ics' : 'attachment')
+
 export async function parseMail(source: Uint8Array, withContent = false): Promise<ParsedMail> {
   const { mail, error } = await ask({ source, withContent })
   if (!mail) throw new Error(`This message could not be read: ${String(error)}.`)
@@ -27,7 +31,7 @@ export async function parseMail(source: Uint8Array, withContent = false): Promis
     fromName: asMailLine(parsed.fromName) || parsed.fromAddress || NO_SENDER,
     subject: asMailLine(parsed.subject) || NO_SUBJECT,
     to: asMailLine(parsed.to),
-    attachments: parsed.attachments.map((one) => ({ ...one, filename: asMailLine(one.filename) || 'attachment' })),
+    attachments: parsed.attachments.map((one) => ({ ...one, filename: nameOf(one) })),
   }
 }
 

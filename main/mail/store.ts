@@ -282,9 +282,11 @@ export function listStoredInbox({ limit, beforeUid, ...scope }: MailboxScope & {
   return { messages: rows.slice(0, most), hasMore: rows.length > most, total }
 }
 
+/** Invitations without a name were once stored as "attachment". */
 export function getStoredAttachments(uid: number, scope: MailboxScope): StoredAttachment[] {
   return sql<unknown[], StoredAttachment>(
-    `SELECT uid, filename, content_type AS contentType, size_bytes AS sizeBytes, text_content AS textContent
+    `SELECT uid, CASE WHEN filename = 'attachment' AND content_type IN ('text/calendar', 'application/ics') THEN 'invite.ics' ELSE filename END
+       AS filename, content_type AS contentType, size_bytes AS sizeBytes, text_content AS textContent
      FROM mail_attachments ${IN_PLACE} AND uid = ? ORDER BY filename`,
   ).all(...placeOf(scope), uid)
 }

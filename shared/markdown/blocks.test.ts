@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type Block, parseMarkdown, splitMarkdown } from './blocks.ts'
 import type { Inline } from './inline.ts'
+import { markdownWords } from './markdownWords.ts'
 
 /** The tree in a short notation, so that a row of the table below tells all of it. */
 const words = (nodes: readonly Inline[]): string =>
@@ -54,4 +55,9 @@ test('drawn in parts, a text is the same as drawn whole', () => {
 test.each(['*a ', '**', '[', '`', '- ', '> ', '| a ', '_a_', '![](', '<', '~~a'])('a text of nothing but %j is read at once', (mark) => {
   // So long that work which grows with its square would never end in the test's time.
   expect(parseMarkdown(mark.repeat(300_000 / mark.length))).toBeDefined()
+})
+
+test('as plain lines a text keeps its words and loses its signs', () => {
+  const text = '## Payment\n\nWithin **14 days**, see [terms](https://x.org).\n\n1. Rent\n2. Clay\n\n| a | b |\n|---|---|\n| c | d |'
+  expect(markdownWords(text).split('\n')).toEqual(['Payment', 'Within 14 days, see terms.', '1. Rent', '2. Clay', 'a · b', 'c · d'])
 })

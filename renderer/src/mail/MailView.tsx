@@ -121,6 +121,7 @@ function Inbox({ onAccount }: { onAccount(): void }) {
         />
         <MailSearchBox search={search} />
         <Banner />
+        <Unsent />
         {threads.length > 0 ? (
           <>
             <p className={listStyles.hint}>j / k move through the inbox, r replies, a archives</p>
@@ -208,6 +209,20 @@ function Banner() {
       {error}
     </p>
   ) : null
+}
+
+function Unsent() {
+  const { aside, writeOn } = useMailStore()
+  if (!aside.length) return null
+  return (
+    <div className={listStyles.unsent}>
+      {aside.map(({ id, draft: { written } }) => (
+        <button key={id} type="button" onClick={() => writeOn(id)}>
+          Unsent: {written.subject.trim() || written.to.trim() || written.text.trim().slice(0, 80) || 'New message'}
+        </button>
+      ))}
+    </div>
+  )
 }
 
 function Foot() {

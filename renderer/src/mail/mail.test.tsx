@@ -242,6 +242,33 @@ test('a message that is being written is still there after a look elsewhere, and
   expect(useMailStore.getState().composing).toBeNull()
 })
 
+test('an answer set aside lets another be written, and both are there after a restart', async () => {
+  const account = useMailStore.getState().account as MailAccount
+  core.answer({ mail: { getAccount: () => account, list: () => ({ ok: false, error: 'Offline.' }) } })
+  const write = async (subject: string, text: string) => {
+    useMailStore.getState().startCompose({ to: ['bo@example.org'], subject })
+    const draft = useMailStore.getState().composing
+    const { unmount } = render(draft && <ComposeDialog draft={draft} onClose={() => {}} onSent={() => {}} />)
+    fireEvent.change(screen.getByLabelText('Message'), { target: { value: text } })
+    fireEvent.keyDown(screen.getByLabelText('Message'), { key: 'Escape' })
+    expect(usePromptStore.getState().req?.choices?.map(({ label }) => label)).toEqual(['Keep for later', 'Discard'])
+    await act(async () => usePromptStore.getState().settle('keep'))
+    unmount()
+  }
+  await write('Re: Kiln', 'Dear Bo')
+  await write('Re: Clay', 'Dear Cy')
+  useMailStore.setState({ ...first })
+  await useMailStore.getState().loadAccount()
+  const { composing, aside, writeOn } = useMailStore.getState()
+  expect([composing, aside.map(({ draft }) => draft.written.subject)]).toEqual([null, ['Re: Kiln', 'Re: Clay']])
+  writeOn(aside[0]?.id ?? '')
+  useMailStore.setState({ ...first })
+  await useMailStore.getState().loadAccount()
+  const now = useMailStore.getState()
+  expect([now.composing?.written?.text, now.aside.map(({ draft }) => draft.written.text)]).toEqual(['Dear Bo', ['Dear Cy']])
+  now.closeCompose()
+})
+
 test('neither a drafted reply nor a press of Escape costs what was written over another screen', async () => {
   core.answer({
     mail: {
@@ -272,7 +299,8 @@ test('frequent senders are suggested by their organisation, or by person where m
   const from = (address: string) => item(1, { fromAddress: address, fromName: 'Cy' })
   const addresses = ['a@acme.org', 'b@acme.org', 'c@acme.org', 'x@gmail.com', 'y@gmail.com', 'z@gmail.com', 'noreply@shop.org']
   const messages = [...addresses, 'noreply@shop.org', 'noreply@shop.org', 'cy@gmx.de', 'cy@gmx.de', 'cy@gmx.de'].map(from)
-  expect(suggestSenderTags(messages).map(({ name, from: terms, reason }) => [name, terms, reason])).toEqual([
+  messages.push(...['Ann@own.org', 'ann@own.org', 'ann@own.org'].map(from))
+  expect(suggestSenderTags(messages, 'ann@own.org').map(({ name, from: terms, reason }) => [name, terms, reason])).toEqual([
     ['Acme', ['acme.org'], '3 messages from acme.org, 3 still unread'],
     ['Cy', ['cy@gmx.de'], '3 messages from Cy'],
   ])

@@ -7,8 +7,8 @@ import styles from './previews.module.css'
 const inline = (text: string) => <InlineView nodes={parseInline(text)} />
 
 function line(text: string): ReactNode {
-  if (text.startsWith('# ')) return <h3>{text.slice(2)}</h3>
-  if (text.startsWith('## ')) return <h4>{text.slice(3)}</h4>
+  const [, signs, title = ''] = /^(#{1,6})\s+(.*)$/.exec(text) ?? []
+  if (signs) return signs.length === 1 ? <h3>{inline(title)}</h3> : <h4>{inline(title)}</h4>
   if (/^[-*] /.test(text)) return <p className={styles.item}>• {inline(text.slice(2))}</p>
   const [, number, rest] = /^(\d+)\.\s+(.*)$/.exec(text) ?? []
   if (number) {

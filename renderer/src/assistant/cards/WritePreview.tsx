@@ -1,6 +1,7 @@
 // What would be written into something that is there already: its beginning on the card, all of it in a dialog.
 import { useState } from 'react'
 import { cutText } from '../../../../shared/cutText.ts'
+import { markdownWords } from '../../../../shared/markdown/markdownWords.ts'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { renderLightMarkdown } from './LightMarkdown.tsx'
@@ -33,7 +34,7 @@ export function WritePreview({ label, text, mode, isMarkdown }: WritePreviewProp
           <strong>{label}</strong>
           <small>{mode === 'replace' ? 'replaces' : 'adds to'}</small>
         </span>
-        <span className={styles.clamped}>{cutText(text, SHORT) || '(no text)'}</span>
+        <span className={styles.clamped}>{cutText(isMarkdown ? markdownWords(text) : text, SHORT) || '(no text)'}</span>
         <small className={styles.more}>{text.length > SHORT ? `Read all ${length}` : 'Read in full'}</small>
       </button>
       {open && (

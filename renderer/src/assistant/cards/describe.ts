@@ -2,6 +2,7 @@
 import { ACTION_KINDS } from '../../../../shared/assistant/kinds.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
 import { cutText } from '../../../../shared/cutText.ts'
+import { markdownWords } from '../../../../shared/markdown/markdownWords.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { documentWord } from '../apply/documentWord.ts'
@@ -83,7 +84,7 @@ function textOf(proposal: ChatProposal): [verb: string, subject: string, icon?: 
     case 'edit-document':
       return [
         proposal.operation === 'replace' ? 'Rewrite' : 'Update',
-        proposal.body ? `${proposal.label} · ${start(proposal.body)}…` : proposal.label,
+        proposal.body ? `${proposal.label} · ${start(markdownWords(proposal.body))}…` : proposal.label,
       ]
     case 'set-cell': {
       const cells = Object.entries(proposal.cells).slice(0, 3)

@@ -5,7 +5,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { onFlush } from '../../lib/link/flush.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { useSavePause } from '../../lib/savePause.ts'
 import { useMailStore } from '../store/mailStore.ts'
 import { looksLikeAddress, splitAddresses } from './addresses.ts'
@@ -99,7 +99,16 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   async function leave() {
     if (sending) return
     const isChanged = Object.entries(fields).some(([key, value]) => value !== start[key as keyof typeof start])
-    if (!isChanged || (await askToConfirm({ title: 'Discard this message?', confirmLabel: 'Discard', danger: true }))) onClose()
+    if (!isChanged) return onClose()
+    const choice = await askToChoose({
+      title: 'Discard this message?',
+      choices: [
+        { value: 'keep', label: 'Keep for later', hint: 'It waits above your letters.' },
+        { value: 'discard', label: 'Discard', danger: true },
+      ],
+    })
+    if (choice === 'keep') useMailStore.getState().keepForLater(draft, latest.current)
+    else if (choice === 'discard') onClose()
   }
 
   // A key held down or a double click would confirm what nobody has read yet.

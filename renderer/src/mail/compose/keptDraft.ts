@@ -1,4 +1,5 @@
 // What was written and not sent is there again after a restart.
+import { newId } from '../../../../shared/newId.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { OutgoingMail } from '../../../../shared/records/mail.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
@@ -7,7 +8,15 @@ import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 export type WrittenMail = Record<'to' | 'cc' | 'bcc' | 'subject' | 'text', string>
 export type ComposeDraft = Partial<OutgoingMail> & { aiDrafted?: boolean; written?: WrittenMail }
 
+/** One that was set aside, to be written on later. */
+export interface KeptMail {
+  id: string
+  user: string
+  draft: ComposeDraft & { written: WrittenMail }
+}
+
 const DRAFT_KEY = 'zv.mail.draft'
+const ASIDE_KEY = 'zv.mail.aside'
 
 export const keepDraft = (user: string, draft: ComposeDraft): void => writeStored(DRAFT_KEY, { user, draft })
 export const forgetDraft = (): void => writeStored(DRAFT_KEY, null)
@@ -17,3 +26,21 @@ export function keptDraft(user: string): ComposeDraft | null {
   const kept = readStored(DRAFT_KEY)
   return isObject(kept) && kept.user === user && isObject(kept.draft) && isObject(kept.draft.written) ? (kept.draft as ComposeDraft) : null
 }
+
+const isKept = (one: unknown): one is KeptMail => isObject(one) && isObject(one.draft) && isObject(one.draft.written)
+/** Those of every account: what one writes must not cost another's. */
+function allAside(): KeptMail[] {
+  const stored = readStored(ASIDE_KEY)
+  return Array.isArray(stored) ? stored.filter(isKept) : []
+}
+export const mailAside = (owner: string): KeptMail[] => allAside().filter(({ user }) => user === owner)
+export function putAside(user: string, draft: KeptMail['draft']): KeptMail {
+  const one = { id: newId(), user, draft }
+  writeStored(ASIDE_KEY, [...allAside(), one])
+  return one
+}
+export const forgetAside = (id: string): void =>
+  writeStored(
+    ASIDE_KEY,
+    allAside().filter((one) => one.id !== id),
+  )

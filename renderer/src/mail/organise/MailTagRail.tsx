@@ -31,8 +31,9 @@ export function MailTagRail({ messages, overview, onEdit }: Props) {
   const [hidden, setHidden] = useState(false)
   const unsorted = useMemo(() => inScope(messages, { kind: 'unsorted' }, tags), [messages, tags])
   const total = useMailStore((state) => state.total)
+  const own = useMailStore(({ account }) => account?.email || account?.user)
   const inbox = overview?.inbox ?? countOf(messages)
-  const suggestions = hidden || messages.length < LEAST_MESSAGES ? [] : suggestSenderTags(unsorted)
+  const suggestions = hidden || messages.length < LEAST_MESSAGES ? [] : suggestSenderTags(unsorted, own)
   const isShown = (one: MailScope) => scope.kind === one.kind && (one.kind !== 'tag' || (scope.kind === 'tag' && scope.id === one.id))
   const place = (one: MailScope, held: MailCount, label: string, lead: ReactNode) => (
     <button type="button" className={styles.place} aria-current={isShown(one) || undefined} onClick={() => setScope(one)}>

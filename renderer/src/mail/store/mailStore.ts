@@ -13,7 +13,17 @@ import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { onOrgSwitch } from '../../lib/stores/organisations.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
-import { type ComposeDraft, forgetDraft, keepDraft, keptDraft, type WrittenMail } from '../compose/keptDraft.ts'
+import {
+  type ComposeDraft,
+  forgetAside,
+  forgetDraft,
+  type KeptMail,
+  keepDraft,
+  keptDraft,
+  mailAside,
+  putAside,
+  type WrittenMail,
+} from '../compose/keptDraft.ts'
 import { fullMailDate } from '../dates.ts'
 import { collectThreadTrail } from './threads.ts'
 
@@ -41,6 +51,8 @@ interface MailState {
   loadingMore: boolean
   total: number
   composing: ComposeDraft | null
+  /** What was begun and set aside, oldest first. */
+  aside: readonly KeptMail[]
   replyDraft: ReplyDraft | null
   draftUid: number | null
   loadingDraft: boolean
@@ -64,6 +76,9 @@ interface MailState {
   closeCompose(): void
   /** For a dialog that goes because the user went elsewhere: it shows again with what was written. */
   keepWritten(draft: ComposeDraft, written: WrittenMail): void
+  /** Closes the dialog; what was written waits above the list. */
+  keepForLater(draft: ComposeDraft, written: WrittenMail): void
+  writeOn(id: string): void
   replyToOpen(all: boolean): ComposeDraft | null
   /** The same once the whole message is there: the copy on this computer does not say who else got it and where answers go. */
   replyWhenRead(all: boolean): Promise<ComposeDraft | null>
@@ -140,6 +155,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   loadingMore: false,
   total: 0,
   composing: null,
+  aside: [],
   replyDraft: null,
   draftUid: null,
   loadingDraft: false,
@@ -150,7 +166,8 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const account = await api.mail.getAccount().catch((error: unknown) => said(error, 'The application did not answer.'))
     if (typeof account === 'string') return set({ accountError: account })
     const composing = get().composing ?? (account.configured ? keptDraft(account.user) : null)
-    set({ account: account.configured ? account : null, loadedAccount: true, composing })
+    const aside = account.configured ? mailAside(account.user) : []
+    set({ account: account.configured ? account : null, loadedAccount: true, composing, aside })
     if (account.configured) await get().refresh()
   },
   async saveAccount(config) {
@@ -163,7 +180,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const isSame = before?.host === answer.account.host && before.user === answer.account.user
     gone.clear()
     read.clear()
-    set({ ...(!isSame && emptyMailbox), account: answer.account, error: null, unreached: null })
+    set({ ...(!isSame && emptyMailbox), account: answer.account, aside: mailAside(answer.account.user), error: null, unreached: null })
     void get().refresh()
     return { ok: true }
   },
@@ -282,6 +299,20 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const composing = { ...draft, written }
     keepDraft(get().account?.user ?? '', composing)
     set({ composing })
+  },
+  keepForLater(draft, written) {
+    const { account, aside } = get()
+    const one = putAside(account?.user ?? '', { ...draft, written })
+    forgetDraft()
+    set({ composing: null, aside: [...aside, one] })
+  },
+  writeOn(id) {
+    const { composing, aside } = get()
+    const one = aside.find((kept) => kept.id === id)
+    if (!one || composing) return
+    keepDraft(one.user, one.draft)
+    forgetAside(id)
+    set({ composing: one.draft, aside: aside.filter((kept) => kept !== one) })
   },
   replyToOpen(all) {
     const { open, account } = get()

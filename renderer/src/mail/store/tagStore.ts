@@ -60,13 +60,13 @@ const PERSONAL = new Set(
   ),
 )
 
-/** Senders that come up often: a whole organisation by its domain, a person by the address. */
-export function suggestSenderTags(messages: readonly InboxItem[], least = 3, most = 6): TagSuggestion[] {
+/** Senders that come up often, the user left out: a whole organisation by its domain, a person by the address. */
+export function suggestSenderTags(messages: readonly InboxItem[], own = '', least = 3, most = 6): TagSuggestion[] {
   const found = new Map<string, { name: string; about: string; count: number; unread: number }>()
   for (const { fromAddress, fromName, seen } of messages) {
     const address = fromAddress.toLowerCase()
     const domain = address.split('@')[1]
-    if (!domain || NO_REPLY.test(address)) continue
+    if (!domain || address === own.toLowerCase() || NO_REPLY.test(address)) continue
     const isPerson = PERSONAL.has(domain)
     const label = domain.split('.')[0] ?? domain
     const term = isPerson ? address : domain
