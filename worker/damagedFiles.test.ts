@@ -3,6 +3,7 @@ import { type ChildProcess, fork } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { deflateSync } from 'node:zlib'
 import { zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { seeded } from '../bench/workspace.ts'
@@ -180,4 +181,13 @@ test('files that claim to be large are refused before they are', { timeout: 3 * 
     answers.push(`${kind} ${await read({ script: 'documents', kind, name: '.csv', bytes: csv })}`)
   for (const kind of ['word-read', 'docx']) answers.push(`${kind} ${await read({ script: 'documents', kind, bytes: bomb })}`)
   expect(answers.filter((answer) => !answer.endsWith(' answered'))).toEqual([])
+})
+
+test('a PDF that unpacks to more than the computer should give ends its process', { timeout: LONGEST_MS }, async () => {
+  const page = deflateSync(Buffer.alloc(480 * 1024 * 1024, '(a) Tj '), { level: 1 })
+  const head =
+    '%PDF-1.4\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R >>\nendobj\n2 0 obj\n<< /Type /Pages /Kids [3 0 R] /Count 1 >>\nendobj\n3 0 obj\n<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 200] /Contents 4 0 R /Resources << >> >>\nendobj\n'
+  const stream = `4 0 obj\n<< /Filter /FlateDecode /Length ${page.length} >>\nstream\n`
+  const bytes = Buffer.concat([bytesOf(head + stream), page, bytesOf('\nendstream\nendobj\ntrailer << /Root 1 0 R >>\n%%EOF')])
+  expect(await read({ script: 'documents', kind: 'pdf', bytes })).toBe('ended with SIGKILL')
 })

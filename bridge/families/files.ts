@@ -3,7 +3,7 @@ import type { Result } from '../../shared/records/common.ts'
 import type { FileRecord } from '../../shared/records/file.ts'
 import type { PdfRun } from '../../shared/records/pdf.ts'
 import type { FirstSheet } from '../../shared/sheets/cellsBlock.ts'
-import { call, event, number, object, optional, type Page, string } from '../family.ts'
+import { any, boolean, call, event, number, object, optional, type Page, string } from '../family.ts'
 
 export interface Thumbnail {
   base64: string
@@ -17,7 +17,7 @@ export interface SuggestedTags {
   tags: { name: string; isNew: boolean; reason: string }[]
 }
 
-/** What stays is too large to travel, or a program or web page. */
+/** What stays is too large to travel, a program or web page, or kept by its owner. */
 export type Arrival = 'here' | 'on its way' | 'stays' | 'gone'
 
 export const files = {
@@ -29,6 +29,8 @@ export const files = {
   get: call<(id: string) => FileRecord | null>([string]),
   /** Where the bytes are of a file that something shown here names. */
   arrival: call<(id: string) => Arrival>([string]),
+  /** Before they are placed on a shared desk: whether its people get them, or only hear of them. */
+  shareOnDesk: call<(rootId: string, ids: readonly string[], isShared: boolean) => void>([string, any, boolean]),
   /** Its bytes have come from another device or person. */
   onArrived: event<[id: string]>('files:arrived'),
   delete: call<(id: string) => boolean>([string]),

@@ -6,7 +6,7 @@ import { ingestFromPath, openExternalUrl, openLocalFile, pickAndIngestFile } fro
 import { thumbnailForFile } from '../files/thumbnails.ts'
 import { ingestImageFromUrl } from '../files/webPictures.ts'
 import { extractFileText, withPdfRenderer } from '../knowledge/files/index.ts'
-import { arrivalOf } from '../sync/sharedFiles.ts'
+import { arrivalOf, shareOnDesk } from '../sync/sharedFiles.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof files> = {
@@ -37,6 +37,7 @@ export const handlers: Handlers<typeof files> = {
   ingestUrl: (address, parentId) => ingestImageFromUrl(address, { parentId: parentId ?? null }),
   get: getFile,
   arrival: arrivalOf,
+  shareOnDesk,
   suggestTags: suggestTagsForEntry,
   extractText: extractFileText,
   readSheet: readStoredSheet,

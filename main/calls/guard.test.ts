@@ -88,6 +88,8 @@ test.each([
   ['cannot open C:\\Users\\ann', 'hidden'],
   ['ENOENT: nothing there', 'hidden'],
   ['at node:internal/fs', 'hidden'],
+  ["Cannot read properties of undefined (reading 'trim')", 'hidden'],
+  ['name?.trim is not a function', 'hidden'],
 ])('a failure saying "%s" reaches the page as it is, or not at all', (message, hidden) => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const original = Object.assign(new Error(message), { code: 'X', path: '/home' })

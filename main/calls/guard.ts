@@ -124,6 +124,8 @@ const INTERNAL_DETAIL = [
   /SQLITE_|no such table|no such column|syntax error near|(UNIQUE|NOT NULL|FOREIGN KEY|CHECK) constraint failed|Too few parameter values|datatype mismatch|database is locked|attempt to write a readonly database/i,
   /\b(ENOENT|EACCES|EPERM|EISDIR|ENOTDIR|EMFILE|ENOSPC)\b/,
   /\bnode:internal\//,
+  // What the engine says of a value that is missing or of another kind.
+  /^Cannot (read|set) propert|^Cannot destructure|is not a function$|is not iterable|^Invalid time value$|argument must be (of type|one of|an instance of)/,
 ]
 
 /** Only a message crosses to the page, and none that shows paths, database texts or system codes. */

@@ -48,6 +48,16 @@ function nodesOf(deskId: string): BundleRow[] {
   ).all(deskId)
 }
 
+/** What others brought to a shared desk stands in nobody else's Files. */
+const filesOf = (ids: ReadonlySet<unknown>): BundleRow[] => [
+  ...rowsWith('zv_files', `id ${AMONG} AND ${LIVE} AND kind = 'file'`, ids),
+  ...sql<[string], BundleRow>(
+    `SELECT id, 'file' AS kind, name AS original_name, name AS display_name, mime_type, size_bytes, ext, min(noted_at) AS created_at,
+       noted_at AS updated_at FROM shared_files
+     WHERE id ${AMONG} AND state IN ('there', 'stays') AND id NOT IN (SELECT id FROM zv_files) GROUP BY id`,
+  ).all(JSON.stringify([...ids])),
+]
+
 /** Files and documents that the widgets name, and the pictures inside texts. */
 const NAMED_FILE = /zv-file:\/\/([\w-]+)/g
 const filesNamedIn = (text: unknown) => (typeof text === 'string' ? [...text.matchAll(NAMED_FILE)].map(([, id]) => id as string) : [])
@@ -91,7 +101,7 @@ function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): Bu
     zv_rows: plain(rowsWith('zv_rows', `table_id ${AMONG} AND ${LIVE} ORDER BY sort_order, created_at`, idsOf(tables))),
     desk_layouts: isPublic ? layouts.filter(({ user_id }) => owners.includes(String(user_id))) : layouts,
     documents: plain(documents),
-    zv_files: plain(rowsWith('zv_files', `id ${AMONG} AND ${LIVE} AND kind = 'file'`, files)),
+    zv_files: plain(filesOf(files)),
   }
 }
 

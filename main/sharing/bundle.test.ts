@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { DeskBundle } from '../../shared/sharing/bundle.ts'
 import type { PrivateKeptWidget } from '../../shared/sharing/privateKinds.ts'
 import { createDocument } from '../db/documents.ts'
-import { ingestFromBuffer } from '../db/files.ts'
+import { fileBlobs, getFile, ingestFromBuffer } from '../db/files.ts'
 import { createNode } from '../db/nodes.ts'
 import { sql } from '../db/statements.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
@@ -87,6 +87,20 @@ test('the small files go along, and what stays behind is named with its reason',
   await expect(buildDeskBundle(desk.id, { maxBodyBytes: 500 })).rejects.toThrow(
     /^This desk is too large to send as a link, even without its files/,
   )
+})
+
+test('a picture that somebody else brought to a shared desk goes along', async () => {
+  const desk = createNode({ kind: 'task', title: 'Shared' })
+  createWidget({ taskId: desk.id, kind: 'image', content: 'theirs' })
+  await fileBlobs.write('theirs', '.png', Buffer.from('picture'))
+  const note = `INSERT INTO shared_files (scope, id, state, name, ext, mime_type, size_bytes, noted_at) VALUES (?, 'theirs', ?, 'Hall.png', '.png', 'image/png', 7, 1)`
+  sql(note).run('desk:a', 'there')
+  sql(note).run('document:b', 'there')
+  const bundle = await buildDeskBundle(desk.id, { audience: 'public' })
+  expect(bundle.files.map(({ id, data }) => [id, atob(data)])).toEqual([['theirs', 'picture']])
+  const answer = await importDeskHandoff(JSON.stringify(bundle), 'me')
+  const [copy] = answer.ok ? listWidgetsByTask(answer.rootId) : []
+  expect(getFile(copy?.content ?? '')).toMatchObject({ originalName: 'Hall.png', sizeBytes: 7 })
 })
 
 test('a hostile desk reaches nothing that was here, and nothing of it acts', async () => {

@@ -4,12 +4,17 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
-const [PICTURE, SECRET] = ['11111111-1111-4111-8111-111111111111', '22222222-2222-4222-8222-222222222222']
+const [PICTURE, SECRET, LETTER] = [1, 2, 3].map((digit) => '11111111-1111-4111-8111-111111111111'.replaceAll('1', String(digit))) as [
+  string,
+  string,
+  string,
+]
 let time = 1_700_000_000_000
 let ann: TestDevice
 let ben: TestDevice
 let server: Server
 const kept = new Map<string, Buffer>()
+const staying = new Set<string>()
 const sent: string[] = []
 
 beforeAll(async () => {
@@ -21,6 +26,7 @@ beforeAll(async () => {
     if (request.method === 'PUT') {
       sent.push(id)
       kept.set(id, Buffer.concat(parts))
+      staying[searchParams.get('stays') ? 'add' : 'delete'](id)
       return void response.end('{"ok":true,"isWhole":true}')
     }
     if (id) return void response.end(kept.get(id)?.subarray(Number(searchParams.get('from'))))
@@ -31,6 +37,7 @@ beforeAll(async () => {
       ext: '.png',
       mime: 'image/png',
       size: length,
+      stays: staying.has(name),
     }))
     response.end(JSON.stringify({ ok: true, files, now: 1 }))
   })
@@ -55,7 +62,7 @@ function sync(...devices: TestDevice[]): void {
 }
 
 test('what somebody puts on a shared desk reaches the others once; what others only name stays private', async () => {
-  for (const id of [PICTURE, SECRET]) {
+  for (const id of [PICTURE, SECRET, LETTER]) {
     await ann.core.fileBlobs.write(id, '.png', Buffer.from(`bytes of ${id}`))
     ann.run((core) =>
       core.insertFileRow({ id, originalName: 'Hall.png', mimeType: 'image/png', sizeBytes: 45, ext: '.png', createdAt: 1, parentId: null }),
@@ -79,6 +86,20 @@ test('what somebody puts on a shared desk reaches the others once; what others o
   expect(Buffer.from((await ben.core.readFileBytes(PICTURE))?.bytes ?? []).toString()).toBe(`bytes of ${PICTURE}`)
   await ben.core.carryDeskFiles({})
   expect(sent).toEqual([PICTURE])
+
+  // Placed for oneself alone, until one thinks better of it.
+  ann.run((core) => {
+    core.shareOnDesk('desk', [LETTER], false)
+    core.createWidget({ id: 'letter', taskId: 'desk', kind: 'file', content: LETTER })
+  })
+  sync(ann, ben)
+  const carried = async () => {
+    for (const { core } of [ann, ann, ben]) await core.carryDeskFiles({})
+    return [kept.get(LETTER)?.length, ben.core.arrivalOf(LETTER)]
+  }
+  expect(await carried()).toEqual([0, 'stays'])
+  ann.run((core) => core.shareOnDesk('desk', [LETTER], true))
+  expect(await carried()).toEqual([`bytes of ${LETTER}`.length, 'here'])
 
   // Taken off the desk, he keeps nothing of it.
   ben.run((core) => {

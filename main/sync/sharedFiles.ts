@@ -11,7 +11,7 @@ import { notify } from '../db/notices.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { userDataPath } from '../db/userData.ts'
 import { readCursor, SHARED_FILES, writeCursor } from './cursors.ts'
-import type { Scope } from './scopes.ts'
+import { deskScope, type Scope } from './scopes.ts'
 import { isNamedOnSharedDesk, namesOnSharedDesks, noteNamed } from './sharedFileNames.ts'
 
 /** The rest follows with the next pass, so that a folder of films does not hold up a word. */
@@ -26,7 +26,7 @@ type Headers = Record<string, string>
 const NOTHING: Carried = { status: 200, hasCarried: false, isUnfinished: false, waiting: 0 }
 
 // ── what is known ────────────────────────────────────────────────────────────
-type State = 'named' | 'own' | 'there' | 'stays'
+type State = 'named' | 'own' | 'kept' | 'there' | 'stays'
 const stateOf = (scope: Scope, id: string) =>
   sqlValue<[string, string], State>('SELECT state FROM shared_files WHERE scope = ? AND id = ?').get(scope, id)
 
@@ -47,6 +47,16 @@ function noteThere(scope: Scope, value: unknown): void {
   })
 }
 
+/** Whoever puts files of their own on a shared desk says whether the others get them. What these have already is not taken back. */
+export function shareOnDesk(root: string, ids: readonly string[], isShared: boolean): void {
+  const scope = deskScope(root)
+  for (const id of ids) {
+    sql(`INSERT INTO shared_files (scope, id, state, noted_at) VALUES (?, ?, ?, ?)
+      ON CONFLICT DO UPDATE SET state = excluded.state WHERE state != 'there'`).run(scope, id, isShared ? 'own' : 'kept', Date.now())
+    later.delete(`${scope} ${id}`)
+  }
+}
+
 const isOwnFile = (id: string) => sqlValue<[string], number>("SELECT 1 FROM zv_files WHERE id = ? AND kind = 'file'").get(id) !== undefined
 const hasBytes = (id: string) => {
   const file = getFile(id)
@@ -56,12 +66,12 @@ const hasBytes = (id: string) => {
 /** Where a file is that something shown here names. */
 export function arrivalOf(id: string): Arrival {
   if (hasBytes(id)) return 'here'
-  const states = sqlValue<[string], State>('SELECT state FROM shared_files WHERE id = ?').all(id)
-  if (states.includes('stays')) return 'stays'
   const own = sql<[string], { size: number; rev: number }>(
     "SELECT size_bytes AS size, sync_rev AS rev FROM zv_files WHERE id = ? AND kind = 'file'",
   ).get(id)
   if (own) return own.rev === 0 ? 'gone' : staysWithOwner({ name: '', ext: '', size: own.size }) ? 'stays' : 'on its way'
+  const states = sqlValue<[string], State>('SELECT state FROM shared_files WHERE id = ?').all(id)
+  if (states.includes('stays')) return 'stays'
   return states.length || isNamedOnSharedDesk(id) ? 'on its way' : 'gone'
 }
 
@@ -92,7 +102,10 @@ async function sendFile({ place, id, headers, until }: Errand): Promise<number> 
   try {
     const { size } = await bytes.stat()
     const about = { name: file.originalName, ext: file.ext, mime: file.mimeType || fileStoreMimeFromExt(file.ext), size: String(size) }
-    const stays = staysWithOwner({ name: file.originalName, ext: file.ext, size })
+    const isKept = stateOf(place.scope, id) === 'kept'
+    const stays = isKept || staysWithOwner({ name: file.originalName, ext: file.ext, size })
+    // An older service would take one of this size from the person's own workspace.
+    const hidden: Headers = isKept ? { stays: '1', size: '0' } : {}
     // Asked with no bytes, the service says how much it has: from an earlier try, or from this person's own workspace.
     let from = size > SMALL_BYTES && !stays ? size : 0
     for (let attempt = 0; attempt < 5; ) {
@@ -100,7 +113,7 @@ async function sendFile({ place, id, headers, until }: Errand): Promise<number> 
       if (piece.length) await bytes.read(piece, 0, piece.length, from)
       const reply = await askService({
         method: 'PUT',
-        path: addressOf(place, id, { ...about, from: String(from) }),
+        path: addressOf(place, id, { ...about, ...hidden, from: String(from) }),
         headers: { ...headers, 'content-type': 'application/octet-stream' },
         body: piece,
       })
@@ -173,7 +186,7 @@ async function carry(place: Place, named: Iterable<string>, headers: Headers, un
   for (const id of named) {
     const state = stateOf(place.scope, id)
     const isHere = hasBytes(id)
-    const sends = isHere && (state === undefined || state === 'own')
+    const sends = isHere && (state === undefined || state === 'own' || state === 'kept')
     // One's own files come with one's own workspace.
     const fetches = !isHere && state === 'there' && !isOwnFile(id)
     if (!isHere && (state === 'named' || fetches)) carried.waiting++
@@ -227,7 +240,12 @@ export async function carryDeskFiles(headers: Headers): Promise<Carried> {
   // An older service keeps no files of desks.
   if (list.status === 404) return NOTHING
   if (list.status !== 200) return { ...NOTHING, status: list.status }
-  for (const file of list.files) if (isObject(file) && typeof file.rootId === 'string') noteThere(`desk:${file.rootId}`, file)
+  for (const file of list.files) {
+    if (!isObject(file) || typeof file.rootId !== 'string') continue
+    const scope = deskScope(file.rootId)
+    // Its owner has thought better of it and sends it now.
+    if (file.stays !== true || stateOf(scope, String(file.id)) !== 'own') noteThere(scope, file)
+  }
   writeCursor(SHARED_FILES, Math.max(0, list.now - OVERLAP_MS))
   const until = Date.now() + MOST_MS_A_PASS
   let carried = NOTHING

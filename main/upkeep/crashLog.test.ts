@@ -29,5 +29,7 @@ test('an error is told once when the terminal is closed', async () => {
   await once(child, 'message')
   child.stderr?.destroy()
   child.send('throw')
-  expect(await once(child, 'message')).toEqual([1, undefined])
+  const heard = await once(child, 'message')
+  child.kill()
+  expect(heard).toEqual([1, undefined])
 })

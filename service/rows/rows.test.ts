@@ -155,6 +155,13 @@ test('a file of a shared desk comes in pieces, goes on after a cut, and is for t
 
   await ask(first, `PUT /workspace/shared/files/tool?rootId=${desk}&size=10&from=0&name=tool.exe&ext=.exe`, owner.token, Buffer.alloc(0))
   expect(await listed(guest)).toMatchObject([{ id: 'plan' }, { id: 'film' }, { id: 'tool', stays: true }])
+  // Kept by its owner at first, even where the owner's own workspace has it here.
+  await ask(first, 'PUT /workspace/files/letter?ext=.pdf', owner.token, Buffer.from('dear'))
+  const letter = `/workspace/shared/files/letter?rootId=${desk}&ext=.pdf`
+  await ask(first, `PUT ${letter}&size=4&from=4&stays=1`, owner.token, Buffer.alloc(0))
+  expect((await ask(first, `GET ${letter}&from=0`, guest.token)).status).toBe(404)
+  await ask(first, `PUT ${letter}&size=4&from=4`, owner.token, Buffer.alloc(0))
+  expect((await ask(first, `GET ${letter}&from=0`, guest.token)).text).toBe('dear')
   await ask(first, `DELETE /workspace/desk/share?rootId=${desk}&accountId=${reader.id}`, owner.token)
   expect(await listed(reader)).toEqual([])
   expect((await ask(first, `GET ${path}&from=0`, reader.token)).status).toBe(404)

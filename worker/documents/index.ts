@@ -5,6 +5,7 @@ import { type Drawing, drawPdf, pdfPages, pdfText, pdfWords } from './pdf.ts'
 import type { SlidesFile } from './slides/write.ts'
 import { MOST_TEXT, officeText } from './text.ts'
 import { Refusal } from './unpack.ts'
+import { withinMemory } from './withinMemory.ts'
 import type { WordDocument } from './word/write.ts'
 
 interface Request {
@@ -44,10 +45,15 @@ async function answer({ kind, file, drawing, document, slides, workbook, name = 
   if (kind === 'workbook-read') return { workbook: (await import('./workbook/read.ts')).readWorkbook(bytes, name) }
   if (kind === 'grid-read') return { grid: (await import('./workbook/readGrid.ts')).readGrid(bytes, name) }
   if (kind === 'sheet-read') return { sheet: (await import('./workbook/readFirst.ts')).readFirstSheet(bytes) }
+  if (kind.startsWith('pdf')) return withinMemory(bytes, () => readPdf(kind, bytes, drawing))
+  return { text: officeText(bytes, kind) }
+}
+
+async function readPdf(kind: string, bytes: Uint8Array, drawing: Drawing = { pages: [1] }): Promise<object> {
   if (kind === 'pdf-pages') return { pages: await pdfPages(bytes) }
   if (kind === 'pdf-words') return { pages: await pdfWords(bytes) }
-  if (kind === 'pdf-draw') return { pictures: await drawPdf(bytes, drawing ?? { pages: [1] }) }
-  return { text: kind === 'pdf' ? (await pdfText(bytes)).slice(0, MOST_TEXT) : officeText(bytes, kind) }
+  if (kind === 'pdf-draw') return { pictures: await drawPdf(bytes, drawing) }
+  return { text: (await pdfText(bytes)).slice(0, MOST_TEXT) }
 }
 
 process.on('disconnect', () => process.exit(0))

@@ -39,7 +39,8 @@ export function ensureSyncSchema(db: Db): void {
   // The earlier form named no scope. Nothing had ever been sent with it.
   if (hasTable(db, 'sync_gone') && !tableColumns(db, 'sync_gone').includes('scope')) db.exec('DROP TABLE sync_gone')
   // `shared_files` are those of shared desks (`desk:<root>`) and documents (`document:<id>`). State: named, somebody else's words name it;
-  // own, to be sent from here; there, the service has it; stays, it is too large or of a kind that does not travel.
+  // own, to be sent from here; kept, its owner keeps it to themselves, which the service has to be told; there, the service has it; stays,
+  // it does not travel.
   // Notes of what is gone from a scope, deleted for good or moved elsewhere. Sent: 0, the service has to be told; 1, it knows, or deletes
   // it with what it belonged to; 2, it was the service that said so.
   db.exec(`

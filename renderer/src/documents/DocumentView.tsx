@@ -140,7 +140,7 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
                 panes={panes}
               />
             ) : (
-              <EmptyState className={styles.nothing} icon={kind.icon} title={`${kind.all} cannot be edited here yet`}>
+              <EmptyState className={styles.nothing} icon={kind.icon} title={`${kind.all} cannot be edited in this version`}>
                 Everything in it is kept as it is.
               </EmptyState>
             )}

@@ -44,7 +44,7 @@ export function OfficeDocWidget({ widget, inline }: WidgetBodyProps) {
       ? { title: IN_TRASH, text: 'Restore it from Documents to use this work widget again.' }
       : error
         ? { title: error, text: '' }
-        : !Editor && { title: `${kind.all} cannot be edited here yet`, text: 'Everything in it is kept as it is.' }
+        : !Editor && { title: `${kind.all} cannot be edited in this version`, text: 'Everything in it is kept as it is.' }
   return (
     <WidgetBodyFrame widget={widget} label={document?.title || kind.label} inline={inline} flush>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the desk's menu away */}

@@ -1,9 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fileRefOf } from '../../../shared/interchange/fileDrag.ts'
 import type { FileEntry } from '../../../shared/records/file.ts'
+import type { Node } from '../../../shared/records/node.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { type SyncEmitter, setSyncEmitter } from '../lib/storeKit/syncEmitter.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
 import { decideFileDrop } from './drop/decide.ts'
+import { settlePersonalFiles } from './drop/personal.ts'
 import { clickSelection, moveKeyboardSelection, typeAhead } from './list/selection.ts'
 import { parseSharedFolderManifest, removeEntry } from './live/manifest.ts'
 import { buildFileEntryMenu, filesUndoKeyIntent } from './menus.ts'
@@ -183,6 +187,27 @@ test('what a drop makes of each entry', () => {
   for (const id of ['outer', 'inner']) expect(decideFileDrop(fileRefOf(folder(id)), inner).route).toBe('refuse')
   expect(decideFileDrop(fileRefOf(file('y')), { ...inner, currentParentId: 'inner' }).route).toBe('noop')
   expect(decideFileDrop(fileRefOf(file('y', { sizeBytes: 60 * 2 ** 20 })), desk).warning).toMatch('stay on this device')
+})
+
+test('on a desk shared live a personal file goes to the others, or to nobody, as the user says', async () => {
+  const told: unknown[] = []
+  answerCalls({ files: { shareOnDesk: (...given) => void told.push(given) } })
+  useNodeStore.setState({ nodes: [{ id: 'desk', orgId: 'personal', sharedRootId: 'root' } as Node] })
+  const place = async (entry: FileEntry, answer: string) => {
+    const placing = settlePersonalFiles([fileRefOf(entry)], 'desk')
+    const open = usePromptStore.getState().req?.choices?.flatMap(({ value, disabled }) => (disabled ? [] : value))
+    usePromptStore.getState().settle(answer)
+    return [open, (await placing)?.length]
+  }
+  expect(await place(file('letter'), 'own')).toEqual([['view', 'own'], 1])
+  expect(await place(file('plan'), 'view')).toEqual([['view', 'own'], 1])
+  expect(await place(file('tool', { ext: '.exe' }), 'own')).toEqual([['own'], 1])
+  expect(await place(widget('clock', 'clock'), 'edit')).toEqual([['edit'], 1])
+  expect(told).toEqual([
+    ['root', ['letter'], false],
+    ['root', ['plan'], true],
+    ['root', ['tool'], false],
+  ])
 })
 
 test('the menu offers what the entry can do', () => {

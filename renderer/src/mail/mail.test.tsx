@@ -269,6 +269,28 @@ test('an answer set aside lets another be written, and both are there after a re
   now.closeCompose()
 })
 
+test('a discarded message is there again after an undo, with its words', async () => {
+  useMailStore.getState().startCompose({ to: ['bo@example.org'], subject: 'Re: Kiln', text: '' })
+  const draft = useMailStore.getState().composing
+  render(draft && <ComposeDialog draft={draft} onClose={() => {}} onSent={() => {}} />)
+  fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'Dear Bo' } })
+  fireEvent.click(screen.getByText('Discard'))
+  const { undo, redo, toast } = useUndoStore.getState()
+  expect([useMailStore.getState().composing, toast?.label]).toEqual([null, 'Discarded “Re: Kiln”'])
+  cleanup()
+  const now = () => [useMailStore.getState().composing?.written?.text, useMailStore.getState().aside.length]
+  await undo()
+  expect(now()).toEqual(['Dear Bo', 0])
+  await redo()
+  expect(now()).toEqual([undefined, 0])
+  // Another is being written by now: this one waits beside it.
+  useMailStore.getState().startCompose({ subject: 'Clay' })
+  await undo()
+  expect([useMailStore.getState().composing?.subject, useMailStore.getState().aside[0]?.draft.written.text]).toEqual(['Clay', 'Dear Bo'])
+  await redo()
+  useMailStore.getState().closeCompose()
+})
+
 test('neither a drafted reply nor a press of Escape costs what was written over another screen', async () => {
   core.answer({
     mail: {

@@ -99,7 +99,7 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
 
   async 'agent-browse'({ task, url }) {
     const { browse } = assistantHands()
-    if (!browse) return refused('Ombrix cannot browse by itself in this version yet.')
+    if (!browse) return refused('The browser is still starting. Try again in a moment.')
     const panel = useWebPanel.getState()
     if (!url && !panel.open) return refused('Open a page in the browser first — Ombrix drives the page you can see')
     if (url) panel.openWeb(url)

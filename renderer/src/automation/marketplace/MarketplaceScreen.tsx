@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
-import { Chip } from '../../lib/kit/Chip.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { counted } from '../dashboard/figures.ts'
 import { messageOf } from '../lib/recordStore.ts'
@@ -36,8 +35,7 @@ export default function MarketplaceScreen() {
     <div className={styles.page} data-testid="marketplace-screen">
       <PageHeader title="Marketplace" subtitle="Built-in starter templates you can add to your workspace with one click" />
       <p className={styles.about}>
-        Each template creates real tables, reports, automations or knowledge entries you can edit or delete like anything else. Community
-        publishing, where your team shares its own templates, is on the way.
+        Each template creates real tables, reports, automations or knowledge entries you can edit or delete like anything else.
       </p>
       {TEMPLATE_CATEGORIES.map(({ name, cards }) => (
         <section key={name}>
@@ -71,7 +69,6 @@ export default function MarketplaceScreen() {
           </ul>
         </section>
       ))}
-      <Chip>Community publishing coming</Chip>
     </div>
   )
 }

@@ -4,6 +4,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useSavedText } from '../../lib/savedText.ts'
 import { assistant } from '../../lib/services/assistant.ts'
 import { useWidgetFilePlacements } from '../../lib/stores/widgetFiles.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -39,8 +40,14 @@ export function FrameTitle({ id, label }: { id: string; label: string }) {
       </>
     )
   }
-  const start = givenTitle(widget.title)
-  return <NameField start={start} placeholder={widgetName({ ...widget, title: '' })} onDone={(title) => rename(id, start, title)} />
+  return (
+    <NameField
+      start={givenTitle(widget.title)}
+      placeholder={widgetName({ ...widget, title: '' })}
+      onSave={(title) => useWidgetStore.getState().update(id, { title }).catch(tellNotSaved)}
+      onDone={() => setRenaming(null)}
+    />
+  )
 }
 
 /** Whoever writes here writes on other desks too. */
@@ -56,18 +63,27 @@ function CopyMark({ widget }: { widget: Widget }) {
   )
 }
 
-function rename(id: string, before: string, title: string | null) {
-  setRenaming(null)
-  if (title !== null && title !== before) useWidgetStore.getState().update(id, { title }).catch(tellNotSaved)
+interface NameFieldProps {
+  start: string
+  placeholder?: string
+  /** Stores the name while it is typed too; Escape stores the one before. */
+  onSave?: (name: string) => unknown
+  /** Null from Escape. */
+  onDone: (name: string | null) => void
 }
 
-/** Null from Escape. The field closes once: by Enter, by Escape or by leaving it. */
-export function NameField({ start, placeholder, onDone }: { start: string; placeholder?: string; onDone: (text: string | null) => void }) {
+/** It closes once: by Enter, by Escape or by leaving it. */
+export function NameField({ start, placeholder, onSave, onDone }: NameFieldProps) {
   const isDone = useRef(false)
-  const finish = (text: string | null) => {
+  // What is stored meanwhile comes back as the name, and must not replace what is being typed.
+  const [first] = useState(start)
+  const { text, type, flush, reset } = useSavedText(first, (name) => onSave?.(name.trim()))
+  const finish = (name: string | null) => {
     if (isDone.current) return
     isDone.current = true
-    onDone(text === null ? null : text.trim())
+    if (name === null) reset()
+    else void flush()
+    onDone(name === null ? null : name.trim())
   }
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation()
@@ -80,9 +96,10 @@ export function NameField({ start, placeholder, onDone }: { start: string; place
         if (field && document.activeElement !== field && !isDone.current) field.select()
       }}
       className={styles.name}
-      defaultValue={start}
+      value={text}
       placeholder={placeholder}
       aria-label="Name"
+      onChange={(event) => type(event.target.value)}
       onKeyDown={onKeyDown}
       onBlur={(event) => finish(event.currentTarget.value)}
     />

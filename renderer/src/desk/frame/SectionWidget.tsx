@@ -103,11 +103,7 @@ function SectionChip({ section, colour, count }: { section: Widget; colour: stri
   const title = section.title || 'Section'
   const layout = normaliseSectionLayout(section.layout)
 
-  const rename = (text: string | null) => {
-    setRenaming(null)
-    const name = text || 'Section'
-    if (text !== null && name !== section.title) update(id, { title: name }).catch(tellNotSaved)
-  }
+  const rename = (name: string) => update(id, { title: name || 'Section' }).catch(tellNotSaved)
   const arrange = (next: string) => changeWidget(id, { layout: next }, 'Change section layout').catch(tellNotSaved)
   const onContextMenu = (event: MouseEvent) => {
     event.preventDefault()
@@ -134,7 +130,7 @@ function SectionChip({ section, colour, count }: { section: Widget; colour: stri
     >
       {renaming ? (
         <span data-no-drag className={styles.name}>
-          <NameField start={section.title} placeholder="Section" onDone={rename} />
+          <NameField start={section.title} placeholder="Section" onSave={rename} onDone={() => setRenaming(null)} />
         </span>
       ) : (
         // biome-ignore lint/a11y/noStaticElementInteractions: the menu renames as well

@@ -21,7 +21,8 @@ export function provideSharing(given: Sharing) {
 
 export function openShareDialog(subject: ShareSubject) {
   if (sharing) sharing.openDialog(subject)
-  else showNotice({ text: `Links to “${subject.title}” cannot be made yet. It stays private.`, icon: 'link_off' })
+  else
+    showNotice({ text: `Sharing is still starting. Try again in a moment: “${subject.title}” stays private until then.`, icon: 'link_off' })
 }
 
 /** For the desk that is shown, whose menu answers. False when none is. */

@@ -44,7 +44,7 @@ export async function runWireNow(id: string): Promise<void> {
   setError(id, null)
   setRunning(id, true)
   try {
-    if (!runner) throw new Error('Wires cannot run yet.')
+    if (!runner) throw new Error('Wires are still starting. Try again in a moment.')
     await runner(id)
   } catch (error) {
     setError(id, error instanceof Error ? error.message : String(error))

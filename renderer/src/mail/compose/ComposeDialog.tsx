@@ -95,10 +95,11 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     onClose()
   }
 
+  const isChanged = Object.entries(fields).some(([key, value]) => value !== start[key as keyof typeof start])
+  const discard = () => (isChanged ? useMailStore.getState().discard(draft, latest.current) : onClose())
   /** A press beside the dialog must not cost what was written. */
   async function leave() {
     if (sending) return
-    const isChanged = Object.entries(fields).some(([key, value]) => value !== start[key as keyof typeof start])
     if (!isChanged) return onClose()
     const choice = await askToChoose({
       title: 'Discard this message?',
@@ -108,7 +109,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
       ],
     })
     if (choice === 'keep') useMailStore.getState().keepForLater(draft, latest.current)
-    else if (choice === 'discard') onClose()
+    else if (choice === 'discard') discard()
   }
 
   // A key held down or a double click would confirm what nobody has read yet.
@@ -149,7 +150,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
       actions={
         <>
           <span className={styles.hint}>{state === 'armed' ? `${SEND_KEYS} again to confirm` : `${SEND_KEYS} to send`}</span>
-          <Button onClick={onClose} disabled={sending}>
+          <Button onClick={discard} disabled={sending}>
             Discard
           </Button>
           <Button tone="primary" icon="send" onClick={onSend} disabled={sending}>

@@ -78,6 +78,8 @@ interface MailState {
   keepWritten(draft: ComposeDraft, written: WrittenMail): void
   /** Closes the dialog; what was written waits above the list. */
   keepForLater(draft: ComposeDraft, written: WrittenMail): void
+  /** Closes the dialog; one step to undo. */
+  discard(draft: ComposeDraft, written: WrittenMail): void
   writeOn(id: string): void
   replyToOpen(all: boolean): ComposeDraft | null
   /** The same once the whole message is there: the copy on this computer does not say who else got it and where answers go. */
@@ -305,6 +307,31 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const one = putAside(account?.user ?? '', { ...draft, written })
     forgetDraft()
     set({ composing: null, aside: [...aside, one] })
+  },
+  discard(draft, written) {
+    const user = get().account?.user ?? ''
+    let kept = { ...draft, written }
+    let back: KeptMail | null = null
+    get().closeCompose()
+    recordUndoWithToast({
+      label: written.subject ? `Discarded “${written.subject}”` : 'Discarded the message',
+      toastIcon: 'delete',
+      undo: async () => {
+        back = putAside(user, kept)
+        if (get().account?.user !== user) return
+        set({ aside: [...get().aside, back] })
+        get().writeOn(back.id)
+      },
+      redo: async () => {
+        const { composing, aside, closeCompose } = get()
+        if (back) forgetAside(back.id)
+        set({ aside: aside.filter(({ id }) => id !== back?.id) })
+        if (!composing || composing !== back?.draft) return
+        // With what was written since.
+        kept = { ...kept, written: keptDraft(user)?.written ?? written }
+        closeCompose()
+      },
+    })
   },
   writeOn(id) {
     const { composing, aside } = get()

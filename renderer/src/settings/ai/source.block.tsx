@@ -28,7 +28,8 @@ function localNote(status: LocalAiStatus): string {
     return `${start}, except ${listed(elsewhere)}, which send their requests there. Switch any of them back to this device under Feature by feature.`
   }
   // Without a model nothing runs here yet, whatever was chosen.
-  if (!tiers.length) return 'This version has no on-device model yet, so AI needs one of your own keys below. Nothing is sent without it.'
+  if (!tiers.length)
+    return 'There is no on-device model for this version, so AI needs one of your own keys below. Nothing is sent without it.'
   if (!hasModel(status))
     return 'AI runs on the on-device model below as soon as it is downloaded. Until then nothing is sent to any AI service without asking you.'
   return 'OmbrixAssist, OmbrixBrain and the other AI features run on the on-device model below. No prompt or content is sent to any AI service; a feature the on-device model is not good enough for asks before using cloud AI for that one request.'

@@ -60,7 +60,9 @@ function TranscriptionSettings() {
   }
 
   const missing = provider === 'unavailable'
-  const note = missing ? 'Recordings cannot be turned into text in this version yet.' : message || (held ? heldText : '')
+  const note = missing
+    ? 'How recordings are turned into text could not be read. Open the settings again to try once more.'
+    : message || (held ? heldText : '')
   return (
     <Group title="Voice transcription" testId="transcription">
       {!missing && (

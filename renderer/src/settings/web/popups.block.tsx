@@ -7,7 +7,7 @@ import { Group, Note, ToggleRow } from '../panel/pieces.tsx'
 
 function describe({ forcedByEnv, cardsOnly }: PopupMode): string {
   if (forcedByEnv) return 'OMBRI_POPUPS_NATIVE is set, so pop-ups always open as separate windows.'
-  if (cardsOnly) return 'Off: sign-in and app pop-ups open as a card on your desk. Separate windows are not possible with this browser yet.'
+  if (cardsOnly) return 'Off: sign-in and app pop-ups open as a card on your desk. Separate windows are not possible with this browser.'
   return 'Off: sign-in and app pop-ups open as a card on your desk. Turn this on if a site’s sign-in misbehaves there. Applies to the next pop-up.'
 }
 

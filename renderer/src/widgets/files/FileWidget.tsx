@@ -81,7 +81,7 @@ function Elsewhere({ name, isComing }: { name: string; isComing: boolean }) {
       <small>
         {isComing
           ? 'On its way'
-          : `Stays with whoever added it: files over ${sizeLabel(MAX_SYNCED_FILE_BYTES)}, programs and web pages are not passed on.`}
+          : `Stays with whoever added it. Files over ${sizeLabel(MAX_SYNCED_FILE_BYTES)}, programs and web pages are never passed on.`}
       </small>
     </div>
   )

@@ -26,7 +26,7 @@ export const PanePlaceholder = ({ icon, title, note }: { icon: string; title: st
 
 export function renderPaneBody(source: PaneSource, widgets: readonly Widget[], onOpenWidget: (widgetId: string) => void) {
   if (source.type === 'meet') {
-    const note = 'Live video panes are coming. This pane is reserved and will hold your meeting here.'
+    const note = 'Your call stands in its own card, over whatever you look at. Drag another tab in to fill this pane.'
     return <PanePlaceholder icon="videocam" title="OmbrixCall" note={note} />
   }
   if (source.type === 'chrome') return source.tab === 'add' ? <FocusAddPanel onOpenWidget={onOpenWidget} /> : <AssistantChatPanel />
