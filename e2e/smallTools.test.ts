@@ -156,7 +156,7 @@ test('six buttons work, and each program and command is seen before it runs', as
   await page.getByLabel('Label').fill('Site')
   await page.getByRole('tab', { name: 'Action' }).click()
   await page.getByLabel('What does this button do?').selectOption('run-shell')
-  await page.getByLabel('Shell command').fill(`touch ${join(folder, 'sixth')}`)
+  await page.getByRole('textbox', { name: 'Shell command' }).fill(`touch ${join(folder, 'sixth')}`)
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await press('Edit buttons')
   await press('Site')
@@ -166,7 +166,7 @@ test('six buttons work, and each program and command is seen before it runs', as
   await press('Inner')
   await question.getByRole('button', { name: 'Run command' }).click()
   await expect.poll(made('inner')).toBe(true)
-}, 60_000)
+})
 
 const list = `<output id=o></output><button>Add books</button><script>
   const show = (inputs) => { o.textContent = inputs[0]?.table?.rows.map((row) => row.cells.name).join(', ') || 'Nothing wired' }

@@ -72,6 +72,8 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   await ada.keyboard.press('Control+End')
   await ada.keyboard.press('Enter')
   await text(ben).getByText('Plan').click()
+  // Right after the focus, the editor takes a caret at the very beginning for the browser's own doing and puts it back.
+  await ben.waitForTimeout(300)
   await ben.keyboard.press('Control+Home')
   await Promise.all([ada.keyboard.type('Ask the florist about roses', { delay: 40 }), ben.keyboard.type('Our best ', { delay: 90 })])
   const whole = 'Our best Plan|Ask the florist about roses'
