@@ -16,12 +16,12 @@ const VIEWS = [...SCREENS, { kind: 'task', taskId: 'desk-1' }, { kind: 'task', t
 
 /** From the change of the view to the end of the frame in which the sheet shows something else. */
 const CHANGE = `(view) => new Promise((done) => {
-  const sheet = document.querySelector('main')
-  const before = sheet.textContent
+  const shown = () => document.querySelector('main')?.textContent
+  const before = shown()
   const start = performance.now()
   const channel = new MessageChannel()
   channel.port1.onmessage = () => done(performance.now() - start)
-  const look = () => (sheet.textContent === before ? requestAnimationFrame(look) : channel.port2.postMessage(0))
+  const look = () => (shown() === before && performance.now() - start < 5000 ? requestAnimationFrame(look) : channel.port2.postMessage(0))
   __zvView.getState().go(view)
   requestAnimationFrame(look)
 })`
