@@ -174,9 +174,11 @@ export function moveNode(id: string, parentId: string | null, beforeId: string |
   })
 }
 
+const SHARED_CONTAINER_ID = 'shared-with-me'
 /** Moves the subtree with its widgets, tables and rows; all of them are sent anew there. Gives the moved ids. */
 export function moveNodeToOrg(id: string, orgId: string, teamId: string | null): string[] {
-  if (!orgId) return []
+  // What others share stays with the person, and its folder has one id on all devices.
+  if (!orgId || id === SHARED_CONTAINER_ID) return []
   return inTransaction(() => {
     const ids = listSubtree(id)
     if (!ids.length) return []
@@ -200,7 +202,6 @@ export function moveNodeToOrg(id: string, orgId: string, teamId: string | null):
   })
 }
 
-const SHARED_CONTAINER_ID = 'shared-with-me'
 /** The folder under which desks shared by others appear. */
 export function ensureSharedContainer(): string {
   const title = 'Shared with me'
