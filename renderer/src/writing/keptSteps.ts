@@ -2,16 +2,10 @@
 import type { Editor } from '@tiptap/core'
 import type { EditorState, SelectionBookmark } from '@tiptap/pm/state'
 import { Step } from '@tiptap/pm/transform'
+import { KeptSteps } from '../lib/documents/keptSteps.ts'
 
-const kept = new Map<string, EditorState>()
-const MOST_KEPT = 4
-
-export function keepSteps(documentId: string, state: EditorState): void {
-  kept.delete(documentId)
-  kept.set(documentId, state)
-  const [oldest] = kept.keys()
-  if (kept.size > MOST_KEPT && oldest !== undefined) kept.delete(oldest)
-}
+const kept = new KeptSteps<EditorState>()
+export const keepSteps = (documentId: string, state: EditorState): void => kept.keep(documentId, state)
 
 /** The library holds its steps so, and offers no way to hand them to another editor. */
 interface Item {
@@ -47,9 +41,9 @@ function moved(branch: Branch, { schema }: EditorState): Branch {
 
 /** Only when nobody has changed the text since: a step back would take their words along. */
 export function recallSteps(documentId: string, editor: Editor): void {
-  const before = kept.get(documentId)
   const { state } = editor
-  if (!before || JSON.stringify(before.doc.toJSON()) !== JSON.stringify(state.doc.toJSON())) return
+  const before = kept.recall(documentId, ({ doc }) => JSON.stringify(doc.toJSON()) === JSON.stringify(state.doc.toJSON()))
+  if (!before) return
   try {
     const { done, undone, ...rest } = (before as unknown as Record<typeof HISTORY, History>)[HISTORY]
     const history = (state as unknown as Record<typeof HISTORY, History>)[HISTORY]
