@@ -6,9 +6,8 @@ import type { EditHistory } from './history.ts'
 const kept = new KeptSteps<{ body: unknown; history: unknown }>()
 
 export function keepHistory<Step>(documentId: string, body: unknown, history: EditHistory<Step>): void {
-  if (!history.canUndo && !history.canRedo) return kept.keep(documentId, null)
   history.endRun()
-  kept.keep(documentId, { body, history })
+  kept.keep(documentId, history.canUndo || history.canRedo ? { body, history } : null)
 }
 
 /** Only when nobody has changed the document since. The caller knows what its steps are. */
