@@ -37,7 +37,7 @@ export async function run(): Promise<Row[]> {
     columns.map((_, c) => (c === 0 ? `Item ${r}` : c === 1 ? `=C${r + 1}*2` : String(r * c * 1.5))),
   )
   const body = normalizeSheetBody({ version: 2, sheets: [{ name: 'Big', columns, rows: cells }], activeSheet: 0 })
-  const workbook = await time('Writing a workbook of 400,000 cells', 5000, () => writeWorkbook(body))
+  const workbook = await time('Writing a workbook of 400,000 cells', 3500, () => writeWorkbook(body))
   await time('Reading it back', 1500, () => readWorkbook(workbook, 'big.xlsx'))
 
   const slides = Array.from({ length: 100 }, (_, k) => ({ id: `s${k}`, title: `Slide ${k}`, bullets: [words, words, words] }))

@@ -9,9 +9,15 @@ import { downloadModels } from '../main/ai/models/download.ts'
 import { fetchModelFile } from '../main/ai/models/fetchFile.ts'
 import { hashFile } from '../main/ai/models/files.ts'
 import type { ModelFile } from '../main/ai/models/tiers.ts'
+import { setUserDataDir } from '../main/db/userData.ts'
+import { enqueueLiveChunk } from '../main/meetings/liveSpeech.ts'
+import { preloadLocalWhisper, stopSpeechModels, transcribeLocal } from '../main/meetings/speechModels.ts'
+import { setPlatform } from '../main/platform/contract.ts'
+import { createStandInPlatform } from '../main/platform/standIn.ts'
 import { keepWorkers } from '../main/platform/workers.ts'
 import type { LocalGenerateRequest } from '../shared/ai/localModel.ts'
 import { median, type Row } from './row.ts'
+import { makeSpeechModel } from './speechModels.ts'
 
 export const title = 'AI on this device'
 const ANSWER_TOKENS = 300
@@ -98,6 +104,8 @@ async function downloading(folder: string): Promise<Row[]> {
     freeBytes: async () => null,
     onProgress: () => {},
   }
+  // The first of all loads what the runtime fetches with.
+  await new Response('').text()
   const fetching = await longestHold(() => downloadModels([model], tools, new AbortController().signal))
   if (statSync(join(folder, 'models/big.gguf')).size !== bytes.length) throw new Error('The model did not arrive.')
   return [
@@ -109,6 +117,43 @@ async function downloading(folder: string): Promise<Row[]> {
       target: MOST_HOLD_MS,
     },
   ]
+}
+
+const SPEECH_RATE = 16_000
+/** As a meeting that is recorded hands over what is said. */
+const LIVE_BLOCK_MS = 1280
+const soundOf = (seconds: number) =>
+  Float32Array.from({ length: seconds * SPEECH_RATE }, (_, at) => Math.sin(at / 9 + Math.sin(at / 7000)) / 5)
+
+async function speaking(folder: string): Promise<Row[]> {
+  for (const model of ['tiny', 'base'] as const) makeSpeechModel(join(folder, 'whisper-cache'), model)
+  setUserDataDir(folder)
+  // As many threads as the application gives them.
+  delete process.env.OMBRIX_MODEL_THREADS
+  const workers = keepWorkers()
+  const start = () => workers.start(join(process.cwd(), 'worker/speech/index.ts'), 'speech')
+  setPlatform({ ...createStandInPlatform({ folder }), workers: { ...workers, start } })
+  const log = console.log
+  console.log = () => {}
+  try {
+    const block = soundOf(LIVE_BLOCK_MS / 1000)
+    await enqueueLiveChunk(block)
+    let slowest = 0
+    for (let count = 0; count < 8; count++) slowest = Math.max(slowest, await median(1, () => enqueueLiveChunk(block)))
+    await preloadLocalWhisper()
+    const recording = soundOf(600)
+    const whole = await median(1, async () => {
+      const heard = await transcribeLocal(recording, SPEECH_RATE)
+      if (!heard.ok) throw new Error(heard.error)
+    })
+    return [
+      { name: 'live words after they were spoken, the slowest of 8', value: LIVE_BLOCK_MS + slowest, unit: 'ms', target: 2000 },
+      { name: 'ten minutes of speech as text', value: whole / 1000, unit: 's', target: 90 },
+    ]
+  } finally {
+    console.log = log
+    await stopSpeechModels()
+  }
 }
 
 /** A computer that is busy with other things holds up everybody: each figure stands beside what it is without any work. */
@@ -123,7 +168,7 @@ export async function run(): Promise<Row[]> {
     const { chatModel } = await loadMaker()
     chatModel(path, [['Once', ...Array.from({ length: 2500 }, (_, at) => `▁word${at}`)]])
     const idle = await longestHold(() => new Promise((done) => setTimeout(done, 2000)))
-    return besideIdle([...(await streaming(path)), ...(await downloading(folder))], idle)
+    return besideIdle([...(await streaming(path)), ...(await downloading(folder)), ...(await speaking(folder))], idle)
   } finally {
     end()
   }

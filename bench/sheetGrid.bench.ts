@@ -123,6 +123,24 @@ export async function run(): Promise<Row[]> {
     })
     rows.push({ name: 'Enter to the pictures of 20,000 dependants', value: dependants, unit: 'ms', target: 50 })
 
+    await page.evaluate(
+      openSheet("Array.from({ length: 5000 }, (_, r) => Array.from({ length: 20 }, (_, c) => c ? String(r * c) : 'Item ' + r))"),
+    )
+    await press(page, 0, 0)
+    await page.keyboard.press('Control+a')
+    const copy = await median(
+      5,
+      () =>
+        page.evaluate(`(() => {
+        const data = new DataTransfer()
+        const start = performance.now()
+        document.activeElement.dispatchEvent(new ClipboardEvent('copy', { clipboardData: data, bubbles: true, cancelable: true }))
+        if (data.getData('text/plain').split('\\n').length !== 5000) throw new Error('Not every row was copied.')
+        return performance.now() - start
+      })()`) as Promise<number>,
+    )
+    rows.push({ name: 'copy of 100,000 cells', value: copy, unit: 'ms', target: 200 })
+
     await page.evaluate(openSheet("Array.from({ length: 100 }, () => Array(20).fill(''))"))
     await press(page, 0, 0)
     const paste = await median(

@@ -1,4 +1,5 @@
 // Widgets in the real window: how soon a full desk can be used, and how soon a key shows.
+import { rmSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { startApplication } from '../e2e/application.ts'
 import type { Row } from './row.ts'
@@ -95,6 +96,46 @@ async function typeInto(page: Page, widget: string, field: string): Promise<Type
   return { shown: times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)] ?? Number.NaN, work }
 }
 
+const TOOL = `<style>.row{display:flex;gap:8px;padding:6px 0;border-bottom:1px solid var(--ombri-border)}</style>
+<h2>Stall list</h2><div id="rows"></div><button id="add">Add</button><script>
+const rows = ombri.getState().rows || [{ name: 'Cups', count: 3 }, { name: 'Bowls', count: 4 }]
+const draw = () => { document.getElementById('rows').innerHTML = rows.map((row) => '<div class="row"><b>' + row.name + '</b><span>' + row.count + '</span></div>').join('') }
+document.getElementById('add').onclick = () => { rows.push({ name: 'New', count: 1 }); draw(); ombri.setState({ rows }) }
+draw()</script>`
+
+/** From the click to the word of the last of ten made tools that it can be used. */
+const openTools = `new Promise((done) => {
+  const start = performance.now()
+  let ready = 0
+  addEventListener('message', function hear({ data }) {
+    if (data?.__ombri !== 1 || data.type !== 'ready' || ++ready < 10) return
+    removeEventListener('message', hear)
+    done(performance.now() - start)
+  })
+  __zvView.getState().goTask('tools')
+})`
+
+/** As somebody finds them who has made them on another day. */
+async function tenTools(): Promise<Row[]> {
+  const made = await startApplication()
+  await made.page.evaluate(`(async () => {
+    await api.nodes.create({ id: 'tools', kind: 'task', title: 'Tools' })
+    const content = JSON.stringify({ spec: 'A list of what we sell', code: ${JSON.stringify(TOOL)} })
+    for (let at = 0; at < 10; at++)
+      await api.widgets.create({ taskId: 'tools', kind: 'custom', title: 'Tool ' + at, content, x: 20 + (at % 5) * 230, y: 60 + Math.floor(at / 5) * 260, width: 220, height: 240 })
+  })()`)
+  await made.stop()
+  const { page, end } = await startApplication({ folder: made.folder })
+  try {
+    await page.waitForFunction('document.querySelectorAll("[aria-hidden=true] > iframe").length === 10')
+    await page.waitForTimeout(1000)
+    return [{ name: 'ten custom widgets ready', value: (await page.evaluate(openTools)) as number, unit: 'ms', target: 400 }]
+  } finally {
+    await end()
+    rmSync(made.folder, { recursive: true, force: true })
+  }
+}
+
 export async function run(): Promise<Row[]> {
   const application = await startApplication()
   const { page } = application
@@ -128,7 +169,7 @@ export async function run(): Promise<Row[]> {
       rows.push({ name: `key to screen, ${kind} of 20,000 characters (95 %)`, value: shown, unit: 'ms', target: 16 })
       rows.push({ name: 'all work for one key, painting included', value: work, unit: 'ms', target: 16 })
     }
-    return rows
+    return [...rows, ...(await tenTools())]
   } finally {
     await application.end()
   }

@@ -1,8 +1,9 @@
 // The real window: how soon it paints, what a call costs, and what it uses while nobody touches it.
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startApplication } from '../e2e/application.ts'
+import { memoryOf, processorShare, sumOfProcesses } from './processes.ts'
 import type { Row } from './row.ts'
 
 export const title = 'The window'
@@ -15,36 +16,6 @@ const PAINTS = `new Promise((done) => {
     if (first && screen) done([first, screen].map((paint) => performance.timeOrigin + paint.startTime))
   }).observe({ type: 'largest-contentful-paint', buffered: true })
 })`
-
-const statusOf = (pid: number) => readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? []
-
-/** Adds up a figure of the core and of all processes that it has started, and these in turn. */
-function sumOfProcesses(core: number, read: (pid: number) => number): number {
-  const parents = new Map<number, number>()
-  for (const pid of readdirSync('/proc').map(Number).filter(Boolean)) {
-    try {
-      parents.set(pid, Number(statusOf(pid)[1]))
-    } catch {
-      // Gone in the meantime.
-    }
-  }
-  const belongs = (pid: number | undefined): boolean => pid !== undefined && (pid === core || belongs(parents.get(pid)))
-  let sum = 0
-  for (const pid of parents.keys()) {
-    if (!belongs(pid)) continue
-    try {
-      sum += read(pid)
-    } catch {
-      // As above.
-    }
-  }
-  return sum
-}
-
-/** Processor time in clock ticks of 10 ms. */
-const ticksOf = (pid: number) => Number(statusOf(pid)[11]) + Number(statusOf(pid)[12])
-/** Memory in MB. What several processes share counts for each with its part. */
-const memoryOf = (pid: number) => Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1]) / 1024
 
 async function paints(folder: string): Promise<[first: number, screen: number]> {
   const started = Date.now()
@@ -91,14 +62,8 @@ export async function run(): Promise<Row[]> {
     await new Promise((done) => setTimeout(done, 15_000))
     const memory = sumOfProcesses(application.pid, memoryOf)
     rows.push({ name: 'memory at rest, all processes', value: memory, unit: 'MB', target: 350 })
-    const before = sumOfProcesses(application.pid, ticksOf)
-    await new Promise((done) => setTimeout(done, 10_000))
-    rows.push({
-      name: 'idle for 10 s, all processes',
-      value: (sumOfProcesses(application.pid, ticksOf) - before) / 10,
-      unit: '% of a core',
-      target: 1,
-    })
+    const idle = await processorShare(application.pid, 10)
+    rows.push({ name: 'idle for 10 s, all processes', value: idle, unit: '% of a core', target: 1 })
   }
   await application.stop()
   rmSync(folder, { recursive: true, force: true })

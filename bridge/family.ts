@@ -1,4 +1,6 @@
 // How a family of calls is declared. The page's object, the handlers' types and the argument check all come from it.
+import type { ReadyJson } from './wire.ts'
+
 export interface Argument {
   readonly kind: 'string' | 'number' | 'boolean' | 'object' | 'any'
   readonly optional?: boolean
@@ -68,7 +70,8 @@ type PageMember<M> = M extends { page: (link: Link) => infer P }
         : never
 export type Page<T> = { readonly [K in keyof T]: PageMember<T[K]> }
 
-type Answer<R> = R | Promise<R>
+/** What is text already may go to the page as it is. */
+type Answer<R> = R | ReadyJson | Promise<R | ReadyJson>
 /** What the core has to answer; `this` is who asked. */
 export type Handlers<T, Caller = unknown> = {
   [K in keyof T as T[K] extends { event: string } ? never : K]: T[K] extends Post<infer V>

@@ -1,5 +1,5 @@
 // Two applications with data of their own are two people; the real account service passes on what they tell each other.
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -8,13 +8,12 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { testModelsPresent, WHISPER_FOLDER, WHISPER_WORDS } from '../main/ai/device/testing.ts'
 import { type ProviderServer, startProviderServer } from '../main/ai/runtime/testing/index.ts'
-import { findBrowser } from '../main/platform/browser.ts'
-import { ask, startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
+import { ask, startServices, type TestServices } from '../service/test/services.ts'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
 import { type Line, startLine } from './line.ts'
+import { browserWithDevices, logIn } from './people.ts'
 
-const PASSWORD = 'correct horse'
 const SUMMARY = 'The report goes out on Friday.'
 /** Answers each question about a meeting. */
 const ANSWER = JSON.stringify({
@@ -36,9 +35,7 @@ let ben: Application
 
 beforeAll(async () => {
   if (!isPossible) return
-  const browser = join(folder, 'browser')
-  writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@" --use-fake-device-for-media-stream=device-count=2\n`)
-  chmodSync(browser, 0o755)
+  const browser = browserWithDevices(folder)
   ;[services, keyring] = await Promise.all([startServices(), startKeyring()])
   if (!keyring) return
   line = await startLine(services.first.url)
@@ -57,8 +54,8 @@ beforeAll(async () => {
   const env = { ...keyring.env, OMBRIX_BROWSER: browser, OMBRIX_SPEECH_BASE_URL: speech, ANTHROPIC_API_KEY: 'k' }
   anna = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.second.url } })
   ben = await startApplication({ env: { ...env, ZV_SIGNAL_URL: line.url } })
-  await signIn(anna.page, people[0])
-  await signIn(ben.page, people[1])
+  await logIn(anna.page, people[0].email)
+  await logIn(ben.page, people[1].email)
   await Promise.all([watchDevices(anna), watchDevices(ben)])
 }, 240_000)
 afterAll(async () => {
@@ -84,13 +81,6 @@ afterEach(async () => {
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
-async function signIn(page: Page, { email }: TestPerson): Promise<void> {
-  await button(page, 'Log in').click()
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill(PASSWORD)
-  await page.getByLabel('Password').press('Enter')
-  await page.getByTestId('footer-account').waitFor()
-}
 /** Whoever opens a device leaves its tracks here: none may be live once the talk is over. */
 const watchDevices = ({ page }: Application) =>
   page.evaluate(`(() => {

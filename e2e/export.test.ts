@@ -33,24 +33,27 @@ const body = {
   },
 }
 
+const open = async (draft: object) => {
+  const show = '({ id }) => { __zvView.getState().goDocument(id); return id }'
+  const id = await application.page.evaluate(`api.documents.create(${JSON.stringify(draft)}).then(${show})`)
+  await application.page.getByTestId('doc-text').waitFor()
+  return id
+}
+const save = async (kind: string, name: string) => {
+  const { page } = application
+  const picker = page.getByTestId('file-picker')
+  await page.getByRole('menuitem', { name: 'File', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Download' }).click()
+  await page.getByRole('menuitem', { name: kind }).click()
+  await picker.getByRole('textbox').last().fill(name)
+  await picker.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByText(new RegExp(`^Saved .*${name}$`)).waitFor()
+  return readFileSync(join(home, 'Downloads', name))
+}
+
 test('a document goes to Word and PDF, and comes back from Word', async () => {
   const { page } = application
   const picker = page.getByTestId('file-picker')
-  const open = async (draft: object) => {
-    const show = '({ id }) => { __zvView.getState().goDocument(id); return id }'
-    const id = await page.evaluate(`api.documents.create(${JSON.stringify(draft)}).then(${show})`)
-    await page.getByTestId('doc-text').waitFor()
-    return id
-  }
-  const save = async (kind: string, name: string) => {
-    await page.getByRole('menuitem', { name: 'File', exact: true }).click()
-    await page.getByRole('menuitem', { name: 'Download' }).click()
-    await page.getByRole('menuitem', { name: kind }).click()
-    await picker.getByRole('textbox').last().fill(name)
-    await picker.getByRole('button', { name: 'Save', exact: true }).click()
-    await page.getByText(new RegExp(`^Saved .*${name}$`)).waitFor()
-    return readFileSync(join(home, 'Downloads', name))
-  }
   const note = (words: string) => ({
     type: 'paragraph',
     content: [...text(words).content, { type: 'footnote', attrs: { text: `On ${words}` } }],
@@ -95,6 +98,54 @@ test('a document goes to Word and PDF, and comes back from Word', async () => {
   expect(back.page).toMatchObject(body.page)
   const kinds = back.doc.content.map(({ type }: { type: string }) => type)
   expect(kinds.filter((type: string) => type !== 'paragraph')).toEqual(['heading', 'orderedList', 'taskList', 'table'])
+})
+
+test.each([false, true])('pages begin alike on the screen and on paper, and the contents name them (with notes: %s)', async (hasNotes) => {
+  const { page } = application
+  let word = 1000
+  /** Each word is there once. */
+  const words = (count: number) => Array.from({ length: count }, () => word++).join(' ')
+  const titles = Array.from({ length: 30 }, (_, index) => `Part ${index}`)
+  const parts = titles.flatMap((title, index) => [
+    { type: 'heading', attrs: { level: 1 + (index % 3) }, content: [{ type: 'text', text: title }] },
+    ...Array.from({ length: 1 + (index % 4) }, (_, at) => text(words(9 + ((index * 37 + at * 53) % 160)))),
+    ...(index % 5 === 2 ? [{ type: 'bulletList', content: [item(words(40)), item(words(5)), item(words(70))] }] : []),
+    ...(hasNotes && index % 6 === 1
+      ? [{ type: 'paragraph', content: [...text(words(1)).content, { type: 'footnote', attrs: { text: 'So it is' } }] }]
+      : []),
+  ])
+  const items = titles.map((title, index) => ({ level: 1 + (index % 3), text: title }))
+  const content = [{ type: 'tableOfContents', attrs: { items } }, ...parts]
+  await open({ docType: 'doc', title: 'Parts', body: { type: 'doc', content } })
+  const sheets = (await pdfWords(await save('PDF document', `parts-${hasNotes}.pdf`))).map((runs) => runs.map((run) => run.text).join(' '))
+  const begins = (sheet: string) => /Part \d+|\d{4}/.exec(sheet)?.[0]
+  const shown = () =>
+    page.getByTestId('doc-text').evaluate((own) => {
+      const range = document.createRange()
+      range.selectNodeContents(own)
+      return [...own.querySelectorAll('.zv-page-spacer')].map((spacer) => {
+        range.setStartAfter(spacer)
+        const next = spacer.nextElementSibling
+        return /Part \d+|\d{4}/.exec((spacer.parentElement === own && next?.textContent) || range.toString())?.[0]
+      })
+    })
+  expect(sheets.length).toBeGreaterThan(5)
+  await expect.poll(shown).toEqual(sheets.slice(1).map(begins))
+
+  const pageOf = (title: string) => sheets.findLastIndex((sheet) => new RegExp(`${title}(?!\\d)`).test(sheet)) + 1
+  const numbered = titles.map((title) => `${title} ${pageOf(title)}`)
+  expect(sheets[0]?.replace(/\s+/g, ' ').match(/Part \d+ \d+/g)).toEqual(numbered)
+  const rows = page.getByRole('navigation', { name: 'Contents' }).getByRole('button', { name: /^Part/ })
+  expect(
+    await rows.evaluateAll((all) =>
+      all.map((row) =>
+        [...row.children]
+          .map((part) => part.textContent)
+          .filter(Boolean)
+          .join(' '),
+      ),
+    ),
+  ).toEqual(numbered)
 })
 
 test.each([

@@ -134,7 +134,7 @@ test.runIf(isPossible)(
 
     await openAiSettings()
     await page.getByTestId('ai-source-local').click()
-    await page.getByText('Feature by feature').last().click()
+    await page.locator('summary', { hasText: 'Feature by feature' }).click()
     await page.getByLabel('OmbrixAssist, writing and drafts').selectOption('local')
     const small = page.getByTestId('model-small')
     await small.getByRole('button', { name: 'Download' }).click()

@@ -8,26 +8,35 @@ export function parseDelimitedText(text: string, delimiter = ','): string[][] {
   return rows
 }
 
-/** Each row as long as it is written. A quote opens quoting only at the start of a cell. */
-export function parseDelimitedRows(text: string, delimiter = ','): string[][] {
+/**
+ * Each row as long as it is written. A quote opens quoting only at the start of a cell, and only when another one ends it: a single
+ * one too many would take the rest of the file into one cell. Whoever takes no more than `most` cells gets a few more than that.
+ */
+export function parseDelimitedRows(text: string, delimiter = ',', most = Number.POSITIVE_INFINITY): string[][] {
   const rows: string[][] = []
   let row: string[] = []
+  let widest = 0
   let at = text.startsWith('\ufeff') ? 1 : 0
   const breaks = delimiter === '\t' ? /[\t\r\n]/g : new RegExp(`[${delimiter.replace(/[\\\]^-]/g, '\\$&')}\\r\\n]`, 'g')
   const endRow = () => {
     rows.push(row)
+    widest = Math.max(widest, row.length)
     row = []
   }
-  while (at < text.length) {
+  while (at < text.length && row.length <= most && rows.length * widest <= most) {
     let cell = ''
     if (text[at] === '"') {
-      at++
+      const start = at++
       for (;;) {
         const quote = text.indexOf('"', at)
-        const end = quote < 0 ? text.length : quote
-        cell += text.slice(at, end)
-        at = end + 1
-        if (text[at] !== '"' || quote < 0) break
+        if (quote < 0) {
+          cell = ''
+          at = start
+          break
+        }
+        cell += text.slice(at, quote)
+        at = quote + 1
+        if (text[at] !== '"') break
         cell += '"'
         at++
       }
@@ -54,14 +63,14 @@ const LOOKED_THROUGH = { characters: 65_536, rows: 100 }
 const NAMED_DELIMITER = /^\ufeff?sep=(.)\r?\n/i
 
 /** How often each sign stands outside quotes, by row. */
-function countSigns(text: string): Map<string, number>[] {
+function countSigns(text: string, takesQuotes = true): Map<string, number>[] {
   const rows: Map<string, number>[] = []
   let row = new Map<string, number>()
   let isQuoted = false
   const end = Math.min(text.length, LOOKED_THROUGH.characters)
   for (let at = 0; at < end && rows.length < LOOKED_THROUGH.rows; at++) {
     const sign = text[at] ?? ''
-    if (sign === '"') isQuoted = !isQuoted
+    if (sign === '"') isQuoted = takesQuotes && !isQuoted
     else if (isQuoted) continue
     else if (sign === '\n') {
       if (row.size) rows.push(row)
@@ -69,7 +78,8 @@ function countSigns(text: string): Map<string, number>[] {
     } else if (DELIMITERS.includes(sign)) row.set(sign, (row.get(sign) ?? 0) + 1)
   }
   if (row.size) rows.push(row)
-  return rows
+  // A quote that nothing ends would hide every row.
+  return isQuoted && rows.length < 2 ? countSigns(text, false) : rows
 }
 
 /** What parts the fields: the sign that cuts most rows into equally many. Decimal commas and commas in sentences do so less often. */
@@ -90,10 +100,10 @@ export function findDelimiter(text: string): string {
 }
 
 /** The rows of a file whose delimiter nobody knows; some programs name it in a first line of its own. */
-export function parseSeparatedRows(text: string): string[][] {
+export function parseSeparatedRows(text: string, most?: number): string[][] {
   const named = NAMED_DELIMITER.exec(text)
-  if (named) return parseDelimitedRows(text.slice(named[0].length), named[1])
-  return parseDelimitedRows(text, findDelimiter(text))
+  if (named) return parseDelimitedRows(text.slice(named[0].length), named[1], most)
+  return parseDelimitedRows(text, findDelimiter(text), most)
 }
 
 /** A copied text as rows when it is plainly a table: every line has as many fields, and no sentence has such commas. */

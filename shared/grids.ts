@@ -21,6 +21,15 @@ export const MOST_CELLS = 2_000_000
 export const countCells = (rows: readonly (readonly unknown[])[]): number =>
   rows.length * rows.reduce((widest, row) => Math.max(widest, row.length), 0)
 
+/** Characters of all its cells: a document of more cannot be kept. */
+export const MOST_CELL_TEXT = 60 * 1024 * 1024
+/** Many cells may hold one and the same long text, which takes no room until they travel. */
+export function countText(rows: readonly (readonly string[])[]): number {
+  let count = 0
+  for (const row of rows) for (const text of row) count += text.length
+  return count
+}
+
 const isNumber = (text: string) => NUMBER.test(text) && !CODE.test(text) && text.replace(/^-|\..*$/g, '').length <= MOST_WHOLE_DIGITS
 
 /** A type that every value fits. Values such as "007" and card numbers stay text, or they would lose digits. */

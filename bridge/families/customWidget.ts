@@ -30,6 +30,8 @@ export const customWidget = {
   save: call<(draft: LibraryDraft) => Result<{ widget: CustomWidgetRecord }>>([object]),
   delete: call<(id: string) => Done>([string]),
   markUsed: call<(id: string) => Done>([string]),
+  /** How many stand on the desk that has the most of them. */
+  mostOnADesk: call<() => number>(null),
 }
 
 declare module '../api.ts' {

@@ -39,8 +39,11 @@ export const meetings = {
   setSeriesPrefs: call<(seriesId: string, patch: Partial<SeriesPrefs>) => SeriesPrefs>([string, object]),
   saveAudioTakes: call<(meetingId: string, takes: readonly AudioTake[]) => { ok: true; path: string }>([string, any], { large: true }),
   addAudioParts: call<(meetingId: string, parts: readonly AudioPart[]) => void>([string, any], { large: true }),
+  /** Nothing comes any more: what was added is the recording. */
+  finishAudio: call<(meetingId: string) => void>([string]),
   audioInfo: call<(meetingId: string) => AudioInfo>([string]),
-  loadAudioTakes: call<(meetingId: string) => AudioTake[]>([string]),
+  /** All of them, or only the one at this place: an hour of several voices is too much for one message. */
+  loadAudioTakes: call<(meetingId: string, at?: number) => AudioTake[]>([string, optional(number)]),
   keepAudio: call<(meetingId: string, keep: boolean) => boolean>([string, boolean]),
   revealAudio: call<(meetingId: string) => boolean>([string]),
   getAudioRetention: call<() => AudioRetention>(null),

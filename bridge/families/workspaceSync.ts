@@ -31,6 +31,14 @@ export interface DocumentFiles {
   named: readonly string[]
   /** Put in here, by this person. */
   own: readonly string[]
+  /** Named by the shared document, and this person has said that they may go. */
+  agreed?: readonly string[]
+  /** When it was shared, and the document here that it was: what that had then was shared with it. */
+  before?: { documentId: string; at: number }
+}
+export interface CarriedFiles extends Carried {
+  /** Files of this person that the others miss. Somebody else may have named them, so they go only once the user agrees. */
+  onlyHere: readonly { id: string; name: string }[]
 }
 export interface PassBegun {
   /** The address of another account that this workspace was synced with; null when the pass may begin. */
@@ -52,7 +60,7 @@ export const workspaceSync = {
   filesToFetch: call<() => FilePlace[]>([]),
   /** Sends and fetches the files of all shared desks; the headers say who asks. */
   carryDeskFiles: call<(headers: Record<string, string>) => Carried>([object]),
-  carryDocumentFiles: call<(files: DocumentFiles, headers: Record<string, string>) => Carried>([object, object]),
+  carryDocumentFiles: call<(files: DocumentFiles, headers: Record<string, string>) => CarriedFiles>([object, object]),
   advanceBaseRev: call<Push>(pushed, { channel: 'workspace:advanceBaseRev' }),
   pending: call<() => PendingChanges>([], { channel: 'workspace:pending' }),
   markPushed: call<Push>(pushed, { channel: 'workspace:markPushed' }),

@@ -62,6 +62,18 @@ test('a weekly report comes due a week after it was written, is written once and
   expect(getReport(id)?.nextRunAt).toBe(new Date(2026, 2, 16, 9, 14).getTime())
 })
 
+test('a monthly report written on the 31st comes back to that day after February', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 31, 9), toFake: ['Date'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { id } = createReport({ title: 'Month', schedule: 'monthly' })
+  await generateReport(id)
+  const february = new Date(2027, 1, 28, 9)
+  expect(getReport(id)?.nextRunAt).toBe(february.getTime())
+  vi.setSystemTime(february)
+  expect(await runDueReports()).toMatchObject({ generated: 1 })
+  expect(getReport(id)?.nextRunAt).toBe(new Date(2027, 2, 31, 9).getTime())
+})
+
 test('people sign in turn, and what they signed stays as it was', () => {
   const { id, signers } = createSignRequest({ title: ' ', body: 'abc', signerNames: [' Ann ', '', 'Bo'] })
   const [ann, bo] = signers

@@ -110,5 +110,12 @@ test('a meeting opens in the program for calendars, and nobody else on the compu
   const file = String(core.asked.at(-1)?.[1])
   expect(file).toMatch(/ombri-meeting-r1\.ics$/)
   expect(statSync(file).mode & 0o777).toBe(0o600)
+  const meeting = { roomId: 'r', title: 'Plan', startMs: 0, durationMin: 30 }
+  for (const missing of ['roomId', 'startMs']) {
+    expect(await addMeetingIcs({ ...meeting, [missing]: undefined })).toEqual({
+      ok: false,
+      error: expect.stringMatching(/^This meeting has no /),
+    })
+  }
   setPlatform(null)
 })

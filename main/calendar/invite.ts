@@ -67,6 +67,10 @@ export async function addMeetingIcs({
   startMs,
   durationMin,
 }: MeetingInvite): Promise<{ ok: true } | { ok: false; error: string }> {
+  if (typeof roomId !== 'string' || !roomId)
+    return { ok: false, error: 'This meeting has no room yet, so there is no link to put in a calendar.' }
+  if (Number.isNaN(new Date(startMs).getTime()))
+    return { ok: false, error: 'This meeting has no time yet, so it cannot go into a calendar.' }
   try {
     const joinUrl = `vellicor://meet?room=${encodeURIComponent(roomId)}`
     const text = buildMeetingIcs({
@@ -83,6 +87,7 @@ export async function addMeetingIcs({
     await chmod(file, 0o600)
     return await system.openPath(file)
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    console.warn('[calendar] the file of a meeting could not be opened:', error)
+    return { ok: false, error: 'The calendar file of this meeting could not be written or opened.' }
   }
 }

@@ -1,8 +1,13 @@
 import { passNoticesOn } from './notices.ts'
-import { installIpcErrorBoundary, registerCalls } from './registry.ts'
+import { installIpcErrorBoundary, loadFirstFamilies, registerCalls } from './registry.ts'
 
 export function startCalls(): void {
   installIpcErrorBoundary()
   registerCalls()
   passNoticesOn()
+}
+
+/** While the browser is still starting: the first answers then need not wait for their code. */
+export function prepareFirstCalls(): void {
+  loadFirstFamilies().catch((error) => console.error('[calls] what the window asks first could not be loaded:', error))
 }

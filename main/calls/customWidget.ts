@@ -5,6 +5,7 @@ import {
   getCustomWidget,
   listCustomWidgets,
   markCustomWidgetUsed,
+  mostCustomWidgetsOnADesk,
   saveCustomWidget,
 } from '../web/customWidget/library.ts'
 import type { Handlers } from './handlers.ts'
@@ -17,4 +18,5 @@ export const handlers: Handlers<typeof customWidget> = {
   save: saveCustomWidget,
   delete: deleteCustomWidget,
   markUsed: markCustomWidgetUsed,
+  mostOnADesk: mostCustomWidgetsOnADesk,
 }

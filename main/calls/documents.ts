@@ -1,6 +1,4 @@
 import type { documents } from '../../bridge/families/documents.ts'
-import type { ReadyJson } from '../../bridge/wire.ts'
-import type { Document } from '../../shared/records/document.ts'
 import { generateDocument } from '../ai/features/documents.ts'
 import { generateSlides } from '../ai/features/slides.ts'
 import { addDocComment, listDocComments, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
@@ -20,9 +18,7 @@ import { getDocMetadata } from '../knowledge/metadata.ts'
 import { meanings } from '../knowledge/vectors/index.ts'
 import type { Handlers } from './handlers.ts'
 
-type Own = Omit<Handlers<typeof documents>, 'get'> & { get(id: string): Document | ReadyJson | null }
-
-export const handlers: Own = {
+export const handlers: Handlers<typeof documents> = {
   list: () => listDocuments(),
   get: (id) => getReadyDocument(id) ?? getDocument(id),
   create: (draft, origin) => byOrigin(origin, () => createDocument(draft)),

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { mail } from '../../bridge/families/mail.ts'
 import { decodeText } from '../../shared/decodeText.ts'
 import { isCategoryName } from '../../shared/mail/folders.ts'
@@ -32,7 +33,7 @@ import {
   moveMessage,
   trashMessage,
 } from '../mail/imap.ts'
-import { backfillBodies, ingestHeaderPage, scopeOf, snippetOf, withSnippet } from '../mail/ingest.ts'
+import { backfillBodies, fetchTexts, ingestHeaderPage, scopeOf, snippetOf, withSnippet } from '../mail/ingest.ts'
 import { bringBack, forgetPlaces, readMoved, takeOut } from '../mail/moved.ts'
 import { countInbox, listPart } from '../mail/parts.ts'
 import { toMessage } from '../mail/reading.ts'
@@ -41,6 +42,7 @@ import { searchStoredMail, storedThread } from '../mail/search.ts'
 import { send } from '../mail/smtp.ts'
 import { getStoredAttachments, listStoredInbox, noteSeen } from '../mail/store.ts'
 import { forgetFailures, mailSyncProgress } from '../mail/sweep.ts'
+import { sweepSoon } from '../mail/sync.start.ts'
 import { liveTriageDeps, TRIAGE_BATCH, triageInbox } from '../mail/triage.ts'
 import type { Handlers } from './handlers.ts'
 import { asText, asTexts } from './readArguments.ts'
@@ -73,6 +75,7 @@ function accountChanged(): void {
 }
 
 const MOST_OF_A_PART = 1000
+const FETCH_AFTER_MS = 500
 function readPart(value: unknown): MailPart {
   const given = isObject(value) ? value : {}
   if (typeof given.tagId === 'string') return { tagId: given.tagId }
@@ -104,6 +107,13 @@ function toListed(message: StoredMail): InboxItem {
   const { messageId, inReplyTo, references, unsubscribe, oneClickUnsubscribe, bodyText, away } = message
   const listed = { uid, fromName, fromAddress, subject, date, seen, flagged, hasAttachments, snippet: snippetOf(bodyText) }
   return { ...listed, messageId, inReplyTo, references, unsubscribe, oneClickUnsubscribe, ...(away && { away }) }
+}
+
+/** What the window has asked the server for itself goes first. */
+async function fetchSoon(uids: readonly number[]): Promise<void> {
+  await pause(FETCH_AFTER_MS)
+  const config = await account.getFull()
+  if (config) await fetchTexts(config, uids)
 }
 
 const addresses = (value: unknown): string[] => asTexts(value).flatMap((one) => one.trim() || [])
@@ -153,6 +163,7 @@ export const handlers: Handlers<typeof mail> = {
       return failure(error)
     }
     accountChanged()
+    sweepSoon()
     return { ok: true, account: account.getPublic() }
   },
   clearAccount() {
@@ -231,6 +242,8 @@ export const handlers: Handlers<typeof mail> = {
       mode: request.mode === 'thread' ? 'thread' : 'one',
       rootMessageId: asText(request.rootMessageId) || undefined,
     })
+    const lacking = found.filter(({ bodyText, away }) => bodyText === null && !away).map(({ uid }) => uid)
+    if (lacking.length && accountKey === account.getAccountKey()) void fetchSoon(lacking)
     const messages = found.map(({ uid, fromName, fromAddress, toText, subject, date, seen, hasAttachments, bodyText }) => ({
       ...{ uid, fromName, fromAddress, toText, subject, date, seen, hasAttachments, bodyText },
       attachments: getStoredAttachments(uid, { accountKey }).map(({ filename, contentType, sizeBytes }) => ({

@@ -3,6 +3,7 @@ import { accessToWithdraw, forgetAccess, rememberAccess } from '../meetings/acce
 import {
   addAudioParts,
   audioInfo,
+  finishAudio,
   getAudioRetention,
   loadAudioTakes,
   revealAudio,
@@ -31,6 +32,7 @@ export const handlers: Handlers<typeof meetings> = {
   setSeriesPrefs,
   saveAudioTakes,
   addAudioParts,
+  finishAudio,
   audioInfo,
   loadAudioTakes,
   keepAudio: setKeepAudio,

@@ -20,6 +20,17 @@ async function findHandler(from: typeof files, family: string, name: string): Pr
   return handler
 }
 
+/** What the window asks for before its first screen stands. */
+const FIRST = ['account', 'accountService', 'nodes', 'documents', 'workItems', 'widgets', 'session', 'connectedApps', 'app', 'update']
+
+/** One family after the other, so that whatever the browser asks meanwhile is answered between two. */
+export async function loadFirstFamilies(): Promise<void> {
+  for (const family of FIRST) {
+    await files[`./${family}.ts`]?.()
+    await new Promise((done) => setImmediate(done))
+  }
+}
+
 export interface DeclaredCall {
   family: string
   name: string

@@ -116,6 +116,10 @@ export interface CreateOptions {
 
 export function createWidgetFile(draft: WidgetFileDraft, options: CreateOptions = {}): WidgetFile {
   const { kind } = draft
+  if (!kind || typeof kind !== 'string') throw new Error('No file was made: it was not said which work widget it is for.')
+  if (![draft.title ?? '', draft.content ?? ''].every((words) => typeof words === 'string')) {
+    throw new Error('No file was made: the title and the content of a work widget are text.')
+  }
   if (!isWidgetFileKind(kind)) throw new Error(`A ${kind} work widget only works on a desk, so it cannot be a file.`)
   const standard = kind === 'task-list' && !options.placing ? OWN_TASK_LIST : (options.defaultContent ?? '')
   const content = draft.content ?? standard

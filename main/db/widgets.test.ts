@@ -162,6 +162,7 @@ test('the backfill files what is not filed, once', async () => {
 
 test('kinds that only work on a desk cannot be files', () => {
   expect(() => createWidgetFile({ kind: 'section' })).toThrow('A section work widget only works on a desk, so it cannot be a file.')
+  expect(() => createWidgetFile({} as { kind: string })).toThrow('it was not said which work widget')
   expect(createWidgetFile({ kind: 'task-list' }).content).toBe('{"scope":"own","filter":"open","items":[]}')
 })
 

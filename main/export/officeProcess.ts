@@ -1,5 +1,6 @@
 // Office files are read and written in a process of their own: one that somebody made may unpack to anything, and a long one takes
 // seconds. It is not the one that reads for the search, for which nobody should have to wait.
+import { ReadyJson } from '../../bridge/wire.ts'
 import { getFile } from '../db/files.ts'
 import { FILE_MS } from '../knowledge/files/index.ts'
 import { readerProcess } from '../readerProcess.ts'
@@ -19,6 +20,13 @@ export async function askForOffice<T>(part: string, request: OfficeRequest): Pro
   if (answer.fault) console.error(`[office] ${request.kind}: ${answer.fault}`)
   if (answer[part] === undefined) throw new Error(String(answer.error ?? 'it could not be read to its end'))
   return answer[part] as T
+}
+
+/** What a file holds, for the page: the process makes the text that travels, and nothing of it is read here. `about` goes before it. */
+export async function readForPage(request: OfficeRequest, about: object = {}): Promise<ReadyJson> {
+  const json = await askForOffice<Uint8Array>('json', request)
+  const head = JSON.stringify(about).slice(0, -1)
+  return new ReadyJson(head === '{' ? [json] : [`${head},`, json.subarray(1)])
 }
 
 /** Where the stored files lie, by their id. */

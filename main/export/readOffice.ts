@@ -1,20 +1,13 @@
 // A file of another office program on its way into a document: a stored one, one of the computer, or one that was dropped.
 import { basename } from 'node:path'
-import type { FileComment, OfficeRead, OfficeSource } from '../../bridge/families/office.ts'
-import { type OfficeDocType, officeDocType } from '../../shared/officeFiles.ts'
-import type { SheetBody } from '../../shared/sheets/body.ts'
-import type { SlideDeck } from '../../shared/slides/types.ts'
-import { normalizePageSetup } from '../../shared/writing/pageSetup.ts'
+import type { OfficeRead, OfficeSource } from '../../bridge/families/office.ts'
+import type { ReadyJson } from '../../bridge/wire.ts'
+import { officeDocType } from '../../shared/officeFiles.ts'
 import { fileBlobs, getFile } from '../db/files.ts'
-import { askForOffice } from './officeProcess.ts'
+import { readForPage } from './officeProcess.ts'
 import { messageOf } from './saveFile.ts'
 
-interface ReadWord {
-  html: string
-  page?: unknown
-  notKept?: string
-  comments?: FileComment[]
-}
+const KINDS = { doc: 'word-read', sheet: 'workbook-read', slides: 'slides-read' } as const
 
 interface Found {
   name: string
@@ -31,30 +24,14 @@ function find(source: OfficeSource): Found | string {
   return { name: stored.originalName, file: stored.storedPath }
 }
 
-async function read(docType: OfficeDocType, { name, file }: Found): Promise<OfficeRead> {
-  const about = { ok: true as const, fileName: name }
-  if (docType === 'doc') {
-    const { page, ...text } = await askForOffice<ReadWord>('document', { kind: 'word-read', file, takesComments: true })
-    return { ...about, docType, ...text, ...(page !== undefined && { page: normalizePageSetup(page) }) }
-  }
-  if (docType === 'sheet') {
-    return {
-      ...about,
-      docType,
-      ...(await askForOffice<{ body: SheetBody; notKept?: string }>('workbook', { kind: 'workbook-read', file, name })),
-    }
-  }
-  const deck = await askForOffice<{ body: SlideDeck; skippedShapes: number; notKept?: string }>('deck', { kind: 'slides-read', file })
-  return { ...about, docType, ...deck }
-}
-
-export async function readOfficeFile(source: OfficeSource): Promise<OfficeRead> {
+export async function readOfficeFile(source: OfficeSource): Promise<OfficeRead | ReadyJson> {
   const found = find(source)
   if (typeof found === 'string') return { ok: false, error: found }
   const docType = officeDocType(found.name)
   if (!docType) return { ok: false, error: `No editor here reads files such as “${found.name}”.` }
+  const { file, name } = found
   try {
-    return await read(docType, found)
+    return await readForPage({ kind: KINDS[docType], file, name, takesComments: true }, { ok: true, fileName: name, docType })
   } catch (fault) {
     return { ok: false, error: `“${found.name}” could not be read: ${messageOf(fault)}` }
   }

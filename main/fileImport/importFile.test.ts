@@ -2,11 +2,12 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { readGrid } from '../../worker/documents/workbook/readGrid.ts'
+import { ReadyJson } from '../../bridge/wire.ts'
+import { textToDocBody } from '../../worker/documents/draft/textToDocBody.ts'
+import { readForPage } from '../../worker/documents/forPage.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
 import { importFile } from './importFile.ts'
-import { textToDocBody } from './textToDocBody.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-import-'))
 beforeAll(() => {
@@ -17,8 +18,10 @@ beforeAll(() => {
     let tell = (_: unknown) => {}
     return {
       post: (message) => {
-        const { id, file, name } = message as { id: number; file: string; name: string }
-        queueMicrotask(() => tell({ id, grid: readGrid(readFileSync(file), name) }))
+        const request = message as { id: number; file: string; kind: string }
+        void (async () => tell({ id: request.id, json: await readForPage(readFileSync(request.file), request) }))().catch((error) =>
+          tell({ id: request.id, error: String(error) }),
+        )
       },
       onMessage: (run) => {
         tell = run
@@ -86,28 +89,34 @@ test('Markdown becomes the blocks of a page', () => {
   expect(textToDocBody('a\nb\n\n\nc', false).content).toEqual([paragraph('a b'), paragraph('c')])
 })
 
+/** As the page gets it. */
+async function imported(path: string, targetKind?: string): Promise<unknown> {
+  const answer = await importFile(path, targetKind)
+  return answer instanceof ReadyJson ? JSON.parse(Buffer.concat(answer.pieces.map((piece) => Buffer.from(piece))).toString()) : answer
+}
+
 test('files become tables, pages or a sentence', async () => {
-  expect(await importFile(file('people.csv', 'Name,,Amount\n"Ann, Lee",x,2\n,,\n'))).toMatchObject({
+  expect(await imported(file('people.csv', 'Name,,Amount\n"Ann, Lee",x,2\n,,\n'))).toMatchObject({
     kind: 'table',
     title: 'people',
     schema: { columns: [{ label: 'Name' }, { label: 'Column 2' }, { label: 'Amount', type: 'number' }] },
     rows: [{ Name: 'Ann, Lee', 'Column 2': 'x', Amount: '2' }],
   })
-  expect(await importFile(file('list.json', '[{"a":1},{"b":true,"a":2.5}]'))).toMatchObject({
+  expect(await imported(file('list.json', '[{"a":1},{"b":true,"a":2.5}]'))).toMatchObject({
     kind: 'table',
     rows: [{ a: '1', b: '' }, {}],
   })
-  expect(await importFile(file('report.MARKDOWN', '# Hi'))).toMatchObject({ kind: 'text', targetKind: 'page', title: 'report' })
-  expect(await importFile(file('raw.txt', 'as it is'), 'note')).toMatchObject({ targetKind: 'note', content: 'as it is' })
+  expect(await imported(file('report.MARKDOWN', '# Hi'))).toMatchObject({ kind: 'text', targetKind: 'page', title: 'report' })
+  expect(await imported(file('raw.txt', 'as it is'), 'note')).toMatchObject({ targetKind: 'note', content: 'as it is' })
   const page = { type: 'doc', content: [paragraph('x')] }
-  expect(await importFile(file('page.json', JSON.stringify(page)))).toMatchObject({ kind: 'page-from-json', content: JSON.stringify(page) })
-  expect(await importFile(file('odd.json', '3'))).toMatchObject({ kind: 'page-from-json' })
+  expect(await imported(file('page.json', JSON.stringify(page)))).toMatchObject({ kind: 'page-from-json', content: JSON.stringify(page) })
+  expect(await imported(file('odd.json', '3'))).toMatchObject({ kind: 'page-from-json' })
   for (const [name, content, reason] of [
     ['data.tsv', 'a', 'unsupported'],
     ['letter.docx', 'a', 'docx_not_supported'],
     ['empty.csv', '', 'parse'],
     ['broken.json', '{', 'parse'],
   ] as const)
-    expect(await importFile(file(name, content)), name).toMatchObject({ ok: false, reason })
-  expect(await importFile(join(folder, 'gone.txt'))).toMatchObject({ ok: false, reason: 'read' })
+    expect(await imported(file(name, content)), name).toMatchObject({ ok: false, reason })
+  expect(await imported(join(folder, 'gone.txt'))).toMatchObject({ ok: false, reason: 'read' })
 })

@@ -101,6 +101,14 @@ export async function fetchPicture(address: string, options: OutsideOptions) {
 
 const siteOf = (address: string): string => URL.parse(address)?.hostname || 'The site'
 
+/** What a person is told when a picture could not be had. */
+export function whyNoPicture(address: string, error: unknown, signal: AbortSignal): string {
+  if (signal.aborted) return 'The image took too long to fetch.'
+  // The system's own words, such as ENOTFOUND, help nobody.
+  if (error instanceof Error && 'code' in error) return `${siteOf(address)} could not be reached.`
+  return error instanceof Error ? error.message : String(error)
+}
+
 /** Never throws; nothing is stored on a refusal. */
 export async function ingestImageFromUrl(
   given: string,
@@ -120,9 +128,6 @@ export async function ingestImageFromUrl(
     const { bytes, mimeType, name } = await fetchPicture(address, { signal, mayReach })
     return { ok: true, file: await ingestFromBuffer({ buffer: bytes, mimeType, originalName: name, parentId }) }
   } catch (error) {
-    if (signal.aborted) return { ok: false, error: 'The image took too long to fetch.' }
-    // The system's own words, such as ENOTFOUND, help nobody.
-    if (error instanceof Error && 'code' in error) return { ok: false, error: `${siteOf(address)} could not be reached.` }
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    return { ok: false, error: whyNoPicture(address, error, signal) }
   }
 }

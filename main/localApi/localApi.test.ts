@@ -62,7 +62,8 @@ test('the official client finds the tools its token allows, reads a desk and wri
   })
   const client = await api.connect(writer())
   expect(client.getServerVersion()).toEqual({ name: 'ombrix', version: api.core.host.version })
-  expect((await client.listTools()).tools.map(({ name }) => name)).toEqual(TOOL_ORDER)
+  const shown = workspaceTools.map(({ name, description, inputSchema, annotations }) => ({ name, description, inputSchema, annotations }))
+  expect((await client.listTools()).tools).toEqual(JSON.parse(JSON.stringify(shown)))
 
   expect((await callTool(client, 'ombrix_read_desk', { deskId: desk.id })).text).toContain('Celadon, two coats')
   const note = await callTool(client, 'ombrix_create_widget', { deskId: desk.id, content: 'Open the lid at 80°' })
@@ -146,6 +147,13 @@ test('pages, other names for this computer and unknown tokens stay outside', asy
   ]
   for (const [path, asked, status] of cases)
     expect([path, asked.method, (await ask(path, asked)).status]).toEqual([path, asked.method, status])
+  const two = json(['ping', 'tools/list'].map((method, id) => ({ jsonrpc: '2.0', id, method })))
+  expect(await ask('/mcp', { token: read, method: 'POST', body: two })).toMatchObject({
+    body: [
+      { id: 0, result: {} },
+      { id: 1, result: { tools: expect.any(Array) } },
+    ],
+  })
   const many = json(Array.from({ length: 9000 }, (_, id) => ({ jsonrpc: '2.0', id, method: 'tools/list' })))
   expect(await ask('/mcp', { token: read, method: 'POST', body: many })).toMatchObject({ body: { error: { code: -32600 } } })
   expect(await ask('/mcp', { token: read, method: 'POST' })).toMatchObject({ status: 200, body: { id: null, error: { code: -32600 } } })

@@ -1,9 +1,10 @@
 // Every request to the local API: who may ask at all, and which part answers.
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { ReadyJson } from '../../bridge/wire.ts'
 import { asWorkOfFlows, FLOWS_HEADER } from '../automation/flows/atWork.ts'
 import { platform } from '../platform/contract.ts'
 import { workspaceDeps } from './deps/index.ts'
-import { dispatchMcpBody } from './mcp/dispatch.ts'
+import { dispatchMcpBody, replyJson } from './mcp/dispatch.ts'
 import { type Caller, callerMay } from './mcp/types.ts'
 import { workspaceServer } from './mcp/workspaceServer.ts'
 import { readBody } from './requestBody.ts'
@@ -32,10 +33,11 @@ const READ_ONLY = refusal(403, 'This token is read-only.')
 const NO_READING = refusal(403, 'This token has no read scope.')
 
 export function sendJson(response: ServerResponse, status: number, body: unknown, isLast = false): void {
-  const text = JSON.stringify(body)
-  const headers: Record<string, string | number> = { 'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(text) }
+  const pieces = body instanceof ReadyJson ? body.pieces : [JSON.stringify(body)]
+  const bytes = Buffer.concat(pieces.map((piece) => (typeof piece === 'string' ? Buffer.from(piece) : piece)))
+  const headers: Record<string, string | number> = { 'Content-Type': 'application/json', 'Content-Length': bytes.length }
   if (isLast) headers.Connection = 'close'
-  response.writeHead(status, headers).end(text)
+  response.writeHead(status, headers).end(bytes)
 }
 
 function hostName(host: string): string {
@@ -102,5 +104,5 @@ async function answerMcp({ method, request, caller }: Asked): Promise<Answer> {
     return { status: isLarge ? 413 : 400, body: { jsonrpc: '2.0', id: null, error }, isLast: isLarge }
   }
   const reply = await dispatchMcpBody(read.value, workspaceServer(platform().host.version), workspaceDeps, caller)
-  return reply === undefined ? { status: 202 } : { status: 200, body: reply }
+  return reply === undefined ? { status: 202 } : { status: 200, body: replyJson(reply) }
 }

@@ -71,6 +71,19 @@ export async function ingestMessage(config: MailConfig, uid: number): Promise<bo
   return true
 }
 
+const TRIED_AGAIN_MS = 60_000
+const tried = new Set<string>()
+/** Of letters that somebody looks at: their turn would come after thousands of others. */
+export async function fetchTexts(config: MailConfig, uids: readonly number[]): Promise<void> {
+  for (const uid of uids) {
+    const name = `${config.host} ${config.user} ${uid}`
+    if (tried.has(name)) continue
+    tried.add(name)
+    setTimeout(() => tried.delete(name), TRIED_AGAIN_MS).unref()
+    await ingestMessage(config, uid).catch((error) => console.warn('[mail] a message could not be fetched:', error))
+  }
+}
+
 /** `listed` are the numbers that the server still has: others would be asked for again and again. */
 export async function backfillBodies(
   config: MailConfig,

@@ -1,20 +1,36 @@
 import { SWEEP_MS, sweepMail } from './sweep.ts'
 
 const FIRST_MS = 45_000
+/** The window shows its first page before the rest is read. */
+const SOON_MS = 1500
 let timer: NodeJS.Timeout | null = null
+/** A sweep that was under way when it was asked for knew nothing of it. */
+let asked = 0
+
+async function run(): Promise<void> {
+  const before = asked
+  const wait = await sweepMail().catch((error) => {
+    console.error('[mail] the sweep failed:', error)
+    return SWEEP_MS
+  })
+  if (timer) runAfter(asked === before ? wait : SOON_MS)
+}
+function runAfter(ms: number): void {
+  if (timer) clearTimeout(timer)
+  timer = setTimeout(run, ms).unref()
+}
 
 /** Reads the connected mailbox from time to time. Returns what ends it. */
 export function startMailSync(): () => void {
-  const run = async () => {
-    const wait = await sweepMail().catch((error) => {
-      console.error('[mail] the sweep failed:', error)
-      return SWEEP_MS
-    })
-    if (timer) timer = setTimeout(run, wait).unref()
-  }
-  timer ??= setTimeout(run, FIRST_MS).unref()
+  if (!timer) runAfter(FIRST_MS)
   return () => {
     if (timer) clearTimeout(timer)
     timer = null
   }
+}
+
+/** For a mailbox that was just connected: whoever searches it waits for its older mail. */
+export function sweepSoon(): void {
+  asked++
+  if (timer) runAfter(SOON_MS)
 }

@@ -1,5 +1,6 @@
-import { sweepMeetingAudio } from './audio.ts'
+import { keepInterruptedAudio, sweepMeetingAudio } from './audio.ts'
 
 export async function sweepRecordings(): Promise<void> {
+  await keepInterruptedAudio()
   await sweepMeetingAudio()
 }

@@ -1,10 +1,12 @@
 // The recorded sound of meetings: a folder for each, only on this computer, until the chosen time has passed.
-import { appendFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { constants } from 'node:fs'
+import { mkdir, open, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AUDIO_RETENTION, type AudioInfo, type AudioRetention, type AudioTake } from '../../shared/meetings/records.ts'
 import { withLength } from '../../shared/meetings/webmLength.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { onDatabaseClose } from '../db/database.ts'
+import { sql } from '../db/statements.ts'
 import { readJsonFile, userDataPath, writeJsonFile } from '../db/userData.ts'
 import { writeWhole } from '../export/saveFile.ts'
 import { platform } from '../platform/contract.ts'
@@ -22,7 +24,7 @@ function meetingDir(meetingId: string): string | null {
   return MEETING_ID.test(meetingId) ? join(audioRoot(), meetingId) : null
 }
 
-function takeName({ speaker, mimeType }: AudioTake, at: number): string {
+function takeName({ speaker, mimeType }: Pick<AudioTake, 'speaker' | 'mimeType'>, at: number): string {
   const label = speaker.replace(/[^A-Za-z0-9_-]+/g, '_').slice(0, 40) || `speaker-${at}`
   return `${String(at).padStart(2, '0')}-${label}.${mimeType.includes('ogg') ? 'ogg' : 'webm'}`
 }
@@ -60,28 +62,75 @@ export async function saveAudioTakes(meetingId: string, given: unknown): Promise
     listed.push({ file, speaker: take.speaker, offsetMs: take.offsetMs, mimeType: take.mimeType })
   }
   await writeList(folder, meetingId, listed)
-  const grown = ((await entriesOf(folder)) ?? []).filter((name) => name.startsWith(GROWING))
-  await Promise.all(grown.map((name) => rm(join(folder, name), { force: true })))
+  await removeGrown(folder)
   return { ok: true, path: folder }
 }
 const writeList = (folder: string, meetingId: string, takes: readonly object[]) =>
   writeWhole(join(folder, TAKES), JSON.stringify({ meetingId, savedAt: Date.now(), takes }))
 
-/** Of a recording that goes on; `saveAudioTakes` replaces them when it is over. */
+/** Meetings that are being recorded now. */
+const recorded = new Set<string>()
+onDatabaseClose(() => recorded.clear())
+
+/** A part that comes again, since its first answer got lost, takes its own place once more. */
+async function writeAt(file: string, bytes: Uint8Array, at: number): Promise<void> {
+  const handle = await open(file, constants.O_RDWR | constants.O_CREAT, 0o600)
+  try {
+    const { size } = await handle.stat()
+    const start = Math.min(size, Math.max(0, Math.trunc(at) || 0))
+    for (let done = 0; done < bytes.length; ) done += (await handle.write(bytes, done, bytes.length - done, start + done)).bytesWritten
+  } finally {
+    await handle.close()
+  }
+}
+
+/** Of a recording that goes on, until `finishAudio`. */
 export async function addAudioParts(meetingId: string, given: unknown): Promise<void> {
   const folder = meetingDir(meetingId)
   if (!folder) throw new Error('That meeting is not known.')
+  recorded.add(meetingId)
   await mkdir(folder, { recursive: true })
-  const { takes } = await readList(folder)
-  const listed = new Map((Array.isArray(takes) ? takes : []).filter(isObject).map((take) => [take.file, take]))
+  const listed = new Map((await readTakes(folder)).map((take) => [take.file, take]))
   for (const value of Array.isArray(given) ? given : []) {
     const { bytes, ...take } = readTake(value)
-    const { number, lengthMs } = value as Record<string, unknown>
+    const { number, lengthMs, at } = value as Record<string, unknown>
     const file = `${GROWING}${String(Math.trunc(Number(number)) || 0).padStart(3, '0')}.webm`
-    await appendFile(join(folder, file), bytes)
+    await writeAt(join(folder, file), bytes, Number(at))
     listed.set(file, { file, ...take, lengthMs: Number(lengthMs) || 0 })
   }
   await writeList(folder, meetingId, [...listed.values()])
+}
+
+/** The recording is over: its takes get their names and know their length, so that any player can move in them. */
+export async function finishAudio(meetingId: string): Promise<void> {
+  const folder = meetingDir(meetingId)
+  if (!folder) throw new Error('That meeting is not known.')
+  recorded.delete(meetingId)
+  const takes = await readTakes(folder)
+  const grown = takes.filter(({ file }) => file.startsWith(GROWING))
+  if (!grown.length) return
+  for (const take of grown) {
+    const bytes = new Uint8Array(await readFile(join(folder, take.file)))
+    const file = takeName(take, takes.indexOf(take))
+    await writeWhole(join(folder, file), withLength(bytes, take.lengthMs))
+    take.file = file
+    take.lengthMs = 0
+  }
+  await writeList(folder, meetingId, takes)
+  await removeGrown(folder)
+}
+async function removeGrown(folder: string): Promise<void> {
+  const grown = ((await entriesOf(folder)) ?? []).filter((name) => name.startsWith(GROWING))
+  await Promise.all(grown.map((name) => rm(join(folder, name), { force: true })))
+}
+
+/** What a crash has cut off is a recording like any other. */
+export async function keepInterruptedAudio(): Promise<void> {
+  for (const name of (await entriesOf(audioRoot())) ?? []) {
+    const folder = meetingDir(name)
+    if (!folder || recorded.has(name) || !(await entriesOf(folder))?.some((file) => file.startsWith(GROWING))) continue
+    await finishAudio(name).catch((error: unknown) => console.warn('[meetings] an interrupted recording stays as it is:', error))
+  }
 }
 
 const entriesOf = (folder: string): Promise<string[] | null> => readdir(folder).catch(() => null)
@@ -107,11 +156,14 @@ async function readList(folder: string): Promise<Record<string, unknown>> {
   return isObject(list) ? list : {}
 }
 
-export async function loadAudioTakes(meetingId: string): Promise<AudioTake[]> {
-  const folder = meetingDir(meetingId)
-  if (!folder) return []
+interface ListedTake extends Omit<AudioTake, 'bytes'> {
+  file: string
+  /** While it grows; later its file says so. */
+  lengthMs: number
+}
+async function readTakes(folder: string): Promise<ListedTake[]> {
   const { takes } = await readList(folder)
-  const listed = (Array.isArray(takes) ? takes : []).filter(isObject).flatMap(({ file, speaker, offsetMs, mimeType, lengthMs }) =>
+  return (Array.isArray(takes) ? takes : []).filter(isObject).flatMap(({ file, speaker, offsetMs, mimeType, lengthMs }) =>
     typeof file === 'string' && file && !/[/\\]|\.\./.test(file)
       ? [
           {
@@ -124,9 +176,15 @@ export async function loadAudioTakes(meetingId: string): Promise<AudioTake[]> {
         ]
       : [],
   )
+}
+
+export async function loadAudioTakes(meetingId: string, at?: number): Promise<AudioTake[]> {
+  const folder = meetingDir(meetingId)
+  if (!folder) return []
+  const listed = await readTakes(folder)
   try {
     return await Promise.all(
-      listed.map(async ({ file, lengthMs, ...take }) => {
+      (at === undefined ? listed : listed.slice(at, at + 1)).map(async ({ file, lengthMs, ...take }) => {
         const bytes = new Uint8Array(await readFile(join(folder, file)))
         return { ...take, bytes: lengthMs ? withLength(bytes, lengthMs) : bytes }
       }),
@@ -186,6 +244,11 @@ export function setAudioRetention(mode: unknown): void {
   }
 }
 
+/** Days for a recording that nobody has written down yet, where none is kept: it is all there is of its meeting. */
+const LEAST_DAYS = 30
+const isWrittenDown = (meetingId: string) =>
+  sql<[string], { done: number }>("SELECT transcript <> '' AS done FROM zv_meetings WHERE id = ?").get(meetingId)?.done !== 0
+
 /** Removes the recordings whose time has passed; says how many. */
 export async function sweepMeetingAudio(now = Date.now()): Promise<number> {
   const mode = getAudioRetention()
@@ -198,7 +261,8 @@ export async function sweepMeetingAudio(now = Date.now()): Promise<number> {
       if (!about.isDirectory() || (await entriesOf(folder))?.includes(KEEP)) continue
       const { savedAt } = await readList(folder)
       const saved = typeof savedAt === 'number' ? savedAt : about.mtimeMs
-      if (now - saved <= Number(mode) * DAY) continue
+      const days = mode === '0' && !isWrittenDown(name) ? LEAST_DAYS : Number(mode)
+      if (now - saved <= days * DAY) continue
       await rm(folder, { recursive: true })
       removed++
     } catch (error) {

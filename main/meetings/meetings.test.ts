@@ -3,6 +3,7 @@ import { mkdir, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AudioTake, MeetingBrief, SegmentDraft } from '../../shared/meetings/records.ts'
+import { closeDb } from '../db/database.ts'
 import { setActiveOrgId } from '../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { meetingRecallSources } from '../knowledge/sources/meetings.ts'
@@ -12,7 +13,9 @@ import { createWorkItem, setWorkItemState } from '../workItems/store.ts'
 import {
   addAudioParts,
   audioInfo,
+  finishAudio,
   getAudioRetention,
+  keepInterruptedAudio,
   loadAudioTakes,
   saveAudioTakes,
   setAudioRetention,
@@ -95,20 +98,35 @@ test('recordings are kept by speaker, and only a real id reaches the disk', asyn
   expect([existsSync(path), listTranscriptSegments(id)]).toEqual([false, []])
 })
 
-test('a recording that a crash has cut off is there up to its last part, and is replaced by the whole one', async () => {
-  const { id } = createMeeting({})
-  const part = (number: number, text: string, lengthMs: number) => ({
+test('a recording grows part by part; after a crash it is kept like any other, and stays until it is written down', async () => {
+  const [running, broken] = [createMeeting({}).id, createMeeting({}).id]
+  const part = (number: number, text: string, at: number) => ({
     ...take('Ann'),
     bytes: new TextEncoder().encode(text),
     number,
-    lengthMs,
+    lengthMs: 1000,
+    at,
   })
-  await addAudioParts(id, [part(0, 'one ', 1000), part(1, 'other', 500)])
-  await addAudioParts(id, [part(0, 'two', 2000)])
-  expect((await loadAudioTakes(id)).map(({ bytes }) => new TextDecoder().decode(bytes))).toEqual(['one two', 'other'])
-  await saveAudioTakes(id, [take('Ann')])
-  expect(await loadAudioTakes(id)).toEqual([take('Ann')])
-  expect(await audioInfo(id)).toMatchObject({ files: 1 })
+  const textsOf = async (id: string) => (await loadAudioTakes(id)).map(({ bytes }) => new TextDecoder().decode(bytes))
+  for (const id of [running, broken]) await addAudioParts(id, [part(0, 'one ', 0), part(1, 'other', 0)])
+  // Its first answer got lost.
+  for (let times = 0; times < 2; times++) await addAudioParts(running, [part(0, 'two', 4)])
+  expect(await textsOf(running)).toEqual(['one two', 'other'])
+  await finishAudio(running)
+  expect(await textsOf(running)).toEqual(['one two', 'other'])
+  expect((await loadAudioTakes(running, 1)).length).toBe(1)
+
+  setAudioRetention('0')
+  await keepInterruptedAudio()
+  const filesOf = async (id: string) => readdirSync((await audioInfo(id)).path).sort()
+  // This very core records it.
+  expect(await filesOf(broken)).toContain('growing-000.webm')
+  closeDb()
+  await keepInterruptedAudio()
+  expect(await filesOf(broken)).toEqual(['00-Ann.webm', '01-Ann.webm', 'take.json'])
+  updateMeeting(running, { transcript: 'one two' })
+  expect(await sweepMeetingAudio(Date.now() + DAY)).toBe(1)
+  expect(await textsOf(broken)).toEqual(['one ', 'other'])
 })
 
 test('the sweep removes what is older than the user wants to keep', async () => {

@@ -187,6 +187,8 @@ export class GuestKeeper implements Guests {
     const { link, spelling } = this.#around
     const told = parse(payload) as GuestNews | null
     if (told?.news === 'focus') {
+      // What is typed there is not told.
+      if (told.focused) spelling.expectWords()
       if (told.focused) this.#focused = guest
       else if (this.#focused === guest) this.#focused = null
       link.sendOwn(guest.window, 'guest.focus', this.#focused?.window === guest.window)

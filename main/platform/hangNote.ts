@@ -10,9 +10,6 @@ export interface HangNote {
   tellingScript(): string
 }
 
-/** What the page finds in its session's storage. */
-export const HANG_MARK = 'ombrix.afterHang'
-
 export function keepHangNote(file: string): HangNote {
   let isDue = existsSync(file)
   // Once: a start that hangs again writes it anew.
@@ -30,7 +27,7 @@ export function keepHangNote(file: string): HangNote {
       isDue = true
     },
     tellingScript() {
-      const script = isDue ? `sessionStorage.setItem('${HANG_MARK}', '1');` : ''
+      const script = isDue ? 'globalThis.__ombrixAfterHang = true;' : ''
       isDue = false
       return script
     },

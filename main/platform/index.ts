@@ -73,6 +73,7 @@ export function createPlatform(options: PlatformOptions): Platform {
   )
 
   serveFileHandles(link, () => windows?.all() ?? [])
+  link.onOwn('writes', spelling.expectWords)
 
   const life = keepLife({
     async start(identity) {

@@ -32,8 +32,10 @@ export function keepLoading(window: PageWindow, hangs: HangNote): void {
     if (frameId !== window.mainFrame) return
     const asked = loads
     // The page's script takes what it is handed as it begins. A question asked alone has no script.
-    const expression = `origin === '${appOrigin}' && (typeof __ombrixHandOver === 'undefined' || location.pathname !== '/')`
-    const came = await page.send('Runtime.evaluate', { expression }).catch(() => null)
+    const taken = `origin === '${appOrigin}' && (typeof __ombrixHandOver === 'undefined' || location.pathname !== '/')`
+    // The script begins after the page's first picture, which may be later than the end of loading.
+    const expression = `Promise.resolve(globalThis.__ombrixCode).catch(() => {}).then(() => ${taken})`
+    const came = await page.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true }).catch(() => null)
     if (came?.result.value === false && loads === asked) loadAgain('the page did not come')
   })
   window.onCrash(() => {

@@ -11,12 +11,15 @@ import type { Channel } from './pipe.ts'
 type Found = Pick<MenuClick, 'misspelled' | 'suggestions'>
 export interface Spelling {
   open(folder: string): void
+  /** Somebody writes: before long a word may be asked about. Whoever only reads is spared the dictionary's memory. */
+  expectWords(): void
   /** Adds what is known about the word under the click. */
   complete(click: MenuClick, channel: Channel): Promise<MenuClick>
   learn(word: string): Promise<void>
 }
 
-const WARM_AFTER = 15_000
+/** Reading the dictionary is not to meet the first words. */
+const WARM_AFTER = 2000
 
 const thread = `
 const { parentPort, workerData } = require('node:worker_threads')
@@ -60,6 +63,7 @@ export async function replaceWord(channel: Channel, text: string): Promise<void>
 export function makeSpelling(): Spelling {
   let file = ''
   let worker: Worker | null = null
+  let areExpected = false
   let last = 0
   const waiting = new Map<number, (found: Found) => void>()
 
@@ -100,6 +104,10 @@ export function makeSpelling(): Spelling {
   return {
     open: (folder) => {
       file = join(folder, 'dictionary.txt')
+    },
+    expectWords() {
+      if (areExpected) return
+      areExpected = true
       // Read only when first asked, the dictionary would hold up the first menu for most of a second.
       setTimeout(() => {
         worker ??= start()

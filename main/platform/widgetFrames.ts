@@ -1,6 +1,7 @@
 // Frames that run code somebody generated. Their own policy cannot keep data in: such a frame could still carry it out by
 // sending itself elsewhere or by a peer connection, so the layer holds the frame from outside.
 import { frameDomain } from '../../bridge/pageAddress.ts'
+import { EMPTY_PAGE_HOST } from '../../shared/customWidgets/pageHost.ts'
 import type { AddressBook } from './addresses.ts'
 import type { Channel, Pipe } from './pipe.ts'
 
@@ -36,12 +37,14 @@ export async function holdWidgetFrames(pipe: Pipe, page: Channel, addresses: Add
   function hold(frame: Channel, held: boolean) {
     const steps: Promise<unknown>[] = []
     if (held) {
-      watch(frame)
       // Another widget's page or a stored file would be shown in its place, and speak for it.
       let own: string | undefined
       frame.on('Fetch.requestPaused', ({ requestId, request }) => {
         const wanted = widgetPage.exec(request.url)?.[0]
-        own ??= wanted
+        if (!own && wanted) {
+          own = wanted
+          if (!wanted.endsWith(`/~${EMPTY_PAGE_HOST}`)) watch(frame)
+        }
         const step =
           wanted && wanted === own
             ? addresses.fulfil(frame, null, requestId, request.url, request.headers)

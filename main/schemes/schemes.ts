@@ -1,7 +1,7 @@
 // The application's own addresses: stored files, the documents of custom widgets, and media for development.
 import { existsSync } from 'node:fs'
 import { extname, join, resolve, sep } from 'node:path'
-import { widgetIdOfHost } from '../../shared/customWidgets/pageHost.ts'
+import { EMPTY_PAGE_HOST, widgetIdOfHost } from '../../shared/customWidgets/pageHost.ts'
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { getFile } from '../db/files.ts'
 import { getWidgetFile } from '../db/widgetFiles.ts'
@@ -51,9 +51,23 @@ export function setWidgetInputs(resolve: Inputs): void {
   resolveInputs = resolve
 }
 
+const widgetPage = (body: string, net: boolean): AddressReply => ({
+  status: 200,
+  headers: {
+    'Content-Type': 'text/html; charset=utf-8',
+    'Content-Security-Policy': cspFor(net),
+    'Cache-Control': 'no-store',
+    // Without these two the window's page shows an empty frame.
+    'Cross-Origin-Embedder-Policy': 'credentialless',
+    'Cross-Origin-Resource-Policy': 'cross-origin',
+  },
+  body,
+})
+
 export async function serveWidgetDocument({ host, query }: AddressRequest): Promise<AddressReply> {
   try {
     if (!host) return say(400, 'No work widget id.')
+    if (host === EMPTY_PAGE_HOST) return widgetPage('<!doctype html>', false)
     // One that is looked at in Files stands on no desk.
     const widgetId = widgetIdOfHost(host)
     const fileId = fromWidgetFileRef(widgetId)
@@ -83,18 +97,7 @@ export async function serveWidgetDocument({ host, query }: AddressRequest): Prom
       ground: `#${query.get('ground') ?? ''}`,
       inputs,
     })
-    return {
-      status: 200,
-      headers: {
-        'Content-Type': 'text/html; charset=utf-8',
-        'Content-Security-Policy': cspFor(net),
-        'Cache-Control': 'no-store',
-        // Without these two the window's page shows an empty frame.
-        'Cross-Origin-Embedder-Policy': 'credentialless',
-        'Cross-Origin-Resource-Policy': 'cross-origin',
-      },
-      body: document,
-    }
+    return widgetPage(document, net)
   } catch (error) {
     return say(500, `Could not build this work widget: ${error}`)
   }

@@ -28,6 +28,7 @@ export const beforeWindow: readonly Step[] = [
   { file: 'knowledge/content/resolvers', run: 'setWidgetResolvers' },
   { file: 'calls/calls', run: 'startCalls' },
   { file: 'schemes/schemes', run: 'startSchemes' },
+  { file: 'calls/calls', run: 'prepareFirstCalls' },
 ]
 
 /** While the window paints and after it. What brings large packages along waits until it has painted. */

@@ -126,3 +126,22 @@ test('a document leaves the others with its widget, and comes again with it', ()
   sync(ben, ann, ann, ben)
   expect(isShown()).toBe(1)
 })
+
+test('pictures of a document that was shared long ago follow; what others may have named goes only with a yes', async () => {
+  const [shown, secret] = ['4', '5'].map((digit) => PICTURE.replaceAll('1', digit)) as [string, string]
+  for (const id of [shown, secret]) {
+    await ann.core.fileBlobs.write(id, '.png', Buffer.from('bytes'))
+    ann.run((core) =>
+      core.insertFileRow({ id, originalName: 'Hall.png', mimeType: 'image/png', sizeBytes: 5, ext: '.png', createdAt: 1, parentId: null }),
+    )
+  }
+  ann.run((core) => core.createDocument({ id: 'paper', docType: 'doc', title: 'Paper', body: { type: 'doc' } }))
+  const keep = ann.core.getDb().prepare("INSERT INTO doc_snapshots (id, doc_id, at, payload) VALUES (?, 'paper', ?, ?)")
+  keep.run('before', 10, `zv-file://${shown}`)
+  keep.run('after', 30, `zv-file://${shown} zv-file://${secret}`)
+  const files = { id: 'live', named: [shown, secret], own: [], before: { documentId: 'paper', at: 20 } }
+  const asked = await ann.core.carryDocumentFiles(files, {})
+  expect([kept.has(shown), kept.has(secret), asked.onlyHere]).toEqual([true, false, [{ id: secret, name: 'Hall.png' }]])
+  const agreed = await ann.core.carryDocumentFiles({ ...files, agreed: [secret] }, {})
+  expect([kept.has(secret), agreed.onlyHere]).toEqual([true, []])
+})

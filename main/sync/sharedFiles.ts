@@ -2,7 +2,7 @@
 import { appendFile, mkdir, open, rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Arrival } from '../../bridge/families/files.ts'
-import type { Carried, DocumentFiles } from '../../bridge/families/workspaceSync.ts'
+import type { Carried, CarriedFiles, DocumentFiles } from '../../bridge/families/workspaceSync.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { PIECE_BYTES, staysWithOwner } from '../../shared/sync/sharedFiles.ts'
 import { askService } from '../account/serviceRequests.ts'
@@ -257,17 +257,31 @@ export async function carryDeskFiles(headers: Headers): Promise<Carried> {
   return carried
 }
 
-export async function carryDocumentFiles({ id, named, own }: DocumentFiles, headers: Headers): Promise<Carried> {
+const mayGoNow = (scope: Scope, id: string) =>
+  sql("UPDATE shared_files SET state = 'own' WHERE scope = ? AND id = ? AND state = 'named'").run(scope, id)
+/** One's own document had it before anybody else could write there. */
+const wasSharedWith = ({ documentId, at }: NonNullable<DocumentFiles['before']>, id: string) =>
+  sqlValue<[string, number, string], number>('SELECT 1 FROM doc_snapshots WHERE doc_id = ? AND at < ? AND instr(payload, ?) LIMIT 1').get(
+    documentId,
+    at,
+    id,
+  ) !== undefined
+
+export async function carryDocumentFiles({ id, named, own, agreed = [], before }: DocumentFiles, headers: Headers): Promise<CarriedFiles> {
   const scope = `document:${id}`
   noteNamed(scope, own, 'own')
   noteNamed(scope, named)
+  for (const file of agreed) mayGoNow(scope, file)
   const ids = new Set([...named, ...own])
-  if (![...ids].some((file) => !hasBytes(file) || stateOf(scope, file) === 'own')) return NOTHING
+  const isOnlyNamed = (file: string) => stateOf(scope, file) === 'named' && isOwnFile(file) && hasBytes(file)
+  if (![...ids].some((file) => !hasBytes(file) || stateOf(scope, file) === 'own' || isOnlyNamed(file))) return { ...NOTHING, onlyHere: [] }
   const path = `/livedocs/${encodeURIComponent(id)}/files`
   const list = await readList(path, headers)
-  if (list.status !== 200) return { ...NOTHING, status: list.status, waiting: ids.size }
+  if (list.status !== 200) return { ...NOTHING, status: list.status, waiting: ids.size, onlyHere: [] }
   for (const file of list.files) noteThere(scope, file)
-  return carry({ scope, path, query: {} }, ids, headers, Date.now() + MOST_MS_A_PASS)
+  for (const file of ids) if (before && isOnlyNamed(file) && wasSharedWith(before, file)) mayGoNow(scope, file)
+  const onlyHere = [...ids].filter(isOnlyNamed).map((file) => ({ id: file, name: getFile(file)?.originalName ?? '' }))
+  return { ...(await carry({ scope, path, query: {} }, ids, headers, Date.now() + MOST_MS_A_PASS)), onlyHere }
 }
 
 // ── the end of a desk ────────────────────────────────────────────────────────

@@ -10,7 +10,7 @@ import { clearCopied, copyForAWhile } from './clipboard.ts'
 import { createEntry, decryptWithMaster, deleteEntry, encryptWithMaster, listEntries, updateEntry } from './entries.ts'
 import { aesGcmDecrypt, deriveKey } from './envelope.ts'
 import { changeMasterPassword, createVault, getVaultMeta, isUnlocked, lockVault, unlockVault } from './key.ts'
-import { type UnlockMethod, unlockMethods } from './unlockMethods.ts'
+import { listUnlockMethods, type UnlockMethod, unlockMethods } from './unlockMethods.ts'
 
 const ok = { ok: true }
 const failed = (error: string) => ({ ok: false, error })
@@ -141,7 +141,7 @@ it('opens by another way once that is set up, also after the master password cha
       if (!nods) throw new Error('no')
     },
   }
-  const state = async () => (await handlers.unlockMethods.call(caller)).map(({ id, available, enrolled }) => [id, available, enrolled])
+  const state = async () => (await listUnlockMethods()).map(({ id, available, enrolled }) => [id, available, enrolled])
   unlockMethods.push(nod)
   try {
     await createVault(PASSWORD)

@@ -1,4 +1,3 @@
-import './firstFonts.ts'
 import './trustedTypes.ts'
 import './lib/api/index.ts'
 import './styles/tokens.css'

@@ -12,6 +12,7 @@ interface Row {
   body: string
   owner: string
   org: string | null
+  created_at: number
   updated_at: number
   role: DocumentRole | null
 }
@@ -60,6 +61,7 @@ export const documentsOf = perService((service) => {
           role: person.role,
         })),
       pending: pending.filter(({ document }) => document === row.id).map(({ email, role }) => ({ email, role })),
+      createdAt: row.created_at,
       updatedAt: row.updated_at,
     }))
   }
@@ -90,7 +92,7 @@ export const documentsOf = perService((service) => {
     /** Own ones and those shared with the account, without their bodies. */
     async list(account: string): Promise<LiveDocMeta[]> {
       const rows = await query<Row>(
-        `select d.id, d.title, d.type, '' as body, d.owner, d.org, d.updated_at, p.role from live_documents d
+        `select d.id, d.title, d.type, '' as body, d.owner, d.org, d.created_at, d.updated_at, p.role from live_documents d
            left join document_people p on p.document = d.id and p.account = $1
          where d.owner = $1 or p.account is not null order by d.updated_at desc limit 1000`,
         [account],

@@ -94,6 +94,8 @@ export function frames(service: Service): Frames {
     }),
     callDecline: frame({ callId, to }, async (window, call) => {
       if (!(await reaches(window, call.to))) return
+      // It was accepted, and then there was no microphone.
+      if (talkOf(window).call === call.callId) await setCall(window, null)
       // A window that talks already declines by itself; another one may still ring.
       const isBusy =
         talkOf(window).call !== null ||

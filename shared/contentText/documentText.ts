@@ -37,7 +37,7 @@ function sheetText(body: Fields): string {
 function slidesText(body: Fields): string {
   return objects(body.slides)
     .flatMap((slide, at) => {
-      const elements = objects(slide.elements).filter(({ type }) => type === 'text')
+      const elements = objects(slide.elements).filter(({ type }) => type === 'text' || type === 'shape')
       const texts = elements.map((element) => objects(element.paragraphs).map(runsText).join('\n'))
       const text = [...texts, textIn(slide.notes)].filter((part) => part).join('\n')
       return text.trim() ? [`Slide ${at + 1}: ${text}`] : []

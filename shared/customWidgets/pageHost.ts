@@ -2,6 +2,8 @@
 import { fromWidgetFileRef, toWidgetFileRef } from '../widgetFiles.ts'
 
 const FILE = 'file.'
+/** A page without anything in it, which keeps a process for the next widget. */
+export const EMPTY_PAGE_HOST = 'empty'
 
 export function pageHostOf(widgetId: string): string {
   const fileId = fromWidgetFileRef(widgetId)

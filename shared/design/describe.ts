@@ -1,7 +1,9 @@
 // A design in one line, and its words as a text that can be laid out anew.
 import { isSlideElement } from '../slides/deck.ts'
+import { hasWords } from '../slides/text.ts'
+import type { Words } from '../slides/types.ts'
 import type { DesignText, DesignTextBlock } from './text.ts'
-import { type FrameElement, inReadingOrder, isTextFrame } from './threads.ts'
+import { inReadingOrder, isTextFrame, storyIdOf } from './threads.ts'
 import type { DesignBody, DesignElement } from './types.ts'
 
 /** What an AI is told about the open design. */
@@ -19,12 +21,12 @@ export function describeDesignForAi({ width, height, pages, bleed, columns }: De
   return `${parts.join('. ')}.`
 }
 
-const textOf = ({ paragraphs }: FrameElement) =>
+const textOf = ({ paragraphs }: Words) =>
   paragraphs
     .map(({ runs }) => runs.map(({ text }) => text).join(''))
     .join('\n')
     .trim()
-const sizeOf = ({ paragraphs }: FrameElement) =>
+const sizeOf = ({ paragraphs }: Words) =>
   Math.max(0, ...paragraphs.flatMap(({ runs }) => runs.map(({ fontSize = 16, bold }) => fontSize * (bold ? 1.15 : 1))))
 
 /** Far larger than the rest of the text: it heads what follows. */
@@ -65,8 +67,8 @@ export function contentOfDesign(design: DesignBody): DesignText {
       if (element === title) continue
       if (element.type === 'image' && !element.src.startsWith('data:image/svg'))
         blocks.push({ kind: 'image', src: element.src, ...(element.alt && { alt: element.alt }) })
-      if (!isTextFrame(element)) continue
-      const { storyId } = element
+      if (!hasWords(element)) continue
+      const storyId = storyIdOf(element)
       if (storyId) {
         if (!used.has(storyId)) blocks.push(...(stories[storyId]?.blocks ?? []))
         used.add(storyId)
@@ -78,7 +80,7 @@ export function contentOfDesign(design: DesignBody): DesignText {
 
 const [SHORTEST_LIST, LONGEST_ITEM] = [3, 48]
 
-function blocksOf(frame: FrameElement, usual: number): DesignTextBlock[] {
+function blocksOf(frame: Words, usual: number): DesignTextBlock[] {
   const text = textOf(frame)
   // A large numeral beside a step decorates it.
   if (/^\d{1,2}$/.test(text)) return []

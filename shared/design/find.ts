@@ -1,12 +1,12 @@
 // The texts of a design for the search: those of its stories, then those of loose frames, each under a key that names its place.
 
-import { paragraphText, replaceInRuns, type TextRange } from '../slides/text.ts'
+import { hasWords, paragraphText, replaceInRuns, type TextRange } from '../slides/text.ts'
 import { changeEverywhere } from './changes.ts'
 import { storyFrames } from './flow/reflow.ts'
 import type { FlowParagraph } from './flow/types.ts'
 import { isSameText, segmentsOf } from './story/places.ts'
 import type { DesignTextBlock } from './text.ts'
-import { isTextFrame, storyIdOf } from './threads.ts'
+import { storyIdOf } from './threads.ts'
 import type { DesignBody, DesignElement } from './types.ts'
 
 interface TextRecord {
@@ -25,7 +25,7 @@ export function designFindRecords({ stories = {}, pages, masters = [] }: Pick<De
   ])
   const inFrames = (elements: readonly DesignElement[], place: number | string) =>
     elements.flatMap((element) => {
-      if (!isTextFrame(element) || storyIdOf(element)) return []
+      if (!hasWords(element) || storyIdOf(element)) return []
       return element.paragraphs.map((paragraph, at) => ({ key: frameKey(place, element.id, at), text: paragraphText(paragraph) }))
     })
   return [
@@ -97,7 +97,7 @@ export function replaceDesignHits(design: DesignBody, hits: readonly Found[], re
   ]
   const placeOf = new Map(places.flatMap(({ elements, place }) => elements.map((element) => [element, place] as const)))
   return changeEverywhere(changed, (element): DesignElement => {
-    if (!isTextFrame(element) || storyIdOf(element)) return element
+    if (!hasWords(element) || storyIdOf(element)) return element
     const keys = element.paragraphs.map((_, at) => frameKey(placeOf.get(element) ?? '', element.id, at))
     if (!keys.some((key) => byKey.has(key))) return element
     const paragraphs = element.paragraphs.map((paragraph, at) => {

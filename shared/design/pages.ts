@@ -1,5 +1,5 @@
 // What a page shows beside its own elements: those of its master, without what lies on hidden layers.
-import type { TextElement } from '../slides/types.ts'
+import { hasWords } from '../slides/text.ts'
 import { BASE_LAYER, BASE_LAYER_ID } from './body.ts'
 import type { DesignBody, DesignElement, DesignLayer, DesignMaster, DesignPage } from './types.ts'
 
@@ -22,7 +22,7 @@ export const hasPageToken = (text: string): boolean => text.includes('{#}') || t
 
 export const resolveMasterElements = ({ elements }: Pick<DesignMaster, 'elements'>, numbers: PageNumbers): DesignElement[] =>
   elements.map((element) => {
-    const paragraphs = element.type === 'text' ? (element as TextElement).paragraphs : []
+    const paragraphs = hasWords(element) ? element.paragraphs : []
     if (!paragraphs?.some(({ runs }) => runs.some(({ text }) => hasPageToken(text)))) return element
     const resolved = paragraphs.map((paragraph) => ({
       ...paragraph,

@@ -1,5 +1,6 @@
 // A whole design on another size of page.
 import { isSlideElement } from '../slides/deck.ts'
+import type { Paragraph } from '../slides/types.ts'
 import { changeEverywhere } from './changes.ts'
 import type { DesignSizePreset } from './sizes.ts'
 import { isTextFrame } from './threads.ts'
@@ -16,6 +17,12 @@ const scaled = (length: number, by: number) => Math.round(length * by)
 const scaledType = (size: number, by: number) => Math.max(LEAST_TYPE, scaled(size, by))
 const hundredths = (length: number) => Math.round(length * 100) / 100
 
+const rescaleWords = (paragraphs: readonly Paragraph[], by: number): Paragraph[] =>
+  paragraphs.map((paragraph) => ({
+    ...paragraph,
+    runs: paragraph.runs.map((run) => (run.fontSize ? { ...run, fontSize: scaledType(run.fontSize, by) } : run)),
+  }))
+
 function rescaleElement(element: DesignElement, by: Factors): DesignElement {
   if (!isSlideElement(element)) return element
   const { x, y, w, h, wrap } = element
@@ -23,17 +30,15 @@ function rescaleElement(element: DesignElement, by: Factors): DesignElement {
   const around = wrap?.offset === undefined ? {} : { wrap: { ...wrap, offset: scaled(wrap.offset, by.both) } }
   if (isTextFrame(element)) {
     const { flowLines: _, overset: __, ...words } = element
-    const paragraphs = (words.paragraphs ?? []).map((paragraph) => ({
-      ...paragraph,
-      runs: paragraph.runs.map((run) => (run.fontSize ? { ...run, fontSize: scaledType(run.fontSize, by.both) } : run)),
-    }))
-    return { ...words, ...place, ...around, paragraphs } as DesignElement
+    return { ...words, ...place, ...around, paragraphs: rescaleWords(words.paragraphs ?? [], by.both) } as DesignElement
   }
   if (element.type === 'line') {
     const ends = { x2: scaled(element.x2 ?? x + w, by.x), y2: scaled(element.y2 ?? y + h, by.y) }
     return { ...element, ...place, ...around, ...ends }
   }
   if (element.type === 'table') return { ...element, ...place, ...around, fontSize: scaledType(element.fontSize ?? 16, by.both) }
+  if (element.type === 'shape' && element.paragraphs)
+    return { ...element, ...place, ...around, paragraphs: rescaleWords(element.paragraphs, by.both) }
   return { ...element, ...place, ...around }
 }
 

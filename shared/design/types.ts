@@ -1,5 +1,5 @@
 // A design as it is stored: pages of one size with elements on them, and what they share. Lengths are pixels, 96 to the inch.
-import type { Fill, SlideElement, TextElement } from '../slides/types.ts'
+import type { Fill, Sides, SlideElement, TextElement } from '../slides/types.ts'
 import type { DesignText } from './text.ts'
 
 /** One laid-out line of a story, in lengths of its frame. */
@@ -75,12 +75,7 @@ export interface DesignSwatch {
   spot?: { inkName: string }
   locked?: boolean
 }
-export interface Sides {
-  top: number
-  right: number
-  bottom: number
-  left: number
-}
+export type { Sides }
 /** Styles are records with an id; what else they hold belongs to whoever lays text out. */
 export type StyleRecord = { id: string } & Record<string, unknown>
 export interface StyleSheet {

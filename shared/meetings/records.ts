@@ -72,6 +72,8 @@ export interface AudioPart extends AudioTake {
   number: number
   /** Of the take until now. */
   lengthMs: number
+  /** How many bytes of the take come before it: sent twice, it stands there once. */
+  at: number
 }
 export interface AudioInfo {
   present: boolean

@@ -21,6 +21,8 @@ export interface LiveDocMeta {
   members: LiveDocumentMember[]
   /** Addresses without an account yet. */
   pending: { email: string; role: DocumentRole }[]
+  /** When it was shared first; an older service does not say. */
+  createdAt?: number
   updatedAt: number
 }
 /** GET /livedocs/<id>/comments as `comments`, POST one as `comment`. */

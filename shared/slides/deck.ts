@@ -13,6 +13,7 @@ const isParagraph = (value: unknown) =>
 /** What every view needs of an element of its type. */
 const PARTS: Readonly<Partial<Record<string, (element: Record<string, unknown>) => boolean>>> = {
   text: ({ paragraphs }) => Array.isArray(paragraphs) && paragraphs.every(isParagraph),
+  shape: ({ paragraphs }) => paragraphs === undefined || (Array.isArray(paragraphs) && paragraphs.every(isParagraph)),
   image: ({ src }) => typeof src === 'string',
   widget: ({ widgetId }) => typeof widgetId === 'string',
   table: ({ cells }) => Array.isArray(cells) && cells.every(isRow),

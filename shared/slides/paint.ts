@@ -1,5 +1,5 @@
 // Fills and pictures as CSS says them.
-import type { Border, Crop, Fill, ImageElement } from './types.ts'
+import type { Border, Box, Crop, Fill, ImageElement } from './types.ts'
 
 /** Nothing for no fill. */
 export function fillToCss(fill: Fill | undefined): string | undefined {
@@ -10,6 +10,9 @@ export function fillToCss(fill: Fill | undefined): string | undefined {
 }
 export const borderToCss = (border: Border | undefined): string | undefined =>
   border && border.width > 0 ? `${border.width}px ${border.style ?? 'solid'} ${border.color}` : undefined
+
+/** The words of a chart grow with it, from the size on in which it is put in: nobody reads small print in a talk. */
+export const chartScale = ({ w, h }: Pick<Box, 'w' | 'h'>): number => Math.max(1, Math.min(w / 640, h / 380))
 
 /** How far each level of a list stands in. */
 export const LEVEL_STEP = 36

@@ -1,5 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
+import { docBodyToText } from '../contentText/documentText.ts'
+import { elementHtml } from '../design/render/elementHtml.ts'
 import { checkDeckAccessibility } from './accessibility.ts'
 import {
   alignElements,
@@ -14,6 +16,7 @@ import {
 import { emptySlidesBody, migrateSlidesBody } from './deck.ts'
 import { slideInk } from './ink.ts'
 import { applyLayout, layoutPlaceholders } from './layouts.ts'
+import { shapeInk, wordInsets } from './shapeWords.ts'
 import { findStarterSlide, STARTER_SLIDES } from './starters.ts'
 import { elementText, replaceInRuns, withPlainText } from './text.ts'
 import { applyThemeToDeck, BUILTIN_THEMES, changeTheme, resolveTheme } from './themes.ts'
@@ -136,6 +139,25 @@ test('typing keeps the look of all other words', () => {
     element.paragraphs[1],
   ])
   fc.assert(fc.property(fc.string(), fc.string(), (a, b) => elementText(withPlainText(text('t', a), b)) === b))
+})
+
+test('words in a shape stand inside its outline, in a colour that can be read there', () => {
+  const written = (more: Partial<ShapeElement>): ShapeElement => ({ ...shape('s', 0, 0, 200, 100), ...more })
+  expect(wordInsets(written({ shape: 'ellipse', insets: { top: 0, right: 0, bottom: 0, left: 0 } }))).toEqual({
+    top: 14.6,
+    right: 29.3,
+    bottom: 14.6,
+    left: 29.3,
+  })
+  expect(wordInsets(written({ shape: 'triangle' }))).toMatchObject({ top: 54.8, left: 59.6 })
+  expect(
+    [{ type: 'solid', color: '#0f172a' } as const, { type: 'gradient', color: '#ffffff', color2: '#fef9c3' } as const, undefined].map(
+      (fill) => shapeInk(fill ? { fill } : {}),
+    ),
+  ).toEqual(['#ffffff', '#1c1917', undefined])
+  const words = { paragraphs: [{ runs: [{ text: 'Kiln & clay' }] }], fill: { type: 'solid', color: '#0f172a' } } as const
+  expect(elementHtml(written(words as never))).toMatch(/color:#ffffff[^>]*>.*Kiln &amp; clay/)
+  expect(docBodyToText('slides', { slides: [slide([written(words as never)])] })).toContain('Kiln & clay')
 })
 
 test('elements line up, spread out and change their order', () => {

@@ -1,12 +1,17 @@
-// The words of text boxes, and changes to them that keep how the rest looks.
-import type { Paragraph, TextElement, TextRun } from './types.ts'
+// The words of text boxes and shapes, and changes to them that keep how the rest looks.
+import type { Paragraph, ShapeElement, TextElement, TextRun, Words } from './types.ts'
+
+export type WordElement = TextElement | (ShapeElement & Words)
+/** Text boxes, and the shapes that somebody has written in. */
+export const hasWords = (element: { type: string; paragraphs?: unknown } | undefined): element is WordElement =>
+  element?.type === 'text' || (element?.type === 'shape' && element.paragraphs !== undefined)
 
 export const paragraphText = ({ runs }: Paragraph): string => runs.map(({ text }) => text).join('')
 /** Of boxes with a line height: their lines are as high as their own words ask for, not as the text of the page does. */
-export function lineSize({ lineHeight }: Pick<TextElement, 'lineHeight'>, { runs }: Paragraph): number | undefined {
+export function lineSize({ lineHeight }: Pick<Words, 'lineHeight'>, { runs }: Paragraph): number | undefined {
   return lineHeight ? Math.max(0, ...runs.map(({ fontSize = 0 }) => fontSize)) || undefined : undefined
 }
-export const elementText = ({ paragraphs }: TextElement): string => paragraphs.map(paragraphText).join('\n')
+export const elementText = ({ paragraphs }: Pick<Words, 'paragraphs'>): string => paragraphs.map(paragraphText).join('\n')
 
 export interface TextRange {
   start: number
@@ -38,7 +43,7 @@ export function replaceInRuns<R extends { text: string }>(runs: readonly R[], ra
 }
 
 /** A line for each paragraph. What was not typed anew keeps its bold and coloured words. */
-export function withPlainText(element: TextElement, text: string): TextElement {
+export function withPlainText<E extends Words>(element: E, text: string): E {
   if (elementText(element) === text) return element
   const before = element.paragraphs
   const lines = text.split('\n')
@@ -69,7 +74,7 @@ function retype(paragraph: Paragraph, line: string): Paragraph {
 }
 
 /** A new text in the look of the first words. */
-export function replaceText(element: TextElement, text: string): TextElement {
+export function replaceText<E extends Words>(element: E, text: string): E {
   const [first] = element.paragraphs
   const { text: _, ...style }: TextRun = first?.runs[0] ?? { text: '' }
   return {
@@ -78,32 +83,11 @@ export function replaceText(element: TextElement, text: string): TextElement {
   }
 }
 
-export const styleRuns = (element: TextElement, style: Partial<Omit<TextRun, 'text'>>): TextElement => ({
+export const styleRuns = <E extends Words>(element: E, style: Partial<Omit<TextRun, 'text'>>): E => ({
   ...element,
   paragraphs: element.paragraphs.map((paragraph) => ({ ...paragraph, runs: paragraph.runs.map((run) => ({ ...run, ...style })) })),
 })
-/** Only the words in a range of the joined text. */
-export function styleRange(element: TextElement, { start, end }: TextRange, style: Partial<Omit<TextRun, 'text'>>): TextElement {
-  let at = 0
-  const paragraphs = element.paragraphs.map((paragraph) => {
-    const runs = paragraph.runs.flatMap((run) => {
-      const { text } = run
-      const [from, to] = [start - at, end - at].map((place) => Math.max(0, Math.min(place, text.length))) as [number, number]
-      at += text.length
-      if (from >= to) return [run]
-      const parts = [
-        { ...run, text: text.slice(0, from) },
-        { ...run, ...style, text: text.slice(from, to) },
-        { ...run, text: text.slice(to) },
-      ]
-      return parts.filter((part) => part.text)
-    })
-    at++
-    return { ...paragraph, runs }
-  })
-  return { ...element, paragraphs }
-}
-export const styleParagraphs = (element: TextElement, style: Partial<Omit<Paragraph, 'runs'>>): TextElement => ({
+export const styleParagraphs = <E extends Words>(element: E, style: Partial<Omit<Paragraph, 'runs'>>): E => ({
   ...element,
   paragraphs: element.paragraphs.map((paragraph) => ({ ...paragraph, ...style })),
 })

@@ -39,6 +39,22 @@ export interface Paragraph {
   listStyle?: ListStyle
 }
 
+/** Words, and the look that they share. */
+export interface Words {
+  paragraphs: Paragraph[]
+  fontFamily?: string
+  /** Times the font size; 1.35 without it. Large words stand closer. */
+  lineHeight?: number
+  vAlign?: 'top' | 'middle' | 'bottom'
+}
+
+export interface Sides {
+  top: number
+  right: number
+  bottom: number
+  left: number
+}
+
 export const SHADOWS = {
   sm: '0 1px 3px rgba(0,0,0,0.18)',
   md: '0 6px 16px rgba(0,0,0,0.22)',
@@ -60,13 +76,8 @@ interface ElementBase extends Box {
   anim?: { type: string; order?: number }
 }
 
-export interface TextElement extends ElementBase {
+export interface TextElement extends ElementBase, Words {
   type: 'text'
-  paragraphs: Paragraph[]
-  fontFamily?: string
-  /** Times the font size; 1.35 without it. Large words stand closer. */
-  lineHeight?: number
-  vAlign?: 'top' | 'middle' | 'bottom'
   /** What a theme restyles. */
   styleRole?: 'title' | 'body'
   fill?: Fill
@@ -91,11 +102,14 @@ export interface ImageElement extends ElementBase {
 }
 export const SHAPES = ['rect', 'roundRect', 'ellipse', 'triangle'] as const
 export type ShapeName = (typeof SHAPES)[number]
-export interface ShapeElement extends ElementBase {
+/** It may hold words, in its middle unless they say otherwise. */
+export interface ShapeElement extends ElementBase, Partial<Words> {
   type: 'shape'
   shape: ShapeName
   fill?: Fill
   border?: Border
+  /** What its words keep clear of its outline. */
+  insets?: Sides
 }
 export interface LineElement extends ElementBase {
   type: 'line'

@@ -57,6 +57,7 @@ img { display: block; max-width: 100%; height: auto; border-radius: 4px; } img[s
 sup, sub { line-height: 1; }
 ins.tc-insert { color: #15803d; text-decoration: underline; } del.tc-delete { color: #b3261e; }
 .embed { padding: 10px 12px; border: 1px solid #ccc; border-radius: 4px; color: #57534e; }
-.contents { padding: 10px 14px 12px; border-radius: 8px; background: #f5f5f6; } .contents a { color: inherit; text-decoration: none; }
+.contents { padding: 10px 14px 12px; border-radius: 8px; background: #f5f5f6; } .contents a { color: inherit; text-decoration: none; } .contents > p:first-child { margin-bottom: 4px; }
+.contents > .entry { display: flex; align-items: flex-end; } .entry > span:first-child { min-width: 0; } .entry > .dots { flex: 1 0 12px; margin: 0 6px 7px; border-bottom: 1px dotted #a8a29e; } .entry > .page { min-width: 3ch; text-align: right; font-variant-numeric: tabular-nums; }
 .notes { margin-top: 2em; padding-top: 0.6em; border-top: 1px solid rgb(28 25 23 / 0.2); font-size: 12px; line-height: 18px; }
 ${headingStylesCss('paper', styles)}`

@@ -1,6 +1,7 @@
 // The process that reads, draws and writes files for the core, one after another. It ends by itself when there is nothing to do.
 import { readFile, stat } from 'node:fs/promises'
-import type { SheetBody } from '../../shared/sheets/body.ts'
+import { normalizeSheetBody } from '../../shared/sheets/body.ts'
+import { type PageRequest, readForPage } from './forPage.ts'
 import { type Drawing, drawPdf, pdfPages, pdfText, pdfWords } from './pdf.ts'
 import type { SlidesFile } from './slides/write.ts'
 import { MOST_TEXT, officeText } from './text.ts'
@@ -8,43 +9,46 @@ import { Refusal } from './unpack.ts'
 import { withinMemory } from './withinMemory.ts'
 import type { WordDocument } from './word/write.ts'
 
-interface Request {
+/** `kind`: that of the file for its text, else what to do. */
+interface Request extends PageRequest {
   id: number
-  /** The kind of file for its text, else what to do. */
-  kind: string
   /** Where the file lies, or its bytes. */
   file: string | Uint8Array
   drawing?: Drawing
   document?: WordDocument
   slides?: SlidesFile
-  workbook?: SheetBody
-  /** Says what a file is that its bytes do not tell. */
-  name?: string
-  /** Of a Word file that becomes a document of its own. */
-  takesComments?: boolean
+  workbook?: unknown
 }
 
 const IDLE_MS = 60_000
-const MOST_FILE_BYTES = 256 * 1024 * 1024
+const MOST_MEGABYTES = 256
+/** Nothing in it is packed, or a picture: all of it becomes cells. */
+const MOST_TEXT_MEGABYTES = 64
+const TEXT = /\.(?:csv|tsv|txt|json)$/i
 const DAMAGED = 'it may be damaged, or of another kind than its name says'
 const UNWRITABLE = 'something in it cannot be written to such a file'
 const armed = () => setTimeout(() => process.exit(0), IDLE_MS)
 let idle = armed()
 
-async function answer({ kind, file, drawing, document, slides, workbook, name = '', takesComments = false }: Request): Promise<object> {
+async function bytesOf(file: string | Uint8Array, name = ''): Promise<Uint8Array> {
+  const most = TEXT.test(name) ? MOST_TEXT_MEGABYTES : MOST_MEGABYTES
+  const size = typeof file === 'string' ? (await stat(file)).size : file.byteLength
+  if (size > most * 1024 * 1024) throw new Refusal(`it is larger than ${most} MB`)
+  return typeof file === 'string' ? readFile(file) : file
+}
+
+async function answer(request: Request): Promise<object> {
+  const { kind, file, drawing, document, slides, workbook, name } = request
   if (kind === 'word-write' && document) return { file: await (await import('./word/write.ts')).writeWord(document) }
   if (kind === 'slides-write' && slides) return { file: await (await import('./slides/write.ts')).writeSlides(slides) }
   if (workbook) {
     const { writeCsv, writeWorkbook } = await import('./workbook/write.ts')
-    return { file: kind === 'csv-write' ? writeCsv(workbook) : await writeWorkbook(workbook) }
+    const body = normalizeSheetBody(workbook)
+    return { file: kind === 'csv-write' ? writeCsv(body) : await writeWorkbook(body) }
   }
-  if (typeof file === 'string' && (await stat(file)).size > MOST_FILE_BYTES) throw new Refusal('it is larger than 256 MB')
-  const bytes = typeof file === 'string' ? await readFile(file) : file
-  if (kind === 'word-read') return { document: await (await import('./word/read.ts')).readWord(bytes, { takesComments }) }
-  if (kind === 'slides-read') return { deck: (await import('./slides/read.ts')).readSlides(bytes) }
-  if (kind === 'workbook-read') return { workbook: (await import('./workbook/read.ts')).readWorkbook(bytes, name) }
-  if (kind === 'grid-read') return { grid: (await import('./workbook/readGrid.ts')).readGrid(bytes, name) }
-  if (kind === 'sheet-read') return { sheet: (await import('./workbook/readFirst.ts')).readFirstSheet(bytes) }
+  const bytes = await bytesOf(file, name)
+  const json = await readForPage(bytes, request)
+  if (json) return { json }
   if (kind.startsWith('pdf')) return withinMemory(bytes, () => readPdf(kind, bytes, drawing))
   return { text: officeText(bytes, kind) }
 }

@@ -15,10 +15,14 @@ const OPTIONS = { return_timestamps: true, chunk_length_s: 30, stride_length_s: 
 
 const LARGE_FILES = ['encoder_model_quantized.onnx', 'decoder_model_merged_quantized.onnx']
 
+/** More of them wait for each other longer than they work: a word is written in a few thousandths of a second. */
+const MOST_THREADS = 4
 const threads = () => {
   const chosen = Number(process.env.OMBRIX_MODEL_THREADS)
-  return chosen >= 1 ? Math.floor(chosen) : Math.max(1, availableParallelism() - 2)
+  return chosen >= 1 ? Math.floor(chosen) : Math.min(MOST_THREADS, Math.max(1, availableParallelism() - 2))
 }
+/** Threads that wait sleep. Otherwise they look for work all the time, which takes four times the processor and slows everybody down. */
+const CALM = { session: { intra_op: { allow_spinning: '0' } } }
 
 async function open({ model, cacheFolder, host }: SpeechSetup): Promise<AutomaticSpeechRecognitionPipeline> {
   const { env, pipeline } = await import('@huggingface/transformers')
@@ -26,7 +30,7 @@ async function open({ model, cacheFolder, host }: SpeechSetup): Promise<Automati
   env.cacheDir = cacheFolder
   env.allowLocalModels = false
   if (host) env.remoteHost = host
-  const options = { dtype: 'q8', session_options: { intraOpNumThreads: threads(), interOpNumThreads: 1 } } as const
+  const options = { dtype: 'q8', session_options: { intraOpNumThreads: threads(), interOpNumThreads: 1, extra: CALM } } as const
   // What is in the cache needs no question to anybody.
   const load = () => pipeline('automatic-speech-recognition', MODELS[model], options)
   try {

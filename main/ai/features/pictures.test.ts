@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
-import { generateImage, generateImageToFile, removeBackground, searchStockPhotos } from './pictures.ts'
+import { fetchImageDataUrl, generateImage, generateImageToFile, removeBackground, searchStockPhotos } from './pictures.ts'
 
 const png = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 let workspace: TestDatabase
@@ -49,4 +49,12 @@ test('photos without sizes come with empty addresses', async () => {
   const photos = [{ id: '7', thumb: 's', full: 'o', alt: '', photographer: '' }]
   expect(await searchStockPhotos({ query: 'sky', perPage: 200 })).toEqual({ ok: true, photos })
   expect(answer.mock.lastCall?.[0]).toContain('per_page=80')
+})
+
+test.each([
+  [undefined, 'That is not the web address (http or https) of a picture.'],
+  ['kiln', 'That is not the web address (http or https) of a picture.'],
+  ['https://nowhere.invalid/kiln.png', 'nowhere.invalid could not be reached.'],
+])('a picture cannot be had from %s', async (url, error) => {
+  expect(await fetchImageDataUrl({ url: url as string })).toEqual({ ok: false, error })
 })

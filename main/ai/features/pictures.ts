@@ -5,7 +5,7 @@ import { isObject } from '../../../shared/records/common.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { resolveOpenAIKey, resolvePexelsKey, resolveRemoveBgKey } from '../../db/settings.ts'
 import type { OutsideOptions } from '../../files/outside.ts'
-import { decodeImageDataUrl, fetchPicture } from '../../files/webPictures.ts'
+import { decodeImageDataUrl, fetchPicture, whyNoPicture } from '../../files/webPictures.ts'
 import { stopOfCall } from '../../platform/contract.ts'
 import { askCloudForNonLocalFeature, withCloudGrant } from '../runtime/index.ts'
 import { hideKey } from '../runtime/refusals.ts'
@@ -112,11 +112,15 @@ export async function searchStockPhotos({ query, perPage = 24 }: { query: string
 
 /** The page shows no pictures of other sites, so they reach it as data. */
 export async function fetchImageDataUrl({ url }: { url: string }, reach: Reach = {}): Promise<PictureAnswer> {
+  if (typeof url !== 'string' || !/^https?:/i.test(url) || !URL.canParse(url)) {
+    return refused('That is not the web address (http or https) of a picture.')
+  }
+  const signal = AbortSignal.timeout(20_000)
   try {
-    const { bytes, mimeType } = await fetchPicture(url, { ...reach, signal: AbortSignal.timeout(20_000) })
+    const { bytes, mimeType } = await fetchPicture(url, { ...reach, signal })
     return { ok: true, dataUrl: `data:${mimeType};base64,${Buffer.from(bytes).toString('base64')}` }
   } catch (error) {
-    return refused(messageOf(error))
+    return refused(whyNoPicture(url, error, signal))
   }
 }
 

@@ -1,12 +1,12 @@
 // The files of a model: the model itself, what has been fetched of it so far, and the note that it was checked.
 import { createHash } from 'node:crypto'
-import { createReadStream, readFileSync, statSync } from 'node:fs'
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { readFileSync, statSync } from 'node:fs'
+import { open, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ModelFile } from './tiers.ts'
 
 /** In larger pieces one step of the hash would hold up the core. */
-const HASH_STEP_BYTES = 1024 * 1024
+const HASH_STEP_BYTES = 512 * 1024
 
 export interface FilePaths {
   model: string
@@ -28,7 +28,18 @@ export function sizeOf(path: string): number | null {
 
 export async function hashFile(path: string, signal?: AbortSignal): Promise<string> {
   const hash = createHash('sha256')
-  for await (const piece of createReadStream(path, { highWaterMark: HASH_STEP_BYTES, signal })) hash.update(piece)
+  const file = await open(path)
+  try {
+    // One for the whole file: thousands of new ones would have the core clear them away in between, for longer than a step takes.
+    const piece = Buffer.allocUnsafe(HASH_STEP_BYTES)
+    for (let length = -1; length !== 0; ) {
+      signal?.throwIfAborted()
+      length = (await file.read(piece, 0, piece.length, null)).bytesRead
+      hash.update(piece.subarray(0, length))
+    }
+  } finally {
+    await file.close()
+  }
   return hash.digest('hex')
 }
 

@@ -124,6 +124,19 @@ test('a daily flow keeps to its time, however late it runs and whoever runs it i
   expect(next()).toBe(new Date(2026, 2, 7, 10, 15).toString())
 })
 
+test('a monthly flow set on the 31st has the last day of a shorter month, and the 31st again after it', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 31, 9), toFake: ['Date'] })
+  const id = makeFlow([], { kind: 'schedule', every: 'monthly' })
+  const days: string[] = []
+  for (let month = 0; month < 5; month++) {
+    const next = new Date(getFlow(id)?.nextRunAt ?? 0)
+    days.push(`${next.getMonth() + 1}-${next.getDate()} ${next.getHours()}`)
+    vi.setSystemTime(next)
+    expect(await runDueFlows()).toEqual({ ran: 1 })
+  }
+  expect(days).toEqual(['2-28 9', '3-31 9', '4-30 9', '5-31 9', '6-30 9'])
+})
+
 test('a run that ended with the application says at which step, and is not begun again', async () => {
   let finish = () => {}
   reply = (_request, response) => {
@@ -164,6 +177,38 @@ test('new rows start a flow, its own never do, and many at once are one more run
   await expect.poll(own).toBeGreaterThan(0)
   await settled()
   expect(own()).toBeLessThan(3)
+})
+
+test('what happens while a flow runs outlives the application, and starts the flow once', async () => {
+  followWorkspaceEvents()
+  let runs = 0
+  let finish = () => {}
+  reply = (_request, response) => {
+    runs++
+    finish = () => response.end()
+  }
+  const { id: tableId } = createTable({})
+  const id = makeFlow([{ type: 'http-request', url: address }], { kind: 'event', event: 'row-added', tableId })
+  const isKept = () => workspace.db.prepare('SELECT event_waits FROM zv_flows').pluck().get()
+  createRow({ tableId, cells: { a: 1 } })
+  await expect.poll(() => runs).toBe(1)
+  expect(isKept()).toBe(0)
+  createRow({ tableId, cells: { a: 1 } })
+  await expect.poll(isKept).toBe(1)
+  // The timer leaves it to the run that is waited for.
+  expect(await runDueFlows()).toEqual({ ran: 0 })
+  finish()
+  await expect.poll(() => runs).toBe(2)
+  finish()
+  await expect.poll(() => getFlow(id)?.lastStatus).toBe('ok')
+
+  // As the next start finds it, had the application ended in between.
+  workspace.db.exec('UPDATE zv_flows SET event_waits = 1')
+  const started = runDueFlows()
+  await expect.poll(() => runs).toBe(3)
+  finish()
+  expect(await started).toEqual({ ran: 1 })
+  expect(await runDueFlows()).toEqual({ ran: 0 })
 })
 
 test('a flow that calls itself over the API of the workspace is stopped', async () => {

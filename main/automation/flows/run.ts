@@ -4,7 +4,17 @@ import { withNobodyAsked } from '../../ai/setup/consent.ts'
 import type { AutomationEvent } from '../../db/automation.ts'
 import { asFlow, isStartedBy } from './atWork.ts'
 import { runStep } from './steps.ts'
-import { claimDueFlow, getFlow, keepOutcome, listDueFlows, listFlows, noteStepBegun } from './store.ts'
+import {
+  claimDueFlow,
+  getFlow,
+  keepEventFor,
+  keepOutcome,
+  listDueFlows,
+  listFlows,
+  listWaitingFlows,
+  noteStepBegun,
+  takeEventOf,
+} from './store.ts'
 
 const refused = (message: string): FlowOutcome => ({ ok: false, steps: [{ actionId: '', type: 'ai-step', ok: false, message }] })
 
@@ -63,7 +73,7 @@ async function runAlone({ id, title }: Flow): Promise<boolean> {
 }
 
 export async function runDueFlows(now = Date.now()): Promise<{ ran: number }> {
-  let ran = 0
+  let ran = await runWaiting(listWaitingFlows())
   for (const flow of listDueFlows(now)) if (claimDueFlow(flow, now) && (await runAlone(flow))) ran++
   return { ran }
 }
@@ -79,13 +89,20 @@ const waiting = new Set<string>()
 
 export async function runFlowsForEvent(event: AutomationEvent): Promise<{ ran: number }> {
   const own = flowsForEvent(event).filter(({ id }) => !waiting.has(id))
+  keepEventFor(own)
+  return { ran: await runWaiting(own) }
+}
+
+/** Runs each once as soon as it can, unless somebody here waits for it already. */
+async function runWaiting(flows: readonly Flow[]): Promise<number> {
+  const own = flows.filter(({ id }) => !waiting.has(id))
   for (const { id } of own) waiting.add(id)
   let ran = 0
   for (const flow of own) {
     // What happens while a flow runs has come too late for that run.
     while (running.has(flow.id)) await running.get(flow.id)?.catch(() => {})
     waiting.delete(flow.id)
-    if (getFlow(flow.id)?.enabled && (await runAlone(flow))) ran++
+    if (takeEventOf(flow.id) && (await runAlone(flow))) ran++
   }
-  return { ran }
+  return ran
 }

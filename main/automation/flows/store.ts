@@ -14,18 +14,19 @@ import {
 import { newId } from '../../../shared/newId.ts'
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
-import { sql, updateColumns } from '../../db/statements.ts'
-import { nextOnTime } from '../nextOnTime.ts'
+import { inTransaction, sql, updateColumns } from '../../db/statements.ts'
+import { FROM_NOW, monthDayFrom, nextOnTime, type Planned } from '../nextOnTime.ts'
 import { isFlowAtWork } from './atWork.ts'
 
-interface FlowRow extends Omit<Flow, 'enabled' | 'trigger' | 'actions' | 'lastLog'> {
+type StoredFlow = Flow & Planned
+interface FlowRow extends Omit<StoredFlow, 'enabled' | 'trigger' | 'actions' | 'lastLog'> {
   enabled: number
   trigger: string
   actions: string
   lastLog: string | null
 }
 
-function rowToFlow(row: FlowRow): Flow {
+function rowToFlow(row: FlowRow): StoredFlow {
   const flow = {
     ...row,
     enabled: row.enabled === 1,
@@ -37,20 +38,20 @@ function rowToFlow(row: FlowRow): Flow {
   return isFlowAtWork(row.id) ? { ...flow, lastStatus: null, lastLog: flow.lastLog.slice(0, -1) } : flow
 }
 
-const selectFlows = (rest: string, ...args: unknown[]): Flow[] =>
+const selectFlows = (rest: string, ...args: unknown[]): StoredFlow[] =>
   sql<unknown[], FlowRow>(
     `SELECT id, title, enabled, trigger_json AS "trigger", actions_json AS actions, last_run_at AS lastRunAt, last_status AS lastStatus,
-     last_log AS lastLog, next_run_at AS nextRunAt, created_at AS createdAt, updated_at AS updatedAt FROM zv_flows WHERE ${rest}`,
+     last_log AS lastLog, next_run_at AS nextRunAt, month_day AS monthDay, created_at AS createdAt, updated_at AS updatedAt FROM zv_flows WHERE ${rest}`,
   )
     .all(...args)
     .map(rowToFlow)
 
 /** Of the active organisation, the one changed last first. */
-export const listFlows = (): Flow[] => selectFlows('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
-export const getFlow = (id: string): Flow | null => selectFlows('id = ?', id)[0] ?? null
+export const listFlows = (): StoredFlow[] => selectFlows('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
+export const getFlow = (id: string): StoredFlow | null => selectFlows('id = ?', id)[0] ?? null
 
 /** A new schedule counts from now; one that is kept, from the time that was planned. */
-export const computeNextRun = (trigger: FlowTrigger, now: number, planned: number | null = null): number | null =>
+export const computeNextRun = (trigger: FlowTrigger, now: number, planned = FROM_NOW): number | null =>
   trigger.kind === 'schedule' ? nextOnTime(trigger.every, planned, now) : null
 
 export function createFlow({ title }: { title?: string }): Flow {
@@ -67,13 +68,18 @@ export function createFlow({ title }: { title?: string }): Flow {
   return getFlow(id) as Flow
 }
 
-/** A new trigger counts from now. Null when there is no such flow. */
+/** A new trigger counts from now, and what happened before it is past. Null when there is no such flow. */
 export function updateFlow(id: string, { title, enabled, trigger, actions }: FlowPatch): Flow | null {
   const now = Date.now()
   const columns = {
     ...(title !== undefined && { title: String(title) }),
     ...(enabled !== undefined && { enabled: enabled ? 1 : 0 }),
-    ...(trigger !== undefined && { trigger_json: JSON.stringify(trigger), next_run_at: computeNextRun(readTrigger(trigger), now) }),
+    ...(trigger !== undefined && {
+      trigger_json: JSON.stringify(trigger),
+      next_run_at: computeNextRun(readTrigger(trigger), now),
+      month_day: monthDayFrom(now),
+    }),
+    ...((enabled === false || trigger !== undefined) && { event_waits: 0 }),
     ...(actions !== undefined && { actions_json: JSON.stringify(readActions(actions)) }),
   }
   if (Object.keys(columns).length) {
@@ -106,17 +112,31 @@ export function keepOutcome(id: string, steps: readonly FlowStepResult[]): void 
     last_run_at: now,
     last_status: steps.every(({ ok }) => ok) ? 'ok' : 'error',
     last_log: JSON.stringify(steps),
-    next_run_at: computeNextRun(flow.trigger, now, flow.nextRunAt),
+    next_run_at: computeNextRun(flow.trigger, now, flow),
     updated_at: now,
   })
   notify('automationChanged', 'flows')
 }
 
-export const listDueFlows = (now = Date.now()): Flow[] =>
+export const listDueFlows = (now = Date.now()): StoredFlow[] =>
   listFlows().filter(({ enabled, trigger, nextRunAt }) => enabled && trigger.kind === 'schedule' && nextRunAt !== null && nextRunAt <= now)
 
 /** True for one of all who ask: the timer and the screen look for due flows at the same time, and a run may take long. */
-export function claimDueFlow({ id, trigger, nextRunAt }: Flow, now: number): boolean {
+export function claimDueFlow(flow: StoredFlow, now: number): boolean {
+  const { id, trigger, nextRunAt } = flow
   const claim = sql('UPDATE zv_flows SET next_run_at = ? WHERE id = ? AND enabled = 1 AND next_run_at = ?')
-  return claim.run(computeNextRun(trigger, now, nextRunAt), id, nextRunAt).changes > 0
+  return claim.run(computeNextRun(trigger, now, flow), id, nextRunAt).changes > 0
 }
+
+/** Kept until the flow begins, or what happened would be lost with the application. */
+export function keepEventFor(flows: readonly Flow[]): void {
+  inTransaction(() => {
+    for (const { id } of flows) sql('UPDATE zv_flows SET event_waits = 1 WHERE id = ?').run(id)
+  })
+}
+/** True once for each event that was kept: whoever runs the flow takes it first. */
+export const takeEventOf = (id: string): boolean =>
+  sql('UPDATE zv_flows SET event_waits = 0 WHERE id = ? AND event_waits = 1').run(id).changes > 0
+
+/** Those that have yet to answer something, perhaps since an earlier start. */
+export const listWaitingFlows = (): Flow[] => selectFlows('org_id = ? AND event_waits = 1 ORDER BY rowid', getActiveOrgId())

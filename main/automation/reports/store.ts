@@ -5,16 +5,17 @@ import { parseTextList } from '../../../shared/records/common.ts'
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, updateColumns } from '../../db/statements.ts'
-import { nextOnTime } from '../nextOnTime.ts'
+import { FROM_NOW, monthDayFrom, nextOnTime, type Planned } from '../nextOnTime.ts'
 
-interface ReportRow extends Omit<Report, 'sourceTableIds' | 'recipients' | 'lastOutputIsAi' | 'schedule'> {
+type StoredReport = Report & Planned
+interface ReportRow extends Omit<StoredReport, 'sourceTableIds' | 'recipients' | 'lastOutputIsAi' | 'schedule'> {
   sourceTableIds: string
   recipients: string
   schedule: string
   lastOutputIsAi: number
 }
 
-const rowToReport = (row: ReportRow): Report => ({
+const rowToReport = (row: ReportRow): StoredReport => ({
   ...row,
   sourceTableIds: parseTextList(row.sourceTableIds),
   recipients: parseTextList(row.recipients),
@@ -22,20 +23,21 @@ const rowToReport = (row: ReportRow): Report => ({
   lastOutputIsAi: row.lastOutputIsAi === 1,
 })
 
-const selectReports = (rest: string, ...args: unknown[]): Report[] =>
+const selectReports = (rest: string, ...args: unknown[]): StoredReport[] =>
   sql<unknown[], ReportRow>(
     `SELECT id, title, source_table_ids AS sourceTableIds, schedule, recipients, last_run_at AS lastRunAt, last_output AS lastOutput,
-     last_output_is_ai AS lastOutputIsAi, next_run_at AS nextRunAt, created_at AS createdAt, updated_at AS updatedAt FROM zv_reports WHERE ${rest}`,
+     last_output_is_ai AS lastOutputIsAi, next_run_at AS nextRunAt, month_day AS monthDay, created_at AS createdAt, updated_at AS updatedAt
+     FROM zv_reports WHERE ${rest}`,
   )
     .all(...args)
     .map(rowToReport)
 
 /** Of the active organisation, the one changed last first. */
-export const listReports = (): Report[] => selectReports('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
-export const getReport = (id: string): Report | null => selectReports('id = ?', id)[0] ?? null
+export const listReports = (): StoredReport[] => selectReports('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
+export const getReport = (id: string): StoredReport | null => selectReports('id = ?', id)[0] ?? null
 
 /** Counts from the time that was planned, without one from now. */
-export const computeNextRun = (schedule: ReportSchedule, now: number, planned: number | null = null): number | null =>
+export const computeNextRun = (schedule: ReportSchedule, now: number, planned = FROM_NOW): number | null =>
   schedule === 'manual' ? null : nextOnTime(schedule, planned, now)
 
 /** One with a schedule comes due for the first time after it has been generated once. */
@@ -59,9 +61,10 @@ export function createReport({ title, sourceTableIds = [], schedule = 'manual', 
 }
 
 /** A shorter schedule counts from now: nobody waits out the month of the old one. */
-function earlierRun({ nextRunAt }: Report, schedule: ReportSchedule, now: number): number | null {
+function earlierRun({ nextRunAt, monthDay }: StoredReport, schedule: ReportSchedule, now: number): Planned {
   const next = computeNextRun(schedule, now)
-  return nextRunAt === null || next === null ? nextRunAt : Math.min(nextRunAt, next)
+  if (nextRunAt === null || next === null || nextRunAt <= next) return { nextRunAt, monthDay }
+  return { nextRunAt: next, monthDay: monthDayFrom(now) }
 }
 
 export function updateReport(id: string, { title, sourceTableIds, schedule, recipients }: ReportPatch): Report | null {
@@ -69,11 +72,12 @@ export function updateReport(id: string, { title, sourceTableIds, schedule, reci
     const before = getReport(id)
     if (!before) return null
     const now = Date.now()
+    const planned = schedule !== undefined && earlierRun(before, schedule, now)
     const columns = {
       ...(title !== undefined && { title: String(title) }),
       ...(sourceTableIds !== undefined && { source_table_ids: JSON.stringify(sourceTableIds) }),
       ...(recipients !== undefined && { recipients: JSON.stringify(recipients) }),
-      ...(schedule !== undefined && { schedule, next_run_at: earlierRun(before, schedule, now) }),
+      ...(planned && { schedule, next_run_at: planned.nextRunAt, month_day: planned.monthDay }),
     }
     if (!Object.keys(columns).length) return before
     updateColumns('zv_reports', id, { ...columns, updated_at: now })
@@ -98,21 +102,24 @@ export function keepOutput(id: string, { output, isAi, isDue }: WrittenReport): 
   const report = getReport(id)
   if (!report) return
   const now = Date.now()
+  const planned = isDue ? report : { nextRunAt: null, monthDay: monthDayFrom(now) }
   updateColumns('zv_reports', id, {
     last_output: output,
     last_output_is_ai: isAi ? 1 : 0,
     last_run_at: now,
-    next_run_at: computeNextRun(report.schedule, now, isDue ? report.nextRunAt : null),
+    next_run_at: computeNextRun(report.schedule, now, planned),
+    month_day: planned.monthDay,
     updated_at: now,
   })
   notify('automationChanged', 'reports')
 }
 
-export const listDueReports = (now = Date.now()): Report[] =>
+export const listDueReports = (now = Date.now()): StoredReport[] =>
   listReports().filter(({ schedule, nextRunAt }) => schedule !== 'manual' && nextRunAt !== null && nextRunAt <= now)
 
 /** True for one of all who ask at the same time. */
-export function claimDueReport({ id, schedule, nextRunAt }: Report, now: number): boolean {
+export function claimDueReport(report: StoredReport, now: number): boolean {
+  const { id, schedule, nextRunAt } = report
   const claim = sql('UPDATE zv_reports SET next_run_at = ? WHERE id = ? AND next_run_at = ?')
-  return claim.run(computeNextRun(schedule, now, nextRunAt), id, nextRunAt).changes > 0
+  return claim.run(computeNextRun(schedule, now, report), id, nextRunAt).changes > 0
 }

@@ -26,6 +26,8 @@ export interface MarkupOptions {
   keepsWebPictures?: boolean
   /** Links that name a file beside this one stay, for a file that goes along with it. */
   keepsFileLinks?: boolean
+  /** On which page each heading stands, by its name here, for contents on paper. Of those still missing the room is kept. */
+  pages?: ReadonlyMap<string, number>
 }
 
 const isElement = (node: Node | undefined): node is Element => !!node && 'attribs' in node
@@ -41,28 +43,44 @@ const attributes = (given: Readonly<Record<string, string>>) =>
 
 export function cleanMarkup(
   html: string,
-  { listNotes = false, keepsWebPictures = false, keepsFileLinks = false }: MarkupOptions = {},
+  { listNotes = false, keepsWebPictures = false, keepsFileLinks = false, pages }: MarkupOptions = {},
 ): string {
   const notes: string[] = []
 
   const root = parseDocument(html).children as Node[]
-  /** Each heading has a name that links and the contents lead to. */
-  const headings = new Map<string, string>()
+  /** Each heading has a name that links and the contents lead to. Several may say the same. */
+  const names = new Map<Node, string>()
+  const headings = new Map<string, string[]>()
   const nameHeadings = (nodes: readonly Node[]): void => {
     for (const node of nodes) {
       if (!isElement(node)) continue
       const text = /^h[1-6]$/.test(node.name) ? wordsOf(node) : ''
-      if (text && !headings.has(text)) headings.set(text, `heading-${headings.size + 1}`)
+      if (text) {
+        const name = `heading-${names.size + 1}`
+        names.set(node, name)
+        headings.set(text, [...(headings.get(text) ?? []), name])
+      }
       nameHeadings(node.children as Node[])
     }
   }
   nameHeadings(root)
   const linked = new Set<string>()
-  const linkTo = (heading: string, inside: string) => {
-    const name = headings.get(heading.trim())
+  const linkTo = (name: string | undefined, inside: string) => {
     if (!name) return inside
     linked.add(name)
     return `<a href="#${name}">${inside}</a>`
+  }
+  const contents = (stored: string | undefined): string => {
+    const left = new Map([...headings].map(([text, all]) => [text, [...all]]))
+    const lines = readItems(stored).map(({ depth, text }) => {
+      const name = left.get(text.trim())?.shift()
+      const inset = `style="margin-left:${(depth - 1) * 16}px"`
+      const link = linkTo(name, escapeHtml(text || 'Untitled'))
+      if (!pages) return `<p ${inset}>${link}</p>`
+      const page = name ? `<span class="page" data-page="${name}">${pages.get(name) ?? ''}</span>` : '<span class="page"></span>'
+      return `<p class="entry" ${inset}><span>${link}</span><span class="dots"></span>${page}</p>`
+    })
+    return lines.length ? `<div class="contents"><p><strong>Contents</strong></p>${lines.join('')}</div>` : ''
   }
 
   const writeAll = (nodes: readonly Node[]): string => nodes.map(write).join('')
@@ -73,17 +91,18 @@ export function cleanMarkup(
     const { name, attribs } = node
     const mark = (Object.keys(EMBEDS) as EmbedMark[]).find((one) => one in attribs)
     if (mark) return `<div class="embed">${escapeHtml(embedName(mark, attribs[mark] ?? ''))}</div>`
-    if ('data-table-of-contents' in attribs) return contents(attribs['data-items'], linkTo)
+    if ('data-table-of-contents' in attribs) return contents(attribs['data-items'])
     if (listNotes && 'data-footnote' in attribs) {
       notes.push(attribs['data-footnote'] ?? '')
       return `<sup data-note="${notes.length}">[${notes.length}]</sup>`
     }
     if (name === 'img') return picture(attribs)
-    if (name === 'a' && attribs.href?.startsWith('#')) return linkTo(nameIn(attribs.href), writeAll(node.children as Node[]))
+    if (name === 'a' && attribs.href?.startsWith('#'))
+      return linkTo(headings.get(nameIn(attribs.href).trim())?.[0], writeAll(node.children as Node[]))
     if (name === 'a' && !/^(?:https?|mailto):/i.test(attribs.href ?? '') && !(keepsFileLinks && isFileLink(attribs.href)))
       return writeAll(node.children as Node[])
     if (EMPTY.has(name)) return `<${name}${attributes(attribs)}>`
-    const heading = /^h[1-6]$/.test(name) ? headings.get(wordsOf(node)) : undefined
+    const heading = names.get(node)
     if (heading) return `<${name} id="${heading}"${attributes(attribs)}>${writeAll(node.children as Node[])}</${name}>`
     const inside = name === 'table' && attribs['data-header-repeat'] === 'true' ? withHead(node) : writeAll(node.children as Node[])
     return `<${name}${attributes(attribs)}>${inside}</${name}>`
@@ -124,16 +143,15 @@ function nameIn(address: string): string {
   }
 }
 
-function contents(stored: string | undefined, linkTo: (heading: string, inside: string) => string): string {
+function readItems(stored: string | undefined): { depth: number; text: string }[] {
   let items: unknown
   try {
     items = JSON.parse(stored ?? '')
   } catch {
-    return ''
+    return []
   }
-  const lines = (Array.isArray(items) ? items : []).filter(isObject).map(({ level, text }) => {
-    const depth = typeof level === 'number' ? Math.min(6, Math.max(1, level)) : 1
-    return `<p style="margin-left:${(depth - 1) * 16}px">${linkTo(String(text ?? ''), escapeHtml(typeof text === 'string' && text ? text : 'Untitled'))}</p>`
-  })
-  return lines.length ? `<div class="contents"><p><strong>Contents</strong></p>${lines.join('')}</div>` : ''
+  return (Array.isArray(items) ? items : []).filter(isObject).map(({ level, text }) => ({
+    depth: typeof level === 'number' ? Math.min(6, Math.max(1, level)) : 1,
+    text: typeof text === 'string' ? text : '',
+  }))
 }

@@ -3,6 +3,8 @@
 ;(room) => {
   /** What the printer's rounding may take. No line is as low. */
   const SLACK = 2
+  /** The least lines of a paragraph that stand together on a page, as the printer has it. */
+  const TOGETHER = 2
   const list = document.querySelector('.notes')
   const marks = [...document.querySelectorAll('sup[data-note]')]
   if (!list || !marks.length) return
@@ -32,8 +34,15 @@
         if (last && rect.top < last.bottom - 2) {
           last.top = Math.min(last.top, rect.top)
           last.bottom = Math.max(last.bottom, rect.bottom)
-        } else lines.push({ top: rect.top, bottom: rect.bottom, node })
+        } else
+          lines.push({ top: rect.top, bottom: rect.bottom, node, paragraph: node.parentElement?.closest('p, h1, h2, h3, h4, h5, h6, pre') })
       }
+    }
+    const mayBegin = (index) => {
+      const { paragraph } = lines[index]
+      const own = lines.filter((line) => line.paragraph === paragraph)
+      const at = own.indexOf(lines[index])
+      return at === 0 || (at >= TOGETHER && own.length - at >= TOGETHER)
     }
     const isWhole = lines.length < 2 || block.matches('.embed, hr, img')
     for (const [index, line] of (isWhole ? [{ top, bottom }] : lines).entries()) {
@@ -45,6 +54,7 @@
         start: index ? units.at(-1).end : top,
         end: next ? (line.bottom + next.top) / 2 : bottom,
         isHeading: /^H[1-6]$/.test(block.tagName),
+        isBound: !isWhole && !mayBegin(index),
       })
     }
   }
@@ -94,9 +104,10 @@
     const wanted = more && !notes.length ? more + headHeight : more
     if (units[index].end - pageStart + height + wanted > pageHeight && index > first) {
       let next = index
-      // A heading goes with what it stands over.
-      while (next - 1 > first && units[next - 1].isHeading) next--
-      if (!units[next - 1].isHeading && next < index) {
+      // A heading goes with what it stands over, and no line of a paragraph stays alone.
+      const isBound = () => units[next].isBound || units[next - 1].isHeading
+      while (next - 1 > first && isBound()) next--
+      if (!isBound() && next < index) {
         const moved = units.slice(next, index).flatMap((unit) => unit.notes ?? [])
         notes = notes.filter((number) => !moved.includes(number))
       } else next = index
@@ -116,6 +127,9 @@
   if (notes.length) endPage(units.length)
   // Behind the last notes the printer finds its own way.
   while (feet.length && !feet.at(-1).notes.length) feet.pop()
+  const rest = feet.length ? units[feet.at(-1).next] : units[0]
+  let free = rest?.node || rest?.row ? rest.block.nextElementSibling : rest?.block
+  for (; free; free = free.nextElementSibling) free.style.orphans = free.style.widows = String(TOGETHER)
 
   const makeFoot = ({ notes: numbers, height: rest }) => {
     const foot = document.createElement('div')

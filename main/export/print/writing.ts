@@ -8,7 +8,8 @@ import { PAPER_FONT, paperCss } from '../../../shared/writing/paperLook.ts'
 import { getFile } from '../../db/files.ts'
 import { cleanMarkup } from '../document/markup.ts'
 import { fontFaces } from '../render/fonts.ts'
-import type { PrintRender } from '../render/render.ts'
+import { type PrintRender, renderToPdf } from '../render/render.ts'
+import { headingPages, numberContents } from './headingPages.ts'
 import notesAtFoot from './notesAtFoot.js?raw'
 
 export interface WritingPrint {
@@ -41,14 +42,28 @@ export async function writePrintRender({ html, title = '', page, headingStyles }
   const paper = size === 'a4' ? 'A4' : 'Letter'
   const { top, right, bottom, left } = margin
   const rule = `@page{size:${paper} ${orientation};margin:${top}in ${right}in ${bottom}in ${left}in;${runningLine('top', header)}${runningLine('bottom', footer)}}`
-  const text = cleanMarkup(html, { listNotes: true })
+  const text = cleanMarkup(html, { listNotes: true, pages: new Map() })
   const head = `<title>${escapeHtml(title || 'Document')}</title><style>${await fontFaces(PAPER_FONT + text)}${rule}${paperCss(normalizeHeadingStyles(headingStyles))}</style>`
   const { width, left: before, right: behind, textHeight } = pageGeometry(setup, margin)
   const room = JSON.stringify({ width: width - before - behind, height: textHeight })
   return {
     html: `<!doctype html><html><head>${head}</head><body class="paper">${text}</body></html>`,
     ...(text.includes(' data-note=') && { arrange: `(${functionOf(notesAtFoot)})(${room})` }),
+    ...(text.includes(' data-page=') && { again: numberContents }),
     pdf: { background: true, paper, landscape: orientation === 'landscape', margins: margin },
+  }
+}
+
+/** For contents in files that others lay out: there the pages are nearly the same. Nothing when the text has no contents. */
+export async function pagesOfHeadings(document: WritingPrint): Promise<ReadonlyMap<string, number>> {
+  if (!document.html.includes('data-table-of-contents')) return new Map()
+  const { again: _, ...render } = await writePrintRender(document)
+  try {
+    return headingPages(await renderToPdf(render))
+  } catch (fault) {
+    // The file is whole without them, and whoever opens it can have them worked out there.
+    console.error('[export] the pages of the headings could not be found', fault)
+    return new Map()
   }
 }
 

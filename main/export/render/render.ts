@@ -10,6 +10,8 @@ export interface PrintRender {
   size?: Size
   /** Runs in the page before it is printed. */
   arrange?: string
+  /** Looks at the print and says what has to run in the page before it is printed for good. */
+  again?: (pdf: Uint8Array) => string
   pdf: PdfOptions
 }
 
@@ -25,9 +27,12 @@ const TRUE_WIDTHS = '<style>html{text-rendering:geometricPrecision}</style>'
 /** The policy has to come before everything that it holds for. */
 export const withPolicy = (html: string): string => `<!doctype html>${POLICY}${TRUE_WIDTHS}${html.replace(/^\s*<!doctype[^>]*>/i, '')}`
 
-export const renderToPdf = ({ html, size, arrange, pdf }: PrintRender): Promise<Uint8Array> =>
+export const renderToPdf = ({ html, size, arrange, again, pdf }: PrintRender): Promise<Uint8Array> =>
   platform().renderer.withPage(withPolicy(html), { size }, async (page) => {
     if (arrange) await page.run(arrange)
+    const printed = await page.pdf(pdf)
+    if (!again) return printed
+    await page.run(again(printed))
     return page.pdf(pdf)
   })
 

@@ -2,12 +2,13 @@
 import { basename } from 'node:path'
 import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
 import type { DeckExport, DeckImport } from '../../../bridge/families/slides.ts'
+import type { ReadyJson } from '../../../bridge/wire.ts'
 import { fileAddressOf } from '../../../shared/fileAddress.ts'
 import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
 import type { SlideDeck } from '../../../shared/slides/types.ts'
 import { dialogParent } from '../../calls/dialogs.ts'
 import { platform } from '../../platform/contract.ts'
-import { askForOffice, placesOf } from '../officeProcess.ts'
+import { askForOffice, placesOf, readForPage } from '../officeProcess.ts'
 import { renderToPdf } from '../render/render.ts'
 import { fileStem, messageOf, saveMade } from '../saveFile.ts'
 import { slidesPrintRender } from './print.ts'
@@ -29,19 +30,12 @@ export function exportSlides({ body, title, format = 'pptx' }: DeckExport): Prom
   })
 }
 
-interface ReadDeck {
-  body: SlideDeck
-  skippedShapes: number
-  notKept?: string
-}
-
-export async function importPptx(): Promise<DeckImport> {
+export async function importPptx(): Promise<DeckImport | ReadyJson> {
   const filters = [{ name: 'PowerPoint', extensions: ['pptx'] }]
   const [path] = await platform().dialogs.pick('file', { title: 'Import PowerPoint', filters, over: dialogParent() })
   if (!path) return { ok: false }
   try {
-    const { skippedShapes, ...read } = await askForOffice<ReadDeck>('deck', { kind: 'slides-read', file: path })
-    return { ok: true, name: basename(path), ...read, ...(skippedShapes > 0 && { skippedShapes }) }
+    return await readForPage({ kind: 'slides-read', file: path }, { ok: true, name: basename(path) })
   } catch (fault) {
     return { ok: false, error: `Could not read that file: ${messageOf(fault)}` }
   }

@@ -1,15 +1,16 @@
 // Written documents on their way to Word and PDF, Word files on their way in, and pictures to insert.
-import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
 import type { DocumentExport, PickedImage, WordImport } from '../../../bridge/families/office.ts'
+import type { ReadyJson } from '../../../bridge/wire.ts'
 import { normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { dialogParent } from '../../calls/dialogs.ts'
+import { readWithin } from '../../files/readTextFile.ts'
 import { platform } from '../../platform/contract.ts'
 import { cleanMarkup } from '../document/markup.ts'
-import { askForOffice, placesOf } from '../officeProcess.ts'
-import { writePrintRender, writingPage } from '../print/writing.ts'
+import { askForOffice, placesOf, readForPage } from '../officeProcess.ts'
+import { pagesOfHeadings, writePrintRender, writingPage } from '../print/writing.ts'
 import { renderToPdf } from '../render/render.ts'
 import { fileStem, messageOf, saveMade } from '../saveFile.ts'
 
@@ -18,21 +19,14 @@ async function pickOne(title: string, name: string, extensions: readonly string[
   return path
 }
 
-interface ReadWord {
-  html: string
-  page?: unknown
-  notKept?: string
-}
-
-export async function importDocx(): Promise<WordImport> {
+export async function importDocx(): Promise<WordImport | ReadyJson> {
   const path = await pickOne('Import Word document', 'Word document', ['docx'])
   if (!path) return { ok: false }
   if (extname(path).toLowerCase() !== '.docx') {
     return { ok: false, error: 'Only .docx files can be imported (legacy .doc is not supported).' }
   }
   try {
-    const { page, ...read } = await askForOffice<ReadWord>('document', { kind: 'word-read', file: path })
-    return { ok: true, ...read, fileName: basename(path), ...(page !== undefined && { page: normalizePageSetup(page) }) }
+    return await readForPage({ kind: 'word-read', file: path }, { ok: true, fileName: basename(path) })
   } catch (fault) {
     return { ok: false, error: `Could not read that document: ${messageOf(fault)}` }
   }
@@ -43,8 +37,9 @@ const pictureIds = (html: string) => [...html.matchAll(/zv-file:\/\/([\w-]+)/gi)
 export async function exportDocx({ html, title, page, headingStyles, comments }: DocumentExport): Promise<SaveAnswer> {
   const stem = fileStem(title, 'document')
   const saving = { title: 'Export as Word document', stem, extension: 'docx', kind: 'Word document', failure: 'Could not export' }
-  return saveMade(saving, () => {
-    const text = cleanMarkup(html, { keepsFileLinks: true })
+  return saveMade(saving, async () => {
+    const pages = await pagesOfHeadings({ html, title, page, headingStyles })
+    const text = cleanMarkup(html, { keepsFileLinks: true, pages })
     const document = {
       html: text,
       title: stem,
@@ -76,12 +71,15 @@ export async function exportHtml({ title, ...document }: DocumentExport): Promis
 
 const TYPES: Readonly<Record<string, string>> = { svg: 'svg+xml', jpg: 'jpeg' }
 
+/** It becomes a part of the text, which has to be kept as a whole. */
+const MOST_PICTURE = 40 * 1024 * 1024
+
 export async function pickImage(): Promise<PickedImage> {
   const path = await pickOne('Insert image', 'Images', ['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg'])
   if (!path) return { ok: false }
   const extension = extname(path).slice(1).toLowerCase()
   try {
-    const bytes = await readFile(path)
+    const bytes = await readWithin(path, MOST_PICTURE)
     return { ok: true, dataUrl: `data:image/${TYPES[extension] ?? extension};base64,${bytes.toString('base64')}` }
   } catch (fault) {
     return { ok: false, error: messageOf(fault) }

@@ -2,10 +2,10 @@
 import { basename } from 'node:path'
 import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
 import type { WorkbookExport, WorkbookImport } from '../../../bridge/families/sheet.ts'
-import { normalizeSheetBody, type SheetBody } from '../../../shared/sheets/body.ts'
+import type { ReadyJson } from '../../../bridge/wire.ts'
 import { dialogParent } from '../../calls/dialogs.ts'
 import { platform } from '../../platform/contract.ts'
-import { askForOffice } from '../officeProcess.ts'
+import { askForOffice, readForPage } from '../officeProcess.ts'
 import { fileStem, messageOf, saveMade } from '../saveFile.ts'
 
 export function exportSheet({ body, title, format = 'xlsx' }: WorkbookExport): Promise<SaveAnswer> {
@@ -14,19 +14,18 @@ export function exportSheet({ body, title, format = 'xlsx' }: WorkbookExport): P
   return saveMade(saving, () =>
     askForOffice<Uint8Array | string>('file', {
       kind: format === 'csv' ? 'csv-write' : 'workbook-write',
-      workbook: normalizeSheetBody(body),
+      workbook: body ?? {},
     }),
   )
 }
 
-export async function importSheet(): Promise<WorkbookImport> {
+export async function importSheet(): Promise<WorkbookImport | ReadyJson> {
   const filters = [{ name: 'Spreadsheets', extensions: ['xlsx', 'xls', 'csv', 'tsv'] }]
   const [path] = await platform().dialogs.pick('file', { title: 'Import spreadsheet', filters, over: dialogParent() })
   if (!path) return { ok: false }
   const name = basename(path)
   try {
-    const read = await askForOffice<{ body: SheetBody; notKept?: string }>('workbook', { kind: 'workbook-read', file: path, name })
-    return { ok: true, name, ...read }
+    return await readForPage({ kind: 'workbook-read', file: path, name }, { ok: true, name })
   } catch (fault) {
     return { ok: false, error: `Could not read that file: ${messageOf(fault)}` }
   }

@@ -1,7 +1,7 @@
 // Conversations with the assistant in the index of passages.
 import { sql } from '../../db/statements.ts'
 import { soon } from './queue.ts'
-import { reindexSourceChunks, removeSourceChunks } from './store.ts'
+import { indexSource, removeSource, type Steps } from './store.ts'
 
 interface Message {
   role: string
@@ -23,7 +23,7 @@ export function chatTranscriptText(messages: readonly Message[]): string {
     .join('\n\n')
 }
 
-export function writeChatChunks(id: string): boolean {
+export function* writeChatChunks(id: string): Steps<boolean> {
   const chat = sql<[string], Conversation>(
     'SELECT title, task_id AS roomId, org_id AS orgId, updated_at AS updatedAt FROM ai_chat_conversations WHERE id = ?',
   ).get(id)
@@ -32,7 +32,7 @@ export function writeChatChunks(id: string): boolean {
     : []
   const text = chatTranscriptText(messages)
   if (!chat || !text) {
-    removeSourceChunks('chat', id)
+    yield* removeSource('chat', id)
     return false
   }
   const preview = messages
@@ -41,7 +41,7 @@ export function writeChatChunks(id: string): boolean {
     .trim()
     .slice(0, TITLE_FROM_TEXT)
   const title = chat.title.trim() || preview || 'Untitled chat'
-  reindexSourceChunks({ ...chat, sourceType: 'chat', sourceId: id, title, text, sourceKind: 'chat' })
+  yield* indexSource({ ...chat, sourceType: 'chat', sourceId: id, title, text, sourceKind: 'chat' })
   return true
 }
 

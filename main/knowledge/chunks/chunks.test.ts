@@ -7,6 +7,7 @@ import { setActiveOrgId } from '../../db/session.ts'
 import { sqlValue } from '../../db/statements.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createWidget, deleteWidget, updateWidget } from '../../db/widgets.ts'
+import { writeDocumentChunks } from './documents.ts'
 import { chunkText, ftsQuery, indexIsWritten, reindexSourceChunks, searchChunks, sweepDocumentChunks, sweepWidgetChunks } from './index.ts'
 import { followChanges } from './sweep.start.ts'
 
@@ -73,6 +74,18 @@ test('a sweep brings in what is missing or old, takes out what is gone, and leav
   source('gone', 'Left over')
   expect((await sweepDocumentChunks()).removed).toBe(1)
   expect(sources()).toEqual([plan.id, other.id].sort())
+})
+
+test('a long text is written in short steps, found meanwhile, and written anew when they ended half-way', async () => {
+  const long = (word: string) => Array.from({ length: 12 }, (_, at) => `${word} number ${at}. `.repeat(60)).join(' ')
+  const plan = createDocument({ docType: 'doc', title: 'Plan', body: body(long('Kiln')) })
+  await sweepDocumentChunks()
+  updateDocument(plan.id, { body: body(long('Oven')) })
+  writeDocumentChunks(plan.id).next()
+  expect([found('kiln'), found('oven')]).toEqual([[plan.id], [plan.id]])
+  expect((await sweepDocumentChunks()).indexed).toBe(1)
+  expect([found('kiln'), found('oven')]).toEqual([[], [plan.id]])
+  expect(await sweepDocumentChunks()).toEqual({ indexed: 0, removed: 0 })
 })
 
 test('changes are followed: typing, the trash, and the file that a widget has in Files', async () => {

@@ -2,7 +2,7 @@
 import { getDocument } from '../../db/documents.ts'
 import { sql } from '../../db/statements.ts'
 import { extractDocText } from '../content/index.ts'
-import { reindexSourceChunks, removeSourceChunks } from './store.ts'
+import { indexSource, removeSource, type Steps } from './store.ts'
 
 // The words of a widget that stands on a desk are found there, not a second time as its file. That holds for
 // a desk in the trash too, or deleting a desk would bring its notes up as loose files.
@@ -10,15 +10,15 @@ export const DOCUMENT_IS_INDEXED = `d.trashed_at IS NULL AND d.archived = 0 AND 
   SELECT 1 FROM widgets i WHERE i.sync_group_id = 'wf:' || d.id AND i.trashed_at IS NULL))`
 
 /** Gives whether the document has passages now. */
-export function writeDocumentChunks(id: string): boolean {
+export function* writeDocumentChunks(id: string): Steps<boolean> {
   const isIndexed = sql<[string], unknown>(`SELECT 1 FROM documents d WHERE d.id = ? AND ${DOCUMENT_IS_INDEXED}`).get(id)
   const document = isIndexed ? getDocument(id) : null
   const text = document ? extractDocText(document.docType, document.body) : ''
   if (!document || !text) {
-    removeSourceChunks('document', id)
+    yield* removeSource('document', id)
     return false
   }
   const { title, docType, updatedAt, orgId } = document
-  reindexSourceChunks({ sourceType: 'document', sourceId: id, title, text, sourceKind: docType, updatedAt, orgId: orgId || 'personal' })
+  yield* indexSource({ sourceType: 'document', sourceId: id, title, text, sourceKind: docType, updatedAt, orgId: orgId || 'personal' })
   return true
 }

@@ -5,18 +5,15 @@ import { getActiveOrgId } from '../../db/session.ts'
 import { sqlValue } from '../../db/statements.ts'
 import { extractFileText, isFailureText, isReadableFile } from '../files/index.ts'
 import { CHUNK_PARAMS_VERSION } from './passages.ts'
-import { attempt, inSlices } from './queue.ts'
-import { ledgerDelete, ledgerGet, ledgerPut, reindexSourceChunks, removeSourceChunks } from './store.ts'
+import { attempt, inSlices, type Work } from './queue.ts'
+import { indexSource, ledgerDelete, ledgerGet, ledgerPut, removeSource } from './store.ts'
 
 export const FILE_MAX_BYTES = 15 * 1024 * 1024
 export const FILE_SWEEP_BATCH = 40
 
 const fileVersionHash = ({ sizeBytes, updatedAt }: IndexableFile): string => `${CHUNK_PARAMS_VERSION}:${sizeBytes}:${updatedAt}`
 
-const write = (name: string, work: () => unknown) =>
-  inSlices(function* () {
-    yield attempt(name, work)
-  })
+const write = (name: string, work: Work) => inSlices(() => attempt(name, work))
 
 /** A file that cannot be read is not tried again until it changes. */
 export async function indexFileChunks(fileId: string, { force = false }: { force?: boolean } = {}): Promise<void> {
@@ -26,17 +23,17 @@ export async function indexFileChunks(fileId: string, { force = false }: { force
   if (!isReadableFile(file.ext) || (!force && ledgerGet('file', fileId) === hash)) return
   const orgId = getActiveOrgId()
   const text = file.sizeBytes > FILE_MAX_BYTES ? '' : ((await extractFileText(fileId)) ?? '').trim()
-  await write(`file ${fileId}`, () => {
+  await write(`file ${fileId}`, function* () {
     const words = isFailureText(text) ? '' : text
     const sourceKind = file.ext.replace(/^\./, '').toLowerCase() || 'file'
     const source = { sourceType: 'file', sourceId: fileId, title: file.name, text: words, sourceKind, orgId } as const
-    ledgerPut('file', fileId, orgId, hash, reindexSourceChunks({ ...source, updatedAt: file.updatedAt }))
+    ledgerPut('file', fileId, orgId, hash, yield* indexSource({ ...source, updatedAt: file.updatedAt }))
   })
 }
 
 const forget = (fileId: string) =>
-  write(`file ${fileId}`, () => {
-    removeSourceChunks('file', fileId)
+  write(`file ${fileId}`, function* () {
+    yield* removeSource('file', fileId)
     ledgerDelete('file', fileId)
   })
 

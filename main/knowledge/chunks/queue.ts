@@ -2,6 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { databaseIsOpen, getDb, onDatabaseClose } from '../../db/database.ts'
 import { inTransaction } from '../../db/statements.ts'
+import type { Steps } from './store.ts'
 
 /** Typing is saved many times a second; the source is read once it rests this long. */
 const REST_MS = 400
@@ -12,7 +13,8 @@ const BREAK_MS = 5
 /** So often the log of writes goes into the database itself: left to grow, it would hold the core for long at once. */
 const SLICES_PER_CHECKPOINT = 4
 
-let waiting = new Map<string, () => unknown>()
+export type Work = () => Steps<unknown>
+let waiting = new Map<string, Work>()
 let timer: NodeJS.Timeout | null = null
 let line: Promise<unknown> = Promise.resolve()
 let opening = 0
@@ -50,9 +52,14 @@ export function inSlices(steps: () => Iterator<unknown>): Promise<void> {
 }
 
 /** A source that cannot be read leaves the others alone, and keeps the passages it had. */
-export function attempt(name: string, work: () => unknown): boolean {
+export function* attempt(name: string, work: Work): Steps<boolean> {
   try {
-    return inTransaction(work) === true
+    const steps = work()
+    for (;;) {
+      const { done, value } = inTransaction(() => steps.next())
+      if (done) return value === true
+      yield
+    }
   } catch (error) {
     console.error(`[chunk-index] ${name} could not be read:`, error)
     return false
@@ -60,7 +67,7 @@ export function attempt(name: string, work: () => unknown): boolean {
 }
 
 /** Does the work soon; asked again before that, it is done once. */
-export function soon(name: string, work: () => unknown): void {
+export function soon(name: string, work: Work): void {
   // The last notices come after the end.
   if (!databaseIsOpen()) return
   waiting.delete(name)
@@ -70,7 +77,10 @@ export function soon(name: string, work: () => unknown): void {
     const jobs = waiting
     waiting = new Map()
     void inSlices(function* () {
-      for (const [name, work] of jobs) yield attempt(name, work)
+      for (const [name, work] of jobs) {
+        yield* attempt(name, work)
+        yield
+      }
     }).catch((error) => console.error('[chunk-index] the index could not be written:', error))
   }, REST_MS).unref()
 }

@@ -44,8 +44,22 @@ interface StoredSource {
   orgId: string | null
 }
 
+/** Work in steps: between two of them others have their turn. */
+export type Steps<T> = Generator<void, T>
+export function toTheEnd<T>(steps: Steps<T>): T {
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value
+  }
+}
+
+/** Of one step. Sorting them into the index takes the core longer than everything else about a source. */
+const WRITTEN_AT_ONCE = 4
+/** In the ledger while a long source is being written: should that end half-way, it is written anew. */
+export const HALF_WRITTEN = 'half'
+
 /** Gives the number of passages that the source has now. An unchanged source is left as it is. */
-export function reindexSourceChunks(source: ChunkSourceInput): number {
+export function* indexSource(source: ChunkSourceInput): Steps<number> {
   const { sourceType, sourceId, title, text, orgId } = source
   const roomId = source.roomId ?? null
   const hash = contentHash(title, text)
@@ -53,43 +67,69 @@ export function reindexSourceChunks(source: ChunkSourceInput): number {
     `SELECT count(*) AS count, min(content_hash) AS hash, min(room_id) AS roomId, min(org_id) AS orgId FROM zv_chunks
      WHERE source_type = ? AND source_id = ?`,
   ).get(sourceType, sourceId)
-  if (stored?.count && stored.hash === hash) {
+  if (stored?.count && stored.hash === hash && ledgerGet(sourceType, sourceId) !== HALF_WRITTEN) {
     // Moving to another desk or organisation leaves the text as it was.
     if (stored.roomId !== roomId || stored.orgId !== orgId)
       sql('UPDATE zv_chunks SET room_id = ?, org_id = ? WHERE source_type = ? AND source_id = ?').run(roomId, orgId, sourceType, sourceId)
     return stored.count
   }
   const passages = chunkText(text)
+  const most = Math.max(passages.length, stored?.count ?? 0)
+  const isLong = most > WRITTEN_AT_ONCE
+  if (isLong) ledgerPut(sourceType, sourceId, orgId, HALF_WRITTEN, 0)
+  addWords(title)
+  // Each takes the place of the one before it, so that a search meanwhile finds the source.
+  for (let from = 0; from < most; from += WRITTEN_AT_ONCE) {
+    if (from) yield
+    replacePassages(source, hash, passages, from)
+  }
+  if (stored?.count && sourceType === 'document') forgetMeanings('document', [sourceId])
+  if (isLong) ledgerDelete(sourceType, sourceId)
+  return passages.length
+}
+
+function replacePassages(source: ChunkSourceInput, hash: string, passages: readonly string[], from: number): void {
+  const { sourceType, sourceId, title, roomId = null, sourceKind = null, orgId } = source
+  const idAt = (at: number) => `${sourceType}:${sourceId}:${at}`
   const now = Date.now()
   inTransaction(() => {
+    const places = Array.from({ length: WRITTEN_AT_ONCE }, (_, at) => idAt(from + at))
+    const replaced = sqlValue<[string], string>('DELETE FROM zv_chunks WHERE id IN (SELECT value FROM json_each(?)) RETURNING id')
+    forgetMeanings(chunkKind(sourceType), replaced.all(JSON.stringify(places)))
     const [first, last] = numbersOf(sourceType)
-    if (stored?.count) removeSourceChunks(sourceType, sourceId)
     const newest = sqlValue<[number, number], number>('SELECT max(number) FROM zv_chunks WHERE number BETWEEN ? AND ?').get(first, last)
     const insert = sql(
       `INSERT INTO zv_chunks (number, id, source_type, source_id, chunk_index, title, text, content_hash, room_id, chunk_date, source_kind,
          sensitivity, org_id, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, NULL, ?, ?, ?)`,
     )
-    passages.forEach((passage, at) => {
-      const id = `${sourceType}:${sourceId}:${at}`
+    for (const [at, passage] of passages.slice(from, from + WRITTEN_AT_ONCE).entries()) {
       const number = (newest ?? first - 1) + 1 + at
       const date = source.updatedAt ?? now
-      const kind = source.sourceKind ?? null
-      insert.run(number, id, sourceType, sourceId, at, title, passage, hash, roomId, date, kind, orgId, now, now)
-    })
+      const index = from + at
+      insert.run(number, idAt(index), sourceType, sourceId, index, title, passage, hash, roomId, date, sourceKind, orgId, now, now)
+      addWords(passage)
+    }
   })
-  addWords(`${title} ${text}`)
-  return passages.length
 }
 
+/** In one go. */
+export const reindexSourceChunks = (source: ChunkSourceInput): number => inTransaction(() => toTheEnd(indexSource(source)))
+
 /** With the vectors of the passages: kept, they would stand for whatever text comes next. */
-export function removeSourceChunks(sourceType: ChunkSourceType, sourceId: string): boolean {
-  const ids = sqlValue<[string, string], string>('DELETE FROM zv_chunks WHERE source_type = ? AND source_id = ? RETURNING id').all(
-    sourceType,
-    sourceId,
+export function* removeSource(sourceType: ChunkSourceType, sourceId: string): Steps<boolean> {
+  const some = sqlValue<[string, string], string>(
+    `DELETE FROM zv_chunks WHERE number IN (SELECT number FROM zv_chunks WHERE source_type = ? AND source_id = ? LIMIT ${WRITTEN_AT_ONCE})
+     RETURNING id`,
   )
-  forgetMeanings(chunkKind(sourceType), ids)
+  let isFound = false
+  for (let ids = some.all(sourceType, sourceId); ids.length; ids = some.all(sourceType, sourceId)) {
+    forgetMeanings(chunkKind(sourceType), ids)
+    isFound = true
+    yield
+  }
   if (sourceType === 'document') forgetMeanings('document', [sourceId])
-  return ids.length > 0
+  ledgerDelete(sourceType, sourceId)
+  return isFound
 }
 
 /** Under this type the vectors of passages are stored. */

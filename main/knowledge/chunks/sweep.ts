@@ -5,7 +5,7 @@ import { writeChatChunks } from './chats.ts'
 import { DOCUMENT_IS_INDEXED, writeDocumentChunks } from './documents.ts'
 import { CHUNK_PARAMS_VERSION } from './passages.ts'
 import { attempt, inSlices } from './queue.ts'
-import { type ChunkSourceType, numbersOf, removeSourceChunks } from './store.ts'
+import { type ChunkSourceType, HALF_WRITTEN, numbersOf, removeSource, type Steps } from './store.ts'
 import { INDEXED_WIDGET_KINDS, writeWidgetChunks } from './widgets.ts'
 
 export interface Swept {
@@ -21,7 +21,7 @@ interface Family {
   condition: string
   /** Read every time, because their text also changes with something else. */
   always?: string
-  write: (id: string) => boolean
+  write: (id: string) => Steps<boolean>
 }
 
 const KINDS = INDEXED_WIDGET_KINDS.map((kind) => `'${kind}'`).join(', ')
@@ -42,12 +42,14 @@ const WIDGETS: Family = {
 }
 const CHATS: Family = { type: 'chat', table: 'ai_chat_conversations', org: 's.org_id', condition: '1', write: writeChatChunks }
 
-const PAGE = 400
+const PAGE = 100
 
 function* staleSources({ type, table, org, condition, always = '0', write }: Family, isCurrent: boolean, swept: Swept) {
   const page = sql<[{ after: string; current: number }], { id: string; stale: number }>(
     `SELECT s.id, ${condition} AND (${always} OR NOT @current OR NOT EXISTS (
        SELECT 1 FROM zv_chunks c WHERE c.source_type = '${type}' AND c.source_id = s.id AND c.chunk_date = s.updated_at AND c.org_id = ${org}
+     ) OR EXISTS (
+       SELECT 1 FROM zv_chunk_ledger l WHERE l.source_type = '${type}' AND l.source_id = s.id AND l.content_hash = '${HALF_WRITTEN}'
      )) AS stale FROM (SELECT * FROM ${table} WHERE id > @after ORDER BY id LIMIT ${PAGE}) s`,
   )
   for (let after = ''; ; ) {
@@ -55,7 +57,7 @@ function* staleSources({ type, table, org, condition, always = '0', write }: Fam
     yield
     for (const { id, stale } of rows) {
       if (!stale) continue
-      if (attempt(`${type} ${id}`, () => write(id))) swept.indexed++
+      if (yield* attempt(`${type} ${id}`, () => write(id))) swept.indexed++
       yield
     }
     const last = rows.at(-1)
@@ -74,7 +76,7 @@ function* leftovers({ type, table, condition }: Family, swept: Swept) {
     const rows = page.all(after, last)
     yield
     for (const id of new Set(rows.filter(({ gone }) => gone).map(({ id }) => id))) {
-      if (removeSourceChunks(type, id)) swept.removed++
+      if (yield* removeSource(type, id)) swept.removed++
       yield
     }
     const end = rows.at(-1)

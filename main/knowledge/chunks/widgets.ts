@@ -10,7 +10,7 @@ import { widgetTrashTime } from '../../db/widgetRecords.ts'
 import { getWidget } from '../../db/widgets.ts'
 import { mainWidgetResolvers } from '../content/index.ts'
 import { writeDocumentChunks } from './documents.ts'
-import { type ChunkSourceInput, reindexSourceChunks, removeSourceChunks } from './store.ts'
+import { type ChunkSourceInput, indexSource, removeSource, type Steps } from './store.ts'
 
 /** Other kinds show what is found elsewhere, such as a table or a document, or have no words. */
 export const INDEXED_WIDGET_KINDS: readonly string[] = [
@@ -40,14 +40,14 @@ const resolversFor = (kind: string): WidgetTextResolvers => {
 }
 
 // Widgets of a desk in the trash keep their passages: searches leave them out, and the desk may come back.
-export function writeWidgetChunks(id: string): boolean {
+export function* writeWidgetChunks(id: string): Steps<boolean> {
   const widget = getWidget(id)
   const desk = widget && widgetTrashTime(id) === null ? getNode(widget.taskId) : null
   const source = widget && desk ? widgetChunkSource(widget, desk.orgId, resolversFor(widget.kind)) : null
-  if (source) reindexSourceChunks(source)
-  else removeSourceChunks('widget', id)
+  if (source) yield* indexSource(source)
+  else yield* removeSource('widget', id)
   // Off the desk, the words are found in Files.
   const file = fromWidgetFileRef(widget?.syncGroupId ?? null)
-  if (file) writeDocumentChunks(file)
+  if (file) yield* writeDocumentChunks(file)
   return source !== null
 }

@@ -11,6 +11,7 @@ import { createWidget, deleteWidget, restoreWidget } from '../../db/widgets.ts'
 import { lookupAnswer, storeAnswer } from '../answers/index.ts'
 import { writeChatChunks } from '../chunks/chats.ts'
 import { sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
+import { toTheEnd } from '../chunks/store.ts'
 import {
   createKnowledge,
   pruneKnowledgeSources,
@@ -138,7 +139,7 @@ test('what means the same in other words answers a question, and what the assist
 
   const say = (id: string, ...said: [role: 'user' | 'assistant', content: string][]) => {
     for (const [ts, [role, content]] of said.entries()) appendMessage(id, { role, content, ts })
-    writeChatChunks(id)
+    toTheEnd(writeChatChunks(id))
   }
   const [invented, told] = [createConversation({ title: 'Florist' }).id, createConversation({ title: 'Plans' }).id]
   say(invented, ['user', 'What does the florist cost?'], ['assistant', 'The florist costs 77 euros.'])

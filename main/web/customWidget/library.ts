@@ -4,7 +4,7 @@ import { CUSTOM_WIDGET_MAX_CODE_BYTES } from '../../../shared/assistant/proposal
 import { newId } from '../../../shared/newId.ts'
 import type { Result } from '../../../shared/records/common.ts'
 import type { CustomWidgetRecord } from '../../../shared/records/customWidget.ts'
-import { inTransaction, sql } from '../../db/statements.ts'
+import { inTransaction, sql, sqlValue } from '../../db/statements.ts'
 
 type Row = Omit<CustomWidgetRecord, 'net'> & { net: number }
 
@@ -54,3 +54,9 @@ export function markCustomWidgetUsed(id: string): { ok: true } {
   sql('UPDATE zv_custom_widgets SET use_count = use_count + 1 WHERE id = ?').run(id)
   return { ok: true }
 }
+
+export const mostCustomWidgetsOnADesk = (): number =>
+  sqlValue<[], number>(
+    `SELECT count(*) FROM widgets WHERE kind = 'custom' AND task_id IS NOT NULL AND trashed_at IS NULL
+     GROUP BY task_id ORDER BY count(*) DESC LIMIT 1`,
+  ).get() ?? 0

@@ -19,6 +19,11 @@ test('any run of changes, undone and redone, gives the same bodies', () => {
   const typed = new EditHistory<number>({ pause: 700, limit: 2 })
   for (const [at, time] of [0, 500, 1000, 1600, 2400].entries()) typed.record(at, 'cell:a', time)
   expect([typed.undo(5), typed.undo(4), typed.undo(0)]).toEqual([4, 0, undefined])
+
+  const named = new EditHistory<number>()
+  for (const [at, time] of [0, 5000, 60_000].entries()) named.record(at, 'naming 1', time)
+  named.record(3, 'naming 2', 61_000)
+  expect([named.undo(4), named.undo(3), named.undo(0)]).toEqual([3, 0, undefined])
 })
 
 test('whoever comes back to a document can still undo, unless somebody else has changed it', () => {

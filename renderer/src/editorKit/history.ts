@@ -7,6 +7,10 @@ export interface HistoryOptions<Step> {
   isSame?: (a: Step, b: Step) => boolean
 }
 
+/** Until when a run goes on. A name is one step however long somebody thinks about its next letter. */
+export const endOfRun = (run: string, now: number, pause: number): number =>
+  run.startsWith('naming ') ? Number.POSITIVE_INFINITY : now + pause
+
 export class EditHistory<Step> {
   #past: Step[] = []
   #future: Step[] = []
@@ -33,7 +37,7 @@ export class EditHistory<Step> {
     const goesOn = run !== undefined && this.#run?.id === run && now < this.#run.until
     const last = this.#past.at(-1)
     if (!goesOn && !(last !== undefined && this.#isSame(last, step))) this.#past = [...this.#past, step].slice(-this.#limit)
-    this.#run = run === undefined ? null : { id: run, until: now + this.#pause }
+    this.#run = run === undefined ? null : { id: run, until: endOfRun(run, now, this.#pause) }
     this.#future = []
   }
   /** Takes the newest step back out, as if it had never begun. */

@@ -1,6 +1,6 @@
 // The steps of a body that several people write in. The shared document keeps them; here they look like those of any other editor.
 import type { LiveEditing } from '../lib/documents/liveEditing.ts'
-import { EditHistory } from './history.ts'
+import { EditHistory, endOfRun } from './history.ts'
 
 const PAUSE_MS = 1000
 
@@ -26,7 +26,7 @@ export class SharedSteps<Step> extends EditHistory<Step> {
   override record(step: Step, run?: string, now = Date.now()): void {
     const goesOn = run !== undefined && this.#run?.id === run && now < this.#run.until
     if (!goesOn) this.#live.undo.checkpoint()
-    this.#run = run === undefined ? null : { id: run, until: now + PAUSE_MS }
+    this.#run = run === undefined ? null : { id: run, until: endOfRun(run, now, PAUSE_MS) }
     this.#begun = step
   }
   /** Nothing of it has reached the others yet. */

@@ -10,11 +10,11 @@ import {
   reorderElements,
   ungroupElements,
 } from '../../../shared/slides/arrange.ts'
-import { styleParagraphs, styleRange, styleRuns, type TextRange } from '../../../shared/slides/text.ts'
-import type { Paragraph, SlideElement, TextElement, TextRun } from '../../../shared/slides/types.ts'
+import { emptyWords } from '../../../shared/slides/shapeWords.ts'
+import { hasWords, styleParagraphs, styleRuns, type WordElement } from '../../../shared/slides/text.ts'
+import type { SlideElement } from '../../../shared/slides/types.ts'
 import type { ElementHost } from './host.ts'
-
-type RunStyle = Partial<Omit<TextRun, 'text'>>
+import type { LineLook, RunLook } from './words/schema.ts'
 
 /** `undefined` takes a field away. */
 export function patchElement(host: ElementHost, id: string, patch: Readonly<Record<string, unknown>>, run?: string): void {
@@ -26,44 +26,45 @@ export function patchElement(host: ElementHost, id: string, patch: Readonly<Reco
   )
 }
 
-const isText = (element: SlideElement): element is TextElement => element.type === 'text'
-export const changeTexts = (host: ElementHost, change: (element: TextElement) => TextElement, run?: string) => {
+/** Also of a shape that somebody has just begun to write in. */
+const withWords = ({ words, theme }: ElementHost, element: SlideElement): WordElement | null => {
+  if (hasWords(element)) return element
+  return element.type === 'shape' && words.current?.id === element.id ? { ...element, ...emptyWords(theme) } : null
+}
+export const canStyleText = ({ words, chosen }: Pick<ElementHost, 'words' | 'chosen'>): boolean =>
+  words.current !== null || chosen.some(hasWords)
+
+export const changeTexts = (host: ElementHost, change: <E extends WordElement>(element: E) => E, run?: string) => {
   const { selected } = host
-  host.changeElements((elements) => elements.map((one) => (selected.has(one.id) && isText(one) ? change(one) : one)), run ? { run } : {})
+  const changed = (element: SlideElement): SlideElement => {
+    const own = selected.has(element.id) ? withWords(host, element) : null
+    return own ? change(own) : element
+  }
+  host.changeElements((elements) => elements.map(changed), run ? { run } : {})
 }
 
-/** The words that are selected in the text being typed. Its field shows one look only, so it is left: then the page shows them. */
-function takeWords(host: ElementHost): TextRange | null {
-  const field = document.activeElement
-  if (!(field instanceof HTMLTextAreaElement) || field.dataset.words === undefined) return null
-  const { selectionStart: start, selectionEnd: end, value } = field
-  if (start === end || end - start === value.length) return null
-  host.focus()
-  return { start, end }
+/** The words that are marked while somebody types; without any being typed, all of the selected elements. */
+export function styleText(host: ElementHost, style: RunLook, run?: string): void {
+  if (host.words.current) host.words.current.restyle(style, run)
+  else changeTexts(host, (element) => styleRuns(element, style), run)
 }
-const styleWords = (host: ElementHost, words: TextRange | null, style: RunStyle, run?: string) =>
-  changeTexts(host, (element) => (words ? styleRange(element, words, style) : styleRuns(element, style)), run)
-export const styleText = (host: ElementHost, style: RunStyle, run?: string) => styleWords(host, takeWords(host), style, run)
-export const styleLines = (host: ElementHost, style: Partial<Omit<Paragraph, 'runs'>>) =>
-  changeTexts(host, (element) => styleParagraphs(element, style))
+export function styleLines(host: ElementHost, style: LineLook): void {
+  if (host.words.current) host.words.current.restyleLines(style)
+  else changeTexts(host, (element) => styleParagraphs(element, style))
+}
 
-/** Of the first selected text that has any words. */
-export function textStyleOf(chosen: readonly SlideElement[]): TextRun | undefined {
-  const texts = chosen.filter(isText)
-  const runs = texts.flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.runs))
+/** Of the words that are typed, else of the first selected text that has any. */
+export function textStyleOf({ words, chosen }: Pick<ElementHost, 'words' | 'chosen'>): RunLook | undefined {
+  if (words.current) return words.current.look
+  const runs = chosen.filter(hasWords).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.runs))
   return runs.find(({ text }) => text.trim()) ?? runs[0]
 }
+export const lineStyleOf = ({ words, chosen }: Pick<ElementHost, 'words' | 'chosen'>): LineLook | undefined =>
+  words.current?.line ?? chosen.find(hasWords)?.paragraphs[0]
+
 type Mark = 'bold' | 'italic' | 'underline'
-export const hasMark = (chosen: readonly SlideElement[], mark: Mark): boolean => textStyleOf(chosen)?.[mark] === true
-export function toggleMark(host: ElementHost, mark: Mark): void {
-  const words = takeWords(host)
-  const [text] = host.chosen.filter(isText)
-  // Marked already when marking them changes nothing.
-  const isOn = words && text ? lookOf(styleRange(text, words, { [mark]: true }), mark) === lookOf(text, mark) : hasMark(host.chosen, mark)
-  styleWords(host, words, { [mark]: !isOn })
-}
-const lookOf = ({ paragraphs }: TextElement, mark: Mark) =>
-  paragraphs.flatMap(({ runs }) => runs.flatMap(({ text, ...look }) => Array.from(text, () => look[mark] === true))).join()
+export const hasMark = (host: ElementHost, mark: Mark): boolean => textStyleOf(host)?.[mark] === true
+export const toggleMark = (host: ElementHost, mark: Mark): void => styleText(host, { [mark]: !hasMark(host, mark) })
 
 const change = (host: ElementHost, way: (elements: SlideElement[], ids: ReadonlySet<string>) => SlideElement[]) =>
   host.changeElements((elements) => way(elements, host.selected))

@@ -4,7 +4,7 @@ import { nodesMarkup } from '../../../shared/interchange/markup.ts'
 import { elementForms } from '../../../shared/interchange/offers/elementForms.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { isSlideElement } from '../../../shared/slides/deck.ts'
-import { elementText } from '../../../shared/slides/text.ts'
+import { elementText, hasWords } from '../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../shared/slides/types.ts'
 import { dataAddressOf } from '../lib/link/dataAddressOf.ts'
 import { ELEMENTS_TYPE, inputOf, isDrawnCopy, offerOf } from '../lib/pastePayload/clipboardForms.ts'
@@ -23,7 +23,7 @@ export const copiedElements = (): readonly SlideElement[] => lastCopy
 const wordsOf = (elements: readonly SlideElement[]) =>
   elements
     .flatMap((element) => {
-      if (element.type === 'text') return elementText(element)
+      if (hasWords(element)) return elementText(element)
       return element.type === 'table' ? element.cells.map((row) => row.join('\t')).join('\n') : []
     })
     .join('\n')

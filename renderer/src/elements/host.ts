@@ -1,5 +1,6 @@
 // Whoever holds elements that are edited: an open deck with its slide, an open design with its page or master.
 import type { SlideElement, SlideTheme } from '../../../shared/slides/types.ts'
+import type { OpenWords } from './words/openWords.ts'
 
 export interface ElementChanges {
   /** Changes of one run, such as the letters of a name, are one step. */
@@ -22,11 +23,17 @@ export interface ElementHost {
   /** The selected ones, and the one when there is but one. The same question has the same answer until something changes. */
   readonly chosen: readonly SlideElement[]
   readonly single: SlideElement | undefined
+  /** Those that are being typed. */
+  readonly words: { current: OpenWords | null }
   changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: ElementChanges): boolean
   changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: ElementChanges): boolean
   /** What comes next is a step of its own. */
   endRun(): void
+  undo(): void
+  redo(): void
   select(ids: readonly string[], additive?: boolean): void
+  /** Also one of a group. */
+  selectOnly(id: string): void
   /** After something was placed. */
   endTool(): void
   /** Menus show what can be pasted. */

@@ -2,6 +2,7 @@
 
 export {
   align,
+  canStyleText,
   centre,
   changeTexts,
   distribute,
@@ -19,11 +20,16 @@ export {
 } from './actions.ts'
 export type { Point } from './canvas/canvasProps.ts'
 export { follow } from './canvas/gestures.ts'
+export { useGrowingText } from './canvas/growingText.ts'
 export { SlideCanvas } from './canvas/SlideCanvas.tsx'
-export { ARROWS, CLIPBOARD_KEYS, canvasChanges, isForWords, isTyping, nextOf, staysHere, useStageClipboard } from './canvas/stage.ts'
+export { canvasChanges, isTyping, staysHere, useStageClipboard } from './canvas/stage.ts'
+export { useStageKeys } from './canvas/stageKeys.ts'
 export { chosenAmong } from './chosen.ts'
 export { addPictures, copiedElements, copySelection, hasCopy, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
 export { acceptDrag, takeDrop } from './drops.ts'
+export { ElementDialogs, useFocusAfterDialog } from './ElementDialogs.tsx'
+export { ElementFind } from './ElementFind.tsx'
+export { type Condition, elementCommands } from './elementCommands.ts'
 export type { ElementChanges, ElementHost } from './host.ts'
 export { elementsTarget } from './insertElements.ts'
 export {
@@ -39,11 +45,9 @@ export {
   placeWidget,
   SAMPLE_CHART_TITLE,
 } from './place.ts'
+export { ElementSession, type ElementState, emptyElementState, onlyOne } from './session.ts'
 export { ArrangeTab, FrameGroup } from './strips/arrangeTab.tsx'
 export { CellsPanel } from './strips/CellsPanel.tsx'
-export { ChartLinkDialog } from './strips/ChartLinkDialog.tsx'
-export { CropDialog } from './strips/CropDialog.tsx'
-export { ChartTab, ImageTab, LineTab, ShapeTab, TableTab } from './strips/elementTabs.tsx'
 export { paletteOf } from './strips/palette.ts'
 export { TextControls } from './strips/textTab.tsx'
 export {
@@ -56,6 +60,9 @@ export {
   useElementTools,
   useSingle,
 } from './strips/tools.tsx'
+export { typeTabs } from './strips/typeTabs.tsx'
+export { useElementTab } from './strips/useElementTab.ts'
+export { useElementEditor } from './useElementEditor.ts'
 export { ElementView, HostNoun } from './view/ElementView.tsx'
 export type { Hit, Marks } from './view/MarkedText.tsx'
 export { SlideView, slideBackground } from './view/SlideView.tsx'

@@ -16,6 +16,7 @@ import { hasFilesDrag } from './drag/drag.ts'
 import { canDropInFolder, dropInFolder } from './drop/move.ts'
 import { Crumbs, FilesHeader, ShownAs } from './FilesHeader.tsx'
 import styles from './FilesView.module.css'
+import { useHeldPlace } from './list/heldPlace.ts'
 import { EntryTable, EntryTiles } from './list/layouts.tsx'
 import { buildFilesBackgroundMenu } from './menus.ts'
 import { showEntry, showEntryById } from './showEntry.ts'
@@ -78,10 +79,11 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
     importFolder: () => attempt(store.importFolder(), 'The folder was not imported'),
     addDocument: () => setFiling(true),
   }
-  const onRenamed = useCallback((id: string, name: string | null) => {
-    setRenaming(null)
-    if (name?.trim()) attempt(useFilesViewStore.getState().rename(id, name.trim()), 'The name was not changed')
-  }, [])
+  const onName = useCallback(
+    (id: string, name: string) => attempt(useFilesViewStore.getState().rename(id, name), 'The name was not changed'),
+    [],
+  )
+  const onRenamed = useCallback(() => setRenaming(null), [])
 
   const open = (entry: FileEntry) =>
     openEntry(entry, (id) => {
@@ -91,8 +93,9 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       clearSmart()
       return openFolder(id)
     })
+  const entries = useHeldPlace(visible, renaming)
   const area = {
-    entries: visible,
+    entries,
     selectedIds,
     selectedId,
     onSelect: setSelection,
@@ -117,6 +120,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
     },
     source: 'files-view' as const,
     renaming,
+    onName,
     onRenamed,
   }
   const openBackgroundMenu = (event: React.MouseEvent) => {

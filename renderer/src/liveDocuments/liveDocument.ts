@@ -74,7 +74,7 @@ export class LiveDocument {
     this.docType = meta.docType as DocType
     this.user = user ?? NOBODY
     this.#events = events
-    this.#files = new DocumentFiles(meta.id)
+    this.#files = new DocumentFiles(meta, user !== null)
     this.body = new LiveBody(this.docType, this.doc, {})
     this.connection = new LiveConnection({
       docId: meta.id,

@@ -14,9 +14,9 @@ const MOST_ITEMS = 50
 export function anchorHere({ docType, body, people }: LiveDocument): string | null {
   const { here } = people
   if (!here) return null
-  const cells = docType === 'sheet' ? body.cellNames(here.page) : null
+  const cells = docType === 'sheet' ? body.cellPlaces(here.page) : null
   const [r, c] = here.items.map(Number)
-  const items = cells ? [cells.rows[r ?? -1], cells.columns[c ?? -1]] : here.items.slice(0, MOST_ITEMS)
+  const items = cells ? [cells.rows.names[r ?? -1], cells.columns.names[c ?? -1]] : here.items.slice(0, MOST_ITEMS)
   // An empty cell beyond the written ones has no name yet.
   if (items.some((item) => item === undefined)) return JSON.stringify({ kind: KIND, page: here.page, items: [] })
   return JSON.stringify({ kind: KIND, page: here.page, items })
@@ -28,10 +28,10 @@ export function placeOfAnchor({ docType, body }: LiveDocument, json: string | nu
   if (!isObject(anchor) || anchor.kind !== KIND || typeof anchor.page !== 'string' || !Array.isArray(anchor.items)) return null
   const { page } = anchor
   const items = anchor.items.filter((item): item is string => typeof item === 'string').slice(0, MOST_ITEMS)
-  const cells = docType === 'sheet' ? body.cellNames(page) : null
+  const cells = docType === 'sheet' ? body.cellPlaces(page) : null
   if (!cells || items.length < 2) return { page, items: docType === 'sheet' ? [] : items }
-  const [r, c] = [cells.rows.indexOf(items[0] ?? ''), cells.columns.indexOf(items[1] ?? '')]
-  return r < 0 || c < 0 ? null : { page, items: [String(r), String(c)] }
+  const [r, c] = [cells.rows.of(items[0] ?? ''), cells.columns.of(items[1] ?? '')]
+  return r === undefined || c === undefined ? null : { page, items: [String(r), String(c)] }
 }
 
 /** As people call it: "B4", "Slide 3". */

@@ -41,7 +41,7 @@ export async function shareDocument(token: string, documentId: string): Promise<
   if (!live) return REFUSED
   const pictures = filesIn(body)
   if (live.isNew && pictures.length)
-    carryDocumentFiles(live.id, { named: pictures, own: pictures }).catch((error: unknown) =>
+    carryDocumentFiles({ id: live.id, named: pictures, own: pictures }).catch((error: unknown) =>
       console.error('[live documents] the pictures could not be sent:', error),
     )
   if (!isOfTeam) {

@@ -20,7 +20,7 @@ import { MailTagEditor, type TagSubject } from './organise/MailTagEditor.tsx'
 import { MailTagRail } from './organise/MailTagRail.tsx'
 import { openTagMenu } from './organise/tagMenu.ts'
 import { ReadingPane } from './reading/ReadingPane.tsx'
-import { useMailStore } from './store/mailStore.ts'
+import { asRead, useMailStore } from './store/mailStore.ts'
 import { inScope, useMailTagStore } from './store/tagStore.ts'
 import { byBestMatch, groupMailThreads } from './store/threads.ts'
 import { type InboxPart, useInboxPart, useOverview } from './store/wholeInbox.ts'
@@ -100,12 +100,14 @@ function Inbox({ onAccount }: { onAccount(): void }) {
   useEffect(() => setLimit(PART_PAGE), [scope])
   const part = useInboxPart(scope, limit)
 
-  const base = search.active ? (search.results ?? []) : messages
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is a new one whenever a message was read, found by a search or not
+  const found = useMemo(() => asRead(search.results ?? []), [search.results, messages])
+  const base = search.active ? found : messages
   const narrowed = useMemo(() => inScope(base, scope, tags), [base, scope, tags])
   const shown = search.active ? narrowed : (part?.items ?? narrowed)
   const threads = useMemo(() => {
-    const found = groupMailThreads(shown)
-    return search.active ? byBestMatch(found, shown) : found
+    const grouped = groupMailThreads(shown)
+    return search.active ? byBestMatch(grouped, shown) : grouped
   }, [shown, search.active])
   const foot = part ? <PartFoot part={part} onMore={() => setLimit(limit + PART_PAGE)} /> : <Foot />
   return (

@@ -10,7 +10,7 @@ import { answerOpen } from './compose/answerOpen.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
 import MailMessageModal from './reading/MailMessageModal.tsx'
-import { replyTo, useMailStore } from './store/mailStore.ts'
+import { asRead, replyTo, useMailStore } from './store/mailStore.ts'
 import { carriesTag, suggestSenderTags } from './store/tagStore.ts'
 import { collectThreadTrail, groupMailThreads } from './store/threads.ts'
 
@@ -110,6 +110,12 @@ test('without the server the mail of this computer shows, and new mail comes wit
   core.answer({ mail: { list: () => page(9, 8, 7) } })
   await look()
   expect([shown(), useMailStore.getState().unreached]).toEqual([[9, 8, 7, 6, 5], null])
+})
+
+test('a message that was opened counts as read wherever it is listed', async () => {
+  core.answer({ mail: { get: (uid: number) => ({ ok: true, message: message(uid) }) } })
+  await useMailStore.getState().openMessage(7)
+  expect(asRead([item(7), item(8)]).map(({ seen }) => seen)).toEqual([true, false])
 })
 
 test('an archived message comes back by Undo, under its new number', async () => {

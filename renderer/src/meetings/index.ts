@@ -1,7 +1,6 @@
 // Meetings for the other areas of the window: recordings as text, and the way to a meeting's record.
 export { recordingConsentLine } from './audio/consentLine.ts'
 export { endStream, openMicrophone } from './audio/microphone.ts'
-export { MeetingAudioRecorder, type RecordedTrack } from './audio/recorder.ts'
 export { transcribeRecording } from './audio/transcribe.ts'
 export { launchMeeting, rejoinMeetingRoom } from './launch/launch.ts'
 export { withdrawMeetingAccess } from './launch/withdrawAccess.ts'

@@ -167,7 +167,7 @@ test('a second transcription keeps speakers and links, and a failed one stores n
   }
   core.answer({
     meetings: {
-      loadAudioTakes: () => [take],
+      loadAudioTakes: (_, at) => (at ? [] : [take]),
       saveSegments: (_, drafts) => drafts.map((draft, at) => ({ ...draft, id: `new${at}`, meetingId: 'm' })),
     },
     voiceNote: { transcribe: () => heard, process: () => ({ ok: false, error: '', reason: 'no_key' }) },

@@ -127,7 +127,8 @@ class Talk {
   wasConnected = false
   /** For the way back. */
   note: TalkNote<LastCall> | null = null
-  isAnswering = false
+  /** The caller's offer is ready before anybody answers; it waits here until then. */
+  #held: PeerSignal[] | null
   /** What the user said to the present recording of the other side. */
   answered: ConsentChoice | null = null
   readonly #endTalking: () => void
@@ -140,6 +141,7 @@ class Talk {
     this.callId = callId
     this.peer = peer
     this.leads = leads
+    this.#held = leads ? [] : null
     this.#endTalking = endTalking
     this.devices = new OwnDevices({
       changed: (place, track) => {
@@ -182,7 +184,7 @@ class Talk {
         settings,
         leads: this.leads,
         sending: () => this.devices.sending,
-        send: (signal) => this.signal(signal),
+        send: (signal) => (this.#held ? this.#held.push(signal) : this.signal(signal)),
         onTrack: (place, track) => this.#take(place, track),
         onState: (state) => followLink(this, state),
       })
@@ -194,6 +196,12 @@ class Talk {
   }
   async offer(): Promise<void> {
     ;(await this.#link)?.offer()
+  }
+  /** Somebody has answered. */
+  release(): void {
+    const held = this.#held ?? []
+    this.#held = null
+    for (const signal of held) this.signal(signal)
   }
   #take(place: Place, track: MediaStreamTrack): void {
     if (place === 'screen') return
@@ -350,7 +358,7 @@ function take({ type, payload }: ReceivedFrame) {
     case 'callAccepted':
       if (status !== 'calling') return
       useCallStore.setState({ status: 'connecting' })
-      return void talk.offer()
+      return talk.release()
     case 'callSignal':
       if (typeof payload.from === 'string' && payload.from !== talk.peer.accountId) return
       return takeSignal(talk, payload.data)
@@ -365,7 +373,7 @@ async function openDevices(own: Talk, media: CallMedia): Promise<boolean> {
     if (media === 'video' && !own.devices.sending.camera) useCallStore.setState({ cameraOff: true })
     return true
   }
-  if (useCallStore.getState().status === 'incoming') tellPeer('callDecline')
+  if (!own.leads) tellPeer('callDecline')
   end('ended', error || NOT_ALLOWED)
   return false
 }
@@ -405,18 +413,19 @@ export const useCallStore = createWindowStore<CallState>((set, get) => ({
     set({ ...TALK, status: 'calling', callId, peer, media, error: null })
     if (!(await openDevices(own, media))) return
     own.connect()
+    void own.offer()
     tellPeer('callInvite')
   },
 
   async accept() {
-    const { status, media } = get()
+    const { status, media, transcribesCalls, startTranscribing } = get()
     const own = talk
-    if (status !== 'incoming' || !own || own.isAnswering) return
-    own.isAnswering = true
-    if (!(await openDevices(own, media))) return
+    if (status !== 'incoming' || !own) return
     set({ status: 'connecting' })
     own.connect()
     tellPeer('callAccept')
+    // Devices may take longer than all else, so the way to the other side is found meanwhile.
+    if ((await openDevices(own, media)) && transcribesCalls) startTranscribing()
   },
   decline() {
     tellPeer('callDecline')

@@ -6,6 +6,7 @@ import { isObject } from '../../../shared/records/common.ts'
 import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout } from '../editorKit/index.ts'
+import { plainBody } from '../lib/documentSaver/readyBody.ts'
 import { providePrintRequest } from '../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
 import { nameAfterFile } from '../lib/documents/imported.ts'
@@ -36,8 +37,9 @@ import { PickDocument, PickWidget } from './shell/Pickers.tsx'
 import { SelectionTools } from './shell/SelectionTools.tsx'
 import { SlashMenu } from './shell/SlashMenu.tsx'
 import { takeNewer } from './takeNewer.ts'
+import { textBody } from './textBody.ts'
 import { useDocActions } from './useDocActions.ts'
-import { treeOfDoc, useDocEditor } from './useDocEditor.ts'
+import { useDocEditor } from './useDocEditor.ts'
 
 export interface DocEditorProps extends DocumentEditorProps {
   commenting?: DocCommenting
@@ -64,7 +66,6 @@ const NO_THREADS: DocCommenting['threads'] = []
 export function DocEditor(props: DocEditorProps) {
   const {
     documentId,
-    body,
     title,
     onChange,
     documentOps,
@@ -76,6 +77,8 @@ export function DocEditor(props: DocEditorProps) {
     live,
     shared,
   } = props
+  // One that was saved here may come back as it was written.
+  const [body] = useState(() => plainBody(props.body))
   // What lies around the text: styles, page, and whatever other versions keep there.
   const [wrapper, setWrapper] = useState(() => (live ? live.body : wrapperOf(body)))
   useEffect(() => live?.onChange((around) => setWrapper(around)), [live])
@@ -83,7 +86,7 @@ export function DocEditor(props: DocEditorProps) {
   latest.current = { wrapper, onChange }
 
   const report = useCallback((doc: Editor['state']['doc'], around: Readonly<Record<string, unknown>> | null) => {
-    latest.current.onChange(() => (around ? { ...around, doc: treeOfDoc(doc) } : treeOfDoc(doc)))
+    latest.current.onChange(textBody(doc, around))
   }, [])
   const editor = useDocEditor({ documentId, body, readOnly, shared, onChange: (doc) => report(doc, latest.current.wrapper) })
   const change = useCallback(

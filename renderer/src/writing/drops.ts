@@ -6,6 +6,7 @@ import { toWidgetFileRef } from '../../../shared/widgetFiles.ts'
 import { isCatalogueDrag, resolveDroppedEmbed } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
 import { tellNotKept } from '../lib/documents/imported.ts'
+import { officeSourceOf } from '../lib/documents/officeFiles.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { insertOffer } from '../lib/pastePayload/insertOffer.ts'
 import { textTarget } from '../lib/pastePayload/intoText.ts'
@@ -28,7 +29,7 @@ export function acceptDrag(editor: Editor, event: DragEvent): boolean {
 
 /** The text of a Word file where it was dropped. */
 async function insertWordFile(editor: Editor, file: File, at: number | undefined): Promise<void> {
-  const read = await api.office.read({ name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) })
+  const read = await api.office.read(await officeSourceOf(file))
   if (!read.ok) return void showNotice({ text: read.error, icon: 'warning' }, 8000)
   if (read.docType !== 'doc') return
   const { htmlToNodes } = await import('../lib/pastePayload/htmlNodes.ts')

@@ -37,11 +37,33 @@ export interface DocFacts {
   cellColour: string | null
 }
 
-function blockOf(editor: Editor): string {
-  if (editor.isActive('heading')) return `h${editor.getAttributes('heading').level}`
-  if (editor.isActive('codeBlock')) return 'codeblock'
-  return editor.isActive('blockquote') ? 'quote' : 'paragraph'
+interface Around {
+  isIn: (name: string) => boolean
+  attributesOf: (name: string) => Record<string, unknown>
 }
+
+/** What the selection stands in. The library goes through the whole text for each question; a caret has only its own blocks around it. */
+function aroundSelection(editor: Editor): Around {
+  const { $from, empty } = editor.state.selection
+  if (!empty) return { isIn: (name) => editor.isActive(name), attributesOf: (name) => editor.getAttributes(name) }
+  const blocks = new Map<string, Record<string, unknown>>()
+  for (let depth = 1; depth <= $from.depth; depth++) blocks.set($from.node(depth).type.name, $from.node(depth).attrs)
+  return { isIn: (name) => blocks.has(name), attributesOf: (name) => blocks.get(name) ?? {} }
+}
+
+function blockOf({ isIn, attributesOf }: Around): string {
+  if (isIn('heading')) return `h${attributesOf('heading').level}`
+  if (isIn('codeBlock')) return 'codeblock'
+  return isIn('blockquote') ? 'quote' : 'paragraph'
+}
+
+function listOf({ isIn }: Around): DocFacts['list'] {
+  if (isIn('taskList')) return 'checklist'
+  if (isIn('orderedList')) return 'numbers'
+  return isIn('bulletList') ? 'bullets' : null
+}
+
+const wordOf = (value: unknown): string | null => (value ? String(value) : null)
 
 /** Of the element at the start of the selection; nothing while the text is not on the page. */
 export function currentFontSizeAt(editor: Editor): number | undefined {
@@ -57,11 +79,9 @@ export function currentFontSizeAt(editor: Editor): number | undefined {
 
 function read(editor: Editor): DocFacts {
   const style = editor.getAttributes('textStyle')
-  const { textAlign, lineHeight } = {
-    ...editor.getAttributes('heading'),
-    ...editor.getAttributes('paragraph'),
-    ...editor.getAttributes('image'),
-  }
+  const around = aroundSelection(editor)
+  const { isIn, attributesOf } = around
+  const { textAlign, lineHeight } = { ...attributesOf('heading'), ...attributesOf('paragraph'), ...attributesOf('image') }
   const { selection } = editor.state
   return {
     bold: editor.isActive('bold'),
@@ -72,16 +92,10 @@ function read(editor: Editor): DocFacts {
     subscript: editor.isActive('subscript'),
     superscript: editor.isActive('superscript'),
     link: editor.isActive('link'),
-    block: blockOf(editor),
-    list: editor.isActive('taskList')
-      ? 'checklist'
-      : editor.isActive('orderedList')
-        ? 'numbers'
-        : editor.isActive('bulletList')
-          ? 'bullets'
-          : null,
-    align: textAlign || 'left',
-    lineHeight: lineHeight || null,
+    block: blockOf(around),
+    list: listOf(around),
+    align: wordOf(textAlign) ?? 'left',
+    lineHeight: wordOf(lineHeight),
     fontFamily: style.fontFamily ?? null,
     fontSize: Number.parseFloat(style.fontSize) || null,
     shownSize: currentFontSizeAt(editor),
@@ -91,10 +105,10 @@ function read(editor: Editor): DocFacts {
     canUndo: undoDepth(editor.state) > 0,
     canRedo: redoDepth(editor.state) > 0,
     hasSelection: !selection.empty,
-    inTable: editor.isActive('table'),
-    headerRepeats: editor.getAttributes('table').headerRepeat === true,
+    inTable: isIn('table'),
+    headerRepeats: attributesOf('table').headerRepeat === true,
     inChange: changeAt(editor.state) !== null,
-    cellColour: editor.getAttributes('tableCell').background ?? editor.getAttributes('tableHeader').background ?? null,
+    cellColour: wordOf(attributesOf('tableCell').background ?? attributesOf('tableHeader').background),
   }
 }
 

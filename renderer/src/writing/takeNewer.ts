@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { mergeBodies } from '../../../shared/liveDocuments/mergeBodies.ts'
 import type { NewerBody } from '../lib/documents/newerBody.ts'
 import { emptyTree, treeOfBody } from '../lib/richText/body.ts'
-import { treeOfDoc } from './useDocEditor.ts'
+import { treeOfDoc } from './textBody.ts'
 
 export async function takeNewer(editor: Editor, { body, shown, own }: NewerBody): Promise<void> {
   const { takeNewerText } = await import('../liveDocuments/index.ts')

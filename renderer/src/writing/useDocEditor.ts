@@ -6,7 +6,7 @@ import { useEffect, useRef, useState } from 'react'
 import { openMentionAddress } from '../lib/mentions/openMention.ts'
 import { inputOf } from '../lib/pastePayload/clipboardForms.ts'
 import { takeOwnCopy } from '../lib/pastePayload/intoText.ts'
-import { type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../lib/richText/body.ts'
+import { emptyTree, prepareTree, treeOfBody } from '../lib/richText/body.ts'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import richText from '../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
@@ -27,8 +27,6 @@ import { takeLargeTable } from './pasteLargeTable.ts'
 import { pasteRows } from './pasteText.ts'
 import { describePicture, pictureAt, takePictures } from './pictures.ts'
 
-export const treeOfDoc = (doc: Node): DocTree => restoreTree(doc.toJSON() as DocTree)
-
 export interface DocEditorOptions {
   documentId: string
   body: unknown
@@ -46,6 +44,8 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
     const made: Editor = new Editor({
       element: null,
       editable: !readOnly,
+      // Nobody listens to it, and it works out at every key what was deleted.
+      enableCoreExtensions: { delete: false },
       extensions: buildDocEditorExtensions({
         ownHistory: shared !== undefined,
         more: [

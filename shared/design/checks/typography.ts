@@ -1,9 +1,9 @@
 // How well a design reads: contrast, line lengths, leading, margins, and whether anything stands out.
 import { boxOf } from '../../slides/arrange.ts'
-import type { SlideElement } from '../../slides/types.ts'
+import { hasWords } from '../../slides/text.ts'
+import type { SlideElement, Words } from '../../slides/types.ts'
 import { contrastRatio } from '../brand.ts'
-import { type FrameElement, isTextFrame } from '../threads.ts'
-import type { DesignBody, DesignElement } from '../types.ts'
+import type { DesignBody, DesignElement, StoryFrame } from '../types.ts'
 import { findingId, type PreflightFinding } from './preflight.ts'
 import { groundOf, seenOn, shownElements } from './shown.ts'
 
@@ -20,13 +20,16 @@ const LEAST_HIERARCHY = 1.3
 const [MOST_FONTS, MOST_SIZES] = [3, 6]
 const OUTSIDE = 0.5
 
+type Frame = Words & StoryFrame
+const isWritten = (element: DesignElement): element is DesignElement & Frame => hasWords(element)
+
 interface Look {
   text: string
   color: string | undefined
   size: number
   bold: boolean
 }
-function looksOf({ flowLines = [], paragraphs = [] }: FrameElement): Look[] {
+function looksOf({ flowLines = [], paragraphs = [] }: Frame): Look[] {
   if (flowLines.length) return flowLines.map(({ text, color, size, bold }) => ({ text, color, size, bold: bold === true }))
   return paragraphs.flatMap(({ runs }) =>
     runs.map(({ text, color, fontSize, bold }) => ({ text, color, size: fontSize ?? USUAL_SIZE, bold: bold === true })),
@@ -37,7 +40,7 @@ const requiredContrast = ({ size, bold }: Look) => (size >= LARGE || (bold && si
 
 type Found = readonly [rule: string, severity: TypographyFinding['severity'], title: string, detail: string]
 
-function checkContrast(frame: FrameElement, ground: string | null): Found | null {
+function checkContrast(frame: Frame, ground: string | null): Found | null {
   if (!ground) return null
   let worst: { ratio: number; required: number } | undefined
   for (const look of looksOf(frame)) {
@@ -51,7 +54,7 @@ function checkContrast(frame: FrameElement, ground: string | null): Found | null
   return ['contrast', 'problem', `Text is too pale to read (${worst.ratio.toFixed(1)}:1)`, detail]
 }
 
-function checkMeasure({ flowLines = [] }: FrameElement): Found | null {
+function checkMeasure({ flowLines = [] }: Frame): Found | null {
   const lines = flowLines.filter(({ lastOfPara, text }) => !lastOfPara && text.trim())
   if (lines.length < FEWEST_LINES) return null
   const average = lines.reduce((sum, { text }) => sum + text.length, 0) / lines.length
@@ -65,7 +68,7 @@ function checkMeasure({ flowLines = [] }: FrameElement): Found | null {
   return ['measure-short', 'suggestion', `Lines are short ${about}`, detail]
 }
 
-function checkLeading({ flowLines = [] }: FrameElement): Found | null {
+function checkLeading({ flowLines = [] }: Frame): Found | null {
   const isTight = flowLines.some(({ size, lh }) => size > 0 && size <= BODY_SIZE && lh > 0 && lh / size < LEAST_LEADING)
   if (!isTight) return null
   const detail =
@@ -94,7 +97,7 @@ function checkPlace({ width, height, margins, bleed = 0 }: DesignBody, element: 
   return found
 }
 
-function checkHierarchy(frames: readonly FrameElement[]): Found | null {
+function checkHierarchy(frames: readonly Frame[]): Found | null {
   const sizes = frames.flatMap(looksOf).flatMap(({ size, text }) => (size > 0 && text.trim() ? size : []))
   if (sizes.length < 2) return null
   const counts = new Map<number, number>()
@@ -116,7 +119,7 @@ const OVERSET: Found = [
 
 export function checkPageTypography(design: DesignBody, page: number, out: TypographyFinding[]): void {
   const shown = shownElements(design, page)
-  const frames = shown.filter(isTextFrame)
+  const frames = shown.filter(isWritten)
   const add = (found: Found | null, elementId?: string) => {
     if (!found) return
     const [rule, severity, title, detail] = found
@@ -133,7 +136,7 @@ export function checkPageTypography(design: DesignBody, page: number, out: Typog
 }
 
 export function checkDocumentTypography(design: DesignBody, out: TypographyFinding[]): void {
-  const frames = [...design.pages.keys()].flatMap((page) => shownElements(design, page).filter(isTextFrame))
+  const frames = [...design.pages.keys()].flatMap((page) => shownElements(design, page).filter(isWritten))
   const fonts = new Set(frames.flatMap(({ fontFamily, flowLines = [] }) => [fontFamily, ...flowLines.map(({ family }) => family)]))
   fonts.delete(undefined)
   const sizes = new Set(frames.flatMap(looksOf).map(({ size }) => Math.round(size)))
@@ -157,7 +160,7 @@ export function typographyFindings(design: DesignBody): TypographyFinding[] {
   return found
 }
 
-function wordsOf({ flowLines = [], paragraphs = [] }: FrameElement): string {
+function wordsOf({ flowLines = [], paragraphs = [] }: Frame): string {
   const words = flowLines.length
     ? flowLines.map(({ dropCap, text }) => (dropCap?.text ?? '') + text).join(' ')
     : paragraphs.map(({ runs }) => runs.map(({ text }) => text).join('')).join(' ')
@@ -167,7 +170,7 @@ function wordsOf({ flowLines = [], paragraphs = [] }: FrameElement): string {
 /** The words of a design in the order in which they are read. */
 export function designTextDigest(design: DesignBody, limit = 2000): string {
   const pieces = design.pages.flatMap((_, index) => {
-    const frames = shownElements(design, index).filter(isTextFrame)
+    const frames = shownElements(design, index).filter(isWritten)
     const texts = frames
       .sort((a, b) => a.y - b.y || a.x - b.x)
       .map(wordsOf)

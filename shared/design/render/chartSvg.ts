@@ -33,36 +33,38 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
   const head = title ? 22 : 0
   const plot: Plot = { left: 40, top: 8 + head, width: Math.max(1, width - 52), height: Math.max(1, height - 54 - head) }
   const isPiled = stacked && (type === 'bar' || type === 'area')
-  const sums = categories.map((_, at) => series.reduce((sum, { values }) => sum + Math.max(0, values[at] ?? 0), 0))
-  const largest = Math.max(0, ...(isPiled ? sums : series.flatMap(({ values }) => values))) || 1
-  const step = stepFor(largest)
-  const most = Math.ceil(largest / step - 1e-9) * step
+  /** Of the series below, where they are piled: what is less than nothing hangs from the line, in a pile of its own. */
+  const base = (index: number, at: number, value: number) =>
+    isPiled ? series.slice(0, index).reduce((sum, { values }) => sum + ((values[at] ?? 0) < 0 === value < 0 ? (values[at] ?? 0) : 0), 0) : 0
+  const ends = series.flatMap(({ values }, index) => values.map((value, at) => base(index, at, value) + value))
+  const [highest, lowest] = [Math.max(0, ...ends), Math.min(0, ...ends)]
+  const step = stepFor(Math.max(highest, -lowest) || 1)
+  const steps = (length: number) => Math.ceil(length / step - 1e-9)
+  const least = -steps(-lowest)
+  const most = Math.max(steps(highest), least + 1)
   const bottom = plot.top + plot.height
-  const yOf = (value: number) => short(bottom - (value / most) * plot.height)
+  const yOf = (value: number) => short(bottom - ((value / step - least) / (most - least)) * plot.height)
+  const zero = yOf(0)
   const slot = plot.width / Math.max(1, categories.length)
   const middle = (at: number) => short(plot.left + slot * (at + 0.5))
-  /** Of the series below, where they are piled. */
-  const base = (index: number, at: number) =>
-    isPiled ? series.slice(0, index).reduce((sum, { values }) => sum + Math.max(0, values[at] ?? 0), 0) : 0
-
   const bars = () => {
     const group = slot * 0.7
     const share = isPiled ? group : group / Math.max(1, series.length)
     return series.flatMap(({ values }, index) =>
       values.map((value, at) => {
-        const from = base(index, at)
-        const top = yOf(from + Math.max(0, value))
+        const from = base(index, at, value)
+        const [one, other] = [yOf(from), yOf(from + value)]
         const x = plot.left + slot * at + (slot - group) / 2 + (isPiled ? 0 : share * index)
-        const size = `width="${short(isPiled ? share : share * 0.9)}" height="${short(Math.max(0, yOf(from) - top))}"`
-        return `<rect x="${short(x)}" y="${top}" ${size} fill="${colorAt(index)}"/>`
+        const size = `width="${short(isPiled ? share : share * 0.9)}" height="${short(Math.abs(one - other))}"`
+        return `<rect x="${short(x)}" y="${Math.min(one, other)}" ${size} fill="${colorAt(index)}"/>`
       }),
     )
   }
   const lines = () =>
     series.map(({ values }, index) => {
-      const points = values.map((value, at) => `${middle(at)},${yOf(base(index, at) + (isPiled ? Math.max(0, value) : value))}`)
-      const below = isPiled ? values.map((_, at) => `${middle(at)},${yOf(base(index, at))}`).reverse() : []
-      const ground = below.length ? below : [`${middle(values.length - 1)},${bottom}`, `${middle(0)},${bottom}`]
+      const points = values.map((value, at) => `${middle(at)},${yOf(base(index, at, value) + value)}`)
+      const below = isPiled ? values.map((value, at) => `${middle(at)},${yOf(base(index, at, value))}`).reverse() : []
+      const ground = below.length ? below : [`${middle(values.length - 1)},${zero}`, `${middle(0)},${zero}`]
       const area =
         type === 'area' ? `<polygon points="${[...points, ...ground].join(' ')}" fill="${colorAt(index)}" fill-opacity="0.3"/>` : ''
       return `${area}<polyline points="${points.join(' ')}" fill="none" stroke="${colorAt(index)}" stroke-width="2"/>`
@@ -71,7 +73,7 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
     series.flatMap(({ values }, index) =>
       values.map((value, at) => `<circle cx="${middle(at)}" cy="${yOf(value)}" r="3.5" fill="${colorAt(index)}"/>`),
     )
-  const values = Array.from({ length: Math.round(most / step) + 1 }, (_, at) => at * step)
+  const values = Array.from({ length: most - least + 1 }, (_, at) => (at + least) * step)
   /** Behind what is drawn. */
   const grid = () =>
     values.flatMap((value) => [
@@ -79,7 +81,7 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
       word(plot.left - 5, yOf(value) + 3, shortNumber(value), 10, '#78716c', 'end'),
     ])
   const axes = () => [
-    `<path d="M${plot.left} ${plot.top}V${bottom}H${plot.left + plot.width}" fill="none" stroke="#d6d3d1"/>`,
+    `<path d="M${plot.left} ${plot.top}V${bottom}M${plot.left} ${zero}H${plot.left + plot.width}" fill="none" stroke="#d6d3d1"/>`,
     ...categories.map((name, at) => word(middle(at), bottom + 14, name.slice(0, 12), 10, '#78716c', 'middle')),
   ]
   const drawn =
@@ -112,7 +114,7 @@ function shortNumber(value: number): string {
       [1e6, 'M'],
       [1e4, 'K'],
     ] as const
-  ).find(([from]) => value >= from) ?? [1, '']
+  ).find(([from]) => Math.abs(value) >= from) ?? [1, '']
   return `${Number((value / (size === 1e4 ? 1e3 : size)).toPrecision(4))}${sign}`
 }
 

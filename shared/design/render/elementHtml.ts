@@ -4,10 +4,11 @@ import { readableTextOn } from '../../colours.ts'
 import { fileAddressOf } from '../../fileAddress.ts'
 import { escapeHtml } from '../../printing/escapeHtml.ts'
 import { safeColor, safeFont, styleText } from '../../printing/safeStyle.ts'
-import { cropToBackground, fillToCss, isCropped, LEVEL_STEP } from '../../slides/paint.ts'
+import { chartScale, cropToBackground, fillToCss, isCropped, LEVEL_STEP } from '../../slides/paint.ts'
+import { shapeInk, wordInsets } from '../../slides/shapeWords.ts'
 import { columnShares, shownCells } from '../../slides/tables.ts'
-import { lineSize, paragraphText } from '../../slides/text.ts'
-import { type Border, type Fill, type Paragraph, SHADOWS, type SlideElement } from '../../slides/types.ts'
+import { hasWords, lineSize, paragraphText } from '../../slides/text.ts'
+import { type Border, type Fill, type Paragraph, SHADOWS, type SlideElement, type Words } from '../../slides/types.ts'
 import type { FlowLine, StoryFrame } from '../types.ts'
 import { chartToSvg } from './chartSvg.ts'
 
@@ -39,8 +40,8 @@ export function elementHtml(element: SlideElement): string {
     top: px(y),
     width: px(w),
     height: px(h),
-    // A line may have no height at all.
-    overflow: type !== 'line' && 'hidden',
+    // A line may have no height at all, and a shape has its shadow around it.
+    overflow: isFramed && 'hidden',
     transform: !!rotation && `rotate(${Number(rotation)}deg)`,
     opacity: Number.isFinite(opacity) && Number(opacity),
     'border-radius': isFramed && !!cornerRadius && px(cornerRadius),
@@ -56,7 +57,7 @@ function contentHtml(element: SlideElement): string {
     case 'image':
       return imageHtml(element)
     case 'shape':
-      return shapeHtml(element)
+      return shapeHtml(element) + (hasWords(element) ? shapeWordsHtml(element) : '')
     case 'line':
       return lineHtml(element)
     case 'widget':
@@ -64,7 +65,7 @@ function contentHtml(element: SlideElement): string {
     case 'table':
       return tableHtml(element)
     case 'chart':
-      return chartToSvg(element.chart, element.w, element.h)
+      return chartHtml(element)
   }
 }
 
@@ -156,23 +157,42 @@ function flowLineHtml(line: FlowLine): string {
     .join('')
 }
 
+const STANDS = { top: 'flex-start', middle: 'center', bottom: 'flex-end' } as const
+
 function textHtml(element: Of<'text'> & StoryFrame): string {
-  const { paragraphs, fontFamily, lineHeight, vAlign = 'top', fill, border, flowLines } = element
+  const { vAlign = 'top', fill, border, flowLines } = element
   if (flowLines?.length) {
     const frame = styleText({ ...whole, background: fillRule(fill), border: borderRule(border) })
     return `<div style="${frame}">${flowLines.map(flowLineHtml).join('')}</div>`
   }
+  return wordsHtml(element, vAlign, { background: fillRule(fill), border: borderRule(border) })
+}
+
+function wordsHtml(words: Words, vAlign: keyof typeof STANDS, look: Readonly<Record<string, string>>): string {
+  const { paragraphs, fontFamily, lineHeight } = words
   const style = styleText({
     ...whole,
     display: 'flex',
     'flex-direction': 'column',
-    'justify-content': { top: 'flex-start', middle: 'center', bottom: 'flex-end' }[vAlign],
+    'justify-content': STANDS[vAlign],
     'font-family': safeFont(fontFamily),
     'line-height': !!lineHeight && Number(lineHeight),
-    background: fillRule(fill),
-    border: borderRule(border),
+    ...look,
   })
-  return `<div style="${style}">${(paragraphs ?? []).map((paragraph, at) => lineOfText(paragraph, at, lineSize(element, paragraph))).join('')}</div>`
+  return `<div style="${style}">${(paragraphs ?? []).map((paragraph, at) => lineOfText(paragraph, at, lineSize(words, paragraph))).join('')}</div>`
+}
+
+function shapeWordsHtml(element: Of<'shape'> & Words): string {
+  const { top, right, bottom, left } = wordInsets(element)
+  const padding = [top, right, bottom, left].map(px).join(' ')
+  return wordsHtml(element, element.vAlign ?? 'middle', {
+    position: 'absolute',
+    top: '0',
+    left: '0',
+    'box-sizing': 'border-box',
+    padding,
+    color: safeColor(shapeInk(element)),
+  })
 }
 
 function imageHtml({ src, fit = 'contain', crop, border }: Of<'image'>): string {
@@ -187,6 +207,13 @@ function imageHtml({ src, fit = 'contain', crop, border }: Of<'image'>): string 
   }
   const way = /^(?:contain|cover|fill)$/.test(fit) ? fit : 'contain'
   return `<img alt="" src="${escapeHtml(address)}" style="${styleText({ ...whole, 'object-fit': way, border: edge })}">`
+}
+
+function chartHtml({ chart, w, h }: Of<'chart'>): string {
+  const scale = chartScale({ w, h })
+  if (scale === 1) return chartToSvg(chart, w, h)
+  const drawn = chartToSvg(chart, w / scale, h / scale)
+  return drawn.replace(/ width="[^"]*" height="[^"]*"/, ` width="${w}" height="${h}"`)
 }
 
 function shapeHtml(element: Of<'shape'>): string {
@@ -230,7 +257,7 @@ function tableHtml(element: Of<'table'>): string {
       const spans = `${rowSpan > 1 ? ` rowspan="${rowSpan}"` : ''}${colSpan > 1 ? ` colspan="${colSpan}"` : ''}`
       return `<td${spans} style="${style}">${escapeHtml(text)}</td>`
     })
-    return `<tr>${cells.join('')}</tr>`
+    return `<tr style="height:${100 / element.cells.length}%">${cells.join('')}</tr>`
   })
   const columns = columnShares(element)?.map((share) => `<col style="width:${share}%">`) ?? []
   const style = styleText({ ...whole, 'border-collapse': 'collapse', 'table-layout': 'fixed', 'font-size': px(fontSize) })

@@ -6,7 +6,7 @@ import { invertMatrix, isIdentityMatrix, mapPoint, strokeScale } from '../geomet
 import { isSelectable } from './selection.ts'
 import { findDrawObject, parentsMatrix } from './tree.ts'
 
-interface Looked {
+export interface Looked {
   doc: DrawDocV2
   /** Ids of the groups that were entered, outermost first. */
   isolation: readonly string[]

@@ -4,19 +4,29 @@ import type { CellFormat, Merge, Sheet } from '../../sheets/body.ts'
 import { withCellFormats } from '../../sheets/formats.ts'
 import type { CellsBody } from './block.ts'
 
+function hasFields(format: CellFormat): boolean {
+  for (const _ in format) return true
+  return false
+}
 const holds = (area: Rect, merge: Merge) => merge.r1 >= area.r1 && merge.r2 <= area.r2 && merge.c1 >= area.c1 && merge.c2 <= area.c2
 
 /** Null when there is nothing in it. Merges that stick out are left out. */
 export function cellsOfSheet(sheet: Sheet, area: Rect): CellsBody | null {
   const { r1, c1, r2, c2 } = area
   if (r1 < 0 || c1 < 0) return null
-  const rows = Array.from({ length: r2 - r1 + 1 }, (_, r) =>
-    Array.from({ length: c2 - c1 + 1 }, (__, c) => sheet.rows[r1 + r]?.[c1 + c] ?? ''),
-  )
+  const width = c2 - c1 + 1
+  const rows = Array.from({ length: r2 - r1 + 1 }, (_, r) => {
+    const row = sheet.rows[r1 + r] ?? []
+    return row.length > c2 ? row.slice(c1, c2 + 1) : Array.from({ length: width }, (__, c) => row[c1 + c] ?? '')
+  })
   const formats: Record<string, CellFormat> = {}
-  for (const [key, format] of Object.entries(withCellFormats(sheet, r1, r2).formats ?? {})) {
-    const [r = -1, c = -1] = key.split(',').map(Number)
-    if (r >= r1 && r <= r2 && c >= c1 && c <= c2 && Object.keys(format).length) formats[cellKey(r - r1, c - c1)] = { ...format }
+  const known = withCellFormats(sheet, r1, r2).formats ?? {}
+  const isAll = r1 === 0 && c1 === 0
+  for (const key in known) {
+    const comma = key.indexOf(',')
+    const [r, c] = [Number(key.slice(0, comma)), Number(key.slice(comma + 1))]
+    const format = known[key]
+    if (format && r >= r1 && r <= r2 && c >= c1 && c <= c2 && hasFields(format)) formats[isAll ? key : cellKey(r - r1, c - c1)] = format
   }
   const moved = (rect: Rect): Rect => ({ r1: rect.r1 - r1, c1: rect.c1 - c1, r2: rect.r2 - r1, c2: rect.c2 - c1 })
   const merges = (sheet.merges ?? []).filter((merge) => holds(area, merge)).map(moved)

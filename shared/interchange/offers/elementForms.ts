@@ -2,8 +2,8 @@
 // the picture that it is.
 import { elementHtml } from '../../design/render/elementHtml.ts'
 import { boundsOf, inFront, moveElement } from '../../slides/arrange.ts'
-import { paragraphText } from '../../slides/text.ts'
-import type { Paragraph, SlideElement, TableElement, TextElement } from '../../slides/types.ts'
+import { hasWords, paragraphText, type WordElement } from '../../slides/text.ts'
+import type { Paragraph, SlideElement, TableElement } from '../../slides/types.ts'
 import { type ClipboardForm, type DocNode, form, type SvgForm, tableNode } from '../forms.ts'
 import { lossesOf } from '../losses.ts'
 import { plainTextOfNodes } from '../nodes.ts'
@@ -28,13 +28,15 @@ function wordsOf({ runs }: Paragraph, isHeading: boolean): DocNode[] {
 }
 const sizeOf = ({ runs }: Paragraph) => Math.max(0, ...runs.map(({ fontSize = 0 }) => fontSize))
 
-function blocksOfText({ paragraphs, styleRole }: TextElement, usual: number): DocNode[] {
+function blocksOfText(element: WordElement, usual: number): DocNode[] {
+  const { paragraphs } = element
+  const isTitle = element.type === 'text' && element.styleRole === 'title'
   const blocks: DocNode[] = []
   const open: { type: string; level: number; node: DocNode }[] = []
   for (const paragraph of paragraphs) {
     const { listStyle = 'none', bulletLevel = 0, align } = paragraph
     if (!paragraphText(paragraph).trim()) continue
-    const isHeading = styleRole === 'title' || (sizeOf(paragraph) >= HEADING.least && sizeOf(paragraph) >= usual * HEADING.above)
+    const isHeading = isTitle || (sizeOf(paragraph) >= HEADING.least && sizeOf(paragraph) >= usual * HEADING.above)
     const content = wordsOf(paragraph, isHeading)
     const attrs = align && align !== 'left' ? { textAlign: align } : {}
     if (listStyle === 'none') {
@@ -73,10 +75,10 @@ const inReadingOrder = (elements: readonly SlideElement[]): SlideElement[] =>
   })
 
 function nodesOf(elements: readonly SlideElement[]): DocNode[] {
-  const sizes = elements.flatMap((element) => (element.type === 'text' ? element.paragraphs.map(sizeOf) : [])).sort((a, b) => a - b)
+  const sizes = elements.flatMap((element) => (hasWords(element) ? element.paragraphs.map(sizeOf) : [])).sort((a, b) => a - b)
   const usual = sizes[Math.floor((sizes.length - 1) / 2)] ?? 0
   return inReadingOrder(elements).flatMap((element): DocNode[] => {
-    if (element.type === 'text') return blocksOfText(element, usual)
+    if (hasWords(element)) return blocksOfText(element, usual)
     if (element.type === 'table') return [tableNode(rowsOf(element))]
     if (element.type === 'image')
       return [{ type: 'image', attrs: { src: element.src, alt: element.alt ?? '', width: Math.round(element.w) } }]

@@ -1,5 +1,5 @@
 // Colours of PowerPoint: most are named by their role, and the theme says what they are.
-import type { Border, Fill } from '../../../shared/slides/types.ts'
+import type { Border, Fill, Shadow } from '../../../shared/slides/types.ts'
 import { all, at, childOf, childrenOf, numberOf, type Xml } from '../package.ts'
 
 export type ThemeColors = ReadonlyMap<string, string>
@@ -80,6 +80,13 @@ export function fillOf(shape: Xml, theme: ThemeColors): Fill | undefined {
 export function opacityOf(properties: Xml | undefined): number {
   const [color] = childrenOf(childOf(properties, 'a:solidFill'))
   return Math.min(1, Math.max(0, (numberOf(childOf(color, 'a:alpha'), 'val') ?? 100_000) / 100_000))
+}
+
+/** By how soft it is. */
+export function shadowOf(properties: Xml | undefined): Shadow | undefined {
+  const shadow = at(properties, 'a:effectLst', 'a:outerShdw')
+  const blur = (numberOf(shadow, 'blurRad') ?? 0) / 12_700
+  return shadow && (blur <= 4 ? 'sm' : blur <= 8 ? 'md' : 'lg')
 }
 
 const DASHED = /^(?:dash|sysDash|lgDash|dashDot)$/

@@ -3,8 +3,9 @@ import type PptxGenJS from 'pptxgenjs'
 import { readableTextOn } from '../../../shared/colours.ts'
 import { CHART_PALETTE } from '../../../shared/design/render/chartSvg.ts'
 import { fileAddressOf } from '../../../shared/fileAddress.ts'
+import { shapeInk, USUAL_INSETS } from '../../../shared/slides/shapeWords.ts'
 import { columnShares, shownCells } from '../../../shared/slides/tables.ts'
-import { paragraphText } from '../../../shared/slides/text.ts'
+import { hasWords, paragraphText } from '../../../shared/slides/text.ts'
 import {
   type Border,
   type Fill,
@@ -13,9 +14,11 @@ import {
   type SlideElement,
   type SlideTheme,
   type TextElement,
+  type Words,
 } from '../../../shared/slides/types.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
 import { fitPicture } from './fitPicture.ts'
+import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
 
 type Page = PptxGenJS.Slide
 type Of<T extends SlideElement['type']> = Extract<SlideElement, { type: T }>
@@ -83,8 +86,9 @@ export async function addElement(page: Page, element: SlideElement, theme: Slide
   }
 }
 
-function addText(page: Page, element: TextElement, theme: SlideTheme) {
-  const { paragraphs, fontFamily, vAlign = 'top', fill, border, opacity } = element
+/** `ink`: of words without a colour of their own. */
+function runsOf(words: Words, theme: SlideTheme, ink = theme.textColor): PptxGenJS.TextProps[] {
+  const { paragraphs, fontFamily, lineHeight = USUAL_LINE } = words
   const fontFace = faceOf(fontFamily ?? theme.fontBody)
   const runs = paragraphs.flatMap(({ runs: given, align = 'left', listStyle, bulletLevel = 0 }, at) => {
     const own = given.length ? given : [{ text: '' }]
@@ -95,21 +99,27 @@ function addText(page: Page, element: TextElement, theme: SlideTheme) {
         bold: !!run.bold,
         italic: !!run.italic,
         ...(run.underline && { underline: { style: 'sng' as const } }),
-        color: hexColor(run.color) ?? hexColor(theme.textColor) ?? '000000',
+        color: hexColor(run.color) ?? hexColor(ink) ?? '000000',
         fontSize: points(run.fontSize ?? theme.bodyStyle.fontSize),
         fontFace,
         align,
+        lineSpacingMultiple: lineHeight / SINGLE_LINE,
         ...(bulletLevel > 0 && { indentLevel: bulletLevel }),
         // On each run it would make each one a paragraph of its own.
         ...(isListed &&
           index === 0 && {
-            bullet: listStyle === 'number' ? { type: 'number' as const, numberStartAt: listedBefore(element, at) + 1 } : true,
+            bullet: listStyle === 'number' ? { type: 'number' as const, numberStartAt: listedBefore(words, at) + 1 } : true,
           }),
         ...(index === own.length - 1 && at < paragraphs.length - 1 && { breakLine: true }),
       },
     }))
   })
-  page.addText(runs.length ? runs : [{ text: '' }], {
+  return runs.length ? runs : [{ text: '' }]
+}
+
+function addText(page: Page, element: TextElement, theme: SlideTheme) {
+  const { vAlign = 'top', fill, border, opacity } = element
+  page.addText(runsOf(element, theme), {
     ...placeOf(element),
     ...frameOf(element),
     ...fillOf(fill, opacity),
@@ -120,7 +130,7 @@ function addText(page: Page, element: TextElement, theme: SlideTheme) {
 }
 
 /** Numbers are the places among all paragraphs, as on the slide. */
-const listedBefore = ({ paragraphs }: TextElement, at: number) => {
+const listedBefore = ({ paragraphs }: Words, at: number) => {
   let first = at
   while (first > 0 && paragraphs[first - 1]?.listStyle === 'number' && paragraphText(paragraphs[first - 1] ?? { runs: [] })) first--
   return first
@@ -140,17 +150,25 @@ async function addImage(page: Page, element: Of<'image'>, files: Readonly<Record
 }
 
 function addShape(page: Page, element: Of<'shape'>, theme: SlideTheme) {
-  const { shape, cornerRadius, fill, border, w, h, opacity } = element
+  const { shape, cornerRadius, fill, border, w, h, opacity, insets = USUAL_INSETS } = element
   const radius = cornerRadius ?? (shape === 'roundRect' ? 16 : 0)
   const isRound = radius > 0 && (shape === 'roundRect' || shape === 'rect')
   const name = isRound ? 'roundRect' : shape === 'ellipse' || shape === 'triangle' ? shape : 'rect'
-  page.addShape(name as PptxGenJS.SHAPE_NAME, {
+  const look = {
     ...placeOf(element),
     ...frameOf(element),
     ...fillOf(fill, opacity, hexColor(theme.accent)),
     ...lineOf(border),
     // Inches here, and never more than half of the shorter side.
     ...(isRound && { rectRadius: across(Math.min(radius, Math.min(w, h) / 2)) }),
+  }
+  if (!hasWords(element)) return void page.addShape(name as PptxGenJS.SHAPE_NAME, look)
+  page.addText(runsOf(element, theme, shapeInk(element)), {
+    ...look,
+    shape: name as PptxGenJS.SHAPE_NAME,
+    // The writer's own order.
+    margin: [insets.left, insets.right, insets.bottom, insets.top].map(points) as [number, number, number, number],
+    valign: element.vAlign ?? 'middle',
   })
 }
 

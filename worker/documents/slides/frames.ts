@@ -4,14 +4,15 @@ import type { SeriesChartType } from '../../../shared/charts/series.ts'
 import type { SlideChart, TableElement } from '../../../shared/slides/types.ts'
 import { all, at, childOf, childrenOf, first, isOn, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
 import { colorIn, type ThemeColors } from './colors.ts'
+import { tableStyleOf } from './tableStyle.ts'
 import { plainParagraphs } from './texts.ts'
 
 const USUAL_POINTS = 18
 
-type ReadTable = Pick<TableElement, 'cells' | 'headerRow' | 'fontSize' | 'merges' | 'fills' | 'columnWidths'>
+type ReadTable = Pick<TableElement, 'cells' | 'headerRow' | 'fontSize' | 'merges' | 'fills' | 'columnWidths' | 'accent'>
 
 /** `unit`: of the slide, in one point. */
-export function tableOf(frame: Xml, unit: number, theme: ThemeColors): ReadTable | null {
+export function tableOf(frame: Xml, unit: number, theme: ThemeColors, parts: OfficeParts): ReadTable | null {
   const table = at(frame, 'a:graphic', 'a:graphicData', 'a:tbl')
   const merges: NonNullable<TableElement['merges']> = []
   const fills: Record<string, string> = {}
@@ -20,11 +21,13 @@ export function tableOf(frame: Xml, unit: number, theme: ThemeColors): ReadTable
     .map((row) => childrenOf(row).filter(({ name }) => name === 'a:tc'))
     .filter((row) => row.length)
   if (!rows.length) return null
+  const style = tableStyleOf(table, { rows: rows.length, cols: rows[0]?.length ?? 0 }, parts, theme)
   const cells = rows.map((row, r) =>
     row.map((cell, c) => {
       const block = { r, c, rows: numberOf(cell, 'rowSpan') ?? 1, cols: numberOf(cell, 'gridSpan') ?? 1 }
       if (block.rows * block.cols > 1) merges.push(block)
-      const fill = colorIn(childOf(childOf(cell, 'a:tcPr'), 'a:solidFill'), theme)
+      const look = childOf(cell, 'a:tcPr')
+      const fill = colorIn(childOf(look, 'a:solidFill'), theme) ?? (childOf(look, 'a:noFill') ? undefined : style.fillAt(r, c))
       if (fill) fills[`${r},${c}`] = fill
       return plainParagraphs(childOf(cell, 'a:txBody')).join('\n')
     }),
@@ -42,6 +45,7 @@ export function tableOf(frame: Xml, unit: number, theme: ThemeColors): ReadTable
     ...(merges.length > 0 && { merges }),
     ...(Object.keys(fills).length > 0 && { fills }),
     ...(hasWidths && { columnWidths: widths }),
+    ...(style.edge && { accent: style.edge }),
   }
 }
 
@@ -88,7 +92,10 @@ export function chartOf(frame: Xml, slide: string, parts: OfficeParts): SlideCha
       values: numbers.map((value) => (Number.isFinite(value) ? value : 0)),
     }
   })
-  const title = all(childOf(chart, 'c:title'), 'a:t').map(textOf).join('').trim()
+  const head = childOf(chart, 'c:title')
+  const own = all(head, 'a:t').map(textOf).join('').trim()
+  // Without words of its own, a title says what the one series is called.
+  const title = own || (head && series.length === 1 ? series[0]?.name : '')
   const isStacked = all(plot, 'c:grouping').some(({ attribs }) => attribs.val === 'stacked')
   return {
     type: KINDS.find(([name]) => first(plot, name))?.[1] ?? 'bar',

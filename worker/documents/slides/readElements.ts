@@ -1,23 +1,27 @@
 // What stands on a slide of PowerPoint as elements of a slide here.
+import { USUAL_INSETS } from '../../../shared/slides/shapeWords.ts'
 import {
   type Border,
   type Box,
   type Fill,
   type Paragraph,
   type ShapeName,
+  type Sides,
   SLIDE_H,
   SLIDE_W,
   type SlideElement,
   type TextElement,
+  type Words,
 } from '../../../shared/slides/types.ts'
 import { type Loss, Losses } from '../losses.ts'
 import { all, at, childOf, childrenOf, first, isOn, numberOf, type OfficeParts, type Xml } from '../package.ts'
-import { borderOf, colorIn, fillOf, opacityOf } from './colors.ts'
+import { borderOf, colorIn, fillOf, opacityOf, shadowOf } from './colors.ts'
 import { chartOf, tableOf } from './frames.ts'
+import { USUAL_LINE } from './lines.ts'
 import { outlineOf } from './outlines.ts'
 import { boxOf, endsOf, type Place, type Placed, placedIn, placeInFrame, turnOf } from './place.ts'
 import { masterStyle, type Placeholder, placeholderOf, placeLayers, type Surroundings } from './surroundings.ts'
-import { richParagraphs, type TextContext } from './texts.ts'
+import { lineHeightOf, richParagraphs, type TextContext } from './texts.ts'
 
 /** Without an id and a height, which depend on what else there is. */
 export type Found = SlideElement extends infer E ? (E extends SlideElement ? Omit<E, 'id' | 'z'> : never) : never
@@ -67,6 +71,12 @@ const SHAPES: readonly [preset: RegExp, shape: ShapeName][] = [
 /** Strokes around or beside something: a box would hide it. */
 const OPEN = /^(?:arc|\w*(?:Bracket|Brace|bracketPair|bracePair|Connector\d))$/i
 
+/** A share of the shorter side. */
+function radiusOf(properties: Xml | undefined, { w, h }: Box): number {
+  const said = /\d+/.exec(first(properties, 'a:gd')?.attribs.fmla ?? '')?.[0] ?? 16_667
+  return Math.round((Math.min(50_000, Number(said)) / 100_000) * Math.min(w, h))
+}
+
 interface Look {
   fill: Fill | undefined
   border: Border | undefined
@@ -95,9 +105,13 @@ function shapeElement(shape: Xml, placed: Placed, look: Look, { shortfall }: Rea
   const preset = childOf(properties, 'a:prstGeom')?.attribs.prst
   const known = preset ? SHAPES.find(([names]) => names.test(preset))?.[1] : undefined
   const opacity = opacityOf(properties)
-  const common = { ...boxOf(placed), ...turnOf(placed), ...(opacity < 1 && { opacity }) }
+  const shadow = shadowOf(properties)
+  const common = { ...boxOf(placed), ...turnOf(placed), ...(opacity < 1 && { opacity }), ...(shadow && { shadow }) }
   const plain = { ...(fill && { fill }), ...(border && { border }) }
-  if (known) return [{ type: 'shape', shape: known, ...common, ...plain }]
+  // One that stands on its head is turned.
+  const turned = known === 'triangle' && placed.flipV ? turnOf({ ...placed, turn: placed.turn + 180 }) : {}
+  const radius = preset === 'roundRect' ? { cornerRadius: radiusOf(properties, placed) } : {}
+  if (known) return [{ type: 'shape', shape: known, ...common, ...turned, ...radius, ...plain }]
   const edge = border?.width ?? 0
   const outline = outlineOf(properties, { w: Math.max(1, placed.w - edge), h: Math.max(1, placed.h - edge) })
   if (outline) return [{ type: 'image', ...common, src: drawnShape(outline, placed, look), fit: 'fill' }]
@@ -108,22 +122,25 @@ function shapeElement(shape: Xml, placed: Placed, look: Look, { shortfall }: Rea
 
 // ── words ────────────────────────────────────────────────────────────────────
 const ANCHORS: Readonly<Record<string, TextElement['vAlign']>> = { ctr: 'middle', b: 'bottom' }
-const INSET = { lIns: 91_440, tIns: 45_720, rIns: 91_440, bIns: 45_720 }
+const INSET = { tIns: 45_720, rIns: 91_440, bIns: 45_720, lIns: 91_440 }
 const POINT = 12_700
 
-/** The room for the words, without the margins inside the shape. */
-function insideOf(placed: Placed, bodies: readonly (Xml | undefined)[], unit: number): Placed {
+/** The margins between a shape and its words. */
+function insetsOf(bodies: readonly (Xml | undefined)[], unit: number): Sides {
   const inset = (name: keyof typeof INSET) => {
     const said = bodies.map((body) => numberOf(body, name)).find((value) => value !== undefined)
-    return ((said ?? INSET[name]) / POINT) * unit
+    return Math.round(((said ?? INSET[name]) / POINT) * unit * 10) / 10
   }
-  const [left, top, right, bottom] = [inset('lIns'), inset('tIns'), inset('rIns'), inset('bIns')]
+  return { top: inset('tIns'), right: inset('rIns'), bottom: inset('bIns'), left: inset('lIns') }
+}
+
+function insideOf(placed: Placed, { top, right, bottom, left }: Sides): Placed {
   if (placed.w <= left + right || placed.h <= top + bottom) return placed
   return { ...placed, x: placed.x + left, y: placed.y + top, w: placed.w - left - right, h: placed.h - top - bottom }
 }
 
-/** With the room that a font brings which stands in for a missing one. */
-const LINE = 1.5
+/** The room that a font brings which stands in for a missing one. */
+const SPARE = 1.11
 /** Of a sign to its size, on the average, and in the widest fonts. */
 const SIGN = 0.55
 const WIDE_SIGN = 0.65
@@ -140,11 +157,11 @@ function withLongLines(box: Placed, paragraphs: readonly Paragraph[]): Placed {
 }
 
 /** Lines are a little higher here, and a text box hides what does not fit: it grows to where the words go on. */
-function withRoom(box: Placed, paragraphs: readonly Paragraph[], vAlign: TextElement['vAlign']): Placed {
+function withRoom(box: Placed, { paragraphs, vAlign, lineHeight = USUAL_LINE }: Words): Placed {
   const needed = paragraphs.reduce((sum, { runs }) => {
     const size = Math.max(...runs.map(({ fontSize = 0 }) => fontSize))
     const width = runs.reduce((length, { text, fontSize = size }) => length + text.length * fontSize * SIGN, 0)
-    return sum + Math.max(1, Math.ceil(width / Math.max(1, box.w))) * size * LINE
+    return sum + Math.max(1, Math.ceil(width / Math.max(1, box.w))) * size * lineHeight * SPARE
   }, 0)
   const more = Math.max(0, needed - box.h)
   const above = vAlign === 'bottom' ? more : vAlign === 'middle' ? more / 2 : 0
@@ -159,8 +176,13 @@ function fontOf(body: Xml | undefined, styles: TextContext['styles'], { fonts }:
   return face && `${face}, sans-serif`
 }
 
-function textElement(shape: Xml, placed: Placed, holder: Placeholder | undefined, reading: Reading): Found[] {
-  const { around, unit } = reading
+interface Written extends Words {
+  insets: Sides
+  /** Its lines never break. */
+  isUnbroken: boolean
+}
+
+function wordsIn(shape: Xml, holder: Placeholder | undefined, { around, unit }: Reading): Written | null {
   const { theme } = around
   const layers = holder ? placeLayers(shape, holder, around) : [shape]
   const body = childOf(shape, 'p:txBody')
@@ -168,22 +190,41 @@ function textElement(shape: Xml, placed: Placed, holder: Placeholder | undefined
   const styles = [...layers.map((layer) => at(layer, 'p:txBody', 'a:lstStyle')), masterStyle(around, holder?.kind)]
   const color = colorIn(at(shape, 'p:style', 'a:fontRef'), theme)
   const paragraphs = richParagraphs(body, { theme, unit, color, styles })
-  if (!paragraphs.length) return []
+  if (!paragraphs.length) return null
   const vAlign = ANCHORS[bodies.find((one) => one?.attribs.anchor)?.attribs.anchor ?? '']
   const fontFamily = fontOf(body, styles, around)
-  const isUnbroken = bodies.find((one) => one?.attribs.wrap)?.attribs.wrap === 'none'
-  const inside = insideOf(placed, bodies, unit)
-  return [
-    {
-      type: 'text',
-      ...boxOf(withRoom(isUnbroken ? withLongLines(inside, paragraphs) : inside, paragraphs, vAlign)),
-      ...turnOf(placed),
-      paragraphs,
-      ...(vAlign && { vAlign }),
-      ...(fontFamily && { fontFamily }),
-      ...(holder && { styleRole: holder.kind === 'title' ? ('title' as const) : ('body' as const) }),
-    },
-  ]
+  const lineHeight = lineHeightOf(body, { styles, unit })
+  return {
+    paragraphs,
+    ...(lineHeight && { lineHeight }),
+    ...(vAlign && { vAlign }),
+    ...(fontFamily && { fontFamily }),
+    insets: insetsOf(bodies, unit),
+    isUnbroken: bodies.find((one) => one?.attribs.wrap)?.attribs.wrap === 'none',
+  }
+}
+
+function textElement({ insets, isUnbroken, ...words }: Written, placed: Placed, holder: Placeholder | undefined): Found {
+  const { paragraphs } = words
+  const inside = insideOf(placed, insets)
+  return {
+    type: 'text',
+    ...boxOf(withRoom(isUnbroken ? withLongLines(inside, paragraphs) : inside, words)),
+    ...turnOf(placed),
+    ...words,
+    ...(holder && { styleRole: holder.kind === 'title' ? ('title' as const) : ('body' as const) }),
+  }
+}
+
+const isUsual = (insets: Sides) => SIDES.every((side) => Math.abs(insets[side] - USUAL_INSETS[side]) < 0.5)
+const SIDES = ['top', 'right', 'bottom', 'left'] as const
+
+/** Words belong to the shape that they stand in, where a shape here can hold them: none that runs over its sides, or stands on its head. */
+function joinWords(ground: readonly Found[], { insets, isUnbroken, ...words }: Written, placed: Placed): Found[] | null {
+  const [shape] = ground
+  if (shape?.type !== 'shape' || placed.flipV) return null
+  if (isUnbroken && withLongLines(insideOf(placed, insets), words.paragraphs).w > placed.w) return null
+  return [{ ...shape, ...words, vAlign: words.vAlign ?? 'top', ...(!isUsual(insets) && { insets }) }]
 }
 
 /** Where a place says nothing itself, its layout or master does. */
@@ -203,7 +244,9 @@ function shapeElements(shape: Xml, holder: Placeholder | undefined, reading: Rea
   const look = { fill: fillOf(shape, theme), border: borderOf(shape, theme, reading.unit) }
   const ground = filled ? pictureIn(shape, filled, placed, reading) : shapeElement(shape, placed, look, reading)
   if (first(shape, 'm:oMath')) reading.shortfall.lose('equation', shape)
-  return [...ground, ...textElement(shape, placed, holder, reading)]
+  const words = wordsIn(shape, holder, reading)
+  if (!words) return ground
+  return (!holder && joinWords(ground, words, placed)) || [...ground, textElement(words, placed, holder)]
 }
 
 // ── pictures, lines and frames ───────────────────────────────────────────────
@@ -229,6 +272,7 @@ function pictureIn(
     childrenOf(thing).find(({ name }) => /^p:nv\w*Pr$/.test(name)),
     'p:cNvPr',
   )?.attribs.descr
+  const shadow = shadowOf(childOf(thing, 'p:spPr'))
   const isRound = at(thing, 'p:spPr', 'a:prstGeom')?.attribs.prst === 'ellipse'
   return [
     {
@@ -238,6 +282,7 @@ function pictureIn(
       src: `data:image/${type};base64,${Buffer.from(bytes).toString('base64')}`,
       fit: 'contain',
       ...(alt && { alt }),
+      ...(shadow && { shadow }),
       ...(isRound && { cornerRadius: Math.round(Math.max(placed.w, placed.h) / 2) }),
       ...(l + t + r + b > 0 && { crop: { l, t, r, b } }),
     },
@@ -288,14 +333,14 @@ function diagramElements(frame: Xml, placed: Placed, reading: Reading): Found[] 
   shortfall.lose('diagram', frame)
   const paragraphs = all(data, 'dgm:t').flatMap((body) => richParagraphs(body, { theme: around.theme, unit, styles: [around.usualText] }))
   const listed = paragraphs.map((paragraph) => ({ ...paragraph, listStyle: 'bullet' as const }))
-  return listed.length ? [{ type: 'text', ...boxOf(withRoom(placed, listed, 'top')), paragraphs: listed }] : []
+  return listed.length ? [{ type: 'text', ...boxOf(withRoom(placed, { paragraphs: listed })), paragraphs: listed }] : []
 }
 
 function frameElement(frame: Xml, holder: Placeholder | undefined, reading: Reading): Found[] {
   const { parts, unit, layer, shortfall } = reading
   const placed = placedOf(frame, holder, reading)
   const box = placed && boxOf(placed)
-  const table = tableOf(frame, unit, reading.around.theme)
+  const table = tableOf(frame, unit, reading.around.theme, parts)
   if (table) return [{ type: 'table', ...(box ?? share(0.1, 0.1, 0.8, 0.4)), ...table }]
   const chart = chartOf(frame, layer, parts)
   if (chart) return [{ type: 'chart', ...(box ?? share(0.1, 0.1, 0.6, 0.5)), chart }]

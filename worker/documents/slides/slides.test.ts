@@ -206,6 +206,32 @@ test('columns, groups, arrows and words look as they did, also on a narrower pap
   expect(arrow).toMatchObject({ type: 'line', x: 400, y: 432, x2: 304, y2: 624, arrowEnd: true })
 })
 
+test('words stand in the shape that holds them, on both ways', async () => {
+  const ellipse = {
+    type: 'shape',
+    shape: 'ellipse',
+    fill: { type: 'solid', color: '#0ea5e9' },
+    vAlign: 'bottom',
+    insets: { top: 4, right: 30, bottom: 8, left: 0 },
+    ...text({
+      align: 'center',
+      runs: [
+        { text: 'Glaze ', fontSize: 24 },
+        { text: 'twice', bold: true, color: '#ff0010', fontSize: 32 },
+      ],
+    }),
+  }
+  const [shape, ...others] =
+    readSlides(await writeSlides({ deck: deck([{ ...ellipse, type: 'shape' }]), title: 'T', files: {} })).body.slides[0]?.elements ?? []
+  expect([shape, others]).toMatchObject([{ ...box, ...ellipse, type: 'shape', z: 10 }, []])
+
+  const filled = `${frame(1, 1, 3, 1)}<a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>`
+  const written = (wrap: string) =>
+    held('', filled, said('A sentence that is longer than its box')).replace('<a:bodyPr/>', `<a:bodyPr wrap="${wrap}"/>`)
+  const typesOf = (slide: string) => readSlides(foreignDeck({ width: 13.333, slide })).body.slides[0]?.elements.map(({ type }) => type)
+  expect([typesOf(written('square')), typesOf(written('none'))]).toEqual([['shape'], ['shape', 'text']])
+})
+
 test('a box that never breaks its lines has room for its words in any font', () => {
   const words = said('Opening hours', 'sz="2400"', '<a:pPr algn="ctr"/>')
   const boxOfWords = (wrap: string) => {

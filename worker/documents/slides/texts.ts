@@ -3,6 +3,7 @@ import { paragraphText } from '../../../shared/slides/text.ts'
 import type { ListStyle, Paragraph, TextAlign, TextRun } from '../../../shared/slides/types.ts'
 import { childOf, childrenOf, isOn, numberOf, textOf, type Xml } from '../package.ts'
 import { colorIn, gradientIn, type ThemeColors } from './colors.ts'
+import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
 
 const ALIGN: Readonly<Record<string, TextAlign>> = { l: 'left', ctr: 'center', r: 'right', just: 'left', dist: 'left' }
 const USUAL_POINTS = 18
@@ -55,8 +56,9 @@ function runOf(part: Xml, levels: Levels, context: TextContext): TextRun | null 
   const own = colorIn(childOf(looks[0], 'a:solidFill'), theme) ?? gradientIn(looks[0], theme)[0]
   const color = own ?? usual ?? said(looks.slice(1), (look) => colorIn(childOf(look, 'a:solidFill'), theme)) ?? theme.get('tx1')
   const underline = said(looks, (look) => look?.attribs.u)
+  const isUpper = said(looks, (look) => look?.attribs.cap) === 'all'
   return {
-    text,
+    text: isUpper ? text.toUpperCase() : text,
     ...(said(looks, flag('b')) && { bold: true }),
     ...(said(looks, flag('i')) && { italic: true }),
     ...(underline && underline !== 'none' && { underline: true }),
@@ -69,6 +71,20 @@ const listStyleOf = (look: Xml | undefined): ListStyle | undefined => {
   if (childOf(look, 'a:buNone')) return 'none'
   if (childOf(look, 'a:buAutoNum')) return 'number'
   return childOf(look, 'a:buChar', 'a:buBlip') ? 'bullet' : undefined
+}
+
+/** Times the font size, as the first line of a text says it; none where it is as usual here. */
+export function lineHeightOf(body: Xml | undefined, { styles, unit }: Pick<TextContext, 'styles' | 'unit'>): number | undefined {
+  const first = paragraphsIn(body).find((paragraph) => childOf(paragraph, 'a:r', 'a:fld'))
+  const look = childOf(first, 'a:pPr')
+  const levels = styles.map((style) => childOf(style, `a:lvl${(numberOf(look, 'lvl') ?? 0) + 1}pPr`))
+  const spacing = said([look, ...levels], (one) => childOf(one, 'a:lnSpc'))
+  const points = numberOf(childOf(spacing, 'a:spcPts'), 'val')
+  const size = sizeOf(looksOf(childOf(first, 'a:r', 'a:fld'), levels), { styles, unit } as TextContext)
+  const reduction = numberOf(childOf(childOf(body, 'a:bodyPr'), 'a:normAutofit'), 'lnSpcReduction') ?? 0
+  const share = ((numberOf(childOf(spacing, 'a:spcPct'), 'val') ?? 100_000) - reduction) / 100_000
+  const height = points ? ((points / 100) * unit) / size : share * SINGLE_LINE
+  return Math.abs(height - USUAL_LINE) < 0.02 ? undefined : Math.round(Math.max(0.7, Math.min(4, height)) * 100) / 100
 }
 
 /** None when there are no words; empty lines between others stay. */

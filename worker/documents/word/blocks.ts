@@ -1,7 +1,8 @@
 // Paragraphs, lists and tables.
 import {
   AlignmentType,
-  Bookmark,
+  BookmarkEnd,
+  BookmarkStart,
   BorderStyle,
   CheckBox,
   HeadingLevel,
@@ -22,6 +23,7 @@ import {
 import { withoutCommentMarks } from '../../../shared/writing/commentMarks.ts'
 import { PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
+import { contentsOf } from './contents.ts'
 import { anchorOf, runsOf, type WordContext } from './runs.ts'
 import { childrenOf, type Element, elementsOf, isElement, type Node, stylesOf, textOf } from './tree.ts'
 
@@ -30,6 +32,8 @@ type Block = Paragraph | Table
 export interface BlockContext extends WordContext {
   /** One for each numbered list, so that each begins where it should. */
   numberings: { reference: string; levels: ILevelsOptions[] }[]
+  /** How many places have a name that links lead to. */
+  places: number
 }
 /** What paragraphs take over from where they stand. */
 interface Place {
@@ -145,12 +149,20 @@ export function blocksOf(nodes: readonly Node[], context: BlockContext, place: P
   return blocks
 }
 
+/** The library would give all of them the same number, and Word finds only one. */
+function marked(name: string, words: readonly ParagraphChild[], context: BlockContext): ParagraphChild[] {
+  context.places++
+  const { places } = context
+  // Its types name only the whole mark.
+  return [new BookmarkStart(name, places), ...words, new BookmarkEnd(places)] as ParagraphChild[]
+}
+
 function blockOf(node: Element, context: BlockContext, here: () => Place): Block[] {
   const { name, attribs } = node
   const inside = () => runsOf(childrenOf(node), context)
   if (name === 'p') return [paragraph(node, inside(), here())]
   if (name in HEADINGS) {
-    const words = attribs.id ? [new Bookmark({ id: anchorOf(attribs.id), children: inside() })] : inside()
+    const words = attribs.id ? marked(anchorOf(attribs.id), inside(), context) : inside()
     return [paragraph(node, words, { ...here(), style: undefined }, { heading: HeadingLevel[HEADINGS[name as keyof typeof HEADINGS]] })]
   }
   if (name === 'ul' || name === 'ol') return listOf(node, context, here())
@@ -164,6 +176,7 @@ function blockOf(node: Element, context: BlockContext, here: () => Place): Block
   }
   if (name === 'hr') return [paragraph(null, [], { style: 'HorizontalLine' })]
   if (name === 'table') return tableOf(node, context)
+  if (attribs.class === 'contents') return contentsOf(node, context.width * PX)
   if (attribs.class === 'embed') return [paragraph(null, inside(), { ...here(), style: 'Embed' })]
   return blocksOf(childrenOf(node), context, here())
 }

@@ -24,6 +24,7 @@ import { PAPER_FONT, PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/
 import { hexColor, xmlText } from '../ooxml.ts'
 import { type OfficePicture, readPicture } from '../pictures.ts'
 import { type BlockContext, BULLETS, blocksOf, CONTINUED, continuedStyle, indentOf } from './blocks.ts'
+import { CONTENTS_HEADING, CONTENTS_LEVELS, contentsStyle } from './contents.ts'
 import { withOwnFont } from './ownFont.ts'
 import { childrenOf, isElement, type Node, parseMarkup } from './tree.ts'
 
@@ -102,6 +103,19 @@ const stylesFor = (headings: HeadingStyles): IStylesOptions => ({
       basedOn: 'Normal',
       paragraph: { border: { bottom: { style: BorderStyle.SINGLE, size: 6, space: 1, color: 'bbbbbb' } } },
     },
+    {
+      id: CONTENTS_HEADING,
+      name: 'TOC Heading',
+      basedOn: 'Normal',
+      run: { font: PAPER_FONT, size: halfPoints(PAPER_TEXT.size), bold: true },
+      paragraph: { spacing: { after: 0 } },
+    },
+    ...Array.from({ length: CONTENTS_LEVELS }, (_, level) => ({
+      id: contentsStyle(level + 1),
+      name: `toc ${level + 1}`,
+      basedOn: 'Normal',
+      paragraph: { spacing: { after: 0 }, indent: { left: twips(16 * level) } },
+    })),
     { id: 'TableText', name: 'Table Text', basedOn: 'Normal', paragraph: { spacing: { after: 0 } } },
     { id: 'TableHeading', name: 'Table Heading', basedOn: 'TableText', run: { bold: true } },
     ...Array.from({ length: CONTINUED }, (_, level) => ({
@@ -169,6 +183,7 @@ export async function writeWord({ html, title, page, files, headingStyles = {}, 
     footnotes: [],
     changes: 0,
     numberings: [],
+    places: 0,
     comments: { count: comments.length, placed },
   }
   const children = blocksOf(nodes, context)

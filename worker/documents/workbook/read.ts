@@ -3,7 +3,7 @@ import { type CellObject, read, SSF, type WorkBook, type WorkSheet } from '@e965
 import { strToU8 } from 'fflate'
 import { decodeText } from '../../../shared/decodeText.ts'
 import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
-import { countCells, MOST_CELLS } from '../../../shared/grids.ts'
+import { countCells, countText, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { newId } from '../../../shared/newId.ts'
 import { cellKey, columnLetters } from '../../../shared/sheets/address.ts'
 import type { CellFormat, OutlineGroup, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
@@ -256,12 +256,19 @@ export interface ReadWorkbook {
 }
 
 function readCsv(bytes: Uint8Array): ReadWorkbook {
-  const found = parseSeparatedRows(decodeText(bytes))
-  refuseManyCells(countCells(found), 'its longest row')
+  const found = parseSeparatedRows(decodeText(bytes), MOST_CELLS)
+  if (countCells(found) > MOST_CELLS) {
+    throw new Refusal(`it has more than ${MOST_CELLS.toLocaleString('en-GB')} cells, counted by its longest row. Split it first`)
+  }
   const width = found.reduce((most, row) => Math.max(most, row.length), 1)
   const columns = Array.from({ length: width }, (_, c) => columnLetters(c))
   const rows = (found.length ? found : [[]]).map((row) => columns.map((_, c) => row[c] ?? ''))
   return { body: { version: 2, sheets: [{ id: `imp-${newId()}`, name: 'Sheet 1', columns, rows }], activeSheet: 0 } }
+}
+
+function refuseMuchText(sheets: readonly Sheet[]): void {
+  const count = sheets.reduce((sum, { rows }) => sum + countText(rows), 0)
+  if (count > MOST_CELL_TEXT) throw new Refusal('its cells hold more than 60 MB of text. Split it first')
 }
 
 /** Every cell between the first and the last one is a text here, also those that hold nothing. */
@@ -273,7 +280,12 @@ function refuseManyCells(count: number, far: string): void {
 }
 
 export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
-  if (/\.(?:csv|tsv|txt)$/i.test(name)) return readCsv(bytes)
+  const read = /\.(?:csv|tsv|txt)$/i.test(name) ? readCsv(bytes) : readBook(bytes, name)
+  refuseMuchText(read.body.sheets)
+  return read
+}
+
+function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
   if (!/\.xls$/i.test(name)) refuseOle(bytes)
   // Looks at the sizes first: the reader of values unpacks whatever a file claims to hold.
   const parts: OfficeParts | null = isArchive(bytes) ? openParts(bytes) : null

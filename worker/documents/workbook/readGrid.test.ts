@@ -51,10 +51,34 @@ function spread(): Uint8Array {
   return zipSync({ ...parts, [name]: strToU8(xml.replaceAll('B2', 'XFD1048576').replace('<row r="2"', '<row r="1048576"')) })
 }
 
+test('a quote that nothing ends is a sign like any other, and the rows below it stay rows', () => {
+  const broken = text('Screen;Size\n"24 inch;1\n27";2\n32;3\n')
+  const rows = [
+    ['Screen', 'Size'],
+    ['24 inch;1\n27', '2'],
+    ['32', '3'],
+  ]
+  expect(readWorkbook(broken, 'x.csv').body.sheets[0]?.rows).toEqual(rows)
+  const open = text('"Screen;Size\n24;1\n27;2\n')
+  expect(readWorkbook(open, 'x.csv').body.sheets[0]?.rows).toEqual([
+    ['"Screen', 'Size'],
+    ['24', '1'],
+    ['27', '2'],
+  ])
+})
+
+test('one long text in many cells is not written out for each of them', () => {
+  const name = 'n'.repeat(1024 * 1024)
+  expect(readGrid(text(`${name}\n${'1\n'.repeat(90)}`), '.csv')).toEqual({
+    ok: false,
+    error: expect.stringMatching(/more than 60 MB of text/),
+  })
+})
+
 test('a small file cannot ask for millions of cells', () => {
   const csv = text(`${'a,'.repeat(20_000)}\n${'b\n'.repeat(90_000)}`)
-  expect(readGrid(csv, '.csv')).toEqual({ ok: false, error: expect.stringMatching(/^The file would need 1,8\d\d,\d{3},\d{3} cells/) })
-  expect(() => readWorkbook(csv, 'x.csv')).toThrow(/cells large/)
+  expect(readGrid(csv, '.csv')).toEqual({ ok: false, error: expect.stringMatching(/^The file would need more than 2,000,000 cells/) })
+  expect(() => readWorkbook(csv, 'x.csv')).toThrow(/more than 2,000,000 cells/)
   expect(() => readWorkbook(spread(), 'x.xlsx')).toThrow(/^the cell XFD1048576 of “One” makes it 17,179,869,184 cells large/)
   // Nothing but what is there: two rows, of which one is long.
   expect(readGrid(spread(), '.xlsx')).toMatchObject({ ok: true, grid: { rows: [{ near: '' }] } })

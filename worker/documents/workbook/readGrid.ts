@@ -2,7 +2,7 @@
 import { read, SSF, utils, type WorkSheet } from '@e965/xlsx'
 import { decodeText } from '../../../shared/decodeText.ts'
 import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
-import { countCells, type Grid, gridFromCells, MOST_CELLS } from '../../../shared/grids.ts'
+import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { plainNumber, readAmount } from '../../../shared/sheets/numbers.ts'
 import { packAgain, Refusal, unpack } from '../unpack.ts'
@@ -15,25 +15,31 @@ const MOST_ROWS = 100_000
 export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
   try {
     const cells = (READERS[extension] ?? cellsOfWorkbook)(bytes)
-    if (cells.length > MOST_ROWS) throw new Refusal('The file has more than 100,000 rows. Split it into smaller files first.')
+    refuseLong(cells.length)
     refuseWide(countCells(cells))
-    return { ok: true, grid: gridFromCells(cells) }
+    const grid = gridFromCells(cells)
+    // Each row names its columns.
+    const text = countText(cells) + countText([grid.headers]) * grid.rows.length
+    if (text > MOST_CELL_TEXT) throw new Refusal('The file holds more than 60 MB of text. Split it into smaller files first.')
+    return { ok: true, grid }
   } catch (error) {
     if (error instanceof Refusal) return { ok: false, error: error.message }
     return { ok: false, error: `Could not read file: ${error instanceof Error ? error.message : String(error)}` }
   }
 }
 
+function refuseLong(rows: number): void {
+  if (rows > MOST_ROWS) throw new Refusal('The file has more than 100,000 rows. Split it into smaller files first.')
+}
 /** Before the rows are made as long as the longest of them. */
 function refuseWide(count: number): void {
   if (count <= MOST_CELLS) return
-  throw new Refusal(
-    `The file would need ${count.toLocaleString('en-GB')} cells, since one of its rows is very long. Shorten that row first.`,
-  )
+  const most = MOST_CELLS.toLocaleString('en-GB')
+  throw new Refusal(`The file would need more than ${most} cells, since one of its rows is very long. Shorten that row first.`)
 }
 
 const READERS: Readonly<Record<string, (bytes: Uint8Array) => string[][]>> = {
-  '.csv': (bytes) => withDecimalPoints(parseSeparatedRows(decodeText(bytes))),
+  '.csv': (bytes) => withDecimalPoints(parseSeparatedRows(decodeText(bytes), MOST_CELLS)),
   '.json': (bytes) => cellsOfJson(decodeText(bytes)),
 }
 
@@ -57,11 +63,15 @@ function withDecimalPoints(rows: string[][]): string[][] {
 function cellsOfJson(text: string): string[][] {
   const list: unknown = JSON.parse(text.replace(/^\ufeff/, ''))
   if (!Array.isArray(list)) throw new Refusal('To import as table rows the JSON must be an array of objects.')
-  const records = list.filter(isObject).map((record) => new Map(Object.entries(record)))
+  const records = list.filter(isObject)
   if (!records.length) throw new Refusal('No objects found in the JSON array.')
-  const keys = [...new Set(records.flatMap((record) => [...record.keys()]))]
-  refuseWide(keys.length * records.length)
-  return [keys, ...records.map((record) => keys.map((key) => textOfJson(record.get(key))))]
+  refuseLong(records.length + 1)
+  const keys = new Set<string>()
+  for (const record of records) for (const key of Object.keys(record)) keys.add(key)
+  refuseWide(keys.size * records.length)
+  const columns = [...keys]
+  const cellOf = (record: Readonly<Record<string, unknown>>, key: string) => (Object.hasOwn(record, key) ? textOfJson(record[key]) : '')
+  return [columns, ...records.map((record) => columns.map((key) => cellOf(record, key)))]
 }
 
 function textOfJson(value: unknown): string {

@@ -43,7 +43,11 @@ function momentOf(text: string): CellContent {
   return days === undefined ? null : { number: days, code: `[h]:mm${withSeconds ? ':ss' : ''}` }
 }
 
+/** Most cells of long sheets are such numbers, and need no other look. */
+const SIMPLE_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,15})?$/
+
 export function contentOf(cell: string, format?: CellFormat): CellContent {
+  if (SIMPLE_NUMBER.test(cell) && format?.numFmt?.kind !== 'date') return { number: Number(cell) }
   if (!cell.trim()) return null
   const text = xmlText(cell)
   if (text.startsWith('=')) {

@@ -59,11 +59,18 @@ export function readyRows({ rows, columns, formats = {}, rowHeights = {} }: Shee
   }
   // Pieces of text, with the numbers of looks between them.
   const pieces: (string | number)[] = []
-  let text = ''
+  // Row by row: one text that grows cell by cell is kept as a million ends that belong together.
+  let text: string[] = []
+  const endPiece = () => {
+    pieces.push(text.join(''))
+    text = []
+  }
   const add = (look: number) => {
     if (!look) return
-    pieces.push(`${text} s="`, look)
-    text = '"'
+    text.push(' s="')
+    endPiece()
+    pieces.push(look)
+    text.push('"')
   }
   const height = Math.max(rows.length, ...byRow.keys(), -1) + (byRow.size && Math.max(...byRow.keys()) >= rows.length ? 1 : 0)
   for (let r = 0; r < height; r++) {
@@ -72,7 +79,7 @@ export function readyRows({ rows, columns, formats = {}, rowHeights = {} }: Shee
     const size = rowHeights[r]
     const isEmpty = !own && !size && row.every((cell) => cell === '')
     if (isEmpty) continue
-    text += `<row r="${r + 1}"${size ? ` ht="${Math.round((size * 72) / 96)}" customHeight="1"` : ''}>`
+    text.push(`<row r="${r + 1}"${size ? ` ht="${Math.round((size * 72) / 96)}" customHeight="1"` : ''}>`)
     const width = own ? Math.max(row.length, ...[...own.keys()].map((c) => c + 1)) : row.length
     for (let c = 0; c < width; c++) {
       const cell = row[c] ?? ''
@@ -81,12 +88,12 @@ export function readyRows({ rows, columns, formats = {}, rowHeights = {} }: Shee
       const content = contentOf(cell, format)
       if (!content && !format) continue
       const { type, inside } = valueXml(content, cell)
-      text += `<c r="${letters[c] ?? columnLetters(c)}${r + 1}"`
+      text.push(`<c r="${letters[c] ?? columnLetters(c)}${r + 1}"`)
       add(looks.numberOf(format, codeOf(content)))
-      text += inside ? `${type}>${inside}</c>` : '/>'
+      text.push(inside ? `${type}>${inside}</c>` : '/>')
     }
-    text += '</row>'
+    text.push('</row>')
+    endPiece()
   }
-  pieces.push(text)
   return (styleOf) => pieces.map((piece) => (typeof piece === 'number' ? styleOf(piece) : piece)).join('')
 }

@@ -1,14 +1,12 @@
 // The dialogs of a design.
-import { lazy, Suspense, useEffect } from 'react'
 import { refreshBrandSwatches } from '../../../../shared/design/swatches.ts'
+import type { SlideElement } from '../../../../shared/slides/types.ts'
 import { type EditorCommand, KeyboardShortcutsDialog, SnippetPicker } from '../../editorKit/index.ts'
-import { ChartLinkDialog, CropDialog, placeWidget } from '../../elements/index.ts'
+import { ElementDialogs, useFocusAfterDialog } from '../../elements/index.ts'
 import { BrandKitDialog } from '../brand/BrandKitDialog.tsx'
 import { designAdditions } from './additions.ts'
 import { insertDesignSnippet, snippetWords } from './files.ts'
 import { chosenOf, useDesign, useDesignSession } from './session.ts'
-
-const WidgetPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).WorkWidgetPickerDialog }))
 
 const SHORTCUTS = [
   'undo',
@@ -37,17 +35,8 @@ export function DesignDialogs({ commands }: { commands: ReadonlyMap<string, Edit
   const open = useDesign((state) => state.dialog)
   const element = useDesign((state) => chosenOf(state).find(({ id }) => id === state.dialog?.elementId))
   const close = () => session.closeDialog()
-  const isOpen = !!open
-  useEffect(() => {
-    if (!isOpen) return
-    // Only once the dialog is gone: it keeps the keys inside, and gives them back to the button that called it.
-    return () => session.focus()
-  }, [isOpen, session])
+  useFocusAfterDialog(session, !!open)
   switch (open?.id) {
-    case 'crop':
-      return element?.type === 'image' && <CropDialog element={element} />
-    case 'chart-link':
-      return element?.type === 'chart' && <ChartLinkDialog element={element} />
     case 'brand':
       return (
         <BrandKitDialog
@@ -57,18 +46,6 @@ export function DesignDialogs({ commands }: { commands: ReadonlyMap<string, Edit
             session.changeDesign((design) => refreshBrandSwatches(design, kit))
           }}
         />
-      )
-    case 'widget':
-      return (
-        <Suspense>
-          <WidgetPicker
-            onClose={close}
-            onPick={(widgetId) => {
-              close()
-              void placeWidget(session, widgetId)
-            }}
-          />
-        </Suspense>
       )
     case 'snippet':
       return (
@@ -84,11 +61,13 @@ export function DesignDialogs({ commands }: { commands: ReadonlyMap<string, Edit
       return (
         <KeyboardShortcutsDialog commands={SHORTCUTS.flatMap((id) => commands.get(`ds-${id}`) ?? [])} more={GESTURES} onClose={close} />
       )
-    case undefined:
-      return null
     default: {
       const Added = designAdditions().flatMap(({ dialogs }) => dialogs?.[open?.id ?? ''] ?? [])[0]
-      return Added ? <Added onClose={close} /> : null
+      return Added ? (
+        <Added onClose={close} />
+      ) : (
+        <ElementDialogs session={session} open={open} element={element as SlideElement | undefined} />
+      )
     }
   }
 }

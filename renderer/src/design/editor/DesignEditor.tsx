@@ -4,14 +4,10 @@ import { normalizeDesignBody } from '../../../../shared/design/body.ts'
 import { goToPage } from '../../../../shared/design/changes.ts'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { EmbeddingDocument, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
-import { type ElementTools, ElementToolsProvider } from '../../elements/index.ts'
-import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
-import { providePrintRequest } from '../../lib/documents/actions.ts'
+import { ElementToolsProvider, useElementEditor } from '../../elements/index.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
 import { useNewerBodies } from '../../lib/documents/newerBody.ts'
-import { onFlush } from '../../lib/link/flush.ts'
-import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { useBrandKitStore } from '../brand/brandKit.ts'
 import { buildDesignCommands } from './commands.ts'
 import type { DesignContext } from './context.ts'
@@ -80,17 +76,6 @@ export default function DesignEditor(props: DocumentEditorProps) {
     return stop
   }, [session])
 
-  // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
-  useEffect(
-    () =>
-      onFlush(() => {
-        if (document.visibilityState === 'hidden') return
-        session.settle()
-        return settleDocument(documentId)
-      }),
-    [session, documentId],
-  )
-
   const context = useMemo<DesignContext>(
     () => ({
       session,
@@ -103,34 +88,18 @@ export default function DesignEditor(props: DocumentEditorProps) {
     [session, readOnly],
   )
   const { commands } = context
-  const tools = useMemo<ElementTools>(
-    () => ({
-      host: session,
-      name: 'design',
-      command: (id) => commands.get(`ds-${STRIP_IDS[id] ?? id}`),
-      openDialog: (dialog, elementId) => session.openDialog(dialog, elementId),
-      closeDialog: () => session.closeDialog(),
-      toggleCells: () => session.togglePanel('cells'),
-    }),
-    [session, commands],
-  )
+  const tools = useElementEditor({
+    session,
+    documentId,
+    commands,
+    noun: 'Design',
+    icon: 'palette',
+    name: 'design',
+    commandId: (id) => `ds-${STRIP_IDS[id] ?? id}`,
+    onDesk,
+    print: documentOps && (() => ({ app: 'design', title: untitled(latest.current.title), design: session.design })),
+  })
   const around = useMemo(() => [documentId], [documentId])
-
-  useEffect(
-    () =>
-      offerEditorCommands(
-        'Design',
-        [...commands.values()].map(({ id, label, icon = 'palette', group = '', run }) => ({ id, label, icon, hint: group, run })),
-        onDesk ? documentId : undefined,
-      ),
-    [commands, onDesk, documentId],
-  )
-  useEffect(
-    () =>
-      documentOps &&
-      providePrintRequest(documentId, () => ({ app: 'design', title: untitled(latest.current.title), design: session.design })),
-    [documentId, documentOps, session],
-  )
 
   return (
     <DesignSessionProvider value={session}>

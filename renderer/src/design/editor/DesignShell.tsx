@@ -1,7 +1,7 @@
 // The frame of the design editor: bar, rail, floating panels, the page, and all pages below it.
-import { memo, type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { memo, type ReactNode, useMemo } from 'react'
 import { EditorPanels, OfficeShellLayout, RibbonBar, SidePaneTabs, ToolRail, useOfficeChromePrefs } from '../../editorKit/index.ts'
-import { CellsPanel } from '../../elements/index.ts'
+import { CellsPanel, useElementTab } from '../../elements/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
 import { LayoutPanel } from '../panels/LayoutPanel.tsx'
@@ -14,7 +14,7 @@ import { CommandControl } from './controls.tsx'
 import { DesignMenuBar } from './DesignMenuBar.tsx'
 import { PageRail } from './PageRail.tsx'
 import { designRailItems } from './railItems.ts'
-import { singleOf, storyAtHand, useDesign, useDesignSession } from './session.ts'
+import { storyAtHand, useDesign, useDesignSession } from './session.ts'
 import { DESIGN_TABS } from './tabs.tsx'
 
 const FIRST_PICKS = { shapes: 'rect' }
@@ -59,17 +59,8 @@ type Prefs = ReturnType<typeof useOfficeChromePrefs>
 
 const Bar = memo(function Bar({ context, documentOps, prefs }: Pick<DesignShellProps, 'context' | 'documentOps'> & { prefs: Prefs }) {
   const { tab, setTab, collapsed, setCollapsed } = prefs
-  // The tabs of an element come and go with it; a new picture or table shows what can be done with it.
-  const type = useDesign((state) => singleOf(state)?.type)
   const inStory = useDesign((state) => storyAtHand(state) !== undefined)
-  // Whoever arranges one thing after another stays there.
-  const stays = useRef(false)
-  stays.current = tab === 'arrange'
-  useEffect(() => {
-    if (stays.current) return
-    if (inStory || type === 'text') setTab('home')
-    else if (type && type !== 'widget') setTab(type)
-  }, [type, inStory, setTab])
+  useElementTab({ tab, setTab, staysOn: ['arrange'], hasWords: inStory })
   return (
     <RibbonBar
       tabs={DESIGN_TABS}

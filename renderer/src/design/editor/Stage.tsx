@@ -1,29 +1,24 @@
 // The open page between its rulers, its neighbours beside it, and everything that the pointer and the keys do on it.
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { changeShown, editedMaster, shownOf } from '../../../../shared/design/changes.ts'
+import { type DragEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { editedMaster, shownOf } from '../../../../shared/design/changes.ts'
 import { layoutLines } from '../../../../shared/design/grid.ts'
 import { positionAtPoint } from '../../../../shared/design/story/geometry.ts'
 import { clampPlace } from '../../../../shared/design/story/places.ts'
 import { storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
-import { withPlainText } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement } from '../../../../shared/slides/types.ts'
-import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
+import { buildContextRow, type EditorCommand } from '../../editorKit/index.ts'
 import {
-  ARROWS,
   acceptDrag,
-  CLIPBOARD_KEYS,
   canvasChanges,
   HostNoun,
-  isForWords,
   isTyping,
-  nextOf,
-  nudge,
   type Point,
   SlideCanvas,
-  staysHere,
   takeDrop,
+  useGrowingText,
   useStageClipboard,
+  useStageKeys,
 } from '../../elements/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -37,11 +32,10 @@ import styles from './editor.module.css'
 import { findMarks } from './find.ts'
 import { placeDesignElement, toolSize } from './place.ts'
 import { lockedOf, openElements, visibleOf } from './reach.ts'
-import { type DesignTool, singleOf, storyAtHand, useDesign, useDesignSession } from './session.ts'
+import { storyAtHand, useDesign, useDesignSession } from './session.ts'
 
 const MARGIN = 40
 const GAP = 56
-const TOOL_KEYS: Readonly<Record<string, DesignTool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
 /** What an open panel takes at the left, where there is room beside it. */
 const PANEL = 316
 const LEAST_BESIDE_PANEL = 420
@@ -82,7 +76,6 @@ export function Stage({ commands, documentId }: StageProps) {
   const showsGuides = useDesign((state) => state.showsGuides)
   const atHand = useDesign(storyAtHand)
   const room = useRef<HTMLDivElement>(null)
-  const [editing, setEditing] = useState<string | null>(null)
   const { width: w, height: h, activePage, pages, masters, layers, pageNumberStart } = design
   const master = editedMaster(design)
   const shown = shownOf(design)
@@ -143,16 +136,6 @@ export function Stage({ commands, documentId }: StageProps) {
     lookedAt.current = null
   }, [scale, zoom !== null])
 
-  useEffect(() => {
-    if (!editing) return
-    return () => {
-      // The field is gone, and the keys must not go with it.
-      if (document.activeElement === document.body) session.focus()
-    }
-  }, [editing, session])
-
-  useGrowingText(room, slide, editing)
-
   const editStory = (element: SlideElement, at: Point): boolean => {
     const storyId = storyIdOf(element as DesignElement)
     if (!storyId) return false
@@ -162,58 +145,29 @@ export function Stage({ commands, documentId }: StageProps) {
     return true
   }
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    if ((isTyping(event.target) && !isForWords(event)) || event.defaultPrevented) return
-    const isAnswered = answerKey(event)
-    if (isAnswered) event.preventDefault()
-    if (isAnswered || staysHere(commands, event.nativeEvent)) event.stopPropagation()
-  }
-  const answerKey = (event: KeyboardEvent): boolean => {
-    const { key, shiftKey, altKey } = event
-    const mod = event.ctrlKey || event.metaKey
-    const { state } = session
-    if (!mod && !altKey) {
-      if (key === 'Escape' && (state.tool !== 'select' || state.linking)) {
-        session.store.setState({ tool: 'select', keepsTool: false, linking: null, notice: null })
-        return true
-      }
-      const armed = TOOL_KEYS[key.toLowerCase()]
-      if (armed && !session.readOnly) {
-        session.store.setState({ tool: armed })
-        return true
-      }
-    }
-    // The page's own clipboard events follow.
-    if (mod && CLIPBOARD_KEYS.test(key)) return false
-    if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
-    if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(commands.get('ds-redo'))
-    if (mod && key === '0') {
-      session.store.setState({ zoom: null })
-      return true
-    }
-    const arrow = ARROWS[key]
-    if (!state.selected.size) {
-      if (key === 'PageDown' || key === 'PageUp') session.goTo(state.design.activePage + (key === 'PageDown' ? 1 : -1))
-      else if (key === 'Escape' && master) session.editMaster(null)
-      else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
-      else return false
-      return true
-    }
-    const only = singleOf(state)
-    if (key === 'Escape') session.select([])
-    else if (key === 'Enter' && !mod && only?.type === 'text' && !session.readOnly) editStory(only, { x: 0, y: 0 }) || setEditing(only.id)
-    else if (key === 'Delete') runCommand(commands.get('ds-delete'))
-    else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
-    else if (arrow && !mod && !altKey) nudge(session, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
-    else return false
-    return true
-  }
-  /** From element to element, and out at the end. */
-  const selectNext = (by: 1 | -1): boolean => {
-    const next = nextOf(openElements(session), session.state.selected, by)
-    if (next !== undefined) session.store.setState({ selected: new Set([next]) })
-    return next !== undefined
-  }
+  const { onKeyDown, editing, typed, setEditing } = useStageKeys({
+    host: session,
+    commands,
+    command: (name) => commands.get(`ds-${name}`),
+    hasTool: () => session.state.tool !== 'select' || session.state.linking !== null,
+    arm: (next) => session.store.setState({ tool: next, ...(next === 'select' && { keepsTool: false, linking: null, notice: null }) }),
+    turnPage: (by) => session.goTo(session.design.activePage + by),
+    reachable: () => openElements(session),
+    answerMore({ key, ctrlKey, metaKey }) {
+      const isFit = (ctrlKey || metaKey) && key === '0'
+      if (isFit) session.store.setState({ zoom: null })
+      const isDone = key === 'Escape' && !session.selected.size && session.design.editingMasterId !== null
+      if (isDone) session.editMaster(null)
+      return isFit || isDone
+    },
+    openWords: (element) => editStory(element, { x: 0, y: 0 }),
+  })
+  useGrowingText(session, room, {
+    slide,
+    editing,
+    isOwn: (element) => !storyIdOf(element as DesignElement),
+    full: 'This frame is full. Make it wider, or link it to another text frame for the rest.',
+  })
 
   const openCanvasMenu = (event: MouseEvent) => {
     const surface = (event.target as Element).closest('[data-slide-canvas]')
@@ -316,6 +270,7 @@ export function Stage({ commands, documentId }: StageProps) {
                   underlay={underlay}
                   extraSnap={snap}
                   editing={editing}
+                  typed={typed}
                   onEditing={setEditing}
                   readOnly={session.readOnly}
                   placing={placing}
@@ -327,12 +282,6 @@ export function Stage({ commands, documentId }: StageProps) {
                     if (kind === 'text' && only && !editStory(only, { x: 0, y: 0 })) setEditing(only.id)
                   }}
                   {...canvasChanges(session)}
-                  onSetText={(id, text) =>
-                    session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
-                      pageId: shown.id,
-                      run: `text ${id}`,
-                    })
-                  }
                   onEditRequest={editStory}
                   marksFor={(element) => findMarks(session, search, element)}
                   embedsInteractive
@@ -374,38 +323,4 @@ export function Stage({ commands, documentId }: StageProps) {
       </div>
     </div>
   )
-}
-
-/** A loose frame grows with its words: what is cut off is missed on paper. Whoever makes it lower means it. */
-function useGrowingText(stage: React.RefObject<HTMLElement | null>, slide: Slide, editing: string | null): void {
-  const session = useDesignSession()
-  const before = useRef(slide)
-  const typed = useRef<string | null>(null)
-  useLayoutEffect(() => {
-    // Words are saved at every pause, while the frame is hidden behind their field: it is measured as the typing ends.
-    if (editing) {
-      if (typed.current !== editing) before.current = slide
-      typed.current = editing
-      return
-    }
-    // A press on something else ends the typing too.
-    const id = typed.current ?? session.single?.id
-    const [last, own] = [before.current, slide].map(({ elements }) => elements.find((element) => element.id === id))
-    before.current = slide
-    typed.current = null
-    if (own?.type !== 'text' || last?.type !== 'text' || last.id !== own.id || storyIdOf(own as DesignElement)) return
-    const isSame = last.paragraphs === own.paragraphs && last.fontFamily === own.fontFamily && last.w === own.w
-    // After a step back the frame is as it was.
-    if (isSame || last.h !== own.h || session.state.canRedo) return
-    const frame = stage.current?.querySelector(`[data-element-id="${CSS.escape(own.id)}"] [data-element-type]`)
-    const needed = frame?.scrollHeight ?? 0
-    const room = Math.max(own.h, session.size.h - own.y)
-    if (needed > room + 1) session.tell('This frame is full. Make it wider, or link it to another text frame for the rest.')
-    if (Math.min(needed, room) <= own.h + 1) return
-    session.amend((design) =>
-      changeShown(design, ({ elements }) => ({
-        elements: elements.map((element) => (element.id === own.id ? { ...element, h: Math.min(needed, room) } : element)),
-      })),
-    )
-  }, [stage, slide, session, editing])
 }

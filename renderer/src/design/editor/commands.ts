@@ -4,25 +4,10 @@ import { addMaster } from '../../../../shared/design/masters.ts'
 import { addPage, deletePage, duplicatePage } from '../../../../shared/design/pageList.ts'
 import { isTextFrame, linkFrames, storyIdOf, unlinkFrame } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
-import type { AlignKind, Order } from '../../../../shared/slides/arrange.ts'
+import { hasWords } from '../../../../shared/slides/text.ts'
 import type { ShapeName } from '../../../../shared/slides/types.ts'
-import { commandRegistry, type EditorCommand, READ_ONLY_REASON, verbCommand } from '../../editorKit/index.ts'
-import {
-  align,
-  centre,
-  distribute,
-  group,
-  hasCopy,
-  hasMark,
-  insertChart,
-  insertImage,
-  insertTable,
-  NO_SELECTION,
-  removeSelection,
-  reorder,
-  toggleMark,
-  ungroup,
-} from '../../elements/index.ts'
+import { commandRegistry, type EditorCommand, verbCommand } from '../../editorKit/index.ts'
+import { canStyleText, elementCommands, hasCopy, insertChart, insertImage, insertTable, removeSelection } from '../../elements/index.ts'
 import { designAdditions } from './additions.ts'
 import { copyFromDesign, duplicateSelection, pasteIntoDesign } from './clipboard.ts'
 import { type DesignFile, saveDesignSnippet } from './files.ts'
@@ -30,31 +15,26 @@ import { insertPageNumberFrame, placeDesignElement, placeLogo } from './place.ts
 import { selectOpen } from './reach.ts'
 import type { DesignSession } from './session.ts'
 
-type Extra = Partial<Omit<EditorCommand, 'id' | 'label' | 'run'>>
-type Condition = readonly [holds: () => boolean, why: string]
-
 export interface DesignCommandsInput {
   session: DesignSession
   exportFile: (file: DesignFile) => unknown
 }
 
 export function buildDesignCommands({ session, exportFile }: DesignCommandsInput): ReadonlyMap<string, EditorCommand> {
-  const { readOnly } = session
-  const count = () => session.state.selected.size
   const chosen = () => session.chosen as readonly DesignElement[]
-  /** Why it is off now, if it is. */
-  const when = (...conditions: readonly Condition[]) => ({
-    enabled: () => conditions.every(([holds]) => holds()),
-    reason: () => conditions.find(([holds]) => !holds())?.[1],
-  })
-  const writable: Condition = [() => !readOnly, READ_ONLY_REASON]
-  const selected = (least: number, why: string): Condition => [() => count() >= least, why]
-  const some = selected(1, NO_SELECTION)
-  const edit = (...conditions: readonly Condition[]) => when(writable, ...conditions)
-  const command = (id: string, label: string, groupName: string, icon: string, run: () => unknown, extra: Extra = {}): EditorCommand => ({
-    ...{ id: `ds-${id}`, label, group: groupName, icon, run },
-    ...edit(),
-    ...extra,
+  const { when, edit, some, command, shared } = elementCommands(session, {
+    prefix: 'ds',
+    page: 'the page',
+    toAlign: 'Select two or more things.',
+    toDistribute: 'Select three or more things.',
+    toGroup: 'Select two or more things.',
+    styled: [
+      [() => canStyleText(session), 'Select a text frame first.'],
+      [
+        () => session.words.current !== null || chosen().some((element) => hasWords(element) && !storyIdOf(element)),
+        'The text of a story looks as its paragraph styles say.',
+      ],
+    ],
   })
   const always = when()
   const change: DesignSession['changeDesign'] = (way, options) => {
@@ -62,25 +42,6 @@ export function buildDesignCommands({ session, exportFile }: DesignCommandsInput
     return session.changeDesign(way, options)
   }
 
-  const arranged = (id: string, label: string, icon: string, where: Order) =>
-    command(id, label, 'Arrange', icon, () => reorder(session, where), { keywords: 'z order', ...edit(some) })
-  const aligned = (id: string, label: string, icon: string, kind: AlignKind) =>
-    command(id, label, 'Align', icon, () => align(session, kind), edit(selected(2, 'Select two or more things.')))
-  const spread = (id: string, label: string, icon: string, axis: 'h' | 'v') =>
-    command(id, label, 'Align', icon, () => distribute(session, axis), {
-      keywords: 'space even',
-      ...edit(selected(3, 'Select three or more things.')),
-    })
-  const isLooseText = (element: DesignElement) => isTextFrame(element) && !storyIdOf(element)
-  const marked = (mark: 'bold' | 'italic' | 'underline', label: string, key: string) =>
-    command(mark, label, 'Text', `format_${mark === 'underline' ? 'underlined' : mark}`, () => toggleMark(session, mark), {
-      keys: ['mod', key],
-      checked: () => hasMark(session.chosen, mark),
-      ...edit(
-        [() => chosen().some(isTextFrame), 'Select a text frame first.'],
-        [() => chosen().some(isLooseText), 'The text of a story looks as its paragraph styles say.'],
-      ),
-    })
   const drawn = (id: string, label: string, icon: string, kind: 'text' | 'line' | ShapeName) =>
     command(id, label, 'Insert', icon, () => placeDesignElement(session, kind), { keywords: 'insert shape' })
   const panel = (id: string, label: string, icon: string, name: string) =>
@@ -89,61 +50,14 @@ export function buildDesignCommands({ session, exportFile }: DesignCommandsInput
   const storyFrame = () => chosen().find((element) => storyIdOf(element))
 
   const own: EditorCommand[] = [
-    verbCommand('ds-undo', 'undo', session.undo, {
-      group: 'Edit',
-      icon: 'undo',
-      ...edit([() => session.state.canUndo, 'Nothing to undo.']),
-    }),
-    verbCommand('ds-redo', 'redo', session.redo, {
-      group: 'Edit',
-      icon: 'redo',
-      ...edit([() => session.state.canRedo, 'Nothing to redo.']),
-    }),
+    ...shared,
     verbCommand('ds-cut', 'cut', () => copyFromDesign(session) && removeSelection(session), { group: 'Edit', ...edit(some) }),
     verbCommand('ds-copy', 'copy', () => copyFromDesign(session), { group: 'Edit', ...when(some) }),
     verbCommand('ds-paste', 'paste', () => pasteIntoDesign(session), { group: 'Edit', ...edit([hasCopy, 'Nothing to paste.']) }),
     verbCommand('ds-duplicate', 'duplicate', () => duplicateSelection(session), { group: 'Arrange', icon: 'file_copy', ...edit(some) }),
     verbCommand('ds-delete', 'delete', () => removeSelection(session), { group: 'Arrange', keywords: 'remove', ...edit(some) }),
     verbCommand('ds-select-all', 'selectAll', () => selectOpen(session), { group: 'Edit', ...always }),
-    verbCommand('ds-find', 'find', () => session.store.setState({ find: { replace: false } }), {
-      group: 'Edit',
-      icon: 'search',
-      ...always,
-    }),
-    verbCommand('ds-find-replace', 'findAndReplace', () => session.store.setState({ find: { replace: true } }), {
-      group: 'Edit',
-      icon: 'find_replace',
-      ...edit(),
-    }),
     verbCommand('ds-save-snippet', 'saveAsSnippet', () => saveDesignSnippet(session), { group: 'Edit', ...when(some) }),
-
-    verbCommand('ds-group', 'group', () => group(session), {
-      group: 'Arrange',
-      icon: 'group_work',
-      ...edit(selected(2, 'Select two or more things.')),
-    }),
-    verbCommand('ds-ungroup', 'ungroup', () => ungroup(session), {
-      group: 'Arrange',
-      icon: 'category',
-      ...edit([() => session.chosen.some(({ groupId }) => groupId), 'Select a group to ungroup.']),
-    }),
-    verbCommand('ds-front', 'bringToFront', () => reorder(session, 'front'), { group: 'Arrange', ...edit(some) }),
-    arranged('forward', 'Bring forward', 'arrow_upward', 'forward'),
-    arranged('backward', 'Send backward', 'arrow_downward', 'back'),
-    verbCommand('ds-back', 'sendToBack', () => reorder(session, 'backmost'), { group: 'Arrange', ...edit(some) }),
-    command('ch', 'Centre on the page horizontally', 'Align', 'align_horizontal_center', () => centre(session, 'h'), edit(some)),
-    command('cv', 'Centre on the page vertically', 'Align', 'align_vertical_center', () => centre(session, 'v'), edit(some)),
-    aligned('al', 'Align left edges', 'align_horizontal_left', 'left'),
-    aligned('acx', 'Align horizontal centres', 'align_horizontal_center', 'centerX'),
-    aligned('ar', 'Align right edges', 'align_horizontal_right', 'right'),
-    aligned('at', 'Align top edges', 'align_vertical_top', 'top'),
-    aligned('amy', 'Align vertical centres', 'align_vertical_center', 'middleY'),
-    aligned('ab', 'Align bottom edges', 'align_vertical_bottom', 'bottom'),
-    spread('dh', 'Distribute horizontally', 'horizontal_distribute', 'h'),
-    spread('dv', 'Distribute vertically', 'vertical_distribute', 'v'),
-    marked('bold', 'Bold', 'b'),
-    marked('italic', 'Italic', 'i'),
-    marked('underline', 'Underline', 'u'),
 
     drawn('insert-text', 'Text', 'title', 'text'),
     command('insert-image', 'Image', 'Insert', 'image', () => insertImage(session), { keywords: 'insert picture photo' }),

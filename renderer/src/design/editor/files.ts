@@ -4,7 +4,7 @@ import { type DesignText, storyPlainText } from '../../../../shared/design/text.
 import { storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import type { Snippet } from '../../../../shared/records/snippet.ts'
-import { elementText } from '../../../../shared/slides/text.ts'
+import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import { nameFromText } from '../../../../shared/snippets/summary.ts'
 import { NO_SELECTION } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -31,7 +31,7 @@ export async function exportDesignFile(session: DesignSession, title: string, fi
 
 const wordsOf = (elements: readonly DesignElement[], stories: Readonly<Record<string, DesignText>> = {}): string[] =>
   elements.flatMap((element) => {
-    if (element.type !== 'text') return []
+    if (!hasWords(element)) return []
     const story = stories[storyIdOf(element) ?? '']
     const text = story ? storyPlainText(story) : elementText(element)
     return text.trim() ? [text.trim()] : []

@@ -3,14 +3,14 @@ import { frameKey } from '../../../../shared/design/find.ts'
 import { isTextFrame, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { findTextMatches } from '../../../../shared/findText.ts'
-import { paragraphText } from '../../../../shared/slides/text.ts'
+import { hasWords, paragraphText } from '../../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
 import type { Hit, Marks } from '../../elements/index.ts'
 import type { DesignSession, DesignState } from './session.ts'
 
 export function findMarks(session: DesignSession, search: DesignState['search'], element: SlideElement): Marks | undefined {
   const frame = element as DesignElement
-  if (!search || !isTextFrame(frame)) return undefined
+  if (!search || !hasWords(frame)) return undefined
   const { query, options, current } = search
   const marks = new Map<number, Hit[]>()
   const hitsIn = (text: string, key: string) =>
@@ -23,6 +23,7 @@ export function findMarks(session: DesignSession, search: DesignState['search'],
     }
     return marks.size ? marks : undefined
   }
+  if (!isTextFrame(frame)) return undefined
   const paragraphs = session.paragraphsOf(storyId)
   for (const [at, line] of (frame.flowLines ?? []).entries()) {
     const { source, text } = paragraphs[line.para] ?? {}

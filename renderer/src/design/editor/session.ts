@@ -2,7 +2,6 @@
 // `changeDesign`, which lays the stories out anew, so that what is shown, saved and printed are the same lines.
 
 import { createContext, useContext } from 'react'
-import { flushSync } from 'react-dom'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import { changeShown, editedMaster, goToPage, openAtChange, shownOf } from '../../../../shared/design/changes.ts'
 import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
@@ -14,13 +13,11 @@ import { type DesignText, storyNotes } from '../../../../shared/design/text.ts'
 import { DESIGN_CANVAS_THEME } from '../../../../shared/design/theme.ts'
 import { addToStory, isTextFrame, storyIdOf, withoutLooseStories } from '../../../../shared/design/threads.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
-import type { SearchOptions } from '../../../../shared/findText.ts'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { type BrandKit, DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
-import { withGroups } from '../../../../shared/slides/arrange.ts'
 import type { ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
 import { EditHistory } from '../../editorKit/index.ts'
-import { chosenAmong, type ElementChanges, type ElementHost } from '../../elements/index.ts'
+import { chosenAmong, type ElementChanges, ElementSession, type ElementState, emptyElementState, onlyOne } from '../../elements/index.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { loadFonts } from '../fonts.ts'
 import { textMeasure } from '../measure.ts'
@@ -32,20 +29,13 @@ export interface StoryEditing {
   selection: StorySelection
 }
 
-export interface DesignState {
+export interface DesignState extends ElementState {
   design: DesignBody
-  selected: ReadonlySet<string>
   tool: DesignTool
   /** It stays after something was placed. */
   keepsTool: boolean
-  notice: string | null
   /** What takes a while: "Generating image…". */
   busy: string | null
-  find: { replace: boolean } | null
-  search: { query: string; options: SearchOptions; current: string } | null
-  dialog: { id: string; elementId?: string } | null
-  panels: readonly string[]
-  pane: string | null
   /** A story that is typed into where it stands. */
   story: StoryEditing | null
   /** A story that looks for its next frame. */
@@ -53,8 +43,6 @@ export interface DesignState {
   showsGuides: boolean
   /** Of the page; without one it fits the room. */
   zoom: number | null
-  canUndo: boolean
-  canRedo: boolean
 }
 
 export interface Step {
@@ -84,52 +72,38 @@ export interface DesignSessionOptions {
   history?: EditHistory<Step> | undefined
 }
 
-export class DesignSession implements ElementHost {
+export class DesignSession extends ElementSession<DesignState, Step> {
   readonly store: StoreApi<DesignState>
-  readonly readOnly: boolean
   readonly theme = DESIGN_CANVAS_THEME
-  /** What takes the keys while nothing is typed. */
-  readonly stage: { current: HTMLElement | null } = { current: null }
   kit: BrandKit = DEFAULT_BRAND_KIT
   readonly #onChange: (design: DesignBody) => void
-  readonly #history: EditHistory<Step>
   readonly #fonts = new Set<string>()
   #paragraphs = new WeakMap<DesignBody, Map<string, readonly FlowParagraph[]>>()
-  #noticeTimer: ReturnType<typeof setTimeout> | undefined
-  #isOver = false
   /** Lines that nobody has changed are only stored when there were none. */
   #isUnsaved: boolean
 
   constructor(design: DesignBody, { readOnly, onChange, history = new EditHistory() }: DesignSessionOptions) {
-    this.#history = history
-    this.readOnly = readOnly
+    super(readOnly, history)
     this.#onChange = onChange
     this.#isUnsaved = Object.keys(design.stories ?? {}).some((id) => storyFrames(design, id).some(({ element }) => !element.flowLines))
     const pane = readStored(PANE_KEY)
     this.store = createStore<DesignState>(() => ({
+      ...emptyElementState(history),
       design,
-      selected: NOBODY,
       tool: 'select',
       keepsTool: false,
-      notice: null,
       busy: null,
-      find: null,
-      search: null,
-      dialog: null,
-      panels: [],
       pane: typeof pane === 'string' && pane !== 'story' ? pane : null,
       story: null,
       linking: null,
       showsGuides: true,
       zoom: null,
-      canUndo: history.canUndo,
-      canRedo: history.canRedo,
     }))
   }
 
   /** What the next editor of this design goes on with. */
   get memory(): DesignMemory | null {
-    const history = this.#history
+    const { history } = this
     return history.canUndo || history.canRedo ? { design: this.design, history } : null
   }
 
@@ -146,9 +120,6 @@ export class DesignSession implements ElementHost {
     return () => document.fonts?.removeEventListener('loadingdone', onFonts)
   }
 
-  get state(): DesignState {
-    return this.store.getState()
-  }
   get design(): DesignBody {
     return this.state.design
   }
@@ -161,20 +132,14 @@ export class DesignSession implements ElementHost {
   get elements(): readonly SlideElement[] {
     return shownOf(this.design).elements
   }
-  get selected(): ReadonlySet<string> {
-    return this.state.selected
-  }
   get chosen(): readonly SlideElement[] {
     return chosenOf(this.state)
-  }
-  get single(): SlideElement | undefined {
-    return singleOf(this.state)
   }
 
   readonly reflow = (design: DesignBody): DesignBody => reflowStories(design, textMeasure(), this.kit)
 
   readonly #layOut = (): void => {
-    if (this.#isOver) return
+    if (this.isOver) return
     const { design } = this.state
     this.#paragraphs = new WeakMap()
     const next = this.reflow(design)
@@ -226,19 +191,18 @@ export class DesignSession implements ElementHost {
         design,
         selected: kept.length === selected.size ? selected : new Set(kept),
         story: story && storyFrames(design, story.storyId).length ? story : null,
-        canUndo: this.#history.canUndo,
-        canRedo: this.#history.canRedo,
+        canUndo: this.history.canUndo,
+        canRedo: this.history.canRedo,
       }
     })
   }
 
   changeDesign(change: (design: DesignBody) => DesignBody, { run, ...part }: Changes = {}): boolean {
     const before = this.design
-    // An answer that comes after the editor was left would write over what another one has saved since.
-    if (this.readOnly || this.#isOver) return false
+    if (this.readOnly || this.isOver) return false
     const changed = change(before)
     if (changed === before) return false
-    this.#history.record(this.#step, run)
+    this.history.record(this.step, run)
     this.#isUnsaved = true
     this.#take(this.reflow(changed), part)
     if (changed.stories !== before.stories || changed.paragraphStyles !== before.paragraphStyles) void this.#loadFonts()?.then(this.#layOut)
@@ -256,7 +220,7 @@ export class DesignSession implements ElementHost {
   /** The same for a stored design. Undo takes back only what was done here. */
   takeStored(next: DesignBody): void {
     const { design } = this
-    this.#history.takeIn((step) => ({ ...step, design: mergeBodies(design, step.design, next) }))
+    this.history.takeIn((step) => ({ ...step, design: mergeBodies(design, step.design, next) }))
     this.takeIn(next)
   }
   changeElements(change: (elements: SlideElement[]) => SlideElement[], { pageId, run, selected }: ElementChanges = {}): boolean {
@@ -285,39 +249,30 @@ export class DesignSession implements ElementHost {
     if (!after || after === before) return false
     return this.changeElements((elements) => elements.map((element) => (element.id === id ? after : element)), options)
   }
-  endRun(): void {
-    this.#history.endRun()
+  amendElement(id: string, change: (element: SlideElement) => SlideElement): void {
+    const changed = (element: DesignElement) => (element.id === id ? (change(element as SlideElement) as DesignElement) : element)
+    this.amend((design) => changeShown(design, ({ elements }) => ({ elements: elements.map(changed) })))
   }
-  /** Belongs to the last change, and is taken back with it. */
   amend(change: (design: DesignBody) => DesignBody): void {
     const next = change(this.design)
-    if (this.readOnly || this.#isOver || next === this.design) return
+    if (this.readOnly || this.isOver || next === this.design) return
     this.#take(this.reflow(next), {})
     this.#onChange(this.design)
   }
 
-  get #step(): Step {
+  protected get step(): Step {
     const { design, selected, story } = this.state
     return { design, selected, story }
   }
-  #travel(step: Step | undefined): void {
-    if (!step) return
+  protected travel(step: Step): void {
     const isTyping = this.state.story !== null
     this.#take(this.reflow(openAtChange(this.design, step.design)), { selected: step.selected, story: isTyping ? step.story : null })
     this.#onChange(this.design)
   }
-  readonly undo = (): void => {
-    this.settle()
-    if (!this.readOnly) this.#travel(this.#history.undo(this.#step))
-  }
-  readonly redo = (): void => {
-    this.settle()
-    if (!this.readOnly) this.#travel(this.#history.redo(this.#step))
-  }
 
   /** Turning a page is no change: it is neither saved nor undone. */
   goTo(index: number): void {
-    this.settle()
+    this.leaveField()
     const design = goToPage(this.design, index)
     if (design !== this.design) this.store.setState({ design, selected: NOBODY, story: null })
   }
@@ -331,7 +286,7 @@ export class DesignSession implements ElementHost {
     if (design !== this.design) this.store.setState({ design })
   }
   editMaster(id: string | null): void {
-    this.settle()
+    this.leaveField()
     const { design } = this
     if (design.editingMasterId === id) return
     this.store.setState({ design: { ...design, editingMasterId: id }, selected: NOBODY, story: null, linking: null })
@@ -342,7 +297,7 @@ export class DesignSession implements ElementHost {
   }
   selectInStory(selection: StorySelection): void {
     this.store.setState(({ story }) => ({ story: story && { ...story, selection } }))
-    this.#history.endRun()
+    this.history.endRun()
   }
   changeStory(storyId: string, doc: DesignText, { caret, run }: { caret?: StoryPosition; run?: string } = {}): boolean {
     const { story } = this.state
@@ -354,8 +309,7 @@ export class DesignSession implements ElementHost {
     return this.changeDesign((design) => ({ ...design, stories: { ...design.stories, [storyId]: doc } }), { run, ...moved })
   }
 
-  /** With a group all of it; `additive` adds, or takes away what was selected. */
-  select(ids: readonly string[], additive = false): void {
+  override select(ids: readonly string[], additive = false): void {
     const { linking } = this.state
     const [only] = ids
     const frame = linking && ids.length === 1 ? this.design.elements.find(({ id }) => id === only) : undefined
@@ -364,64 +318,23 @@ export class DesignSession implements ElementHost {
       this.store.setState({ linking: null, selected: new Set(ids), notice: null })
       return
     }
-    const wanted = withGroups(this.elements, new Set(ids))
-    this.store.setState(({ selected }) => {
-      if (!additive) return { selected: wanted, story: null }
-      const next = new Set(selected)
-      const isOff = [...wanted].every((id) => next.has(id))
-      for (const id of wanted) {
-        if (isOff) next.delete(id)
-        else next.add(id)
-      }
-      return { selected: next, story: null }
-    })
+    super.select(ids, additive)
+    this.store.setState({ story: null })
   }
 
-  /** Menus and strips leave the caret where it is, and what is being typed is written only as its field is left. */
-  settle(): void {
-    const { activeElement } = document
-    const isLoose = activeElement instanceof HTMLTextAreaElement && !activeElement.dataset.story
-    // At once: a frame grows with its words only while its page is shown.
-    if (isLoose && this.stage.current?.contains(activeElement)) flushSync(() => this.focus())
-  }
   endTool(): void {
     if (!this.state.keepsTool) this.store.setState({ tool: 'select' })
-  }
-  refresh(): void {
-    this.store.setState({})
-  }
-  focus(): void {
-    this.stage.current?.focus({ preventScroll: true })
-  }
-  tell(notice: string | null, milliseconds = 8000): void {
-    clearTimeout(this.#noticeTimer)
-    this.store.setState({ notice })
-    if (notice) this.#noticeTimer = setTimeout(() => this.store.setState({ notice: null }), milliseconds)
-  }
-  openDialog(id: string, elementId?: string): void {
-    this.store.setState({ dialog: { id, ...(elementId && { elementId }) } })
-  }
-  closeDialog(): void {
-    this.store.setState({ dialog: null })
-  }
-  togglePanel(id: string): void {
-    this.store.setState(({ panels }) => ({ panels: panels.includes(id) ? panels.filter((one) => one !== id) : [...panels, id] }))
   }
   showPane(pane: string | null): void {
     this.store.setState({ pane })
     writeStored(PANE_KEY, pane)
-  }
-  end(): void {
-    this.#isOver = true
-    clearTimeout(this.#noticeTimer)
   }
 }
 
 export const chosenOf = ({ design, selected }: Pick<DesignState, 'design' | 'selected'>): readonly SlideElement[] =>
   chosenAmong(shownOf(design).elements, selected)
 export function singleOf(state: Pick<DesignState, 'design' | 'selected'>): SlideElement | undefined {
-  const chosen = chosenOf(state)
-  return chosen.length === 1 ? chosen[0] : undefined
+  return onlyOne(chosenOf(state))
 }
 /** The story that is typed into, or that of the first selected frame. */
 export function storyAtHand(state: DesignState): string | undefined {

@@ -18,20 +18,7 @@ import {
   FontPicker,
   type RibbonTab,
 } from '../../editorKit/index.ts'
-import {
-  ArrangeTab,
-  ChartTab,
-  FrameGroup,
-  ImageTab,
-  LineTab,
-  NO_SELECTION,
-  paletteOf,
-  patchElement,
-  ShapeTab,
-  Sign,
-  TableTab,
-  TextControls,
-} from '../../elements/index.ts'
+import { ArrangeTab, FrameGroup, NO_SELECTION, paletteOf, patchElement, Sign, TextControls, typeTabs } from '../../elements/index.ts'
 import type { DesignContext } from './context.ts'
 import { CommandControl } from './controls.tsx'
 import styles from './editor.module.css'
@@ -288,13 +275,6 @@ function BrandTab({ context }: { context: DesignContext }) {
   )
 }
 
-const onlyFor = (type: string, label: string, render: Tab['render']): Tab => ({
-  id: type,
-  label,
-  contextual: true,
-  visible: ({ session }) => singleOf(session.state)?.type === type,
-  render,
-})
 export const DESIGN_TABS: readonly Tab[] = [
   { id: 'home', label: 'Home', render: (context) => <HomeTab context={context} /> },
   {
@@ -310,16 +290,7 @@ export const DESIGN_TABS: readonly Tab[] = [
   },
   { id: 'page', label: 'Page', render: (context) => <PageTab context={context} /> },
   { id: 'brand', label: 'Brand', render: (context) => <BrandTab context={context} /> },
-  onlyFor('shape', 'Shape', () => <ShapeTab />),
-  onlyFor('line', 'Line', () => <LineTab />),
-  onlyFor('image', 'Image', () => (
-    <>
-      <ImageTab />
-      <WrapToggle />
-    </>
-  )),
-  onlyFor('table', 'Table', () => <TableTab />),
-  onlyFor('chart', 'Chart', () => <ChartTab />),
+  ...typeTabs<DesignContext>(<WrapToggle />),
 ]
 
 /** Pictures are what text mostly runs around. */

@@ -10,6 +10,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { NameField } from '../../lib/NameField.tsx'
 import { useDesign, useDesignSession } from '../editor/session.ts'
 import { NumberField, Part } from './fields.tsx'
 import styles from './panels.module.css'
@@ -187,23 +188,12 @@ function MasterRow({ master: { id, name }, isEdited, children }: { master: Desig
   return (
     <li className={join(styles.row, isEdited && styles.on)}>
       {naming ? (
-        <input
+        <NameField
+          start={name}
           className="zv-field"
-          // biome-ignore lint/a11y/noAutofocus: it stands where the name was that somebody wants to change
-          autoFocus
           aria-label="Name of the master"
-          defaultValue={name}
-          onFocus={(event) => event.target.select()}
-          onKeyDown={(event) => {
-            event.stopPropagation()
-            if (event.key === 'Escape') event.currentTarget.value = name
-            if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
-          }}
-          onBlur={(event) => {
-            const next = event.target.value.trim()
-            if (next && next !== name) session.changeDesign((design) => renameMaster(design, id, next))
-            setNaming(false)
-          }}
+          onSave={(next, { run }) => next !== '' && session.changeDesign((design) => renameMaster(design, id, next), { run })}
+          onDone={() => setNaming(false)}
         />
       ) : (
         // biome-ignore lint/a11y/noStaticElementInteractions: the name can also be changed by key, with F2 on the button beside it
@@ -254,7 +244,7 @@ function Layers() {
             detail={counts.get(id)}
             onVisible={(next) => session.changeDesign((one) => patchLayer(one, id, { visible: next }), { selected: new Set() })}
             onLocked={(next) => session.changeDesign((one) => patchLayer(one, id, { locked: next }), { selected: new Set() })}
-            onRename={(next) => next.trim() && session.changeDesign((one) => patchLayer(one, id, { name: next.trim() }))}
+            onRename={(next, { run }) => session.changeDesign((one) => patchLayer(one, id, { name: next }), { run })}
           >
             {hasSelection && !off && (
               <Button small tone="plain" data-tip="Move the selected objects onto this layer" onClick={() => moveHere(id)}>

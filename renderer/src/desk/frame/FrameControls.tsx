@@ -1,10 +1,10 @@
 // The header of a widget on the desk: its name, and the buttons that come with the pointer, the keyboard or the active widget.
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { useSavedText } from '../../lib/savedText.ts'
+import { NameField as AnyNameField, type NameFieldProps } from '../../lib/NameField.tsx'
 import { assistant } from '../../lib/services/assistant.ts'
 import { useWidgetFilePlacements } from '../../lib/stores/widgetFiles.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -63,48 +63,8 @@ function CopyMark({ widget }: { widget: Widget }) {
   )
 }
 
-interface NameFieldProps {
-  start: string
-  placeholder?: string
-  /** Stores the name while it is typed too; Escape stores the one before. */
-  onSave?: (name: string) => unknown
-  /** Null from Escape. */
-  onDone: (name: string | null) => void
-}
-
-/** It closes once: by Enter, by Escape or by leaving it. */
-export function NameField({ start, placeholder, onSave, onDone }: NameFieldProps) {
-  const isDone = useRef(false)
-  // What is stored meanwhile comes back as the name, and must not replace what is being typed.
-  const [first] = useState(start)
-  const { text, type, flush, reset } = useSavedText(first, (name) => onSave?.(name.trim()))
-  const finish = (name: string | null) => {
-    if (isDone.current) return
-    isDone.current = true
-    if (name === null) reset()
-    else void flush()
-    onDone(name === null ? null : name.trim())
-  }
-  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
-    event.stopPropagation()
-    if (event.key === 'Enter') finish(event.currentTarget.value)
-    if (event.key === 'Escape') finish(null)
-  }
-  return (
-    <input
-      ref={(field) => {
-        if (field && document.activeElement !== field && !isDone.current) field.select()
-      }}
-      className={styles.name}
-      value={text}
-      placeholder={placeholder}
-      aria-label="Name"
-      onChange={(event) => type(event.target.value)}
-      onKeyDown={onKeyDown}
-      onBlur={(event) => finish(event.currentTarget.value)}
-    />
-  )
-}
+/** Of a widget, column or section: it stands in the header as the name does. */
+export const NameField = (props: NameFieldProps) => <AnyNameField {...props} className={styles.name} />
 
 export function FrameControls({ id }: { id: string }) {
   const awake = useIsAwake(id)

@@ -47,11 +47,11 @@ export function duplicatePage(session: DiagramSession, index: number): void {
   session.updateBody(() => added.body, undefined, { page: added.page, selection: NOTHING, editing: null })
 }
 
-export function renamePage(session: DiagramSession, index: number, text: string): void {
+export function renamePage(session: DiagramSession, index: number, text: string, run?: string): void {
   // Cells and lines of other programs bring tabs and breaks along.
   const name = text.replace(/\s+/g, ' ').trim().slice(0, DIAGRAM_LIMITS.name)
   if (!name || name === diagramPageAt(session.state.body, index)?.name) return
-  session.updateBody((body) => withPageName(body, index, name))
+  session.updateBody((body) => withPageName(body, index, name), run)
 }
 
 export const withPageName = (body: MapBody, index: number, name: string): MapBody =>
@@ -113,9 +113,11 @@ export function addLayer(session: DiagramSession): void {
   const layer = { id, name: `Layer ${before.length + 1}`, visible: true, locked: false }
   session.update((graph) => ({ ...graph, layers: [...before, layer] }))
 }
-export function updateLayer(session: DiagramSession, id: string, patch: Partial<MapLayer>): void {
-  session.update((graph) =>
-    graph.layers?.length ? { ...graph, layers: graph.layers.map((layer) => (layer.id === id ? { ...layer, ...patch } : layer)) } : graph,
+export function updateLayer(session: DiagramSession, id: string, patch: Partial<MapLayer>, run?: string): void {
+  session.update(
+    (graph) =>
+      graph.layers?.length ? { ...graph, layers: graph.layers.map((layer) => (layer.id === id ? { ...layer, ...patch } : layer)) } : graph,
+    run,
   )
 }
 export function deleteLayer(session: DiagramSession, id: string): void {

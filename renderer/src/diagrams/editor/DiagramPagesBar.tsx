@@ -4,6 +4,7 @@ import { diagramPageList } from '../../../../shared/diagrams/pages.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { NameField } from '../../lib/NameField.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { addPage, deletePage, duplicatePage, movePage, renamePage } from '../actions/pages.ts'
 import type { DiagramContext } from './context.ts'
@@ -93,22 +94,15 @@ export function DiagramPagesBar({ context }: { context: DiagramContext }) {
         <div role="tablist" aria-label="Pages">
           {pages.map(([id, name], index) =>
             renaming === index ? (
-              <input
+              <NameField
                 key={id}
+                start={name}
                 className={styles.pageName}
-                // biome-ignore lint/a11y/noAutofocus: it stands where the name was that somebody wants to change
-                autoFocus
                 aria-label="Name of the page"
-                defaultValue={name}
-                onFocus={(event) => event.target.select()}
-                onKeyDown={(event) => {
-                  event.stopPropagation()
-                  if (event.key === 'Escape') event.currentTarget.value = name
-                  if (event.key === 'Enter' || event.key === 'Escape') session.focus()
-                }}
-                onBlur={(event) => {
-                  renamePage(session, index, event.target.value)
+                onSave={(next, { run }) => renamePage(session, index, next, run)}
+                onDone={(_, isByKey) => {
                   setRenaming(null)
+                  if (isByKey) session.focus()
                 }}
               />
             ) : (

@@ -38,7 +38,7 @@ export function LayersPanel({ context }: { context: DiagramContext }) {
               detail={countOn(id)}
               onVisible={(next) => updateLayer(session, id, { visible: next })}
               onLocked={(next) => updateLayer(session, id, { locked: next })}
-              onRename={(next) => updateLayer(session, id, { name: next })}
+              onRename={(next, { run }) => updateLayer(session, id, { name: next }, run)}
             >
               <button
                 type="button"

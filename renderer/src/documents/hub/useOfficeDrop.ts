@@ -2,7 +2,7 @@
 import { type DragEvent, useRef, useState } from 'react'
 import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
 import { OFFICE_EXTENSIONS, officeDocType } from '../../../../shared/officeFiles.ts'
-import { documentOfFile, openOfficeFile } from '../../lib/documents/officeFiles.ts'
+import { documentOfFile, officeSourceOf, openOfficeFile } from '../../lib/documents/officeFiles.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 
 type Source = Parameters<typeof openOfficeFile>[0]
@@ -20,7 +20,7 @@ function sourcesOf(data: DataTransfer): { sources: (() => Promise<Source>)[]; ot
     : [...data.files].map((file) => ({
         name: file.name,
         isFile: true,
-        read: async (): Promise<Source> => ({ name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) }),
+        read: (): Promise<Source> => officeSourceOf(file),
       }))
   const isOffice = ({ name, isFile }: (typeof found)[number]) => isFile && officeDocType(name) !== null
   return { sources: found.filter(isOffice).map(({ read }) => read), others: found.filter((one) => !isOffice(one)).map(({ name }) => name) }
@@ -31,7 +31,7 @@ export function chooseOfficeFile(): void {
   Object.assign(input, { type: 'file', accept: OFFICE_EXTENSIONS.map((extension) => `.${extension}`).join(',') })
   input.addEventListener('change', async () => {
     const [file] = input.files ?? []
-    if (file) await openOfficeFile({ name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) })
+    if (file) await openOfficeFile(await officeSourceOf(file))
   })
   input.click()
 }

@@ -41,6 +41,7 @@ export const commands: readonly DrawCommand[] = [
   ofHost('makeCopy', 'Make a copy', 'file_copy', 1),
   ofHost('rename', 'Rename', 'edit', 100),
   ofHost('versionHistory', 'Version history', 'history', 101),
+  ofHost('meeting', 'Meeting', 'videocam', 102),
   exportAs('png', 'PNG image', 0),
   exportAs('svg', 'SVG (vector)', 1),
   exportAs('pdf', 'PDF', 2),

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { NameField } from '../../lib/NameField.tsx'
 import { artboardEditBlocker, movesArtWithArtboard } from '../commands/artboards.ts'
 import { ArtboardNumberField, artboardSizes, chooseArtboardSize, patchArtboardField } from '../controls/ArtboardFields.tsx'
 import type { DrawEditor } from '../core/editor.ts'
@@ -47,23 +48,14 @@ function Artboards({ editor }: { editor: DrawEditor }) {
           <li key={id} aria-current={id === active.id || undefined}>
             <span className={styles.number}>{at + 1}</span>
             {naming === id ? (
-              <input
-                // biome-ignore lint/a11y/noAutofocus: it stands where the name was that somebody wants to change
-                autoFocus
+              <NameField
+                start={name}
                 aria-label="Artboard name"
                 maxLength={120}
-                defaultValue={name}
-                onFocus={(event) => event.currentTarget.select()}
-                onKeyDown={(event) => {
-                  event.stopPropagation()
-                  if (event.key === 'Escape') event.currentTarget.value = name
-                  if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
-                }}
-                onBlur={(event) => {
-                  const typed = event.target.value
-                  if (typed.trim() && typed.trim() !== name) editor.run('artboard.rename', { id, name: typed })
-                  setNaming(null)
-                }}
+                onSave={(next, naming) =>
+                  next !== '' && editor.history.together(naming, () => editor.run('artboard.rename', { id, name: next }))
+                }
+                onDone={() => setNaming(null)}
               />
             ) : (
               <button

@@ -71,7 +71,7 @@ function Layers({ editor }: { editor: DrawEditor }) {
             {...(layer.opacity < 1 && { detail: `${Math.round(layer.opacity * 100)}%` })}
             onVisible={(visible) => patch(layer.id, { visible })}
             onLocked={(locked) => patch(layer.id, { locked })}
-            onRename={(name) => patch(layer.id, { name })}
+            onRename={(name, naming) => editor.history.together(naming, () => patch(layer.id, { name }))}
             onChoose={() => editor.run('layer.activate', layer.id)}
           >
             {!readOnly && <Tools editor={editor} layer={layer} at={layers.indexOf(layer)} count={layers.length} />}

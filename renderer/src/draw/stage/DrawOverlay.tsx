@@ -7,6 +7,7 @@ import { isTranslation, mapPoint } from '../../../../shared/draw/geometry/matrix
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { selectionBounds } from '../../../../shared/draw/ops/selection.ts'
 import { join } from '../../lib/kit/join.ts'
+import { showsKeyPointer } from '../core/keyPointer.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import type { DrawStudioController } from '../core/studio.ts'
 import { ACCENT } from '../tools/marquee.tsx'
@@ -32,6 +33,7 @@ export function DrawOverlay({ studio }: { studio: DrawStudioController }) {
       <Guides state={state} k={k} />
       {withOverlay().map(({ id, Overlay }) => Overlay && <Overlay key={id} state={state} k={k} />)}
       {!drawToolById(state.tool)?.anchorTool && state.editingText === null && <SelectionFrame state={state} k={k} />}
+      {showsKeyPointer(state) && <KeyPointer state={state} k={k} />}
     </g>
   )
 }
@@ -65,6 +67,20 @@ function Grid({ board: { x, y, w, h }, k }: { board: DrawBox; k: number }) {
   for (let at = 1; at <= Math.floor(w / GRID_SPACING); at++) lines.push(`M${x + at * GRID_SPACING} ${y}v${h}`)
   for (let at = 1; at <= Math.floor(h / GRID_SPACING); at++) lines.push(`M${x} ${y + at * GRID_SPACING}h${w}`)
   return <path d={lines.join('')} fill="none" stroke="#0ea5e9" strokeWidth={k} opacity={0.25} />
+}
+
+/** Filled while it is pressed. */
+function KeyPointer({ state: { cursorPt, gesture }, k }: Shown) {
+  if (!cursorPt) return null
+  const { x, y } = cursorPt
+  const cross = `M${x - 14 * k} ${y}H${x - 4 * k}M${x + 4 * k} ${y}H${x + 14 * k}M${x} ${y - 14 * k}V${y - 4 * k}M${x} ${y + 4 * k}V${y + 14 * k}`
+  return (
+    <g data-testid="draw-key-pointer" pointerEvents="none">
+      <path d={cross} stroke="#ffffff" strokeWidth={4 * k} />
+      <path d={cross} stroke={ACCENT} strokeWidth={2 * k} />
+      {gesture && <circle cx={x} cy={y} r={3 * k} fill={ACCENT} stroke="#ffffff" strokeWidth={k} />}
+    </g>
+  )
 }
 
 /** As long as anybody can see. */

@@ -3,12 +3,9 @@ import type { DrawBox, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { boxesTouch, mapBox } from '../../../../shared/draw/geometry/boxes.ts'
 import { factsOf } from '../../../../shared/draw/geometry/facts.ts'
 import { isIdentityMatrix } from '../../../../shared/draw/geometry/matrix.ts'
-import { isolationPath } from '../../../../shared/draw/ops/hits.ts'
+import { isolationPath, type Looked } from '../../../../shared/draw/ops/hits.ts'
 import { isSelectable } from '../../../../shared/draw/ops/selection.ts'
 import { parentsMatrix, walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
-import type { DrawStudioState } from '../core/state.ts'
-
-type Looked = Pick<DrawStudioState, 'doc' | 'isolation'>
 
 /** Groups as a whole, at the level that is worked at. */
 export function objectsInBox(state: Looked, box: DrawBox): string[] {

@@ -100,7 +100,10 @@ export function makeShapeTool({ id, kind, undoLabel, ...words }: ShapeToolWords)
       if (Math.max(Math.abs(w), Math.abs(h)) <= LEAST) return
       keepShape(editor, shapeOf(data, editor.get()), { id, undoLabel })
     },
-    onPlace: (editor) => keepShape(editor, shapeInView(editor, kind), { id, undoLabel }),
+    onPlace(editor) {
+      keepShape(editor, shapeInView(editor, kind), { id, undoLabel })
+      editor.status('Arrow keys move it; with Ctrl they change its size.')
+    },
     Overlay({ state, k }) {
       if (state.gesture?.toolId !== id) return null
       const { fill, path } = shapeOf(state.gesture.data as ShapeData, state)

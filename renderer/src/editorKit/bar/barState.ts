@@ -39,7 +39,7 @@ export const keepFocus = (event: { preventDefault: () => void }) => event.preven
 
 /** The attributes that every control has in common. */
 export const controlAttributes = (control: BarControl, state: ControlState, kind: string) => ({
-  'aria-label': state.tip.replaceAll('\n', '. '),
+  'aria-label': state.tip.replace(/\.?\n/g, '. '),
   'data-tip': state.tip,
   'data-bar-kind': kind,
   'data-bar-semantic': control.semantic,

@@ -35,7 +35,13 @@ export function RibbonStrip({ label, testid, start, end, watch, children }: Ribb
     if (!own) return
     const observer = new ResizeObserver(read)
     observer.observe(own)
-    return () => observer.disconnect()
+    // Groups may follow the selection by themselves, without the bar.
+    const contents = new MutationObserver(read)
+    contents.observe(own, { childList: true, subtree: true })
+    return () => {
+      observer.disconnect()
+      contents.disconnect()
+    }
   }, [read])
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {

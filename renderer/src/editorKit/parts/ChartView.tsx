@@ -1,6 +1,7 @@
 // A chart of a sheet or a slide, as wide as its place. Its title is shown by whoever holds it.
 import { useEffect, useRef } from 'react'
-import { type ChartHandle, type ChartInks, chartOn, type DrawnChart } from './drawChart.ts'
+import type { ChartInks } from '../../lib/charts/chartKit.ts'
+import { type ChartHandle, chartOn, type DrawnChart } from './drawChart.ts'
 
 function inksOf(place: Element): ChartInks {
   const style = getComputedStyle(place)
@@ -13,19 +14,22 @@ interface ChartViewProps {
   label: string
   height?: number
   compact?: boolean
+  /** Of its axes and its legend. */
+  textSize?: number
 }
 
-export default function ChartView({ chart, label, height = 220, compact = false }: ChartViewProps) {
+export default function ChartView({ chart, label, height = 220, compact = false, textSize }: ChartViewProps) {
   const place = useRef<HTMLDivElement>(null)
   const handle = useRef<ChartHandle | null>(null)
-  const latest = useRef({ chart, compact })
-  latest.current = { chart, compact }
-  const key = JSON.stringify([chart, compact])
+  const latest = useRef({ chart, compact, textSize })
+  latest.current = { chart, compact, textSize }
+  const key = JSON.stringify([chart, compact, textSize])
 
   const draw = useRef(() => {
     const own = place.current
     if (!own || !handle.current) return
-    handle.current.draw(latest.current.chart, latest.current.compact, inksOf(own))
+    const { chart: shown, compact: isSmall, textSize: size } = latest.current
+    handle.current.draw(shown, isSmall, { ...inksOf(own), ...(size && { size }) })
     handle.current.resize(own.clientWidth, own.clientHeight)
   }).current
 

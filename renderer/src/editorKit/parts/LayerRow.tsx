@@ -2,6 +2,7 @@
 import { type ReactNode, useState } from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { NameField, type Naming } from '../../lib/NameField.tsx'
 import styles from './LayerRow.module.css'
 
 export interface LayerRowProps {
@@ -22,8 +23,8 @@ export interface LayerRowProps {
   level?: number
   onVisible: (visible: boolean) => void
   onLocked: (locked: boolean) => void
-  /** Without it the name stays. */
-  onRename?: ((name: string) => void) | undefined
+  /** Without it the name stays. Stored while it is typed, which is one step. */
+  onRename?: ((name: string, naming: Naming) => void) | undefined
   onChoose?: (() => void) | undefined
   /** Further buttons. */
   children?: ReactNode
@@ -62,23 +63,12 @@ export function LayerRow({ name, visible, locked, disabled = false, noun = 'laye
       />
       {lead}
       {naming ? (
-        <input
-          // biome-ignore lint/a11y/noAutofocus: it stands where the name was that somebody wants to change
-          autoFocus
+        <NameField
+          start={name}
           aria-label={`Name of the ${noun}`}
           maxLength={mostLetters}
-          defaultValue={name}
-          onFocus={(event) => event.currentTarget.select()}
-          onKeyDown={(event) => {
-            event.stopPropagation()
-            if (event.key === 'Escape') event.currentTarget.value = name
-            if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
-          }}
-          onBlur={(event) => {
-            const next = event.target.value.trim()
-            if (next && next !== name) onRename?.(next)
-            setNaming(false)
-          }}
+          onSave={(next, step) => next !== '' && next !== name && onRename?.(next, step)}
+          onDone={() => setNaming(false)}
         />
       ) : onChoose ? (
         <button type="button" className={styles.name} onClick={onChoose} onDoubleClick={beginNaming}>

@@ -1,39 +1,13 @@
 // Charts of documents on a canvas. The kit is loaded with the first chart, so import this file only when there is one.
-import {
-  ArcElement,
-  BarController,
-  BarElement,
-  CategoryScale,
-  Chart,
-  type ChartConfiguration,
-  type ChartDataset,
-  Filler,
-  Legend,
-  LinearScale,
-  LineController,
-  LineElement,
-  PieController,
-  PointElement,
-  ScatterController,
-  Tooltip,
-} from 'chart.js'
 import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
 import { chartSeriesToRows, type SeriesChartType, type SeriesData } from '../../../../shared/charts/series.ts'
+import { Chart, type ChartConfiguration, type ChartDataset, type ChartInks } from '../../lib/charts/chartKit.ts'
 import { sliceLabels } from '../../lib/charts/sliceLabels.ts'
-
-Chart.register(ArcElement, BarController, BarElement, CategoryScale, Filler, Legend, LinearScale, LineController, LineElement)
-Chart.register(PieController, PointElement, ScatterController, Tooltip)
 
 export interface DrawnChart {
   type: SeriesChartType
   data: SeriesData
   stacked?: boolean | undefined
-}
-export interface ChartInks {
-  text: string
-  lines: string
-  ground: string
-  font: string
 }
 /** As on a white page. */
 export const PAPER_INKS: ChartInks = { text: '#57534e', lines: '#e7e5e4', ground: '#ffffff', font: 'Inter, sans-serif' }
@@ -43,7 +17,7 @@ const colourAt = (index: number): string => SERIES_COLOURS[index % SERIES_COLOUR
 function configOf({ type, data, stacked = false }: DrawnChart, compact: boolean, inks: ChartInks): ChartConfiguration {
   const { rows, keys } = chartSeriesToRows(data)
   const labels = rows.map(({ name }) => name)
-  const size = compact ? 9 : 11
+  const size = compact ? 9 : (inks.size ?? 11)
   const ticks = { color: inks.text, font: { size, family: inks.font } }
   const border = { display: false }
   const plugins = {
@@ -51,7 +25,7 @@ function configOf({ type, data, stacked = false }: DrawnChart, compact: boolean,
     legend: {
       display: !compact && (type === 'pie' || keys.length > 1),
       position: 'bottom' as const,
-      labels: { color: inks.text, boxWidth: 10, boxHeight: 10, font: { size, family: inks.font } },
+      labels: { color: inks.text, boxWidth: size - 1, boxHeight: size - 1, font: { size, family: inks.font } },
     },
   }
   const options = { responsive: false, maintainAspectRatio: false, animation: false as const, plugins, ...(compact && { events: [] }) }

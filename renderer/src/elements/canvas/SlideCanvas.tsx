@@ -1,13 +1,14 @@
 // The surface on which elements are edited. It keeps nothing of the slide: every change goes back to whoever shows it.
-import { type ReactNode, type PointerEvent as ReactPointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, type PointerEvent as ReactPointerEvent, useRef, useState } from 'react'
 import { boxOf, endsOf, inFront } from '../../../../shared/slides/arrange.ts'
 import { slideInk } from '../../../../shared/slides/ink.ts'
-import { elementText } from '../../../../shared/slides/text.ts'
-import { type Box, type LineElement, SLIDE_H, SLIDE_W, type SlideElement, type TextElement } from '../../../../shared/slides/types.ts'
-import { useSavePause } from '../../lib/savePause.ts'
+import { emptyWords } from '../../../../shared/slides/shapeWords.ts'
+import { hasWords } from '../../../../shared/slides/text.ts'
+import { type Box, type LineElement, SLIDE_H, SLIDE_W, type SlideElement } from '../../../../shared/slides/types.ts'
 import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
 import type { Marks } from '../view/MarkedText.tsx'
 import { slideBackground, useSlideFonts } from '../view/SlideView.tsx'
+import { WordsField } from '../words/WordsField.tsx'
 import { CellEditor, cellAt, FIRST_CELL } from './CellEditor.tsx'
 import { HANDLES, type Handle, type SlideCanvasProps } from './canvasProps.ts'
 import { clickedBox, startDrag, startLineEnd, startMarquee, startResize, type ToLogical } from './gestures.ts'
@@ -73,32 +74,23 @@ export function SlideCanvas(props: SlideCanvasProps) {
     if (!additive && !readOnly) startDrag(event.nativeEvent, element.id, gesture)
   }
   const edit = (event: React.MouseEvent, element: SlideElement) => {
-    const isTable = element.type === 'table' && !!latest.current.onSetCells
-    if ((element.type !== 'text' && !isTable) || readOnly || lockedIds.has(element.id)) return
+    const { onSetCells, onEditRequest, onEditing } = latest.current
+    const isTable = element.type === 'table' && !!onSetCells
+    if ((element.type !== 'text' && element.type !== 'shape' && !isTable) || readOnly || lockedIds.has(element.id)) return
+    if (editing === element.id) return
     event.stopPropagation()
-    if (element.type !== 'text') {
-      setCell(cellAt(event.currentTarget, event))
-      latest.current.onEditing(element.id)
-      return
-    }
-    if (!latest.current.onEditRequest?.(element, toLogical(event))) latest.current.onEditing(element.id)
+    if (isTable) setCell(cellAt(event.currentTarget, event))
+    if (element.type !== 'text' || !onEditRequest?.(element, toLogical(event))) onEditing(element.id)
   }
 
-  const fieldOf = (element: SlideElement): ReactNode => {
-    if (editing !== element.id) return null
-    if (element.type === 'text') {
-      return (
-        <TextEditor
-          element={element}
-          onPause={(text) => latest.current.onSetText(element.id, text)}
-          onEnd={(text) => {
-            latest.current.onEditing(null)
-            if (text !== null && text !== elementText(element)) latest.current.onSetText(element.id, text)
-          }}
-        />
-      )
-    }
-    if (element.type !== 'table') return null
+  /** The words of a text or shape in a field of their own, where they stand. */
+  const wordsOf = (element: SlideElement): ReactNode => {
+    if (editing !== element.id || (element.type !== 'text' && element.type !== 'shape')) return undefined
+    const own = hasWords(element) ? element : { ...element, ...emptyWords(theme) }
+    return <WordsField host={props.host} pageId={slide.id} element={own} typed={props.typed} onEnd={() => latest.current.onEditing(null)} />
+  }
+  const cellsOf = (element: SlideElement): ReactNode => {
+    if (editing !== element.id || element.type !== 'table') return null
     return (
       <CellEditor
         table={element}
@@ -146,10 +138,11 @@ export function SlideCanvas(props: SlideCanvasProps) {
             marks={marksFor?.(element)}
             scale={scale}
             actions={element.type === 'widget' ? embedActions?.(element) : undefined}
+            field={wordsOf(element)}
             onPress={pressElement}
             onEdit={edit}
           >
-            {fieldOf(element)}
+            {cellsOf(element)}
           </Frame>
         ))}
         {!!props.outside && <i className={styles.veil} />}
@@ -180,6 +173,7 @@ interface FrameProps {
   marks: Marks | undefined
   scale: number
   actions: Pick<ElementViewProps, 'onDisplayChange' | 'onRemove'> | undefined
+  field: ReactNode
   onPress: (event: ReactPointerEvent, element: SlideElement) => void
   onEdit: (event: React.MouseEvent, element: SlideElement) => void
   children: ReactNode
@@ -189,7 +183,7 @@ interface FrameProps {
 const CATCH = 16
 
 /** The room around an element: presses go to it, and a drag moves it as a whole. */
-function Frame({ element, isSelected, isInteractive, marks, scale, actions, onPress, onEdit, children }: FrameProps) {
+function Frame({ element, isSelected, isInteractive, marks, scale, actions, field, onPress, onEdit, children }: FrameProps) {
   const { id, type, x, y, rotation } = element
   const box = boxOf(element)
   const ends = type === 'line' ? endsOf(element) : null
@@ -217,12 +211,8 @@ function Frame({ element, isSelected, isInteractive, marks, scale, actions, onPr
           <line x1={ends.x - box.x} y1={ends.y - box.y} x2={ends.x2 - box.x} y2={ends.y2 - box.y} strokeWidth={CATCH} />
         </svg>
       )}
-      <div
-        className={isInteractive ? undefined : styles.still}
-        style={{ position: 'absolute', left: x - box.x, top: y - box.y }}
-        hidden={!!children && type === 'text'}
-      >
-        <ElementView element={atOrigin(element)} marks={marks} {...actions} />
+      <div className={isInteractive ? undefined : styles.still} style={{ position: 'absolute', left: x - box.x, top: y - box.y }}>
+        <ElementView element={atOrigin(element)} marks={marks} field={field} {...actions} />
       </div>
       {children}
     </div>
@@ -316,70 +306,6 @@ function LineHandles({ line, scale, onPress }: LineHandlesProps) {
           }}
         />
       ))}
-    </div>
-  )
-}
-
-const SIDES = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
-
-/** The words in a field of their own, where they stand. */
-interface TextEditorProps {
-  element: TextElement
-  /** Typing goes on. */
-  onPause: (text: string) => void
-  onEnd: (text: string | null) => void
-}
-function TextEditor({ element, onPause, onEnd }: TextEditorProps) {
-  const field = useRef<HTMLTextAreaElement>(null)
-  const [text, setText] = useState(() => elementText(element))
-  const isOver = useRef(false)
-  useLayoutEffect(() => {
-    field.current?.focus({ preventScroll: true })
-    field.current?.select()
-  }, [])
-  const pause = useSavePause(() => onPause(text))
-  const end = (result: string | null) => {
-    pause.clear()
-    if (isOver.current) return
-    isOver.current = true
-    onEnd(result)
-  }
-  const leave = useRef(() => {})
-  leave.current = () => end(text)
-  // A field that goes away with its slide loses the keys without a word.
-  useLayoutEffect(() => () => leave.current(), [])
-  const [first] = element.paragraphs
-  const run = first?.runs[0]
-  return (
-    <div
-      className={styles.editor}
-      style={{ justifyContent: SIDES[element.vAlign ?? 'top'] }}
-      onPointerDown={(event) => event.stopPropagation()}
-    >
-      <textarea
-        ref={field}
-        data-words=""
-        aria-label="Text"
-        value={text}
-        style={{
-          fontFamily: element.fontFamily,
-          lineHeight: element.lineHeight,
-          fontSize: run?.fontSize,
-          fontWeight: run?.bold ? 700 : 400,
-          fontStyle: run?.italic ? 'italic' : undefined,
-          textAlign: first?.align ?? 'left',
-        }}
-        onChange={(event) => {
-          setText(event.target.value)
-          pause.touch()
-        }}
-        onBlur={() => end(text)}
-        onKeyDown={(event) => {
-          if (event.key !== 'Escape') return
-          event.stopPropagation()
-          end(text)
-        }}
-      />
     </div>
   )
 }

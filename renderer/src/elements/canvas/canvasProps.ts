@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react'
 import type { Ends } from '../../../../shared/slides/arrange.ts'
 import type { Box, Slide, SlideElement, SlideTheme, TextElement } from '../../../../shared/slides/types.ts'
+import type { ElementHost } from '../host.ts'
 import type { ElementViewProps } from '../view/ElementView.tsx'
 import type { Marks } from '../view/MarkedText.tsx'
 import type { CellPlace } from './CellEditor.tsx'
@@ -26,8 +27,12 @@ export interface SlideCanvasProps {
   /** How far elements may be moved over the edge, where they stay in sight. */
   outside?: number
   selectedIds: ReadonlySet<string>
-  /** The text or table whose words are being changed. */
+  /** Where the words go that are typed. */
+  host: ElementHost
+  /** The text, shape or table whose words are being changed. */
   editing: string | null
+  /** The keys that began it: the caret stands behind them. Without them all words are marked. */
+  typed?: string | undefined
   onEditing: (id: string | null) => void
   onSelect: (id: string | null, additive: boolean) => void
   onSelectMany: (ids: readonly string[]) => void
@@ -35,8 +40,6 @@ export interface SlideCanvasProps {
   /** Without it lines keep their ends. */
   onMoveLine?: (id: string, ends: Ends) => void
   onMoveMany: (ids: readonly string[], dx: number, dy: number) => void
-  /** Only when the text has changed. */
-  onSetText: (id: string, text: string) => void
   /** While the cell at that place is being typed. Without it the cells of tables can only be looked at. */
   onSetCells?: (id: string, cells: string[][], at: CellPlace) => void
   marksFor?: (element: SlideElement) => Marks | undefined

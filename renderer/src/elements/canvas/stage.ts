@@ -21,16 +21,6 @@ export const CLIPBOARD_KEYS = /^[cxv]$/i
 export const isTyping = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && !!target.closest('input, textarea, select, [contenteditable="true"]')
 
-/** Bold and its like reach the words also while they are typed. */
-export const isForWords = ({
-  target,
-  key,
-  ctrlKey,
-  metaKey,
-  altKey,
-}: Pick<KeyboardEvent, 'target' | 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>) =>
-  (ctrlKey || metaKey) && !altKey && /^[biu]$/i.test(key) && target instanceof HTMLElement && target.dataset.words !== undefined
-
 /** Keys that a desk around the editor must not answer: there they would add, copy or remove work widgets, or undo what was done to them. */
 export function staysHere(commands: ReadonlyMap<string, EditorCommand>, event: globalThis.KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event
@@ -49,6 +39,7 @@ export function nextOf(elements: readonly { id: string }[], selected: ReadonlySe
 /** What a canvas changes by itself. */
 export const canvasChanges = (host: ElementHost) =>
   ({
+    host,
     onSelect: (id, additive) => host.select(id === null ? [] : [id], additive),
     onSelectMany: (ids) => host.select(ids),
     onMoveMany: (ids, dx, dy) => host.changeElements((elements) => moveElements(elements, new Set(ids), dx, dy)),

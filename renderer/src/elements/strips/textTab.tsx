@@ -1,7 +1,7 @@
 // The strip for words.
-import type { TextElement } from '../../../../shared/slides/types.ts'
+import { hasWords } from '../../../../shared/slides/text.ts'
 import { BarColorSwatch, BarFontSizeInput, BarGroup, BarToggle, FontPicker } from '../../editorKit/index.ts'
-import { changeTexts, styleLines, styleText, textStyleOf } from '../actions.ts'
+import { canStyleText, changeTexts, lineStyleOf, styleLines, styleText, textStyleOf } from '../actions.ts'
 import { paletteOf } from './palette.ts'
 import { ToolButton, useElements, useElementTools } from './tools.tsx'
 
@@ -19,24 +19,25 @@ const LISTS = [
 export function TextControls() {
   const { host, name } = useElementTools()
   const theme = useElements((one) => one.theme)
-  const text = useElements(({ chosen }) => chosen.find((element): element is TextElement => element.type === 'text'))
-  const style = useElements(({ chosen }) => textStyleOf(chosen))
-  const off = text ? {} : { disabled: true, disabledReason: 'Select a text first.' }
-  const [first] = text?.paragraphs ?? []
+  const text = useElements(({ chosen }) => chosen.find(hasWords))
+  const style = useElements(textStyleOf)
+  const line = useElements(lineStyleOf)
+  const isOn = useElements(canStyleText)
+  const off = isOn ? {} : { disabled: true, disabledReason: 'Select a text first.' }
   return (
     <>
       <BarGroup label="Font">
         <FontPicker
           compact
           allowDefault={false}
-          value={text?.fontFamily ?? ''}
+          value={isOn ? (text?.fontFamily ?? theme.fontBody) : ''}
           onChange={(fontFamily) => changeTexts(host, (element) => ({ ...element, fontFamily }), 'font')}
           testid={`${name}-bar-font`}
           {...off}
         />
       </BarGroup>
       <BarFontSizeInput
-        value={text ? (style?.fontSize ?? theme.bodyStyle.fontSize) : undefined}
+        value={isOn ? (style?.fontSize ?? theme.bodyStyle.fontSize) : undefined}
         min={6}
         max={400}
         presets={SIZES}
@@ -62,7 +63,7 @@ export function TextControls() {
           key={align}
           icon={`format_align_${align}`}
           label={label}
-          pressed={!!text && (first?.align ?? 'left') === align}
+          pressed={isOn && (line?.align ?? 'left') === align}
           onChange={() => styleLines(host, { align })}
           testid={`${name}-bar-${align}`}
           {...off}
@@ -73,7 +74,7 @@ export function TextControls() {
           key={listStyle}
           icon={icon}
           label={label}
-          pressed={first?.listStyle === listStyle}
+          pressed={line?.listStyle === listStyle}
           onChange={(on) => styleLines(host, { listStyle: on ? listStyle : 'none' })}
           testid={`${name}-bar-${listStyle}`}
           {...off}

@@ -1,9 +1,10 @@
 // One element of a slide as it looks, in lengths of the slide. Whoever shows it scales the whole layer.
-import { type CSSProperties, createContext, memo, Suspense, use, useId } from 'react'
+import { type CSSProperties, createContext, memo, type ReactNode, Suspense, use, useId } from 'react'
 import { readableTextOn } from '../../../../shared/colours.ts'
 import { endsOf } from '../../../../shared/slides/arrange.ts'
-import { borderToCss, cropToBackground, fillToCss, isCropped, urlToCss } from '../../../../shared/slides/paint.ts'
+import { borderToCss, chartScale, cropToBackground, fillToCss, isCropped, urlToCss } from '../../../../shared/slides/paint.ts'
 import { columnShares, shownCells } from '../../../../shared/slides/tables.ts'
+import { hasWords } from '../../../../shared/slides/text.ts'
 import {
   type ChartElement,
   type ImageElement,
@@ -20,7 +21,7 @@ import { isForeign, useFetchedPictures } from '../../lib/heldPictures/heldPictur
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
 import type { Marks } from './MarkedText.tsx'
-import { TextView } from './TextView.tsx'
+import { ShapeWords, TextView } from './TextView.tsx'
 import styles from './view.module.css'
 
 export interface ElementViewProps {
@@ -28,6 +29,8 @@ export interface ElementViewProps {
   /** Changes of place glide over this time. */
   transitionMs?: number
   marks?: Marks | undefined
+  /** In which its words are typed, in place of them. */
+  field?: ReactNode
   /** For work widgets: without them they can only be looked at. */
   onDisplayChange?: ((display: 'data' | 'object') => void) | undefined
   onRemove?: (() => void) | undefined
@@ -56,20 +59,25 @@ export const ElementView = memo(function ElementView({ element, transitionMs, ..
     }),
   }
   return (
-    <div className={type === 'line' ? styles.open : styles.element} style={style} data-element-type={type}>
+    <div className={isFramed && !rest.field ? styles.element : styles.open} style={style} data-element-type={type}>
       <Content element={element} {...rest} />
     </div>
   )
 })
 
-function Content({ element, marks, onDisplayChange, onRemove }: Omit<ElementViewProps, 'transitionMs'>) {
+function Content({ element, marks, field, onDisplayChange, onRemove }: Omit<ElementViewProps, 'transitionMs'>) {
   switch (element.type) {
     case 'text':
-      return <TextView element={element} marks={marks} />
+      return <TextView element={element} marks={marks} field={field} />
     case 'image':
       return <Picture element={element} />
     case 'shape':
-      return <Shape element={element} />
+      return (
+        <>
+          <Shape element={element} />
+          {(field || hasWords(element)) && <ShapeWords element={element} marks={marks} field={field} />}
+        </>
+      )
     case 'line':
       return <Line element={element} />
     case 'widget':
@@ -200,13 +208,20 @@ function Cells({ element }: { element: TableElement }) {
   )
 }
 
-function Chart({ element: { chart, h } }: { element: ChartElement }) {
+function Chart({ element }: { element: ChartElement }) {
+  const { chart, h } = element
   const { title } = chart
+  const scale = chartScale(element)
   return (
     <div className={styles.chart}>
-      {title && <p>{title}</p>}
+      {title && <p style={{ '--scale': scale } as CSSProperties}>{title}</p>}
       <Suspense>
-        <ChartView chart={chart} label={title || `${chart.type} chart`} height={Math.max(0, h - (title ? 40 : 16))} />
+        <ChartView
+          chart={chart}
+          label={title || `${chart.type} chart`}
+          height={Math.max(0, h - (title ? 16 + 24 * scale : 16))}
+          textSize={12 * scale}
+        />
       </Suspense>
     </div>
   )

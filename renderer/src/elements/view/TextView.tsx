@@ -1,8 +1,10 @@
-// The inside of a text box, with what was found in it marked.
+// The inside of a text box and the words of a shape, with what was found in them marked.
+import type { CSSProperties, ReactNode } from 'react'
 import type { StoryFrame } from '../../../../shared/design/types.ts'
 import { borderToCss, fillToCss, LEVEL_STEP } from '../../../../shared/slides/paint.ts'
+import { shapeInk, wordInsets } from '../../../../shared/slides/shapeWords.ts'
 import { lineSize, paragraphText } from '../../../../shared/slides/text.ts'
-import type { Paragraph, TextElement, TextRun } from '../../../../shared/slides/types.ts'
+import type { Paragraph, ShapeElement, TextElement, TextRun, Words } from '../../../../shared/slides/types.ts'
 import { FlowLines } from './FlowLines.tsx'
 import { type Hit, MarkedText, type Marks } from './MarkedText.tsx'
 import styles from './view.module.css'
@@ -56,25 +58,50 @@ function Line({ paragraph, number, fontSize, marks }: LineProps) {
   )
 }
 
-export function TextView({ element, marks }: { element: TextElement & StoryFrame; marks?: Marks | undefined }) {
-  const { paragraphs, fontFamily, lineHeight, vAlign = 'top', fill, border, flowLines } = element
-  if (flowLines?.length) {
-    return (
-      <div className={styles.fill} style={{ background: fillToCss(fill), border: borderToCss(border) }}>
-        <FlowLines lines={flowLines} marks={marks} />
-      </div>
-    )
-  }
-  const side = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }[vAlign]
+const STANDS = { top: 'flex-start', middle: 'center', bottom: 'flex-end' } as const
+
+interface WordsViewProps {
+  words: Words
+  stands: keyof typeof STANDS
+  look?: CSSProperties
+  marks: Marks | undefined
+  /** In which they are typed, in place of them. */
+  field: ReactNode
+}
+
+function WordsView({ words, stands, look, marks, field }: WordsViewProps) {
+  const { paragraphs, fontFamily, lineHeight } = words
   return (
-    <div
-      className={styles.text}
-      style={{ fontFamily, lineHeight, justifyContent: side, background: fillToCss(fill), border: borderToCss(border) }}
-    >
-      {paragraphs.map((paragraph, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids
-        <Line key={index} paragraph={paragraph} number={index + 1} fontSize={lineSize(element, paragraph)} marks={marks?.get(index)} />
-      ))}
+    <div className={styles.text} style={{ fontFamily, lineHeight, justifyContent: STANDS[stands], ...look }}>
+      {field ??
+        paragraphs.map((paragraph, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids
+          <Line key={index} paragraph={paragraph} number={index + 1} fontSize={lineSize(words, paragraph)} marks={marks?.get(index)} />
+        ))}
     </div>
   )
+}
+
+interface TextViewProps<E> {
+  element: E
+  marks: Marks | undefined
+  field: ReactNode
+}
+
+export function TextView({ element, marks, field }: TextViewProps<TextElement & StoryFrame>) {
+  const { vAlign = 'top', fill, border, flowLines } = element
+  const look = { background: fillToCss(fill), border: borderToCss(border) }
+  if (!flowLines?.length) return <WordsView words={element} stands={vAlign} look={look} marks={marks} field={field} />
+  return (
+    <div className={styles.fill} style={look}>
+      <FlowLines lines={flowLines} marks={marks} />
+    </div>
+  )
+}
+
+export function ShapeWords({ element, marks, field }: TextViewProps<ShapeElement>) {
+  const { paragraphs = [], vAlign = 'middle' } = element
+  const { top, right, bottom, left } = wordInsets(element)
+  const look = { position: 'absolute', inset: 0, padding: `${top}px ${right}px ${bottom}px ${left}px`, color: shapeInk(element) } as const
+  return <WordsView words={{ ...element, paragraphs }} stands={vAlign} look={look} marks={marks} field={field} />
 }

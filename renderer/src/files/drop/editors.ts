@@ -128,7 +128,7 @@ async function textForms({ ext = '', mimeType = '' }: FileRef, text: string): Pr
 
 function cellsOf({ ext = '', mimeType = '' }: FileRef, text: string): ClipboardForm[] {
   const isTabbed = ext === '.tsv' || mimeType === 'text/tab-separated-values'
-  const found = isTabbed ? parseDelimitedText(text, '\t') : parseSeparatedRows(text)
+  const found = isTabbed ? parseDelimitedText(text, '\t') : parseSeparatedRows(text, MOST_CELLS)
   if (countCells(found) > MOST_CELLS) throw new Refusal('One of its rows is too long for a table.')
   const width = found.reduce((longest, row) => Math.max(longest, row.length), 0)
   const rows = found.map((row) => Array.from({ length: width }, (_, c) => row[c] ?? ''))

@@ -16,7 +16,9 @@ import { useRowHeight } from './useRowHeight.ts'
 
 export interface LayoutProps extends Omit<EntryAreaProps, 'label' | 'draw' | 'lineHeight' | 'head' | 'columns'> {
   renaming: string | null
-  onRenamed: (id: string, name: string | null) => void
+  onRename: (entry: FileEntry) => void
+  onName: (id: string, name: string) => unknown
+  onRenamed: () => void
 }
 
 const COLUMNS: readonly [SortKey, string][] = [
@@ -60,7 +62,7 @@ function Heads() {
   )
 }
 
-export function EntryTable({ renaming, onRenamed, ...area }: LayoutProps) {
+export function EntryTable({ renaming, onName, onRenamed, ...area }: LayoutProps) {
   // Under the name of a work widget stands where it is.
   const lineHeight = Math.max(useRowHeight(), area.entries.some(isWidgetEntry) ? 42 : 0)
   const draw = (entry: FileEntry) => (
@@ -68,7 +70,7 @@ export function EntryTable({ renaming, onRenamed, ...area }: LayoutProps) {
       <span role="gridcell" className={styles.nameCell}>
         <EntryPicture entry={entry} iconSize={18} className={styles.rowPicture} />
         <span className={styles.words}>
-          <EntryName entry={entry} renaming={renaming === entry.id} onRenamed={(name) => onRenamed(entry.id, name)} />
+          <EntryName entry={entry} renaming={renaming === entry.id} onRename={(name) => onName(entry.id, name)} onRenamed={onRenamed} />
           {entry.kind === 'doc' && isWidgetEntry(entry) && <PlacementLine entry={entry} />}
         </span>
       </span>
@@ -92,7 +94,7 @@ const TILES: Record<Exclude<ViewMode, 'list'>, { width: number; picture: number;
 /** Around the picture: the tile's edges and its name; and what a work widget says of its places. */
 const TILE = { rest: 44, places: 18 }
 
-export function EntryTiles({ renaming, onRenamed, mode, ...area }: LayoutProps & { mode: Exclude<ViewMode, 'list'> }) {
+export function EntryTiles({ renaming, onName, onRenamed, mode, ...area }: LayoutProps & { mode: Exclude<ViewMode, 'list'> }) {
   const { width, picture, icon } = TILES[mode]
   const line = picture + TILE.rest + (mode !== 'small' && area.entries.some(isWidgetEntry) ? TILE.places : 0)
   const frame = useRef<HTMLDivElement>(null)
@@ -110,7 +112,7 @@ export function EntryTiles({ renaming, onRenamed, mode, ...area }: LayoutProps &
       <span className={styles.tilePicture} style={{ height: picture }}>
         <EntryPicture entry={entry} iconSize={icon} pictured={mode !== 'small'} className={styles.fill} />
       </span>
-      <EntryName entry={entry} renaming={renaming === entry.id} onRenamed={(name) => onRenamed(entry.id, name)} />
+      <EntryName entry={entry} renaming={renaming === entry.id} onRename={(name) => onName(entry.id, name)} onRenamed={onRenamed} />
       {mode !== 'small' && entry.kind === 'doc' && isWidgetEntry(entry) && <PlacementLine entry={entry} />}
     </span>
   )

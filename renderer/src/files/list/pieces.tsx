@@ -1,10 +1,11 @@
 // What an entry shows of itself wherever it is listed.
-import { useEffect, useRef, useState } from 'react'
+import { type MouseEvent, useRef } from 'react'
 import type { DocumentEntry, FileEntry } from '../../../../shared/records/file.ts'
 import { MAX_SYNCED_FILE_BYTES } from '../../../../shared/records/file.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { type Tone, toneStyle } from '../../lib/kit/tones.ts'
+import { NameField } from '../../lib/NameField.tsx'
 import { useWidgetFilePlacements } from '../../lib/stores/widgetFiles.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
@@ -45,54 +46,40 @@ export function EntryPicture({
 export interface EntryNameProps {
   entry: FileEntry
   renaming: boolean
-  onRenamed: (name: string | null) => void
+  onRename: (name: string) => unknown
+  onRenamed: () => void
 }
 
-export function EntryName({ entry, renaming, onRenamed }: EntryNameProps) {
+const keepPress = (event: MouseEvent) => event.stopPropagation()
+
+export function EntryName({ entry, renaming, onRename, onRenamed }: EntryNameProps) {
   const name = entry.name || 'Untitled'
-  return renaming ? (
-    <NameField name={name} onRenamed={onRenamed} />
-  ) : (
+  const list = useRef<HTMLElement | null>(null)
+  if (renaming) {
+    return (
+      <NameField
+        start={name}
+        isOfFile={entry.kind === 'file'}
+        className={join('zv-field', styles.nameField)}
+        aria-label={`New name for ${name}`}
+        onClick={keepPress}
+        onDoubleClick={keepPress}
+        onFocus={({ currentTarget }) => {
+          list.current = currentTarget.closest('[role=grid]')
+        }}
+        onSave={(next) => next !== '' && onRename(next)}
+        onDone={(_, isByKey) => {
+          // The keys belong to the list again, unless something else was pressed.
+          if (isByKey) list.current?.focus()
+          onRenamed()
+        }}
+      />
+    )
+  }
+  return (
     <span className={styles.name} data-tip={name.length > 24 ? name : undefined}>
       {name}
     </span>
-  )
-}
-
-function NameField({ name, onRenamed }: { name: string; onRenamed: (name: string | null) => void }) {
-  const [text, setText] = useState(name)
-  const field = useRef<HTMLInputElement>(null)
-  const isDone = useRef(false)
-  useEffect(() => {
-    const own = field.current
-    own?.focus()
-    // What comes after the last dot says what the file is, and is rarely meant.
-    const end = name.lastIndexOf('.')
-    own?.setSelectionRange(0, end > 0 ? end : name.length)
-  }, [name])
-  const finish = (result: string | null) => {
-    if (isDone.current) return
-    isDone.current = true
-    // The keys belong to the list again, unless something else was pressed.
-    if (document.activeElement === field.current) field.current?.closest<HTMLElement>('[role=grid]')?.focus()
-    onRenamed(result)
-  }
-  return (
-    <input
-      ref={field}
-      className={join('zv-field', styles.nameField)}
-      aria-label={`New name for ${name}`}
-      value={text}
-      onChange={(event) => setText(event.target.value)}
-      onClick={(event) => event.stopPropagation()}
-      onDoubleClick={(event) => event.stopPropagation()}
-      onBlur={() => finish(text)}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key === 'Enter') finish(text)
-        if (event.key === 'Escape') finish(null)
-      }}
-    />
   )
 }
 

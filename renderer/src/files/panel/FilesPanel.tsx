@@ -18,6 +18,7 @@ import { TagsDialog } from '../dialogs.tsx'
 import { hasFilesDrag } from '../drag/drag.ts'
 import { canDropInFolder, dropInFolder } from '../drop/move.ts'
 import { EntryArea } from '../list/EntryArea.tsx'
+import { useHeldPlace } from '../list/heldPlace.ts'
 import { buildFilesBackgroundMenu } from '../menus.ts'
 import { useFilesPanelBrowserStore } from '../store/browser.ts'
 import { useFilesViewStore } from '../store/filesView.ts'
@@ -51,7 +52,8 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
   const [over, setOver] = useState(false)
   const isSearch = !!search.trim()
   const listed = isSearch ? searchResults : entries
-  const visible = useMemo(() => sortFileEntries(listed, sortKey, sortDir), [listed, sortKey, sortDir])
+  const sorted = useMemo(() => sortFileEntries(listed, sortKey, sortDir), [listed, sortKey, sortDir])
+  const visible = useHeldPlace(sorted, renaming)
 
   useEffect(() => {
     void refresh()
@@ -84,10 +86,6 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
     if (currentFolder()) attempt(openFolder(crumbs.at(-2)?.id ?? null))
   }
   const listFocus = useListFocus(up)
-  const onRenamed = (id: string, name: string | null) => {
-    setRenaming(null)
-    if (name?.trim()) attempt(store.rename(id, name.trim()), 'The name was not changed')
-  }
   const onMenu = (at: Element | { x: number; y: number }, entry: FileEntry) => {
     const chosen = new Set(useFilesPanelBrowserStore.getState().selectedIds)
     openMenu(
@@ -103,7 +101,11 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
     )
   }
   const columns = view === 'grid' ? Math.max(2, Math.floor((width - 16) / LEAST_TILE)) : 1
-  const name = (entry: FileEntry) => ({ renaming: renaming === entry.id, onRenamed: (text: string | null) => onRenamed(entry.id, text) })
+  const name = (entry: FileEntry) => ({
+    renaming: renaming === entry.id,
+    onRename: (text: string) => attempt(store.rename(entry.id, text), 'The name was not changed'),
+    onRenamed: () => setRenaming(null),
+  })
 
   return (
     <section ref={root} aria-label="Files" data-takes-files="" className={styles.panel}>

@@ -5,12 +5,15 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/storeKit/syncEmitter.ts'
+import { currentStep } from '../../lib/undo/undo.ts'
 import { createFileBrowserSlice, type FileBrowserState, messageOf, readViewSettings, useFilesPanelBrowserStore } from './browser.ts'
 
 export interface FilesStep {
   label: string
   undo: () => Promise<unknown>
   redo: () => Promise<unknown>
+  /** What is recorded under the same one belongs together. */
+  step?: symbol | undefined
 }
 export interface NewFile {
   buffer: Uint8Array
@@ -216,11 +219,17 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     },
 
     async rename(id, name) {
+      const step = currentStep()
       const before = await api.fileManager.get(id).catch(() => null)
       if (before && before.name === name.trim()) return
       await renameTo(id, name)
+      const last = get().past.at(-1)
+      // The name is stored while it is typed, and its first pause knows what it was before.
+      const begun = step && last?.step === step ? last : null
+      if (begun) set({ past: get().past.slice(0, -1) })
       // Without the old name there is nothing to go back to.
-      if (before?.name) record({ label: 'Rename', undo: () => renameTo(id, before.name), redo: () => renameTo(id, name) })
+      const undo = begun?.undo ?? (before?.name ? () => renameTo(id, before.name) : null)
+      if (undo) record({ label: 'Rename', undo, redo: () => renameTo(id, name), step })
       await changed()
     },
 

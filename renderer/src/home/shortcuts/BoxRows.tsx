@@ -3,6 +3,7 @@ import { type DragEvent, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { NameField } from '../../lib/NameField.tsx'
 import styles from './ShortcutComposer.module.css'
 import { ShortcutIcon } from './ShortcutIcon.tsx'
 import { describeShortcut, type ShortcutLookup } from './shortcuts.ts'
@@ -15,15 +16,11 @@ interface Props {
 }
 
 export function BoxRows({ targets, lookup, onChange }: Props) {
-  const [renamed, setRenamed] = useState<{ key: string; text: string } | null>(null)
+  const [renamed, setRenamed] = useState<string | null>(null)
   const [dragged, setDragged] = useState<string | null>(null)
 
-  const saveName = () => {
-    if (!renamed) return
-    const label = renamed.text.trim() || undefined
-    setRenamed(null)
-    onChange(targets.map((target) => (shortcutKey(target) === renamed.key ? { ...target, label } : target)))
-  }
+  const saveName = (key: string, name: string) =>
+    onChange(targets.map((target) => (shortcutKey(target) === key ? { ...target, label: name || undefined } : target)))
   const place = (key: string, at: number) => {
     const from = targets.findIndex((target) => shortcutKey(target) === key)
     const target = targets[from]
@@ -70,25 +67,14 @@ export function BoxRows({ targets, lookup, onChange }: Props) {
               <SymbolIcon name="drag_indicator" size={16} />
             </button>
             <ShortcutIcon {...{ target, icon, tone }} chipSize={28} glyphSize={16} />
-            {renamed?.key === key ? (
-              <input
-                // biome-ignore lint/a11y/noAutofocus: the user has just asked to rename it
-                autoFocus
-                type="text"
+            {renamed === key ? (
+              <NameField
+                start={label}
                 className="zv-field"
                 aria-label="Name of the link"
-                value={renamed.text}
                 data-testid="home-shortcut-composer-rename"
-                onChange={(event) => setRenamed({ key, text: event.target.value })}
-                onBlur={saveName}
-                onKeyDown={(event) => {
-                  if (event.nativeEvent.isComposing) return
-                  if (event.key === 'Enter') saveName()
-                  if (event.key !== 'Escape') return
-                  // Only the renaming ends, and the field that goes away must not save.
-                  event.stopPropagation()
-                  setRenamed(null)
-                }}
+                onSave={(name) => saveName(key, name)}
+                onDone={() => setRenamed(null)}
               />
             ) : (
               <>
@@ -96,13 +82,13 @@ export function BoxRows({ targets, lookup, onChange }: Props) {
                 <small>{alive ? caption : 'Gone'}</small>
               </>
             )}
-            {target.kind === 'url' && renamed?.key !== key && (
+            {target.kind === 'url' && renamed !== key && (
               <IconButton
                 small
                 icon="edit"
                 label="Rename"
                 data-testid={`home-shortcut-composer-rename-${index}`}
-                onClick={() => setRenamed({ key, text: label })}
+                onClick={() => setRenamed(key)}
               />
             )}
             <IconButton

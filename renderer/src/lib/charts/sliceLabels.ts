@@ -1,13 +1,13 @@
 // The value of each slice, written beside it. Part of the kit that draws charts: import it only where that is loaded.
 import type { ArcElement, Chart, Plugin } from 'chart.js'
 
-export const sliceLabels = ({ text, font }: { text: string; font: string }): Plugin => ({
+export const sliceLabels = ({ text, font, size = 11 }: { text: string; font: string; size?: number }): Plugin => ({
   id: 'sliceLabels',
   afterDatasetsDraw(chart: Chart) {
     const { ctx } = chart
     const [values] = chart.data.datasets
     ctx.save()
-    ctx.font = `11px ${font}`
+    ctx.font = `${size}px ${font}`
     ctx.fillStyle = text
     ctx.textBaseline = 'middle'
     for (const [at, slice] of chart.getDatasetMeta(0).data.entries()) {

@@ -3,6 +3,7 @@ import type { FileComment, OfficeSource } from '../../../../bridge/families/offi
 import { nameOfFile } from '../../../../shared/officeFiles.ts'
 import type { Document } from '../../../../shared/records/document.ts'
 import { api } from '../api/index.ts'
+import { pathsOf } from '../link/files.ts'
 import { showNotice } from '../notice/notices.ts'
 import { readStored, writeStored } from '../storeKit/stored.ts'
 import { useDocumentsStore } from '../stores/documents.ts'
@@ -34,6 +35,12 @@ async function addComments(docId: string, comments: readonly FileComment[]): Pro
     const anchor = quote ? JSON.stringify({ quote, before: '', after: '', at: 0 }) : null
     await api.documents.addComment({ docId, author, body: text, anchor })
   }
+}
+
+/** A dropped or chosen file, by its place on the disk: one that is too large for every reader is never loaded here. */
+export async function officeSourceOf(file: File): Promise<OfficeSource> {
+  const [path] = await pathsOf([file]).catch(() => [null])
+  return path ? { path } : { name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) }
 }
 
 /** Null when it could not be read, which the user has been told. */

@@ -44,6 +44,7 @@ function tellWindowEvents(link: OwnLink) {
   })
   settle()
   addEventListener('resize', () => tell('resize'))
+  addEventListener('beforeinput', () => link.post('~writes', null), { once: true, capture: true })
   document.addEventListener('visibilitychange', () => document.hidden && tell('hide'))
   // Two frames later something has been painted; a hidden window paints nothing and must not wait for ever.
   const shown = () => tell('ready')

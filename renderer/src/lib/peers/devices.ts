@@ -22,12 +22,15 @@ export interface PictureSize {
   height: number
   framesPerSecond: number
 }
-const FULL: PictureSize = { width: 1280, height: 720, framesPerSecond: 30 }
+/** Encoding the next larger size by the processor takes three times as much: a whole core for one picture. */
+export const PICTURE: PictureSize = { width: 640, height: 360, framesPerSecond: 30 }
 const constraintsOf = ({ width, height, framesPerSecond }: PictureSize): MediaTrackConstraints => ({
   width: { ideal: width },
   height: { ideal: height },
   frameRate: { ideal: framesPerSecond, max: framesPerSecond },
 })
+/** Words need sharpness, not many pictures a second. */
+const SCREEN: MediaTrackConstraints = { displaySurface: 'monitor', width: { max: 2560 }, height: { max: 1440 }, frameRate: { max: 15 } }
 const nameOf = (fault: unknown) => (fault instanceof Error || fault instanceof DOMException ? fault.name : '')
 
 function wish(device: OwnDevice, size: PictureSize): MediaTrackConstraints {
@@ -48,7 +51,7 @@ export class OwnDevices {
   #muted = false
   /** Somebody may change their mind while the camera still opens. */
   #wantsCamera = false
-  #size = FULL
+  #size = PICTURE
 
   constructor(events: DeviceEvents) {
     this.#events = events
@@ -174,7 +177,7 @@ export class OwnDevices {
   /** False when the user calls it off, or the system does not allow it. */
   async shareScreen(): Promise<boolean> {
     try {
-      const stream = await navigator.mediaDevices.getDisplayMedia({ video: { displaySurface: 'monitor' }, audio: false })
+      const stream = await navigator.mediaDevices.getDisplayMedia({ video: SCREEN, audio: false })
       const [track] = stream.getVideoTracks()
       if (!track) return false
       // Words stay sharp, rather than movements smooth.

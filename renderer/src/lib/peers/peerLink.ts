@@ -112,10 +112,10 @@ export function linkPeer({ settings, leads, sending, send, onTrack, onState }: P
     for (const candidate of early.splice(0)) await connection.addIceCandidate(candidate).catch(() => {})
     if (signal.kind === 'answer') return
     if (isFirst) {
-      const now = sending()
       for (const [at, transceiver] of connection.getTransceivers().entries()) {
         transceiver.direction = 'sendrecv'
-        await transceiver.sender.replaceTrack(now[places[at] as Place] ?? null)
+        // Looked up each time: a device may open between two places.
+        await transceiver.sender.replaceTrack(sending()[places[at] as Place] ?? null)
       }
     }
     await connection.setLocalDescription()

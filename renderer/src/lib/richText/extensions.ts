@@ -1,7 +1,6 @@
 // The one list of editor extensions: documents, pages and notes all know the same nodes and marks, also where a surface cannot make them.
 // Load this module when an editor is first shown; nothing that draws the window may import it.
 import { type AnyExtension, flattenExtensions } from '@tiptap/core'
-import { CodeBlockLowlight } from '@tiptap/extension-code-block-lowlight'
 import { Highlight } from '@tiptap/extension-highlight'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Subscript } from '@tiptap/extension-subscript'
@@ -13,6 +12,7 @@ import { Placeholder } from '@tiptap/extensions'
 import { StarterKit } from '@tiptap/starter-kit'
 import { common, createLowlight } from 'lowlight'
 import { cellShading } from './cellShading.ts'
+import { ColouredCode } from './colouredCode.ts'
 import { FootnoteNode, OfficeEmbed, SnippetEmbed, TableOfContents, WidgetEmbed } from './embeds.ts'
 import { headerRepeat } from './headerRepeat.ts'
 import { withMarkdownForm } from './markdownForm.ts'
@@ -105,7 +105,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     TaskList,
     TaskItem.configure({ nested: true }),
     ...(interactive ? [taskInput] : []),
-    CodeBlockLowlight.configure({ lowlight }),
+    ColouredCode.configure({ lowlight }),
     textAsMarkdown(breaks),
     CommentMark,
     InsertionMark,

@@ -88,16 +88,19 @@ function keep(view: View) {
   }
 }
 
-/** Set by the core when the page stopped answering last time: what it showed would hold this start as well. */
-const HANG_MARK = 'ombrix.afterHang'
+declare global {
+  /** Set by the core when the page stopped answering last time: what it showed would hold this start as well. */
+  var __ombrixAfterHang: true | undefined
+}
+
 let leftOut: View | null = null
 /** The screen that this start has not opened again. */
 export const viewThatHung = (): View | null => leftOut
 
 function restore(): View {
   try {
-    if (sessionStorage.getItem(HANG_MARK)) {
-      sessionStorage.removeItem(HANG_MARK)
+    if (globalThis.__ombrixAfterHang) {
+      delete globalThis.__ombrixAfterHang
       leftOut = readStoredView(localStorage.getItem(key))
       return readStoredView(null)
     }

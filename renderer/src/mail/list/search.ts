@@ -1,5 +1,5 @@
 // Looks for words in everything that has been read, while they are typed.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { InboxItem, MailSearchFilter, MailSyncProgress } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
@@ -7,6 +7,7 @@ import { formatShortMonth } from '../../lib/dates.ts'
 import { useMailStore } from '../store/mailStore.ts'
 
 const PAUSE_MS = 180
+const AGAIN_MS = 3000
 export const MOST_RESULTS = 200
 
 export interface MailSearch {
@@ -33,24 +34,30 @@ export function useMailSearch(): MailSearch {
   const [text, setText] = useState('')
   const [filter, setFilter] = useState<MailSearchFilter>({})
   const [found, setFound] = useState<Pick<MailSearch, 'results' | 'isCut' | 'coverage' | 'error'>>(nothing)
-  const latest = useRef(0)
   const active = text.trim() !== '' || isNarrowed(filter)
   const moves = useMailStore((state) => state.moves)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was moved meanwhile has another place, or another number
   useEffect(() => {
-    const own = ++latest.current
     if (!active) return setFound(nothing)
-    const timer = setTimeout(async () => {
+    let isWanted = true
+    let timer: ReturnType<typeof setTimeout>
+    const look = async () => {
       const answer = await api.mail
         .searchStored(text, filter, { limit: MOST_RESULTS + 1 })
         .catch((error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) }))
-      if (own !== latest.current) return
+      if (!isWanted) return
       if (!answer.ok) return setFound({ ...nothing, results: [], error: answer.error })
       const { items, coverage } = answer
       setFound({ results: items.slice(0, MOST_RESULTS), isCut: items.length > MOST_RESULTS, coverage, error: null })
-    }, PAUSE_MS)
-    return () => clearTimeout(timer)
+      // Older mail is still arriving, and may hold what is looked for.
+      if (coverage.connected && !coverage.headersComplete) timer = setTimeout(look, AGAIN_MS)
+    }
+    timer = setTimeout(look, PAUSE_MS)
+    return () => {
+      isWanted = false
+      clearTimeout(timer)
+    }
   }, [active, text, filter, moves])
 
   const clear = () => {

@@ -130,9 +130,11 @@ let reading: Promise<void> = Promise.resolve()
 // A listing that was on its way while these were done does not know of it yet.
 const gone = new Set<number>()
 const read = new Set<number>()
+export const asRead = (items: readonly InboxItem[]): InboxItem[] =>
+  items.map((item) => (read.has(item.uid) ? { ...item, seen: true } : item))
 export function asDone(items: readonly InboxItem[]): InboxItem[] {
   for (const { uid, seen } of items) if (seen) read.delete(uid)
-  return items.filter(({ uid }) => !gone.has(uid)).map((item) => (read.has(item.uid) ? { ...item, seen: true } : item))
+  return asRead(items.filter(({ uid }) => !gone.has(uid)))
 }
 
 type Answer<T> = ({ ok: true } & T) | { ok: false; error: string }

@@ -1,20 +1,11 @@
 // Records a meeting, each speaker by themselves, so that the transcript knows who said what.
-import { withLength } from '../../../../shared/meetings/webmLength.ts'
+import type { AudioPart } from '../../../../shared/meetings/records.ts'
 
-export interface RecordedTrack {
-  speaker: string
-  bytes: Uint8Array
-  mimeType: string
-  /** Its start on the clock of the recording. */
-  offsetMs: number
-  durationSec: number
-}
-
-/** What one speaker has said since it was last kept. */
-export interface RecordedPart extends RecordedTrack {
-  /** Of the track it belongs to. */
-  number: number
-  lengthMs: number
+/** What one speaker has said since it was last kept, by the speaker's key. */
+export interface FreshPart {
+  part: AudioPart
+  /** It is on disk now. */
+  kept(): void
 }
 
 const SLICE_MS = 1000
@@ -54,28 +45,27 @@ class Piece {
   get #lengthMs(): number {
     return Math.max(0, (this.#stoppedAt ?? Date.now()) - this.#startedAt)
   }
-  async #read(speaker: string, clockStart: number, from: number): Promise<RecordedTrack> {
-    return {
+  /** On the recording's clock; 0 without any sound. */
+  endMs(clockStart: number): number {
+    return this.#chunks.length ? this.#startedAt - clockStart + this.#lengthMs : 0
+  }
+  async readNew(speaker: string, clockStart: number): Promise<FreshPart | null> {
+    const until = this.#chunks.length
+    if (until === this.#kept) return null
+    const before = this.#chunks.slice(0, this.#kept)
+    const part: AudioPart = {
       speaker,
       mimeType: this.#recorder.mimeType || 'audio/webm',
       offsetMs: this.#startedAt - clockStart,
-      durationSec: Math.round(this.#lengthMs / 1000),
-      bytes: new Uint8Array(await new Blob(this.#chunks.slice(from)).arrayBuffer()),
+      number: this.#number,
+      lengthMs: this.#lengthMs,
+      at: before.reduce((sum, { size }) => sum + size, 0),
+      bytes: new Uint8Array(await new Blob(this.#chunks.slice(this.#kept, until)).arrayBuffer()),
     }
-  }
-  /** All of it; null without any sound. */
-  async read(speaker: string, clockStart: number): Promise<RecordedTrack | null> {
-    if (!this.#chunks.length) return null
-    const track = await this.#read(speaker, clockStart, 0)
-    return { ...track, bytes: withLength(track.bytes, this.#lengthMs) }
-  }
-  /** What is not kept yet; `kept` says that it is now. */
-  async readNew(speaker: string, clockStart: number): Promise<{ part: RecordedPart; kept(): void } | null> {
-    const until = this.#chunks.length
-    if (until === this.#kept) return null
-    const lengthMs = this.#lengthMs
-    const part = { ...(await this.#read(speaker, clockStart, this.#kept)), number: this.#number, lengthMs }
     return { part, kept: () => (this.#kept = until) }
+  }
+  keepAnew(): void {
+    this.#kept = 0
   }
 }
 
@@ -203,19 +193,26 @@ export class MeetingAudioRecorder {
       void last?.stop()
     }
   }
-  #pieces<T>(read: (piece: Piece, speaker: string) => Promise<T | null>): Promise<T[]> {
-    const all = [...this.#taps].flatMap(([speaker, { pieces }]) => pieces.map((piece) => read(piece, speaker)))
-    return Promise.all(all).then((found) => found.filter((one) => one !== null))
+  get #pieces(): Piece[] {
+    return [...this.#taps.values()].flatMap(({ pieces }) => pieces)
+  }
+  /** 0 while nothing was heard. */
+  get durationSec(): number {
+    return Math.round(Math.max(0, ...this.#pieces.map((piece) => piece.endMs(this.startedAt))) / 1000)
   }
   /** What has been said since this was last kept. */
-  readNew() {
-    return this.#pieces((piece, speaker) => piece.readNew(speaker, this.startedAt))
+  async readNew(): Promise<FreshPart[]> {
+    const all = [...this.#taps].flatMap(([speaker, { pieces }]) => pieces.map((piece) => piece.readNew(speaker, this.startedAt)))
+    return (await Promise.all(all)).filter((part) => part !== null)
   }
-  async stop(): Promise<RecordedTrack[]> {
+  /** What was kept is gone: `readNew` gives everything once more. */
+  keepAnew(): void {
+    for (const piece of this.#pieces) piece.keepAnew()
+  }
+  async stop(): Promise<void> {
     this.#isStopped = true
     clearInterval(this.#turn)
     this.disableLive()
-    await Promise.all([...this.#taps.values()].flatMap(({ pieces }) => pieces.map((piece) => piece.stop())))
-    return this.#pieces((piece, speaker) => piece.read(speaker, this.startedAt))
+    await Promise.all(this.#pieces.map((piece) => piece.stop()))
   }
 }

@@ -1,8 +1,8 @@
 // Plays the kept recording of a meeting, each speaker's part by itself.
 import { useEffect, useState } from 'react'
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
-import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { loadTakes } from './loadTakes.ts'
 import styles from './transcript.module.css'
 
 interface Take {
@@ -14,13 +14,16 @@ export function TakePlayer({ meetingId }: { meetingId: string }) {
   const [takes, setTakes] = useState<readonly Take[] | null>(null)
   useEffect(() => () => takes?.forEach(({ address }) => void URL.revokeObjectURL(address)), [takes])
   const load = async () => {
-    const found = await api.meetings.loadAudioTakes(meetingId).catch(() => [])
-    setTakes(
-      found.map(({ speaker, offsetMs, mimeType, bytes }) => ({
-        label: offsetMs >= 1000 ? `${speaker} · from ${formatElapsed(offsetMs)}` : speaker,
-        address: URL.createObjectURL(new Blob([new Uint8Array(bytes)], { type: mimeType })),
-      })),
-    )
+    const found: Take[] = []
+    try {
+      for await (const { speaker, offsetMs, mimeType, bytes } of loadTakes(meetingId)) {
+        const label = offsetMs >= 1000 ? `${speaker} · from ${formatElapsed(offsetMs)}` : speaker
+        found.push({ label, address: URL.createObjectURL(new Blob([new Uint8Array(bytes)], { type: mimeType })) })
+      }
+    } catch (fault) {
+      console.warn('[meetings] a recording could not be read:', fault)
+    }
+    setTakes(found)
   }
   if (!takes) {
     return (

@@ -11,6 +11,7 @@ import type { Result } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { transcribeRecording } from '../audio/transcribe.ts'
+import { loadTakes } from './loadTakes.ts'
 import { itemsOf, matchSegments } from './model.ts'
 
 /** Who spoke, by the name in the recording. */
@@ -34,14 +35,15 @@ export async function hearTakes(
   tell: (progress: string) => void,
   known: AccountsByName = new Map(),
 ): Promise<Result<Heard> & { speaker?: string }> {
-  const takes = await api.meetings.loadAudioTakes(meeting.id)
-  if (!takes.length) return { ok: false, error: 'There is no saved audio for this meeting.' }
+  const { files } = await api.meetings.audioInfo(meeting.id)
   const before = await api.meetings.segments(meeting.id)
   const accounts = new Map([...known, ...before.map(({ speakerName, speakerAccountId }) => [speakerName, speakerAccountId] as const)])
   let lengthMs = 0
   const drafts: SegmentDraft[] = []
-  for (const [at, { speaker, offsetMs, mimeType, bytes }] of takes.entries()) {
-    tell(`Transcribing on-device — ${speaker} (${at + 1} of ${takes.length})…`)
+  let count = 0
+  for await (const { speaker, offsetMs, mimeType, bytes } of loadTakes(meeting.id)) {
+    count++
+    tell(`Transcribing on-device — ${speaker} (${count} of ${Math.max(count, files)})…`)
     const heard = await transcribeRecording(bytes, mimeType, { forceLocal: true })
     if (!heard.ok) return { ...heard, speaker }
     lengthMs = Math.max(lengthMs, offsetMs + (heard.durationSec ?? 0) * 1000)
@@ -52,6 +54,7 @@ export async function hearTakes(
       drafts.push({ speakerAccountId: accounts.get(speaker) ?? null, speakerName: speaker, ...times, text: text.trim(), confidence })
     }
   }
+  if (!count) return { ok: false, error: 'There is no saved audio for this meeting.' }
   const durationSec = Math.round(lengthMs / 1000)
   if (!drafts.length) return { ok: true, segments: [], transcript: '', durationSec, record: meeting.record }
   const segments = await api.meetings.saveSegments(

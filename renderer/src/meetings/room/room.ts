@@ -1,5 +1,5 @@
 // The room that the user is in: the own devices, and a connection to each other member.
-import { OwnDevices } from '../../lib/peers/devices.ts'
+import { OwnDevices, PICTURE } from '../../lib/peers/devices.ts'
 import { linkPeer, needsFreshLink, type PeerLink, type PeerSignal, type Place } from '../../lib/peers/peerLink.ts'
 import { connectionSettings } from '../../lib/peers/servers.ts'
 import { sendRealtimeFrame } from '../../lib/realtime/socket.ts'
@@ -19,12 +19,9 @@ interface Member {
   screen: MediaStream
 }
 
-/** Pictures for each number of other members: two see each other in full, a crowd in stamps. */
-const PICTURES = [
-  { upTo: 1, width: 1280, height: 720, framesPerSecond: 30 },
-  { upTo: 3, width: 640, height: 360, framesPerSecond: 30 },
-  { upTo: Number.POSITIVE_INFINITY, width: 320, height: 180, framesPerSecond: 15 },
-] as const
+/** Each further member costs one more encoding: a crowd is seen in stamps. */
+const MOST_FULL_PICTURES = 3
+const STAMP = { width: 320, height: 180, framesPerSecond: 15 }
 
 export class Room {
   readonly id: string
@@ -129,8 +126,7 @@ export class Room {
     return member
   }
   #fitPictures(): void {
-    const fit = PICTURES.find(({ upTo }) => this.#members.size <= upTo) ?? PICTURES[0]
-    this.devices.fitPicture(fit)
+    this.devices.fitPicture(this.#members.size > MOST_FULL_PICTURES ? STAMP : PICTURE)
   }
   forget(accountId: string): void {
     this.#members.get(accountId)?.link.close()

@@ -1,9 +1,8 @@
-// A recording that is on disk before anything else is tried with it, and nearly all of it while it still goes on: a crash in the middle
-// of a meeting costs the last seconds.
-import type { AudioTake } from '../../../../shared/meetings/records.ts'
+// A recording goes to disk while it is made: a crash in the middle of a meeting costs the last seconds, and nothing is left to carry
+// over at its end.
 import { api } from '../../lib/api/index.ts'
 import { onFlush } from '../../lib/link/flush.ts'
-import { MeetingAudioRecorder, type RecordedTrack } from '../audio/recorder.ts'
+import { MeetingAudioRecorder } from '../audio/recorder.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
 
 interface About {
@@ -28,9 +27,6 @@ const running = new Set<LiveRecording>()
 // One save at a time, or two of them would make two meetings.
 onFlush(() => Promise.all([...running].map((recording) => recording.keepSoFar())))
 
-const lengthOf = (tracks: readonly RecordedTrack[]): number =>
-  Math.max(0, ...tracks.map(({ offsetMs, durationSec }) => Math.round(offsetMs / 1000) + durationSec))
-
 export class LiveRecording {
   readonly recorder = new MeetingAudioRecorder()
   readonly #options: RecordingOptions
@@ -44,31 +40,29 @@ export class LiveRecording {
     running.add(this)
   }
 
-  async #findMeeting(durationSec: number): Promise<{ id: string; title: string }> {
+  async #findMeeting(): Promise<{ id: string; title: string }> {
     const { create, update } = useMeetingsStore.getState()
-    // Somebody may have deleted it meanwhile; what is said now is still wanted.
-    const isThere = this.#meeting !== null && (await update(this.#meeting.id, { durationSec })) !== null
-    if (!isThere || !this.#meeting) this.#meeting = await create({ ...(await this.#options.about()), durationSec })
+    const { durationSec } = this.recorder
+    if (this.#meeting && (await update(this.#meeting.id, { durationSec }))) return this.#meeting
+    // Somebody may have deleted it meanwhile, and the sound with it; what is said now is still wanted.
+    this.recorder.keepAnew()
+    this.#meeting = await create({ ...(await this.#options.about()), durationSec })
     return this.#meeting
   }
-  #takeOf({ speaker, offsetMs, mimeType, bytes }: RecordedTrack): AudioTake {
-    return { speaker: this.#options.nameOf(speaker), offsetMs, mimeType, bytes }
+  async #save(): Promise<void> {
+    if (!this.recorder.durationSec) return
+    const { id } = await this.#findMeeting()
+    // After a time without the core there may be much of it, so each voice goes by itself.
+    for (const { part, kept } of await this.recorder.readNew()) {
+      await api.meetings.addAudioParts(id, [{ ...part, speaker: this.#options.nameOf(part.speaker) }])
+      kept()
+    }
   }
 
   keepSoFar(): Promise<unknown> {
     if (this.#stopped) return this.#stopped.catch(() => null)
-    const save = async () => {
-      const fresh = await this.recorder.readNew()
-      if (!fresh.length) return
-      const { id } = await this.#findMeeting(lengthOf(fresh.map(({ part }) => part)))
-      await api.meetings.addAudioParts(
-        id,
-        fresh.map(({ part }) => ({ ...this.#takeOf(part), number: part.number, lengthMs: part.lengthMs })),
-      )
-      for (const { kept } of fresh) kept()
-    }
     this.#saving = this.#saving
-      .then(save)
+      .then(() => this.#save())
       .catch((fault: unknown) => console.warn('[meetings] the recording so far could not be saved:', fault))
     return this.#saving
   }
@@ -84,17 +78,14 @@ export class LiveRecording {
   async #finish(leastSec: number): Promise<KeptRecording | null> {
     // The recorder at once: nobody is heard any more while an earlier save goes on.
     clearInterval(this.#clock)
-    const read = this.recorder.stop()
+    const stopped = this.recorder.stop()
     await this.#saving
-    const tracks = await read
-    const durationSec = lengthOf(tracks)
-    const isWorthIt = tracks.length > 0 && durationSec >= leastSec
+    await stopped
+    const { durationSec } = this.recorder
+    const isWorthIt = durationSec > 0 && durationSec >= leastSec
     if (isWorthIt || this.#meeting) {
-      const { id } = await this.#findMeeting(durationSec)
-      await api.meetings.saveAudioTakes(
-        id,
-        tracks.map((track) => this.#takeOf(track)),
-      )
+      await this.#save()
+      if (this.#meeting) await api.meetings.finishAudio(this.#meeting.id)
     }
     running.delete(this)
     return isWorthIt && this.#meeting ? { meetingId: this.#meeting.id, title: this.#meeting.title, durationSec } : null

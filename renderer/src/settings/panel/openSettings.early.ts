@@ -5,8 +5,6 @@ import { closeSettings, showSettings, useSettingsPanel } from './panelStore.ts'
 
 /** Listens from the start: the panel itself loads on first use, and would miss the event that asks for it. */
 export function openSettingsOnRequest(): () => void {
-  // Loaded once the window has painted, so that the first press shows it at once.
-  globalThis.requestIdleCallback?.(() => void import('./SettingsPanel.tsx'), { timeout: 4000 })
   const onRequest = (event: Event) => {
     const detail: unknown = event instanceof CustomEvent ? event.detail : null
     showSettings(isObject(detail) ? detail.tab : undefined)

@@ -1,11 +1,12 @@
 // One shared live folder: everybody in it can browse, add, rename and delete.
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { childrenOf, openLiveFolderDoc, openSharedFolderFile, type SharedFolderEntry, sizeLabel } from '../../files/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { NameField } from '../../lib/NameField.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -170,11 +171,11 @@ export default function LiveFolderView({ liveFolderId }: { liveFolderId: string 
             <SymbolIcon name={iconOf(entry)} size={20} />
             {renaming === entry.id ? (
               <NameField
-                name={entry.name}
-                onEnd={(name) => {
-                  setRenaming(null)
-                  if (name !== null && name !== entry.name) acts.rename(entry.id, name)
-                }}
+                start={entry.name}
+                isOfFile={entry.kind === 'file'}
+                className="zv-field"
+                onSave={(name) => name !== '' && name !== entry.name && acts.rename(entry.id, name)}
+                onDone={() => setRenaming(null)}
               />
             ) : (
               <button type="button" className={styles.name} onClick={() => void open(entry)}>
@@ -193,32 +194,6 @@ export default function LiveFolderView({ liveFolderId }: { liveFolderId: string 
         ))}
       </ul>
     </div>
-  )
-}
-
-/** Null: the name stays. */
-function NameField({ name, onEnd }: { name: string; onEnd: (name: string | null) => void }) {
-  const field = useRef<HTMLInputElement>(null)
-  const isOver = useRef(false)
-  useEffect(() => field.current?.select(), [])
-  const end = (next: string | null) => {
-    // Enter takes the field away, which leaves it too.
-    if (!isOver.current) onEnd(next)
-    isOver.current = true
-  }
-  return (
-    <input
-      ref={field}
-      className="zv-field"
-      aria-label="Name"
-      defaultValue={name}
-      onBlur={({ currentTarget }) => end(currentTarget.value)}
-      onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
-        if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') end(event.currentTarget.value)
-        if (event.key === 'Escape') end(null)
-      }}
-    />
   )
 }
 

@@ -10,7 +10,7 @@ import {
 } from '../../../../shared/liveDocuments/commentAnchors.ts'
 import type { DocComment } from '../../../../shared/records/document.ts'
 import type { LiveComment } from '../../../../shared/service/liveDocuments.ts'
-import { addLiveComment, resolveLiveComment, seedLiveText, textOf } from '../../liveDocuments/index.ts'
+import { addLiveComment, idOfCopy, noteJoined, resolveLiveComment, seedLiveText, textOf } from '../../liveDocuments/index.ts'
 import { commentTextIndex, positionsOf } from '../../writing/index.ts'
 
 export type Unanchored = 'malformed' | 'already-live' | 'no-quote' | 'missing' | 'ambiguous'
@@ -72,12 +72,6 @@ interface LiveTarget {
   body: string
   schema: Schema
 }
-/** The same comment has the same copy: shared twice, it stands there once. */
-async function idOfCopy(liveId: string, { id }: DocComment): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(`${liveId} ${id}`))
-  return `cmt_${[...new Uint8Array(digest, 0, 8)].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`
-}
-
 export async function copyCommentsToLiveDoc({ token, liveId, body, schema }: LiveTarget, comments: readonly DocComment[]) {
   const tally: CommentCopyTally = {
     threads: 0,
@@ -98,7 +92,7 @@ export async function copyCommentsToLiveDoc({ token, liveId, body, schema }: Liv
   const copies = new Map<string, string>()
   for (const thread of threads) {
     const anchor = converted.get(thread.id)
-    const id = await idOfCopy(liveId, thread)
+    const id = await idOfCopy(liveId, thread.id)
     const more = { id, anchor: anchor ? JSON.stringify(anchor) : null, createdAt: thread.createdAt }
     const stored = await addLiveComment(token, liveId, thread.body, more)
     if (!stored) {
@@ -106,6 +100,7 @@ export async function copyCommentsToLiveDoc({ token, liveId, body, schema }: Liv
       continue
     }
     copies.set(thread.id, stored.id)
+    noteJoined(thread.id)
     tally.threads++
     if (!anchor) tally.unanchored++
     noteTime(stored, thread)
@@ -114,7 +109,7 @@ export async function copyCommentsToLiveDoc({ token, liveId, body, schema }: Liv
   for (const reply of sorted) {
     if (!reply.parentId) continue
     const parentId = copies.get(reply.parentId)
-    const more = { id: await idOfCopy(liveId, reply), parentId, createdAt: reply.createdAt }
+    const more = { id: await idOfCopy(liveId, reply.id), parentId, createdAt: reply.createdAt }
     const stored = parentId ? await addLiveComment(token, liveId, reply.body, more) : null
     if (stored) {
       tally.replies++

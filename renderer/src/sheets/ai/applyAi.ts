@@ -3,11 +3,11 @@ import { headerDisplayName, MAX_ROWS } from '../../../../shared/sheets/address.t
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { applyFormulaProposal, type FormulaProposal } from '../../../../shared/sheets/entry.ts'
 import { remapFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { type SheetSession, sheetOf } from '../editor/session.ts'
 import { freeTabName } from '../editor/tabs.ts'
 import type { Cell } from '../grid/types.ts'
 import { writeArea } from '../tools/cells.ts'
-import { growSheet } from '../tools/structure.ts'
 
 const GONE = 'The sheet this was made for is not there any more.'
 const CHANGED = 'This cell has changed since. Ask again.'

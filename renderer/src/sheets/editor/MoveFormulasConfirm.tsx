@@ -1,7 +1,8 @@
 // Asks before a move of whole rows or columns changes what formulas read.
+
+import type { Line } from '../../../../shared/sheets/structure.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
-import type { Line } from '../tools/structure.ts'
 
 interface MoveFormulasConfirmProps {
   kind: Line

@@ -203,7 +203,7 @@ function Bottom() {
           addTab(session)
           session.focus()
         }}
-        onRename={(index, name) => renameTab(session, index, name)}
+        onRename={(index, name, run) => renameTab(session, index, name, run)}
         onDone={() => session.focus()}
         onDelete={(index) => {
           deleteTab(session, index)

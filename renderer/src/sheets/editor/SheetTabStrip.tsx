@@ -4,6 +4,7 @@ import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { NameField } from '../../lib/NameField.tsx'
 import styles from './editor.module.css'
 
 interface SheetTabStripProps {
@@ -11,43 +12,28 @@ interface SheetTabStripProps {
   readOnly: boolean
   onSwitch: (index: number) => void
   onAdd: () => void
-  onRename: (index: number, name: string) => void
+  onRename: (index: number, name: string, run: string) => void
   onDelete: (index: number) => void
   /** A name was typed to its end: the keyboard goes back to the cells. */
   onDone: () => void
 }
 
 export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDelete, onDone }: SheetTabStripProps) {
-  const [renamed, setRenamed] = useState<{ index: number; text: string } | null>(null)
-  const finish = (index: number, text: string) => {
-    setRenamed(null)
-    onRename(index, text.trim() || (body.sheets[index]?.name ?? ''))
-  }
-  const rename = (index: number) => !readOnly && setRenamed({ index, text: body.sheets[index]?.name ?? '' })
+  const [renamed, setRenamed] = useState<string | null>(null)
+  const rename = (id: string) => !readOnly && setRenamed(id)
   return (
     <div className={styles.tabs} data-testid="sheet-tabs">
       <div role="tablist" aria-label="Sheets">
         {body.sheets.map((sheet, index) => (
           <span key={sheet.id} className={join(styles.tab, index === body.activeSheet && styles.activeTab)}>
-            {renamed?.index === index ? (
-              <input
-                // biome-ignore lint/a11y/noAutofocus: the name was pressed twice to be typed
-                autoFocus
+            {renamed === sheet.id ? (
+              <NameField
+                start={sheet.name}
                 aria-label="Name of the sheet"
-                value={renamed.text}
-                onFocus={(event) => event.target.select()}
-                onChange={(event) => setRenamed({ index, text: event.target.value })}
-                onBlur={(event) => finish(index, event.target.value)}
-                onKeyDown={(event) => {
-                  event.stopPropagation()
-                  if (event.nativeEvent.isComposing) return
-                  if (event.key !== 'Enter' && event.key !== 'Escape') return
-                  // The cells take the focus below, and the key would go on into the active one.
-                  event.preventDefault()
-                  // Leaving the field renames.
-                  if (event.key === 'Escape') event.currentTarget.value = sheet.name
-                  event.currentTarget.blur()
-                  onDone()
+                onSave={(name, { run }) => onRename(index, name, run)}
+                onDone={(_, isByKey) => {
+                  setRenamed(null)
+                  if (isByKey) onDone()
                 }}
               />
             ) : (
@@ -57,8 +43,8 @@ export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDel
                 aria-selected={index === body.activeSheet}
                 onMouseDown={(event) => event.preventDefault()}
                 onClick={() => onSwitch(index)}
-                onDoubleClick={() => rename(index)}
-                onKeyDown={(event) => event.key === 'F2' && rename(index)}
+                onDoubleClick={() => rename(sheet.id)}
+                onKeyDown={(event) => event.key === 'F2' && rename(sheet.id)}
               >
                 {sheet.name}
               </button>

@@ -2,12 +2,12 @@
 import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
+import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
 import { writeField } from '../entry/writeField.ts'
 import { ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, setCell } from '../tools/cells.ts'
-import { growSheet } from '../tools/structure.ts'
 import type { Edit, SheetSession } from './session.ts'
 
 /** One cell on, over hidden ones and past the merge it stands in; at the edge it stays. */

@@ -1,10 +1,10 @@
 // Whole rows and columns: chosen by their heads, dragged to another place, resized at their edges.
 import type { PointerEvent } from 'react'
+import { bandOrder, type Line, moveLines } from '../../../../shared/sheets/structure.ts'
 import { scaleOf } from '../grid/gridPointer.ts'
 import { Painter } from '../grid/painter.ts'
 import { textWidth } from '../grid/textWidth.ts'
 import type { Cell } from '../grid/types.ts'
-import { bandOrder, type Line, moveLines } from '../tools/structure.ts'
 import { commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
 

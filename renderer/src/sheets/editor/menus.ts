@@ -1,4 +1,6 @@
 // The menus at the pointer: of cells, and of whole rows or columns.
+
+import { deleteLines, insertLines, type Line } from '../../../../shared/sheets/structure.ts'
 import {
   buildContextRow,
   type ContextMenuItem,
@@ -7,7 +9,6 @@ import {
   type MenuAction,
   READ_ONLY_REASON,
 } from '../../editorKit/index.ts'
-import { deleteLines, insertLines, type Line } from '../tools/structure.ts'
 import { wholeLines } from './heads.ts'
 import type { SheetSession } from './session.ts'
 

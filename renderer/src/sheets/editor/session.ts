@@ -6,6 +6,7 @@ import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { plainNumber } from '../../../../shared/sheets/numbers.ts'
+import type { Line, LineMove } from '../../../../shared/sheets/structure.ts'
 import { EditHistory } from '../../editorKit/index.ts'
 import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
@@ -13,7 +14,6 @@ import type { CellSearch } from '../grid/painter.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, shownCell } from '../tools/cells.ts'
 import { collapsed, endOfRecords, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
-import type { Line, LineMove } from '../tools/structure.ts'
 import { followCells } from './followCells.ts'
 
 /** The part of a formula that was put there by pointing at cells, and the cells it names. */
@@ -85,6 +85,15 @@ const clampCell = ({ r, c }: Cell, sheet: Sheet): Cell =>
     r: Math.min(Math.max(r, 0), Math.max(0, sheet.rows.length - 1)),
     c: Math.min(Math.max(c, 0), Math.max(0, sheet.columns.length - 1)),
   })
+
+function sameFields(one: object, other: object): boolean {
+  const [before, after] = [new Map(Object.entries(one)), new Map(Object.entries(other))]
+  return [...new Set([...before.keys(), ...after.keys()])].every((key) => before.get(key) === after.get(key))
+}
+const isSameWorkbook = (one: SheetBody, other: SheetBody): boolean =>
+  JSON.stringify(one.names) === JSON.stringify(other.names) &&
+  one.sheets.length === other.sheets.length &&
+  one.sheets.every((sheet, at) => sheet === other.sheets[at] || sameFields(sheet, other.sheets[at] ?? {}))
 
 /** Keeps the last answer for as long as nothing that it was made of is another. */
 function remember<T>(): (of: readonly unknown[], make: () => T) => T {
@@ -258,6 +267,11 @@ export class SheetSession {
   /** What others have written meanwhile; no step of one's own. The selection and what is being typed stay with their cells. */
   takeIn(next: SheetBody): void {
     const { body, anchor, active, edit, editText } = this.state
+    // One's own change comes back from the shared body, which then also knows a step more.
+    if (isSameWorkbook(body, next)) {
+      this.store.setState({ canUndo: this.#history.canUndo, canRedo: this.#history.canRedo })
+      return
+    }
     const before = sheetOf(body)
     const own = next.sheets.findIndex(({ id }) => id === before.id)
     const tab = Math.max(0, own)

@@ -42,14 +42,14 @@ export function addTab(session: SheetSession): void {
   session.changeBody({ ...body, sheets: [...body.sheets, sheet], activeSheet: body.sheets.length }, fresh)
 }
 
-export function renameTab(session: SheetSession, index: number, wanted: string): void {
+export function renameTab(session: SheetSession, index: number, wanted: string, run?: string): void {
   const { body } = session.state
   const sheet = body.sheets[index]
   if (!sheet || !wanted.trim() || wanted === sheet.name) return
   const name = freeTabName(body, wanted, index)
   const renamed = renameInFormulas(body, sheet.name, name)
   const same = renamed.sheets[index] ?? sheet
-  session.changeBody({ ...renamed, sheets: renamed.sheets.with(index, { ...same, name }) })
+  session.changeBody({ ...renamed, sheets: renamed.sheets.with(index, { ...same, name }) }, run === undefined ? {} : { run })
 }
 
 export function deleteTab(session: SheetSession, index: number): void {

@@ -2,8 +2,8 @@
 // what to compute again.
 import { MAX_COLUMNS, MAX_ROWS } from '../../../../shared/sheets/address.ts'
 import type { Merge, Sheet } from '../../../../shared/sheets/body.ts'
+import { growSheet } from '../../../../shared/sheets/structure.ts'
 import type { Cell, Selection } from '../grid/types.ts'
-import { growSheet } from './structure.ts'
 
 export type CellWriter = (r: number, c: number, before: string) => string | undefined
 

@@ -42,6 +42,37 @@ function around(rect: Rect, hole: Rect): Rect[] {
   return pieces.filter((piece) => piece.r1 <= piece.r2 && piece.c1 <= piece.c2)
 }
 
+const placeOf = (key: string): Cell => {
+  const comma = key.indexOf(',')
+  return { r: Number(key.slice(0, comma)), c: Number(key.slice(comma + 1)) }
+}
+
+/** Those around the block stay, those of the block move there. Many cells look alike and share one record. */
+function joinFormats(
+  around: Sheet['formats'],
+  block: CellsBody['formats'],
+  { at, range: { r0, c0, r1, c1 } }: { at: Cell; range: Selection },
+): Record<string, CellFormat> {
+  const formats: Record<string, CellFormat> = {}
+  for (const [key, format] of Object.entries(around ?? {})) {
+    const { r, c } = placeOf(key)
+    if (r < r0 || r > r1 || c < c0 || c > c1) formats[key] = format
+  }
+  const known = new Map<string, CellFormat | null>()
+  for (const [key, format] of Object.entries(block ?? {})) {
+    const { r, c } = placeOf(key)
+    if (!(r >= 0 && r <= r1 - r0 && c >= 0 && c <= c1 - c0)) continue
+    const look = JSON.stringify(format)
+    let clean = known.get(look)
+    if (clean === undefined) {
+      clean = sanitizeCellFormat(format)
+      known.set(look, clean)
+    }
+    if (clean) formats[cellKey(at.r + r, at.c + c)] = clean
+  }
+  return formats
+}
+
 /** Lays the block into a tab with all that it brings, or says why it cannot. */
 export function insertCellsPayload(
   sheet: Sheet,
@@ -81,16 +112,7 @@ export function insertCellsPayload(
   }
   const keptMerges = (sheet.merges ?? []).filter((merge) => !meet(merge, range))
   const next = { ...writeBlockAt({ ...sheet, merges: keptMerges }, at.r, at.c, block) }
-  const kept = Object.entries(sheet.formats ?? {}).filter(([key]) => {
-    const [r = -1, c = -1] = key.split(',').map(Number)
-    return !(r >= range.r0 && r <= range.r1 && c >= range.c0 && c <= range.c1)
-  })
-  const brought = Object.entries(body.formats ?? {}).flatMap(([key, format]): [string, CellFormat][] => {
-    const [r = -1, c = -1] = key.split(',').map(Number)
-    const clean = r >= 0 && r < height && c >= 0 && c < width ? sanitizeCellFormat(format) : null
-    return clean ? [[cellKey(at.r + r, at.c + c), clean]] : []
-  })
-  if (sheet.formats || brought.length) next.formats = Object.fromEntries([...kept, ...brought])
+  if (sheet.formats || body.formats) next.formats = joinFormats(sheet.formats, body.formats, { at, range })
   const merges: Merge[] = []
   for (const merge of body.merges ?? []) {
     const own = moved(merge, at.r, at.c)

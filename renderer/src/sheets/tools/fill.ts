@@ -3,9 +3,9 @@ import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { isNumeric, readNumber } from '../../../../shared/sheets/numbers.ts'
 import { extendFillSeries, writeNumber } from '../../../../shared/sheets/series.ts'
+import { growSheet } from '../../../../shared/sheets/structure.ts'
 import type { Direction, Selection } from '../grid/types.ts'
 import { writeArea } from './cells.ts'
-import { growSheet } from './structure.ts'
 
 export type FillMode = 'copy' | 'series'
 

@@ -25,16 +25,19 @@ export function buildRangeCopySnapshot(
   { r0, c0, r1, c1 }: Selection,
   shown: (r: number, c: number) => string,
 ): RangeCopySnapshot {
-  const grid = (read: (r: number, c: number) => string, from: Cell, height: number, width: number) =>
-    Array.from({ length: height }, (_, r) => Array.from({ length: width }, (_, c) => read(from.r + r, from.c + c)))
+  // A cell shows what was typed, unless that is a formula; an empty one may show the result of another.
+  const shownAt = (text: string, r: number, c: number) => (text === '' || text.startsWith('=') ? shown(r, c) : text)
+  const shownIn = (rows: readonly (readonly string[])[], from: Cell) =>
+    rows.map((row, r) => row.map((text, c) => shownAt(text, from.r + r, from.c + c)))
   const origin = { r: r0, c: c0 }
   const [height, width] = [r1 - r0 + 1, c1 - c0 + 1]
   const typed = Array.from({ length: height }, (_, r) => {
     const row = sheet.rows[r0 + r] ?? []
-    return c0 === 0 && row.length === width ? row : Array.from({ length: width }, (__, c) => row[c0 + c] ?? '')
+    if (c0 === 0 && row.length === width) return row
+    return row.length > c1 ? row.slice(c0, c1 + 1) : Array.from({ length: width }, (__, c) => row[c0 + c] ?? '')
   })
   const tsv = writeTextRows(typed)
-  const values = grid(shown, origin, height, width)
+  const values = shownIn(typed, origin)
   const body = buildCellsSnippetBody(sheet, { r0, c0, r1, c1 })
   if (!body) return { tsv, json: null, origin, values, markup: '' }
   const block = body.origin ?? origin
@@ -44,7 +47,7 @@ export function buildRangeCopySnapshot(
   )
   if (widths.length) body.colWidths = Object.fromEntries(widths)
   const isSame = block.r === r0 && block.c === c0 && body.rows.length === height && blockWidth === width
-  const display = isSame ? values : grid(shown, block, body.rows.length, blockWidth)
+  const display = isSame ? values : shownIn(body.rows, block)
   const differs = display.some((row, r) => row.some((text, c) => text !== body.rows[r]?.[c]))
   const filled = filledCells(display)
   const isSmall = filled.length > 0 && filled.length * (filled[0]?.length ?? 0) <= MOST_MARKED_UP

@@ -2,11 +2,11 @@
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { moveSortedFormula, readsManyRows } from '../../../../shared/sheets/language/rewrite.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
+import { arrangeSheet, rearrangement } from '../../../../shared/sheets/structure.ts'
 import { readDay, readTime } from '../../../../shared/sheets/values.ts'
 import type { Selection } from '../grid/types.ts'
 import { hasHeadings } from './headings.ts'
 import { dataRegion } from './region.ts'
-import { arrangeSheet, rearrangement } from './structure.ts'
 
 const collator = new Intl.Collator(undefined, { numeric: true })
 

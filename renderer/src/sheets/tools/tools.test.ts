@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import { bandOrder, deleteLines, insertLines, moveLines } from '../../../../shared/sheets/structure.ts'
 import { fillRangeWith, growRangeToMerges, pasteBlockIntoRange, toggleMerge, writeBlockAt } from './cells.ts'
 import { buildCellsSnippetBody, insertCellsPayload } from './cellsPayload.ts'
 import { fillCells, numericFill } from './fill.ts'
@@ -10,7 +11,6 @@ import { applyQuery, describeQueryStep, type QueryStep, readQuery } from './quer
 import { buildRangeCopySnapshot } from './rangeSnapshot.ts'
 import { dataRegion } from './region.ts'
 import { sortSheet } from './sort.ts'
-import { bandOrder, deleteLines, insertLines, moveLines } from './structure.ts'
 
 /** Rows are written as "a|b|c". */
 const sheet = (rows: readonly string[], more: Partial<Sheet> = {}): Sheet => {

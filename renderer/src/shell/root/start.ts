@@ -41,11 +41,18 @@ export function startBeforeFirstPaint() {
   document.documentElement.dataset.platform = api.platform
   const files = Object.values(import.meta.glob<StepFile>('../../**/*.early.ts', { eager: true }))
   for (const step of inOrder(files, earlyOrder)) void run(step)
+  askForFirstScreen()
+}
+
+/** The first screen waits for these answers. Asked for at once, they come while the frame is drawn. */
+function askForFirstScreen(): Promise<void> {
+  const { loading, loaded, refresh } = useNodeStore.getState()
+  if (!loading && !loaded) void run(['useNodeStore.refresh', refresh])
+  return run(['useAccountStore.init', useAccountStore.getState().init])
 }
 
 export async function startAfterFirstPaint() {
-  await run(['useAccountStore.init', useAccountStore.getState().init])
-  void run(['useNodeStore.refresh', useNodeStore.getState().refresh])
+  await askForFirstScreen()
   await firstScreenShown()
   const loaded = await Promise.allSettled(Object.values(import.meta.glob<StepFile>('../../**/*.start.ts')).map((load) => load()))
   const files = loaded.flatMap((file) => {

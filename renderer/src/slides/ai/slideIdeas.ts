@@ -1,6 +1,6 @@
 // What the assistant proposes for the open slide. Nothing changes before it is applied, and then the slide that it was made for takes it.
 import { createStore } from 'zustand'
-import { elementText, withPlainText } from '../../../../shared/slides/text.ts'
+import { elementText, hasWords, withPlainText } from '../../../../shared/slides/text.ts'
 import { applyThemeToDeck, BUILTIN_THEMES, changeTheme } from '../../../../shared/slides/themes.ts'
 import type { Slide, SlideDeck, TextElement } from '../../../../shared/slides/types.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
@@ -19,7 +19,7 @@ export interface SlideIdea {
 const NOTHING: SlideIdea = { busy: false, error: null, result: null, kind: null, label: null, slideId: undefined }
 
 const textsOf = (slide: Slide | undefined) => (slide?.elements ?? []).filter((element): element is TextElement => element.type === 'text')
-export const slideText = (slide: Slide | undefined): string => textsOf(slide).map(elementText).join('\n').trim()
+export const slideText = (slide: Slide | undefined): string => (slide?.elements ?? []).filter(hasWords).map(elementText).join('\n').trim()
 
 /** What a rewrite is about, and where it goes. */
 function textToRewrite(slide: Slide | undefined): TextElement | undefined {

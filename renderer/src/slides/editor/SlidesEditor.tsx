@@ -3,15 +3,11 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
 import { EmbeddingDocument, keepHistory, recallHistory, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
-import { type ElementTools, ElementToolsProvider } from '../../elements/index.ts'
-import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
-import { providePrintRequest } from '../../lib/documents/actions.ts'
+import { ElementToolsProvider, useElementEditor } from '../../elements/index.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { nameAfterFile } from '../../lib/documents/imported.ts'
 import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
 import { useNewerBodies } from '../../lib/documents/newerBody.ts'
-import { onFlush } from '../../lib/link/flush.ts'
-import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { PresentMode } from '../present/PresentMode.tsx'
 import { buildSlideCommands } from './commands.ts'
 import type { SlidesContext } from './context.ts'
@@ -68,19 +64,6 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
     }
   }, [session, onDesk, documentId])
 
-  // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
-  useEffect(
-    () =>
-      onFlush(() => {
-        const field = document.activeElement
-        if (document.visibilityState === 'hidden' || !(field instanceof HTMLTextAreaElement)) return
-        if (!session.stage.current?.contains(field)) return
-        field.blur()
-        return settleDocument(documentId)
-      }),
-    [session, documentId],
-  )
-
   const context = useMemo<SlidesContext>(
     () => ({
       session,
@@ -98,34 +81,18 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
     [session, readOnly],
   )
   const { commands } = context
-  const tools = useMemo<ElementTools>(
-    () => ({
-      host: session,
-      name: 'slides',
-      command: (id) => commands.get(`sl-${id}`),
-      openDialog: (dialog, elementId) => session.openDialog(dialog, elementId),
-      closeDialog: () => session.closeDialog(),
-      toggleCells: () => session.togglePanel('cells'),
-    }),
-    [session, commands],
-  )
+  const tools = useElementEditor({
+    session,
+    documentId,
+    commands,
+    noun: 'Deck',
+    icon: 'slideshow',
+    name: 'slides',
+    commandId: (id) => `sl-${id}`,
+    onDesk,
+    print: documentOps && (() => ({ app: 'deck', title: latest.current.title || 'Untitled deck', body: session.state.deck })),
+  })
   const around = useMemo(() => [documentId], [documentId])
-
-  useEffect(
-    () =>
-      offerEditorCommands(
-        'Deck',
-        [...commands.values()].map(({ id, label, icon = 'slideshow', group = '', run }) => ({ id, label, icon, hint: group, run })),
-        onDesk ? documentId : undefined,
-      ),
-    [commands, onDesk, documentId],
-  )
-  useEffect(
-    () =>
-      documentOps &&
-      providePrintRequest(documentId, () => ({ app: 'deck', title: latest.current.title || 'Untitled deck', body: session.state.deck })),
-    [documentId, documentOps, session],
-  )
 
   return (
     <SlidesSessionProvider value={session}>

@@ -1,7 +1,6 @@
 // Finding and replacing in the whole deck, notes included.
-import { useCallback, useMemo } from 'react'
-import type { SearchOptions } from '../../../../shared/findText.ts'
-import { type FindMatch, FindReplacePanel } from '../../editorKit/index.ts'
+import { useMemo } from 'react'
+import { ElementFind } from '../../elements/index.ts'
 import { findRecords, placeOf, replaceFound } from './find.ts'
 import { useSlides, useSlidesSession } from './session.ts'
 
@@ -14,35 +13,20 @@ function Panel({ find }: { find: { replace: boolean } }) {
   const session = useSlidesSession()
   const slides = useSlides(({ deck }) => deck.slides)
   const records = useMemo(() => findRecords(slides), [slides])
-  const onSearch = useCallback(
-    (query: string, options: SearchOptions) =>
-      session.store.setState(({ search }) => ({ search: query ? { query, options, current: search?.current ?? '' } : null })),
-    [session],
-  )
-  const onGo = (match: FindMatch) => {
-    const { index, elementId } = placeOf(match)
-    session.goTo(index)
-    session.store.setState(({ search }) => ({
-      selected: new Set(elementId ? [elementId] : []),
-      search: search && { ...search, current: `${match.key}|${match.start}` },
-    }))
-  }
   return (
-    <FindReplacePanel
+    <ElementFind
+      session={session}
+      find={find}
       records={records}
       scope="Find in this deck"
-      replace={find.replace}
-      asked={find}
-      onGo={onGo}
-      onSearch={onSearch}
-      {...(!session.readOnly && {
-        onReplace: (changed, matches, replacement) =>
-          session.changeDeck({ ...session.state.deck, slides: replaceFound(session.state.deck.slides, changed, matches, replacement) }),
-      })}
-      onClose={() => {
-        session.store.setState({ find: null, search: null })
-        session.focus()
+      show={(match) => {
+        const { index, elementId } = placeOf(match)
+        session.goTo(index)
+        return elementId
       }}
+      onReplace={(changed, matches, replacement) =>
+        session.changeDeck({ ...session.state.deck, slides: replaceFound(session.state.deck.slides, changed, matches, replacement) })
+      }
     />
   )
 }

@@ -1,7 +1,7 @@
 // The frame of the slides editor: bar, rail, the list of slides, the slide itself with its notes, and panels.
-import { memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, type ReactNode, useMemo, useState } from 'react'
 import {
-  FloatingPanel,
+  EditorPanels,
   OfficeShellLayout,
   RibbonBar,
   type RibbonTab,
@@ -9,7 +9,7 @@ import {
   ToolRail,
   useOfficeChromePrefs,
 } from '../../editorKit/index.ts'
-import { ArrangeTab, CellsPanel, ChartTab, ImageTab, LineTab, ShapeTab, TableTab, TextControls } from '../../elements/index.ts'
+import { ArrangeTab, CellsPanel, TextControls, typeTabs, useElementTab } from '../../elements/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
 import { IdeasPane } from '../ai/IdeasPane.tsx'
@@ -20,27 +20,15 @@ import { LayoutsPanel } from './panels.tsx'
 import { SLIDE_RAIL_ITEMS } from './railItems.ts'
 import { SlideList } from './SlideList.tsx'
 import { SlidesMenuBar } from './SlidesMenuBar.tsx'
-import { singleOf, useSlides, useSlidesSession } from './session.ts'
+import { useSlides, useSlidesSession } from './session.ts'
 import { AnimationTab, SlideTab } from './slideTab.tsx'
 
-type Tab = RibbonTab<SlidesContext>
-const onlyFor = (type: string, label: string, render: Tab['render']): Tab => ({
-  id: type,
-  label,
-  contextual: true,
-  visible: ({ session }) => session.single?.type === type,
-  render,
-})
-const TABS: readonly Tab[] = [
+const TABS: readonly RibbonTab<SlidesContext>[] = [
   { id: 'home', label: 'Home', render: () => <TextControls /> },
   { id: 'layout', label: 'Layout', render: (context) => <SlideTab context={context} /> },
   { id: 'arrange', label: 'Arrange', render: () => <ArrangeTab /> },
   { id: 'animation', label: 'Animation', render: (context) => <AnimationTab context={context} /> },
-  onlyFor('shape', 'Shape', () => <ShapeTab />),
-  onlyFor('line', 'Line', () => <LineTab />),
-  onlyFor('image', 'Image', () => <ImageTab />),
-  onlyFor('table', 'Table', () => <TableTab />),
-  onlyFor('chart', 'Chart', () => <ChartTab />),
+  ...typeTabs<SlidesContext>(),
 ]
 const FIRST_PICKS = { shapes: 'rect' }
 
@@ -83,16 +71,7 @@ type Prefs = ReturnType<typeof useOfficeChromePrefs>
 
 const Bar = memo(function Bar({ context, documentOps, prefs }: Pick<SlidesShellProps, 'context' | 'documentOps'> & { prefs: Prefs }) {
   const { tab, setTab, collapsed, setCollapsed } = prefs
-  // The tabs of an element come and go with it; a new picture or table shows what can be done with it.
-  const type = useSlides((state) => singleOf(state)?.type)
-  // Whoever animates or arranges one thing after another stays there.
-  const stays = useRef(false)
-  stays.current = tab === 'animation' || tab === 'arrange'
-  useEffect(() => {
-    if (stays.current) return
-    if (type && type !== 'text' && type !== 'widget') setTab(type)
-    else if (type === 'text') setTab('home')
-  }, [type, setTab])
+  useElementTab({ tab, setTab, staysOn: ['animation', 'arrange'] })
   return (
     <RibbonBar
       tabs={TABS}
@@ -136,23 +115,19 @@ function Rail({ context, prefs }: { context: SlidesContext; prefs: Prefs }) {
 }
 
 const PANELS = [
-  { id: 'layouts', title: 'Layouts and themes', icon: 'view_quilt', width: 300, Body: LayoutsPanel },
-  { id: 'cells', title: 'Edit cells', icon: 'grid_on', width: 420, Body: CellsPanel },
+  { id: 'layouts', title: 'Layouts and themes', icon: 'view_quilt', width: 300, body: <LayoutsPanel /> },
+  { id: 'cells', title: 'Edit cells', icon: 'grid_on', width: 420, body: <CellsPanel /> },
 ]
 
 function Panels() {
   const session = useSlidesSession()
   const open = useSlides((state) => state.panels)
-  return PANELS.filter(({ id }) => open.includes(id)).map(({ Body, ...panel }) => (
-    <FloatingPanel
-      key={panel.id}
-      {...panel}
-      open
-      onClose={() => session.state.panels.includes(panel.id) && session.togglePanel(panel.id)}
+  return (
+    <EditorPanels
+      app="slides"
+      panels={PANELS.filter(({ id }) => open.includes(id))}
+      onClose={(id) => void (session.state.panels.includes(id) && session.togglePanel(id))}
       returnFocus={() => session.focus()}
-      testid={`slides-panel-${panel.id}`}
-    >
-      <Body />
-    </FloatingPanel>
-  ))
+    />
+  )
 }

@@ -1,35 +1,29 @@
 // The open slide, as large as the room allows, with everything that the pointer and the keys do on it.
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { withPlainText } from '../../../../shared/slides/text.ts'
+import { type DragEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { SLIDE_H, SLIDE_W } from '../../../../shared/slides/types.ts'
-import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
+import { buildContextRow, type EditorCommand } from '../../editorKit/index.ts'
 import {
-  ARROWS,
   acceptDrag,
-  CLIPBOARD_KEYS,
   canvasChanges,
   copySelection,
   DEFAULT_SIZES,
-  isForWords,
   isTyping,
-  nextOf,
-  nudge,
   type Point,
   pasteFrom,
   placeElement,
   SlideCanvas,
-  staysHere,
   takeDrop,
+  useGrowingText,
   useStageClipboard,
+  useStageKeys,
 } from '../../elements/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
 import { OthersElements } from './OthersElements.tsx'
-import { singleOf, slideOf, type Tool, useSlides, useSlidesSession, useTheme } from './session.ts'
+import { slideOf, useSlides, useSlidesSession, useTheme } from './session.ts'
 
 const MARGIN = 32
-const TOOL_KEYS: Readonly<Record<string, Tool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
 /** The widest slide that fits. */
 function useWidth(room: React.RefObject<HTMLElement | null>, aspect: number) {
   const [width, setWidth] = useState(0)
@@ -61,7 +55,6 @@ export function Stage({ commands, documentId }: StageProps) {
   const index = useSlides((state) => state.index)
   const { w, h } = useSlides(({ deck }) => deck.size) ?? { w: SLIDE_W, h: SLIDE_H }
   const room = useRef<HTMLDivElement>(null)
-  const [editing, setEditing] = useState<string | null>(null)
   const width = useWidth(room, h / w)
   const placing = useMemo(() => (tool === 'select' ? null : { kind: tool, ...DEFAULT_SIZES[tool] }), [tool])
 
@@ -75,61 +68,15 @@ export function Stage({ commands, documentId }: StageProps) {
     isBeside: () => !!session.list.current?.contains(document.activeElement),
   })
 
-  useEffect(() => {
-    if (!editing) return
-    return () => {
-      // The field is gone, and the keys must not go with it.
-      if (document.activeElement === document.body) session.focus()
-    }
-  }, [editing, session])
-
-  const onKeyDown = (event: KeyboardEvent) => {
-    if ((isTyping(event.target) && !isForWords(event)) || event.defaultPrevented) return
-    const isAnswered = answerKey(event)
-    if (isAnswered) event.preventDefault()
-    if (isAnswered || staysHere(commands, event.nativeEvent)) event.stopPropagation()
-  }
-  const answerKey = (event: KeyboardEvent): boolean => {
-    const { key, shiftKey, altKey } = event
-    const mod = event.ctrlKey || event.metaKey
-    const { state } = session
-    if (!mod && !altKey) {
-      if (key === 'Escape' && state.tool !== 'select') {
-        session.store.setState({ tool: 'select' })
-        return true
-      }
-      const armed = TOOL_KEYS[key.toLowerCase()]
-      if (armed && !session.readOnly) {
-        session.store.setState({ tool: armed })
-        return true
-      }
-    }
-    // The page's own clipboard events follow.
-    if (mod && CLIPBOARD_KEYS.test(key)) return false
-    if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
-    if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(commands.get('sl-redo'))
-    const arrow = ARROWS[key]
-    if (!state.selected.size) {
-      if (key === 'PageDown' || key === 'PageUp') session.goTo(state.index + (key === 'PageDown' ? 1 : -1))
-      else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
-      else return false
-      return true
-    }
-    const only = singleOf(state)
-    if (key === 'Escape') session.select([])
-    else if (key === 'Enter' && !mod && (only?.type === 'text' || only?.type === 'table') && !session.readOnly) setEditing(only.id)
-    else if (key === 'Delete') runCommand(commands.get('sl-del'))
-    else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
-    else if (arrow && !mod && !altKey) nudge(session, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
-    else return false
-    return true
-  }
-  /** From element to element, and out at the end. */
-  const selectNext = (by: 1 | -1): boolean => {
-    const next = nextOf(session.slide?.elements ?? [], session.state.selected, by)
-    if (next !== undefined) session.store.setState({ selected: new Set([next]) })
-    return next !== undefined
-  }
+  const { onKeyDown, editing, typed, setEditing } = useStageKeys({
+    host: session,
+    commands,
+    command: (name) => commands.get(name === 'delete' ? 'sl-del' : 'sl-redo'),
+    hasTool: () => session.state.tool !== 'select',
+    arm: (next) => session.store.setState({ tool: next }),
+    turnPage: (by) => session.goTo(session.state.index + by),
+  })
+  useGrowingText(session, room, { slide, editing, full: 'The slide is full. Make the text smaller, or go on with it on the next slide.' })
 
   const openCanvasMenu = (event: MouseEvent) => {
     const surface = (event.target as Element).closest('[data-slide-canvas]')
@@ -191,6 +138,7 @@ export function Stage({ commands, documentId }: StageProps) {
           logicalH={h}
           selectedIds={selected}
           editing={editing}
+          typed={typed}
           onEditing={setEditing}
           readOnly={session.readOnly}
           placing={placing}
@@ -201,12 +149,6 @@ export function Stage({ commands, documentId }: StageProps) {
             if (kind === 'text' && session.single) setEditing(session.single.id)
           }}
           {...canvasChanges(session)}
-          onSetText={(id, text) =>
-            session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
-              pageId: slide.id,
-              run: `text ${id}`,
-            })
-          }
           marksFor={(element) => findMarks(search, index, element)}
           overlay={<OthersElements scale={width / w} />}
           embedsInteractive

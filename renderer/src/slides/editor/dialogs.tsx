@@ -1,10 +1,10 @@
 // The dialogs of a deck: starter slides, those of its elements, and what keeps others from understanding it.
-import { lazy, Suspense, useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 import { checkDeckAccessibility } from '../../../../shared/slides/accessibility.ts'
 import { STARTER_SLIDES } from '../../../../shared/slides/starters.ts'
 import type { Slide } from '../../../../shared/slides/types.ts'
 import { type EditorCommand, KeyboardShortcutsDialog } from '../../editorKit/index.ts'
-import { ChartLinkDialog, CropDialog, elementsTarget, placeWidget, SlideView } from '../../elements/index.ts'
+import { ElementDialogs, elementsTarget, SlideView, useFocusAfterDialog } from '../../elements/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -14,8 +14,6 @@ import styles from './editor.module.css'
 import { slideOf, useSlides, useSlidesSession, useTheme } from './session.ts'
 import { addSlideFromTemplate } from './slideList.ts'
 
-const WidgetPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).WorkWidgetPickerDialog }))
-
 const SHORTCUTS = ['undo', 'redo', 'dup', 'find', 'find-replace', 'group', 'ungroup', 'bold', 'italic', 'underline']
 
 export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, EditorCommand> }) {
@@ -24,12 +22,7 @@ export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, Edit
   const element = useSlides((state) => slideOf(state)?.elements.find(({ id }) => id === state.dialog?.elementId))
   const close = () => session.closeDialog()
   useEditorSnippets({ of: session, noun: 'deck', readOnly: session.readOnly, host: 'slide', target: () => elementsTarget(session) })
-  const isOpen = !!open
-  useEffect(() => {
-    if (!isOpen) return
-    // Only once the dialog is gone: it keeps the keys inside, and gives them back to the button that called it.
-    return () => session.focus()
-  }, [isOpen, session])
+  useFocusAfterDialog(session, !!open)
   switch (open?.id) {
     case 'templates':
       return (
@@ -41,30 +34,14 @@ export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, Edit
           }}
         />
       )
-    case 'crop':
-      return element?.type === 'image' && <CropDialog element={element} />
-    case 'chart-link':
-      return element?.type === 'chart' && <ChartLinkDialog element={element} />
     case 'accessibility':
       return <AccessibilityDialog onClose={close} />
-    case 'widget':
-      return (
-        <Suspense>
-          <WidgetPicker
-            onClose={close}
-            onPick={(widgetId) => {
-              close()
-              void placeWidget(session, widgetId)
-            }}
-          />
-        </Suspense>
-      )
     case 'ai':
       return <AiSlidesDialog onClose={close} />
     case 'shortcuts':
       return <KeyboardShortcutsDialog commands={SHORTCUTS.flatMap((id) => commands.get(`sl-${id}`) ?? [])} onClose={close} />
     default:
-      return null
+      return <ElementDialogs session={session} open={open} element={element} />
   }
 }
 

@@ -1,6 +1,6 @@
 // The texts of a deck for the search: paragraphs, table cells and notes, each under a key that names its place.
 import { findTextMatches } from '../../../../shared/findText.ts'
-import { paragraphText, replaceInRuns } from '../../../../shared/slides/text.ts'
+import { hasWords, paragraphText, replaceInRuns } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement } from '../../../../shared/slides/types.ts'
 import type { FindMatch, FindRecord } from '../../editorKit/index.ts'
 import type { Hit, Marks } from '../../elements/index.ts'
@@ -9,7 +9,7 @@ import type { SlidesState } from './session.ts'
 export const findRecords = (slides: readonly Slide[]): FindRecord[] =>
   slides.flatMap(({ elements, notes }, index) => [
     ...elements.flatMap((element): FindRecord[] => {
-      if (element.type === 'text') {
+      if (hasWords(element)) {
         return element.paragraphs.map((paragraph, at) => ({ key: `t|${index}|${element.id}|${at}`, text: paragraphText(paragraph) }))
       }
       if (element.type !== 'table') return []
@@ -49,7 +49,7 @@ export function replaceFound(
         }
         return { ...element, cells }
       }
-      if (element.type !== 'text') return element
+      if (!hasWords(element)) return element
       const paragraphs = element.paragraphs.map((paragraph, at) => {
         const ranges = matches.filter(({ key }) => key === `t|${index}|${element.id}|${at}`)
         return ranges.length ? { ...paragraph, runs: replaceInRuns(paragraph.runs, ranges, replacement) } : paragraph
@@ -61,7 +61,7 @@ export function replaceFound(
 }
 
 export function findMarks(search: SlidesState['search'], index: number, element: SlideElement): Marks | undefined {
-  if (!search || element.type !== 'text') return undefined
+  if (!search || !hasWords(element)) return undefined
   const marks = new Map<number, Hit[]>()
   for (const [at, paragraph] of element.paragraphs.entries()) {
     const key = `t|${index}|${element.id}|${at}`

@@ -43,24 +43,6 @@ test('every change is one step back and forth, and shows the slide it belongs to
   expect(session.single?.x).toBe(30)
 })
 
-test('of a text that is being typed, only the selected word becomes bold, and plain again', () => {
-  const { session } = open([slide('one', text('a', 'Kiln and glaze'))])
-  session.select(['a'])
-  const field = document.createElement('textarea')
-  field.dataset.words = ''
-  field.value = 'Kiln and glaze'
-  document.body.append(field)
-  field.focus()
-  field.setSelectionRange(5, 8)
-  const bold = () => {
-    toggleMark(session, 'bold')
-    const { paragraphs = [] } = session.single as TextElement
-    return paragraphs.flatMap(({ runs }) => runs.filter((run) => run.bold).map((run) => run.text))
-  }
-  expect([bold(), bold()]).toEqual([['and'], []])
-  field.remove()
-})
-
 test('what is read while another slide is opened goes onto the slide it was meant for', () => {
   const { session } = open([slide('one'), slide('two', text('b', 'Glaze'))])
   session.goTo(1)

@@ -1,6 +1,6 @@
 // Elements that are kept to be used again, in this deck or elsewhere.
 
-import { elementText } from '../../../../shared/slides/text.ts'
+import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import { elementsAtCorner } from '../../../../shared/snippets/corner.ts'
 import { nameFromText } from '../../../../shared/snippets/summary.ts'
 import { openSaveSnippet } from '../../snippets/index.ts'
@@ -10,7 +10,7 @@ export function saveSnippet(session: SlidesSession): void {
   const { chosen } = session
   openSaveSnippet({
     body: { kind: 'slide', elements: elementsAtCorner(chosen) },
-    suggestedName: nameFromText(chosen.flatMap((element) => (element.type === 'text' ? elementText(element) : [])).join('\n')),
+    suggestedName: nameFromText(chosen.flatMap((element) => (hasWords(element) ? elementText(element) : [])).join('\n')),
     onClosed: () => session.focus(),
   })
 }

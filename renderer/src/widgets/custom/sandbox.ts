@@ -1,8 +1,8 @@
 // The shut-in pages of custom widgets. A page that leaves the screen is kept for a few seconds: its last words still arrive, it is there
 // at once when the user comes back, and one that loops without end can be ended by the core, which no longer reaches a removed frame.
 import { pageHostOf } from '../../../../shared/customWidgets/pageHost.ts'
-import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { whenWritten } from './build.ts'
+import { makePageFrame, PageProcess } from './pageProcess.ts'
 
 const KEPT_MS = 12_000
 const LAST_WORDS_MS = 600
@@ -33,7 +33,7 @@ for (const type of ['pointerdown', 'pointerup', 'keydown'])
   )
 
 let waitingRoom: Parent | undefined
-function roomForWaiting(): Parent {
+export function roomForWaiting(): Parent {
   if (waitingRoom?.isConnected) return waitingRoom
   waitingRoom = document.createElement('div')
   waitingRoom.setAttribute('aria-hidden', 'true')
@@ -57,10 +57,11 @@ function moveInto(parent: Parent, element: Element) {
 const waiting = new Map<string, Sandbox>()
 
 export class Sandbox {
-  readonly element = document.createElement('iframe')
+  readonly element = makePageFrame()
   /** The page has begun to work. */
   isReady = false
   readonly #key: string
+  readonly #process = PageProcess.take()
   #listener: SandboxListener | null = null
   #lifeline: MessagePort | undefined
   #end: ReturnType<typeof setTimeout> | undefined
@@ -68,13 +69,10 @@ export class Sandbox {
 
   private constructor(key: string, widgetId: string, query: string) {
     this.#key = key
-    this.element.setAttribute('sandbox', 'allow-scripts')
-    // Without it the window's page shows an empty frame.
-    this.element.setAttribute('credentialless', '')
     this.element.addEventListener('load', this.#onLoad)
     addEventListener('message', this.#onMessage)
     void whenWritten(widgetId).then(() => {
-      this.element.src = pageAddress(`zv-widget://${pageHostOf(widgetId)}/?${query}`)
+      this.element.src = this.#process.addressOf(`zv-widget://${pageHostOf(widgetId)}/?${query}`)
     })
   }
 
@@ -127,7 +125,7 @@ export class Sandbox {
     removeEventListener('message', this.#onMessage)
     this.#listener = null
     this.#cutLifeline()
-    this.element.remove()
+    void this.#process.leave(roomForWaiting()).then(() => this.element.remove())
   }
 
   readonly #onMessage = ({ source, data }: MessageEvent) => {
@@ -136,6 +134,7 @@ export class Sandbox {
 
   readonly #onLoad = () => {
     if (!this.element.src) return
+    this.#process.entered()
     this.#cutLifeline()
     const { port1, port2 } = new MessageChannel()
     let unanswered = 0

@@ -1,35 +1,10 @@
 // The chart of a table on a canvas. The kit is loaded with the first chart that is shown.
-import {
-  ArcElement,
-  BarController,
-  BarElement,
-  CategoryScale,
-  Chart,
-  type ChartConfiguration,
-  type ChartDataset,
-  Filler,
-  Legend,
-  LinearScale,
-  LineController,
-  LineElement,
-  PieController,
-  PointElement,
-  Tooltip,
-} from 'chart.js'
 import { type ChartPoint, seriesKey, seriesLabel } from '../../../../shared/charts/chartData.ts'
 import { seriesColour } from '../../../../shared/charts/chartKinds.ts'
 import type { ChartConfig, TableColumn } from '../../../../shared/records/table.ts'
+import { Chart, type ChartConfiguration, type ChartDataset, type ChartInks } from '../../lib/charts/chartKit.ts'
 import { sliceLabels } from '../../lib/charts/sliceLabels.ts'
 
-Chart.register(ArcElement, BarController, BarElement, CategoryScale, Filler, Legend, LinearScale, LineController, LineElement)
-Chart.register(PieController, PointElement, Tooltip)
-
-export interface ChartInks {
-  text: string
-  lines: string
-  ground: string
-  font: string
-}
 const AXIS_WIDTH = 36
 const pointValue = (point: ChartPoint, key: string) => (typeof point[key] === 'number' ? (point[key] as number) : null)
 

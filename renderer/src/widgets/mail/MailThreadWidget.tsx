@@ -14,6 +14,8 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import styles from './mail.module.css'
 import { parseMailThreadContent, splitQuotedHistory } from './threadContent.ts'
 
+const AGAIN_MS = 1500
+const LONGEST_WAIT_MS = 60_000
 const dateOf = (date: number): string => (date ? formatFullMoment(date) : 'undated')
 
 export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
@@ -28,9 +30,19 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
   }, [widget.content])
   useEffect(() => {
     let isHere = true
-    void load().then((answer) => isHere && setFound(answer))
+    let timer: ReturnType<typeof setTimeout>
+    const look = async (again: number) => {
+      const answer = await load()
+      if (!isHere) return
+      setFound(answer)
+      // Texts that are still on their way come by themselves.
+      if (answer.messages.some(({ bodyText }) => bodyText === null))
+        timer = setTimeout(() => void look(Math.min(2 * again, LONGEST_WAIT_MS)), again)
+    }
+    void look(AGAIN_MS)
     return () => {
       isHere = false
+      clearTimeout(timer)
     }
   }, [load])
 

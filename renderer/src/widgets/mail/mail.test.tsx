@@ -1,8 +1,10 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { MailTag } from '../../../../shared/records/mail.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { effectiveRules, readMailFilter, rulesOfDesk } from './filterContent.ts'
-import { MailMessageBody } from './MailThreadWidget.tsx'
+import MailThreadWidget, { MailMessageBody } from './MailThreadWidget.tsx'
 import { parseMailThreadContent, splitQuotedHistory } from './threadContent.ts'
 
 afterEach(cleanup)
@@ -23,6 +25,19 @@ test('the history below an answer opens on a press', () => {
   render(<MailMessageBody body={'Yes.\n> No?\n> Sure?'} />)
   act(() => void fireEvent.click(screen.getByText('Show 2 more lines of quoted history')))
   screen.getByText(/> Sure\?/)
+})
+
+test('the text of a letter appears on its card once it is here', async () => {
+  const letter = { uid: 1, fromName: 'Bo', fromAddress: '', toText: '', subject: 'Kiln', date: 0, seen: true, hasAttachments: false }
+  const texts = [null, 'It is ready.']
+  answerCalls({ mail: { storedThread: () => ({ ok: true, messages: [{ ...letter, attachments: [], bodyText: texts.shift() ?? null }] }) } })
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  const widget = { id: 'w', taskId: 'd', kind: 'mail-thread', title: 'Kiln', content: '{"uids":[1]}' } as Widget
+  render(<MailThreadWidget widget={widget} />)
+  await screen.findByText(/has not been downloaded yet/)
+  await act(() => vi.advanceTimersByTimeAsync(2000))
+  screen.getByText('It is ready.')
+  vi.useRealTimers()
 })
 
 test('a desk has its own filter, else that of its tag, else its name', () => {

@@ -146,11 +146,13 @@ const chooseFile = (): Promise<File | undefined> =>
     chooser.click()
   })
 
+const MOST_DECK_BYTES = 16 * 2 ** 20
+
 /** A file may come from anybody: its commands stay behind. */
 export async function importDeck(widget: Of): Promise<void> {
   const file = await chooseFile()
   if (!file) return
-  const deck = parseDeckConfig(await file.text().catch(() => ''))
+  const deck = file.size <= MOST_DECK_BYTES && parseDeckConfig(await file.text().catch(() => ''))
   if (!deck) return tell({ title: 'That file holds no TapBoard', body: 'Choose a file that “Export deck to file…” has made.' })
   const { config, strippedCount } = sanitizeDeckConfig(deck)
   const isFilled = Object.values(deckOf(widget)?.pages ?? {}).some(({ buttons }) => Object.keys(buttons).length > 0)

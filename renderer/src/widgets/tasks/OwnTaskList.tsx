@@ -5,6 +5,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { NameField } from '../../lib/NameField.tsx'
 import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -150,10 +151,10 @@ function OwnRow({ task, now, onToggle, onRename, onDue, onDelete }: OwnRowProps)
       {isRenaming ? (
         <NameField
           start={title}
-          onDone={(name) => {
-            setRenaming(false)
-            if (name && name !== title) onRename(name)
-          }}
+          className={styles.rename}
+          aria-label="Title"
+          onSave={(name) => name !== '' && name !== title && onRename(name)}
+          onDone={() => setRenaming(false)}
         />
       ) : (
         <button
@@ -173,34 +174,5 @@ function OwnRow({ task, now, onToggle, onRename, onDue, onDelete }: OwnRowProps)
       </span>
       <IconButton small icon="close" iconSize={14} label="Delete task" className={styles.onHover} onClick={onDelete} />
     </li>
-  )
-}
-
-/** Null from Escape. It closes once: by Enter, by Escape or by leaving it. */
-function NameField({ start, onDone }: { start: string; onDone: (name: string | null) => void }) {
-  const isClosed = useRef(false)
-  const finish = (name: string | null) => {
-    if (isClosed.current) return
-    isClosed.current = true
-    onDone(name?.trim() ?? null)
-  }
-  return (
-    <input
-      ref={(field) => {
-        if (!field || document.activeElement === field || isClosed.current) return
-        field.focus()
-        field.select()
-      }}
-      className={styles.rename}
-      aria-label="Title"
-      defaultValue={start}
-      onKeyDown={(event) => {
-        if (event.nativeEvent.isComposing) return
-        event.stopPropagation()
-        if (event.key === 'Enter') finish(event.currentTarget.value)
-        if (event.key === 'Escape') finish(null)
-      }}
-      onBlur={(event) => finish(event.currentTarget.value)}
-    />
   )
 }

@@ -4,8 +4,14 @@ import type { Node } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 
 export interface Line {
+  /** Of its letters. */
   top: number
   bottom: number
+  /** Of all its room, which printers go by. */
+  start: number
+  end: number
+  /** Whether a page may begin with it. One line of a paragraph is left alone on neither side, as on paper. */
+  mayBegin: boolean
 }
 export interface BlockSize {
   /** The size holds for this content, drawn like this. */
@@ -47,37 +53,68 @@ function ruler(block: HTMLElement, scale: number) {
   }
 }
 
-/** Text and what stands like a letter or a block among it, but not the boxes around them. */
-function* boxesOf(block: HTMLElement): Generator<DOMRect> {
+const PARAGRAPHS = 'p, h1, h2, h3, h4, h5, h6, pre'
+
+/** Text and what stands like a letter or a block among it, each with its paragraph, but not the boxes around them. */
+function* boxesOf(block: HTMLElement): Generator<readonly [DOMRect, Element | null | undefined]> {
   const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, (node) => {
     if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT
     if (isOwn(node)) return NodeFilter.FILTER_REJECT
     return node.matches('br, img, hr') ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
   })
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
-    if (node instanceof Element) yield node.getBoundingClientRect()
+    const paragraph = node.parentElement?.closest(PARAGRAPHS)
+    if (node instanceof Element) yield [node.getBoundingClientRect(), paragraph]
     else if (range) {
       range.selectNodeContents(node)
-      yield* range.getClientRects()
+      for (const rect of range.getClientRects()) yield [rect, paragraph]
     }
+  }
+}
+
+/** The least lines of a paragraph that stand together on a page. Printing has the same by itself. */
+const TOGETHER = 2
+
+/** Lines from `from` on are one paragraph, which reaches from `start` to `end`. */
+function joinLines(lines: readonly Line[], from: number, { start, end }: { start: number; end: number }): void {
+  for (const [index, line] of lines.entries()) {
+    if (index < from) continue
+    const [above, below] = [lines[index - 1], lines[index + 1]]
+    line.start = index === from || !above ? start : (above.bottom + line.top) / 2
+    line.end = below ? (line.bottom + below.top) / 2 : end
+    line.mayBegin = index === from || (index - from >= TOGETHER && lines.length - index >= TOGETHER)
   }
 }
 
 function linesOf(block: HTMLElement, scale: number): Line[] {
   const { at } = ruler(block, scale)
   const lines: Line[] = []
-  for (const rect of boxesOf(block)) {
+  let own: Element | null | undefined
+  let first = 0
+  const finish = () => {
+    if (first === lines.length) return
+    const { top, bottom } = (own ?? block).getBoundingClientRect()
+    joinLines(lines, first, { start: at(top, top), end: at(bottom, bottom) })
+    first = lines.length
+  }
+  for (const [rect, paragraph] of boxesOf(block)) {
     if (!rect.height) continue
-    const line = { top: at(rect.top, rect.top), bottom: at(rect.top, rect.bottom) }
+    const [top, bottom] = [at(rect.top, rect.top), at(rect.top, rect.bottom)]
     const last = lines.at(-1)
     // Words in several fonts make several boxes in one line.
-    if (last && line.top < last.bottom - 2) {
-      last.top = Math.min(last.top, line.top)
-      last.bottom = Math.max(last.bottom, line.bottom)
-    } else lines.push(line)
+    if (last && top < last.bottom - 2) {
+      last.top = Math.min(last.top, top)
+      last.bottom = Math.max(last.bottom, bottom)
+      continue
+    }
+    if (paragraph !== own) finish()
+    own = paragraph
+    lines.push({ top, bottom, start: top, end: bottom, mayBegin: true })
   }
+  finish()
+  const { offsetHeight: height } = block
   // Without any line it is one thing, such as an embedded widget.
-  return lines.length ? lines : [{ top: 0, bottom: block.offsetHeight }]
+  return lines.length ? lines : [{ top: 0, bottom: height, start: 0, end: height, mayBegin: true }]
 }
 
 function linesOfMarks(block: HTMLElement, scale: number, lines: readonly Line[]): number[] {

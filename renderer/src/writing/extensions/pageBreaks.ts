@@ -1,7 +1,7 @@
 // Where the pages of a text end, measured from what is drawn. Room put in for earlier breaks is left out of every measurement.
 import type { Node } from '@tiptap/pm/model'
 import { Decoration, type EditorView } from '@tiptap/pm/view'
-import { type BlockSize, type BlockSizes, isOwn, REPEATED, roomOf, SPACER } from './blockSizes.ts'
+import { type BlockSize, type BlockSizes, isOwn, type Line, REPEATED, roomOf, SPACER } from './blockSizes.ts'
 import { type NoteRoom, notesIn } from './noteRoom.ts'
 
 export interface PaginationSettings {
@@ -25,8 +25,6 @@ export interface PageBreak {
   top: number
   /** Of the place in the block's node. */
   offset: number
-  /** The room that its first line has above the letters. */
-  lead: number
 }
 export interface PagesPart {
   breaks: readonly PageBreak[]
@@ -142,7 +140,7 @@ export function keepsLayout(view: EditorView, before: Node, sizes: BlockSizes): 
   const first = firstChange(before, doc)
   let last = doc.childCount - 1
   while (last > first && before.child(last) === doc.child(last)) last--
-  if (first !== last) return false
+  if (first !== last || before.child(first).type !== doc.child(first).type) return false
   // They stand elsewhere on the page.
   if (notesIn(before.child(first)).join('\n') !== notesIn(doc.child(first)).join('\n')) return false
   let position = 0
@@ -164,6 +162,17 @@ export function firstChange(before: Node, doc: Node): number {
   while (first < most && before.child(first) === doc.child(first)) first++
   return Math.min(first, Math.max(0, doc.childCount - 1))
 }
+
+/** No text has as many headings below each other. */
+const MOST_HEADINGS = 20
+
+/** Where the layout has to begin for a block: headings go to the next page together with what they stand over. */
+export function withHeadings(doc: Node, first: number): number {
+  let start = first
+  while (start > 0 && first - start < MOST_HEADINGS && isHeading(doc.child(start - 1))) start--
+  return start
+}
+const isHeading = (node: Node) => node.type.name === 'heading'
 
 /** Lays out the pages from a block on, where `known` are the breaks before it. In a long text, only as many as fit between two pictures. */
 export function layoutPages(
@@ -188,8 +197,8 @@ export function layoutPages(
   const elements = fresh.map(({ element }) => element)
   const part = sizes.open(elements, () => {
     for (const { element, node, room } of fresh) sizes.measure(element, node, room)
-    const { top = 0, lead = 0 } = known.at(-1) ?? {}
-    const start = { top, lead, foot: notes.add(0, notesBefore(view.state.doc, first, known.at(-1))) }
+    const { top = 0 } = known.at(-1) ?? {}
+    const start = { top, foot: notes.add(0, notesBefore(view.state.doc, first, known.at(-1))) }
     const laid = new PagesLayout(sizes, settings, notes, start).layOut(blocks, most.pages)
     const last = blocks[laid.count - 1]
     // While the lengths are known: each look after a change is one more layout.
@@ -221,9 +230,15 @@ function notesBefore(doc: Node, first: number, start: PageBreak | undefined): st
 
 interface PageStart {
   top: number
-  lead: number
   /** What the footnotes of the page take at its foot. */
   foot: number
+}
+
+interface Headings {
+  /** The first of them. */
+  block: Block
+  top: number
+  notes: readonly string[]
 }
 
 class PagesLayout {
@@ -233,13 +248,14 @@ class PagesLayout {
   readonly #between: number
   readonly #start: PageStart
   #pageTop: number
-  #lead: number
   #foot: number
   #breaks: PageBreak[] = []
   #decorations: Decoration[] = []
   /** The room for breaks inside of blocks. */
   #rooms = new Map<number, number>()
   readonly #known = new Map<Block, BlockSize>()
+  /** Those that stand right above the next block. */
+  #headings: Headings | null = null
 
   constructor(sizes: BlockSizes, { pageContentPx, gapPx, mTop, mBottom }: PaginationSettings, notes: NoteRoom, start: PageStart) {
     this.#sizes = sizes
@@ -248,17 +264,15 @@ class PagesLayout {
     this.#between = mBottom + gapPx + mTop
     this.#start = start
     this.#pageTop = start.top
-    this.#lead = start.lead
     this.#foot = start.foot
   }
 
   /**
-   * Whether what ends there still stands on the page, with its own footnotes below; then they have their room. Above footnotes the
-   * printer counts whole lines, down to `end`.
+   * Whether what ends there still stands on the page, with its own footnotes below; then they have their room.
    */
-  #takes(bottom: number, notes: readonly string[], end = bottom): boolean {
+  #takes(end: number, notes: readonly string[]): boolean {
     const foot = this.#notes.add(this.#foot, notes)
-    if ((foot ? end + this.#lead + foot : bottom) > this.#pageTop + this.#page + SLACK) return false
+    if (end + foot > this.#pageTop + this.#page + SLACK) return false
     this.#foot = foot
     return true
   }
@@ -273,6 +287,9 @@ class PagesLayout {
         const top = block.element.offsetTop - block.above
         if (block.node.type.name === 'table') this.#breakTable(block, top)
         else this.#breakBlock(block, top, (size, index) => missing.push({ block, size, index }))
+        this.#headings = isHeading(block.node)
+          ? { block, top, ...this.#headings, notes: [...(this.#headings?.notes ?? []), ...notesIn(block.node)] }
+          : null
       }
       if (!missing.length) return { breaks: this.#breaks, decorations: this.#decorations, rooms: this.#rooms, count }
       // All at one go: each block that is laid out for itself costs a look at the whole text.
@@ -285,24 +302,33 @@ class PagesLayout {
         }
       })
       this.#pageTop = this.#start.top
-      this.#lead = this.#start.lead
       this.#foot = this.#start.foot
+      this.#headings = null
       this.#breaks = []
       this.#decorations = []
       this.#rooms = new Map()
     }
   }
 
-  #breakAt({ child, position }: Block, offset: number, y: number, lead = 0): void {
+  #breakAt({ child, position }: Block, offset: number, y: number): void {
     const height = Math.max(0, Math.round(this.#pageTop + this.#page - y + this.#between))
     this.#decorations.push(
       Decoration.widget(position + offset, () => makeSpacer(height), { side: -1, key: `page ${height}`, ignoreSelection: true }),
     )
     if (offset > 0) this.#rooms.set(child, (this.#rooms.get(child) ?? 0) + height)
-    this.#breaks.push({ child, top: y, offset, lead })
+    this.#breaks.push({ child, top: y, offset })
     this.#pageTop = y
-    this.#lead = lead
     this.#foot = 0
+  }
+
+  /** Takes the headings along that stand right above, unless the page begins with them. */
+  #breakBefore(block: Block, top: number): void {
+    const above = this.#headings
+    this.#headings = null
+    if (above && above.top > this.#pageTop + SLACK) {
+      this.#breakAt(above.block, 0, above.top)
+      this.#foot = this.#notes.add(0, above.notes)
+    } else this.#breakAt(block, 0, top)
   }
 
   #breakBlock(block: Block, top: number, onMissing: (size: BlockSize, index: number) => void): void {
@@ -311,18 +337,27 @@ class PagesLayout {
     this.#known.set(block, size)
     const notes = size.marks.length ? notesIn(node) : []
     if (this.#takes(top + size.height, notes)) return
-    for (const [index, line] of size.lines.entries()) {
-      const y = top + line.top
+    const { lines } = size
+    /** The line of this block with which its page begins. */
+    let first = 0
+    for (let index = 0; index < lines.length; index++) {
+      const { start: begun, end } = lines[index] as Line
       const own = notes.filter((_, at) => size.marks[at] === index)
-      const [above, below] = [size.lines[index - 1], size.lines[index + 1]]
-      const end = top + (below ? (line.bottom + below.top) / 2 : size.height)
       // A line taller than the page stays where it begins.
-      if (this.#takes(top + line.bottom, own, end) || y <= this.#pageTop + SLACK) continue
-      const start = index === 0 ? null : size.starts.get(index)
-      if (start === undefined) onMissing(size, index)
-      if (start === null) this.#breakAt(block, 0, top)
-      else this.#breakAt(block, start ?? 1, y, above && (line.top - above.bottom) / 2)
-      this.#takes(top + line.bottom, own, end)
+      if (this.#takes(top + end, own) || top + begun <= this.#pageTop + SLACK) continue
+      const isAtTop = top <= this.#pageTop + SLACK
+      const next = lineOfNextPage(lines, first, index, isAtTop)
+      const start = next === 0 ? null : size.starts.get(next)
+      if (start === undefined) onMissing(size, next)
+      if (start !== null) {
+        this.#breakAt(block, start ?? 1, top + (lines[next] as Line).start)
+        first = next
+      } else if (isAtTop) continue
+      else {
+        this.#breakBefore(block, top)
+        first = 0
+      }
+      index = first - 1
     }
   }
 
@@ -350,7 +385,7 @@ class PagesLayout {
       const notes = notesIn(node)
       const overflows = !this.#takes(rowTop + row.offsetHeight, notes) && rowTop > this.#pageTop + SLACK
       if (overflows && index === 0) {
-        this.#breakAt(block, 0, top)
+        this.#breakBefore(block, top)
         this.#takes(rowTop + row.offsetHeight, notes)
         startedPage = true
       } else if (overflows && !startedPage) {
@@ -367,8 +402,7 @@ class PagesLayout {
         }
         // The head that stands there again takes its part of the page, also from what follows the table.
         this.#pageTop = rowTop - header
-        this.#breaks.push({ child, top: this.#pageTop, offset: at - position, lead: 0 })
-        this.#lead = 0
+        this.#breaks.push({ child, top: this.#pageTop, offset: at - position })
         this.#foot = 0
         this.#takes(rowTop + row.offsetHeight, notes)
         startedPage = true
@@ -377,4 +411,12 @@ class PagesLayout {
       index++
     }
   }
+}
+
+/** The line from which on a block goes to the next page when the one at `index` has no room; 0 for the whole block. */
+function lineOfNextPage(lines: readonly Line[], first: number, index: number, isAtTop: boolean): number {
+  let next = index
+  while (next > first && !lines[next]?.mayBegin) next--
+  // Where nothing may part, the page still ends.
+  return next > first || (first === 0 && !isAtTop) ? next : index
 }

@@ -5,11 +5,21 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { BlockSizes } from './blockSizes.ts'
 import { NoteRoom } from './noteRoom.ts'
-import { blocksIn, firstChange, keepsLayout, layoutPages, type PageBreak, type PagesPart, type PaginationSettings } from './pageBreaks.ts'
+import {
+  blocksIn,
+  firstChange,
+  keepsLayout,
+  layoutPages,
+  type PageBreak,
+  type PagesPart,
+  type PaginationSettings,
+  withHeadings,
+} from './pageBreaks.ts'
 
 const settingsOf = new WeakMap<Editor, PaginationSettings>()
-const triggers = new WeakMap<Editor, () => void>()
-const key = new PluginKey<DecorationSet>('pagePagination')
+const drawn = new WeakMap<Editor, Pages>()
+const watchers = new WeakMap<Editor, Set<() => void>>()
+const key = new PluginKey<PageEnds>('pagePagination')
 /** Pages behind those in sight wait until the typing rests. */
 const REST_MS = 300
 /** Somebody else may type without a rest, far above. */
@@ -27,8 +37,35 @@ export function getPaginationSettings(editor: Editor): PaginationSettings {
 
 export function setPaginationSettings(editor: Editor, patch: Partial<PaginationSettings>) {
   Object.assign(getPaginationSettings(editor), patch)
-  triggers.get(editor)?.()
+  drawn.get(editor)?.layOutAnew()
 }
+
+/** The page, from 1 on, that a place of the text stands on. Null where there are no pages, or not all of them yet. */
+export const pageFinder = (editor: Editor): ((position: number) => number) | null => drawn.get(editor)?.finder() ?? null
+
+/** `run` hears when the pages have been laid out anew. */
+export function watchPages(editor: Editor, run: () => void): () => void {
+  const all = watchers.get(editor) ?? new Set()
+  watchers.set(editor, all.add(run))
+  return () => void all.delete(run)
+}
+
+/** The library goes through all page ends again for each block of the text. Here each finds its own at once. */
+function asSource(set: DecorationSet): DecorationSet {
+  if (set === DecorationSet.empty) return set
+  const { children } = set as unknown as { children: readonly (number | DecorationSet)[] }
+  const inside = new Map<unknown, unknown>()
+  for (let at = 0; at < children.length; at += 3) inside.set(children[at], children[at + 2])
+  // Every one is a widget, so that none reaches into a block from outside.
+  const forChild = (offset: number, node: Node) => (node.isLeaf ? undefined : inside.get(offset)) ?? DecorationSet.empty
+  return Object.create(set, { forChild: { value: forChild } }) as DecorationSet
+}
+
+interface PageEnds {
+  set: DecorationSet
+  source: DecorationSet
+}
+const pageEnds = (set: DecorationSet): PageEnds => ({ set, source: asSource(set) })
 
 interface Laid {
   doc: Node
@@ -54,8 +91,10 @@ class Pages {
   /** Since when pages wait to be laid out. */
   #waitingSince = Number.POSITIVE_INFINITY
   #failed = 0
+  readonly #onLaid: () => void
 
-  constructor(view: EditorView, settings: PaginationSettings) {
+  constructor(view: EditorView, settings: PaginationSettings, onLaid: () => void) {
+    this.#onLaid = onLaid
     this.#view = view
     this.#settings = settings
     this.#sizes = new BlockSizes(view)
@@ -100,6 +139,19 @@ class Pages {
     this.layOutAnew()
   }
 
+  finder(): ((position: number) => number) | null {
+    const laid = this.#laid
+    if (!laid || laid.next !== null) return null
+    const starts: number[] = []
+    let position = 0
+    let next = 0
+    laid.doc.forEach((block, _, index) => {
+      for (; laid.breaks[next]?.child === index; next++) starts.push(position + (laid.breaks[next]?.offset ?? 0))
+      position += block.nodeSize
+    })
+    return (at) => 1 + starts.filter((start) => start <= at).length
+  }
+
   #size(): string {
     const { offsetWidth, offsetHeight } = this.#view.dom
     return `${offsetWidth} ${offsetHeight}`
@@ -129,7 +181,8 @@ class Pages {
       this.#sizes.release()
       this.#laid = null
       onPages?.(1)
-      if (key.getState(state) !== DecorationSet.empty) this.#show(DecorationSet.empty)
+      this.#onLaid()
+      if (key.getState(state)?.set !== DecorationSet.empty) this.#show(DecorationSet.empty)
       return
     }
     this.#sizes.look(`${look} ${this.#fonts}`)
@@ -141,7 +194,7 @@ class Pages {
     }
     this.#sizes.letGo()
     const changed = laid ? (laid.doc === state.doc ? state.doc.childCount : firstChange(laid.doc, state.doc)) : 0
-    const first = Math.min(changed, laid?.next ?? changed)
+    const first = withHeadings(state.doc, Math.min(changed, laid?.next ?? changed))
     const known = (laid?.breaks ?? []).filter(({ child }) => child < first)
     const part = layoutPages(this.#view, this.#sizes, this.#settings, {
       first,
@@ -155,6 +208,7 @@ class Pages {
     if (part.next !== null) this.#goOn()
     else {
       this.#waitingSince = Number.POSITIVE_INFINITY
+      this.#onLaid()
       this.#sizes.becomeLong(() => [...blocksIn(this.#view)])
     }
     this.#expected = this.#size()
@@ -172,7 +226,7 @@ class Pages {
   /** Puts the room for page ends into that part of the text. Returns how many pages end behind it. */
   #place({ decorations, from, to, next }: PagesPart): number {
     const { state } = this.#view
-    const before = key.getState(state) ?? DecorationSet.empty
+    const before = key.getState(state)?.set ?? DecorationSet.empty
     const end = next === null ? Number.POSITIVE_INFINITY : to
     const old = before.find(from).filter((one) => one.from >= from)
     const gone = old.filter((one) => one.from < end)
@@ -192,22 +246,27 @@ export const pagePagination = Extension.create({
   addProseMirrorPlugins() {
     const { editor } = this
     return [
-      new Plugin<DecorationSet>({
+      new Plugin<PageEnds>({
         key,
         state: {
-          init: () => DecorationSet.empty,
-          apply: (transaction, set) =>
-            (transaction.getMeta(key) as DecorationSet | undefined) ?? set.map(transaction.mapping, transaction.doc),
+          init: () => pageEnds(DecorationSet.empty),
+          apply(transaction, before) {
+            const laid = transaction.getMeta(key) as DecorationSet | undefined
+            if (laid) return pageEnds(laid)
+            return transaction.docChanged ? pageEnds(before.set.map(transaction.mapping, transaction.doc)) : before
+          },
         },
-        props: { decorations: (state) => key.getState(state) },
+        props: { decorations: (state) => key.getState(state)?.source },
         view(view) {
-          const pages = new Pages(view, getPaginationSettings(editor))
-          triggers.set(editor, pages.layOutAnew)
+          const pages = new Pages(view, getPaginationSettings(editor), () => {
+            for (const run of watchers.get(editor) ?? []) run()
+          })
+          drawn.set(editor, pages)
           return {
             update: (_view, before) => void (before.doc !== view.state.doc && pages.afterTyping()),
             destroy() {
               pages.end()
-              triggers.delete(editor)
+              drawn.delete(editor)
             },
           }
         },

@@ -18,6 +18,12 @@ export function headingsOf(doc: Node): HeadingEntry[] {
   return headings
 }
 
+/** For each entry of the contents the heading that it was made of; nothing for those that are gone. */
+export function headingsFor(doc: Node, items: readonly { text: string }[]): (HeadingEntry | undefined)[] {
+  const left = Map.groupBy(headingsOf(doc), ({ text }) => text.trim())
+  return items.map(({ text }) => left.get(String(text ?? '').trim())?.shift())
+}
+
 /** Puts the cursor into the heading and shows it. */
 export function goToHeading(editor: Editor, at: number) {
   editor

@@ -7,11 +7,14 @@ import { newCommentId, useLiveComments } from '../../liveDocuments/index.ts'
 import { commentTextIndex } from '../comments/anchors.ts'
 import type { DocCommenting } from '../panes/CommentsPane.tsx'
 import { findShared, makeSharedAnchor } from './sharedAnchors.ts'
+import { useEarlierComments } from './useEarlierComments.ts'
 
 const PAUSE = 300
 
 export function useSharedComments(meta: LiveDocMeta, editor: Editor | null): DocCommenting {
   const { comments, threads, add, keepAnchor, acts } = useLiveComments(meta)
+  const earlier = useEarlierComments(meta.id)
+  const all = useMemo(() => [...comments, ...earlier.comments], [comments, earlier.comments])
   const mayWrite = meta.role !== 'viewer'
   /** Anchors that were mended, each once: the answer changes the list, which leads here again. */
   const mended = useRef(new Set<string>())
@@ -22,13 +25,13 @@ export function useSharedComments(meta: LiveDocMeta, editor: Editor | null): Doc
     const show = () => {
       timer = undefined
       if (editor.isDestroyed) return
-      const starters = comments.filter(({ parentId, anchor }) => !parentId && anchor)
+      const starters = all.filter(({ parentId, anchor }) => !parentId && anchor)
       const index = starters.length ? commentTextIndex(editor.state.doc) : null
       const ranges = starters.flatMap((comment) => {
         const found = index && findShared(editor, index, comment.anchor)
         if (!found) return []
         const key = `${comment.id} ${comment.anchor}`
-        if (found.isMoved && mayWrite && !mended.current.has(key)) {
+        if (found.isMoved && mayWrite && comments.some(({ id }) => id === comment.id) && !mended.current.has(key)) {
           mended.current.add(key)
           void keepAnchor(comment.id, JSON.stringify(makeSharedAnchor(editor, found.place)))
         }
@@ -45,13 +48,25 @@ export function useSharedComments(meta: LiveDocMeta, editor: Editor | null): Doc
       clearTimeout(timer)
       editor.off('transaction', later)
     }
-  }, [editor, comments, keepAnchor, mayWrite])
+  }, [editor, all, comments, keepAnchor, mayWrite])
 
   return useMemo(
     () => ({
-      threads,
+      threads: [...earlier.threads, ...threads],
       canComment: mayWrite,
       ...(mayWrite && acts),
+      ...(mayWrite && {
+        onShare: (id: string) =>
+          void earlier.share(id, {
+            ids: new Set(comments.map((comment) => comment.id)),
+            add,
+            onResolve: acts.onResolve,
+            anchorOf({ anchor }) {
+              const found = editor && findShared(editor, commentTextIndex(editor.state.doc), anchor)
+              return found && JSON.stringify(makeSharedAnchor(editor, found.place))
+            },
+          }),
+      }),
       onReply: acts.onReply,
       async onAdd() {
         if (!editor) return
@@ -70,11 +85,11 @@ export function useSharedComments(meta: LiveDocMeta, editor: Editor | null): Doc
         } while (text && !(await add(text, { id, anchor })))
       },
       onJump(id) {
-        const comment = comments.find((one) => one.id === id)
+        const comment = all.find((one) => one.id === id)
         const found = editor && comment && findShared(editor, commentTextIndex(editor.state.doc), comment.anchor)
         if (found) editor.chain().focus().setTextSelection(found.place).scrollIntoView().run()
       },
     }),
-    [threads, mayWrite, acts, editor, add, comments],
+    [threads, mayWrite, acts, editor, add, comments, all, earlier],
   )
 }

@@ -1,7 +1,8 @@
 // Parts of a document that do more than stand there: its contents and its footnotes.
 import type { NodeViewRenderer } from '@tiptap/core'
 import { FootnoteNode, TableOfContents } from '../../lib/richText/embeds.ts'
-import { goToHeading, headingsOf } from '../extensions/tableOfContents.ts'
+import { pageFinder, watchPages } from '../extensions/pagination.ts'
+import { goToHeading, headingsFor, headingsOf } from '../extensions/tableOfContents.ts'
 import styles from './nodes.module.css'
 
 const make = <T extends keyof HTMLElementTagNameMap>(tag: T, className?: string, text?: string) => {
@@ -11,11 +12,42 @@ const make = <T extends keyof HTMLElementTagNameMap>(tag: T, className?: string,
   return element
 }
 
+interface Item {
+  level: number
+  text: string
+}
+
 const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
   const dom = make('nav', styles.contents)
   dom.contentEditable = 'false'
   dom.setAttribute('aria-label', 'Contents')
-  const show = (items: readonly { level: number; text: string }[]) => {
+  let items: readonly Item[] = []
+  let numbers: HTMLElement[] = []
+  /** Their room is always there: a number that appears moves no line. */
+  const showPages = () => {
+    if (editor.isDestroyed) return
+    const pageOf = items.length ? pageFinder(editor) : null
+    const headings = pageOf ? headingsFor(editor.state.doc, items) : []
+    for (const [index, place] of numbers.entries()) {
+      const at = headings[index]?.at
+      const page = pageOf && at !== undefined ? String(pageOf(at)) : ''
+      if (place.textContent !== page) place.textContent = page
+    }
+    dom.toggleAttribute('data-pages', pageOf !== null)
+  }
+  const makeRow = ({ level, text }: Item, index: number) => {
+    const row = make('button', styles.entry)
+    row.type = 'button'
+    row.style.paddingLeft = `${(level - 1) * 16}px`
+    row.append(make('span', undefined, text || 'Untitled'), make('i'), make('small'))
+    row.addEventListener('click', () => {
+      const heading = headingsFor(editor.state.doc, items)[index]
+      if (heading) goToHeading(editor, heading.at)
+    })
+    return row
+  }
+  const show = (next: readonly Item[]) => {
+    items = next
     const head = make('header')
     head.append(make('b', undefined, 'Contents'))
     if (editor.isEditable) {
@@ -29,19 +61,13 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
       })
       head.append(update)
     }
-    const rows = items.map(({ level, text }, index) => {
-      const row = make('button', styles.entry, text || 'Untitled')
-      row.type = 'button'
-      row.style.paddingLeft = `${(level - 1) * 16}px`
-      row.addEventListener('click', () => {
-        const heading = headingsOf(editor.state.doc)[index]
-        if (heading) goToHeading(editor, heading.at)
-      })
-      return row
-    })
+    const rows = items.map(makeRow)
+    numbers = rows.map((row) => row.lastElementChild as HTMLElement)
     dom.replaceChildren(head, ...(rows.length ? rows : [make('p', undefined, 'No headings yet — add a heading, then Update.')]))
+    showPages()
   }
   show(node.attrs.items)
+  const unwatch = watchPages(editor, showPages)
   return {
     dom,
     update(next) {
@@ -51,6 +77,7 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
     },
     stopEvent: () => true,
     ignoreMutation: () => true,
+    destroy: unwatch,
   }
 }
 

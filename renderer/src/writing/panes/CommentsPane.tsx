@@ -20,6 +20,8 @@ export interface DocThread extends DocReply {
   /** Such as "B4" or "Slide 3". */
   where?: string
   replies: readonly DocReply[]
+  /** From before the document was shared: only its author sees it. */
+  isPrivate?: boolean
 }
 export interface DocCommenting {
   threads: readonly DocThread[]
@@ -31,6 +33,8 @@ export interface DocCommenting {
   onReply: (threadId: string, text: string) => Promise<boolean>
   onJump: (commentId: string) => void
   onResolve?: (threadId: string, resolved: boolean) => void
+  /** Lets the others read a private one. */
+  onShare?: (threadId: string) => void
   /** Only of what this person has written. */
   onDelete?: (commentId: string) => void
   /** What to do where there is no comment yet. */
@@ -114,7 +118,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
       </EmptyState>
     )
   }
-  const { threads, canComment = true, onSignIn, onAdd, onReply, onJump, onResolve, onDelete, hint } = commenting
+  const { threads, canComment = true, onSignIn, onAdd, onReply, onJump, onResolve, onShare, onDelete, hint } = commenting
   return (
     <div className={styles.comments}>
       {!threads.length && (
@@ -131,22 +135,31 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
             onClick={() => onJump(thread.id)}
             onKeyDown={(event) => event.key === 'Enter' && onJump(thread.id)}
           >
+            {thread.isPrivate && <small>Only you see this</small>}
             {thread.where && <small>{thread.where}</small>}
             <Said {...thread} />
           </div>
           {thread.replies.map((reply) => (
             <div key={reply.id} className={styles.reply}>
               <Said {...reply} />
-              {onDelete && reply.you && (
+              {onDelete && reply.you && !thread.isPrivate && (
                 <Button small tone="plain" onClick={() => onDelete(reply.id)}>
                   Delete
                 </Button>
               )}
             </div>
           ))}
-          {replyTo === thread.id ? (
+          {thread.isPrivate && onShare && (
+            <footer>
+              <Button small tone="plain" onClick={() => onShare(thread.id)}>
+                Share this comment
+              </Button>
+            </footer>
+          )}
+          {!thread.isPrivate && replyTo === thread.id && (
             <ReplyField threadId={thread.id} onReply={onReply} onDone={() => setReplyTo(null)} />
-          ) : (
+          )}
+          {!thread.isPrivate && replyTo !== thread.id && (
             <footer>
               {canComment && !thread.resolved && (
                 <Button small tone="plain" onClick={() => setReplyTo(thread.id)}>

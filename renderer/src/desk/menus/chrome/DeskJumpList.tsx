@@ -45,10 +45,7 @@ export function DeskJumpList({ onEditing }: { onEditing: (is: boolean) => void }
     const options = { frame: { onRename: () => setRenaming(widget.id) }, contributions, renameFirst: true }
     showDeskMenu(buildWidgetMenuContext(widget, event, options), () => setInMenu(false))
   }
-  const rename = async ({ id, title }: Widget, next: string | null) => {
-    setRenaming(null)
-    if (next !== null && next !== title) await useWidgetStore.getState().update(id, { title: next }).catch(tellNotSaved)
-  }
+  const rename = ({ id }: Widget, title: string) => useWidgetStore.getState().update(id, { title }).catch(tellNotSaved)
   return (
     <div className={styles.list} role="menu" aria-label="Jump to an item on this desk" data-testid="desk-jump-list">
       <p>Jump to · last touched</p>
@@ -59,7 +56,12 @@ export function DeskJumpList({ onEditing }: { onEditing: (is: boolean) => void }
         if (id === renaming) {
           return (
             <span key={id} className={styles.field} data-testid={`desk-jump-edit-${id}`}>
-              <NameField start={widget.title} placeholder={entry?.label} onDone={(title) => void rename(widget, title)} />
+              <NameField
+                start={widget.title}
+                placeholder={entry?.label}
+                onSave={(title) => rename(widget, title)}
+                onDone={() => setRenaming(null)}
+              />
             </span>
           )
         }

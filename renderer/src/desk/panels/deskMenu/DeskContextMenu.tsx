@@ -6,6 +6,7 @@ import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { MenuRow } from '../../../lib/kit/Menu.tsx'
 import { moveFocus } from '../../../lib/kit/moveFocus.ts'
 import { Popover } from '../../../lib/kit/Popover.tsx'
+import { NameField } from '../../../lib/NameField.tsx'
 import { openNodeDetails } from '../../../lib/services/nodeDetails.ts'
 import { openShareDialog } from '../../../lib/services/shareDialog.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
@@ -190,31 +191,15 @@ function Rooms({ task, nodes, run }: { task: Node; nodes: readonly Node[]; run: 
 }
 
 function RenameField({ task, onDone }: { task: Node; onDone: () => void }) {
-  const isDone = useRef(false)
-  const finish = (text: string | null) => {
-    if (isDone.current) return
-    isDone.current = true
-    onDone()
-    const title = text?.trim()
-    if (title && title !== task.title) useNodeStore.getState().update(task.id, { title }).catch(tellNotSaved)
-  }
+  const rename = (title: string) => title !== '' && useNodeStore.getState().update(task.id, { title }).catch(tellNotSaved)
   return (
-    <input
-      ref={(field) => {
-        if (field && document.activeElement !== field && !isDone.current) field.select()
-      }}
-      type="text"
+    <NameField
+      start={task.title}
       className="zv-field"
       aria-label="Name of the desk"
-      defaultValue={task.title}
       data-testid="desk-context-rename-input"
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key === 'Enter') finish(event.currentTarget.value)
-        if (event.key === 'Escape') finish(null)
-      }}
-      // Leaving the field keeps the name; closing the whole menu does not.
-      onBlur={(event) => event.relatedTarget && finish(event.currentTarget.value)}
+      onSave={rename}
+      onDone={onDone}
     />
   )
 }

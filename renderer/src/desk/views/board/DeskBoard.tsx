@@ -187,11 +187,10 @@ function Column({ column, config, isTarget, onCardPress, moveTo }: ColumnProps) 
       cancel: () => previewBoard(config),
     })
   }
-  const rename = (name: string | null) => {
-    setRenaming(false)
+  const rename = (name: string) => {
     if (!name || name === title) return
     const columns = config.columns.map((one) => (one.id === id ? { ...one, title: name } : one))
-    changeBoard('Rename column', { columns }).catch(tellNotSaved)
+    return changeBoard('Rename column', { columns }).catch(tellNotSaved)
   }
   const openColumnMenu = (event: MouseEvent) => {
     if (!isFree) return
@@ -243,7 +242,11 @@ function Column({ column, config, isTarget, onCardPress, moveTo }: ColumnProps) 
         onPointerDown={carry}
       >
         {swatch && <i className={styles.swatch} style={{ background: swatch }} />}
-        {renaming ? <NameField start={title} placeholder="Column" onDone={rename} /> : <h3>{title || 'Untitled'}</h3>}
+        {renaming ? (
+          <NameField start={title} placeholder="Column" onSave={rename} onDone={() => setRenaming(false)} />
+        ) : (
+          <h3>{title || 'Untitled'}</h3>
+        )}
         <span>{items.length}</span>
         {isFree && <IconButton small icon="more_horiz" label={`Column ${title}`} aria-haspopup="menu" onClick={openColumnMenu} />}
       </header>
@@ -254,17 +257,20 @@ function Column({ column, config, isTarget, onCardPress, moveTo }: ColumnProps) 
 }
 
 function AddColumn({ config }: { config: BoardConfig }) {
-  const [naming, setNaming] = useState(false)
-  const add = (title: string | null) => {
-    setNaming(false)
-    if (title) changeBoard('Add column', { columns: [...config.columns, { id: newId(), title }] }).catch(tellNotSaved)
+  /** The column that is being named: it is there from the first pause on. */
+  const [naming, setNaming] = useState<string | null>(null)
+  const save = (title: string) => {
+    if (naming === null) return
+    const others = config.columns.filter(({ id }) => id !== naming)
+    if (!title && others.length === config.columns.length) return
+    return changeBoard('Add column', { columns: title ? [...others, { id: naming, title }] : others }).catch(tellNotSaved)
   }
   return (
     <div className={styles.add}>
       {naming ? (
-        <NameField start="" placeholder="Name of the column" onDone={add} />
+        <NameField key={naming} start="" placeholder="Name of the column" onSave={save} onDone={() => setNaming(null)} />
       ) : (
-        <Button tone="plain" icon="add" onClick={() => setNaming(true)}>
+        <Button tone="plain" icon="add" onClick={() => setNaming(newId())}>
           Add column
         </Button>
       )}

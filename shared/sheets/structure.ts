@@ -1,16 +1,8 @@
 // Rows and columns that are inserted, deleted or moved, with everything that hangs on them: formulas and named ranges of the whole
 // workbook, formats, merges, sizes, groups, filters, rules, charts, pivots, widgets and what is printed.
-import {
-  columnLetters,
-  formatRange,
-  MAX_COLUMNS,
-  MAX_ROWS,
-  parseRange,
-  type Rect,
-  remapColumnNames,
-} from '../../../../shared/sheets/address.ts'
-import type { Merge, OutlineGroup, PivotSpec, PlacedWidget, Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
-import { type IndexMap, remapWorkbookRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import { columnLetters, formatRange, MAX_COLUMNS, MAX_ROWS, parseRange, type Rect, remapColumnNames } from './address.ts'
+import type { Merge, OutlineGroup, PivotSpec, PlacedWidget, Sheet, SheetBody } from './body.ts'
+import { type IndexMap, remapWorkbookRefs } from './language/rewrite.ts'
 
 export type Line = 'row' | 'col'
 const same: IndexMap = (index) => index

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { NameField } from './FrameControls.tsx'
+import { NameField } from './NameField.tsx'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -15,11 +15,11 @@ test('a name is stored while it is typed, and Escape stores the one before', () 
   const input = screen.getByRole<HTMLInputElement>('textbox')
   fireEvent.change(input, { target: { value: 'Note' } })
   vi.advanceTimersByTime(1000)
-  expect(save.mock.calls).toEqual([['Note']])
+  expect(save.mock.calls.map(([name]) => name)).toEqual(['Note'])
   // A name that is also that of its kind comes back as none.
   rerender(field(''))
   expect(input.value).toBe('Note')
   fireEvent.keyDown(input, { key: 'Escape' })
-  expect(save.mock.calls).toEqual([['Note'], ['Budget']])
-  expect(done.mock.calls).toEqual([[null]])
+  expect(save.mock.calls.map(([name]) => name)).toEqual(['Note', 'Budget'])
+  expect(done.mock.calls).toEqual([[null, true]])
 })

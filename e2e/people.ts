@@ -1,0 +1,21 @@
+// For tests in which people meet: a browser with made-up devices, and the way into an account.
+import { chmodSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { findBrowser } from '../main/platform/browser.ts'
+
+/** A stand-in for the browser, for OMBRIX_BROWSER; more flags than the devices may be given. */
+export function browserWithDevices(folder: string, flags = ''): string {
+  const browser = join(folder, 'browser')
+  writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@" --use-fake-device-for-media-stream=device-count=2 ${flags}\n`)
+  chmodSync(browser, 0o755)
+  return browser
+}
+
+export async function logIn(page: Page, email: string): Promise<void> {
+  await page.getByRole('button', { name: 'Log in', exact: true }).click()
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill('correct horse')
+  await page.getByLabel('Password').press('Enter')
+  await page.getByTestId('footer-account').waitFor()
+}

@@ -1,0 +1,95 @@
+// The pointer of whoever draws by keys alone: Enter shows it, the arrow keys move it, Enter presses and lets go, Escape puts it away.
+import type { DrawBox, DrawPoint } from '../../../../shared/draw/doc/types.ts'
+import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
+import type { DrawKeyEvent } from '../keys/keyCombo.ts'
+import { type DrawPointerEvent, type DrawTool, drawToolById } from '../tools/registry.ts'
+import type { DrawStudioController } from './studio.ts'
+
+const STEP_PIXELS = 5
+const FAR = 10
+const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+const HOW = 'Arrow keys move the point, Enter presses and lets go, Escape ends.'
+
+/** Others put what they make into the middle, or ask for figures. */
+const isMovedByKeys = (tool: DrawTool | undefined): boolean =>
+  !!tool?.onPointerDown && !tool.onPlace && !tool.onOptions && tool.id !== 'hand'
+
+/** What Enter does with a tool that was chosen by its key, for a hand that is not at the mouse. */
+export function keyHint(tool: DrawTool): string | null {
+  if (tool.onPlace) return `${tool.label}: Enter puts one in the middle.`
+  return isMovedByKeys(tool) ? `${tool.label}: Enter begins to draw with the keys.` : null
+}
+
+export const showsKeyPointer = ({ keyPointer, tool }: { keyPointer: boolean; tool: string }): boolean =>
+  keyPointer && isMovedByKeys(drawToolById(tool))
+
+const middleOf = ({ x, y, w, h }: DrawBox): DrawPoint => ({ x: Math.round(x + w / 2), y: Math.round(y + h / 2) })
+const isWithin = ({ x, y }: DrawPoint, box: DrawBox) => x >= box.x && y >= box.y && x <= box.x + box.w && y <= box.y + box.h
+
+function eventAt(studio: DrawStudioController, p: DrawPoint, detail = 1): DrawPointerEvent {
+  const { zoom } = studio.get()
+  const held = { altKey: false, ctrlKey: false, metaKey: false, shiftKey: false }
+  return { p, clientX: p.x * zoom, clientY: p.y * zoom, button: 0, pressure: 0, detail, ...held }
+}
+
+function show(studio: DrawStudioController): void {
+  const { cursorPt, doc } = studio.get()
+  const seen = studio.viewport.visibleRect()
+  const board = activeArtboard(doc)
+  const middle = middleOf(board)
+  const start = cursorPt && (!seen || isWithin(cursorPt, seen)) ? cursorPt : !seen || isWithin(middle, seen) ? middle : middleOf(seen)
+  studio.set({ keyPointer: true, cursorPt: { x: Math.round(start.x), y: Math.round(start.y) }, status: HOW })
+}
+
+function press(studio: DrawStudioController, p: DrawPoint): void {
+  const { gesture, pen } = studio.get()
+  const last = pen?.at(-1)
+  if (gesture) studio.pointerUp(eventAt(studio, p))
+  // Twice on one place ends the path, as two clicks do.
+  else if (pen && pen.length > 1 && last?.x === p.x && last.y === p.y) studio.doubleClick(eventAt(studio, p, 2))
+  else studio.pointerDown(eventAt(studio, p))
+}
+
+function move(studio: DrawStudioController, from: DrawPoint, [dx, dy]: readonly [number, number], isFar: boolean): void {
+  const { zoom } = studio.get()
+  const step = Math.max(1, Math.round(STEP_PIXELS / zoom)) * (isFar ? FAR : 1)
+  const p = { x: from.x + dx * step, y: from.y + dy * step }
+  studio.pointerMove(eventAt(studio, p))
+  studio.status(`${p.x}, ${p.y}`)
+  const seen = studio.viewport.visibleRect()
+  if (seen && !isWithin(p, seen)) studio.viewport.panBy((-dx * seen.w * zoom) / 2, (-dy * seen.h * zoom) / 2)
+}
+
+/** The mouse is used again. */
+export function leaveKeyPointer(studio: DrawStudioController): void {
+  const { keyPointer, status, tool } = studio.get()
+  const inHand = drawToolById(tool)
+  if (keyPointer || (status !== null && inHand && status === keyHint(inHand))) studio.set({ keyPointer: false, status: null })
+}
+
+/** Whether the key was meant for the pointer. */
+export function keyPointerTakes(studio: DrawStudioController, event: DrawKeyEvent): boolean {
+  const state = studio.get()
+  if (event.altKey || event.ctrlKey || event.metaKey || state.readOnly || !isMovedByKeys(drawToolById(state.tool))) return false
+  const { cursorPt, curvature, keyPointer, pen } = state
+  if (event.key === 'Enter') {
+    // A path that was begun with the mouse ends with Enter.
+    if (!keyPointer && (pen || curvature)) return false
+    if (keyPointer && cursorPt) press(studio, cursorPt)
+    else show(studio)
+    return true
+  }
+  if (!keyPointer || !cursorPt) return false
+  if (event.key === 'Escape' && !pen && !curvature) {
+    studio.set({ keyPointer: false, status: null })
+    return true
+  }
+  const way = ARROWS[event.key]
+  if (way) move(studio, cursorPt, way, event.shiftKey)
+  return !!way
+}

@@ -1,0 +1,61 @@
+// A text box grows with its words: what is cut off is missed in the talk and on paper. Whoever makes it lower means it.
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import type { Slide, SlideElement, TextElement } from '../../../../shared/slides/types.ts'
+import type { ElementSession, ElementState } from '../session.ts'
+
+export interface GrowingText {
+  slide: Pick<Slide, 'elements'> | undefined
+  editing: string | null
+  /** Others have their words from elsewhere. */
+  isOwn?: (element: TextElement) => boolean
+  /** Said when the page ends first. */
+  full: string
+}
+
+/** How high its words are, also where they stand in the middle and run over on both sides. */
+function heightOfWords(frame: Element | null | undefined): number {
+  const lines = [...(frame?.querySelectorAll<HTMLElement>('p') ?? [])]
+  const [first] = lines
+  const last = lines.at(-1)
+  return first && last ? Math.ceil(last.offsetTop + last.offsetHeight - first.offsetTop) : 0
+}
+
+export function useGrowingText<State extends ElementState, Step>(
+  session: ElementSession<State, Step>,
+  stage: RefObject<HTMLElement | null>,
+  { slide, editing, isOwn, full }: GrowingText,
+): void {
+  const before = useRef(slide)
+  const typed = useRef<string | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only with another page, or as the typing ends
+  useLayoutEffect(() => {
+    // Words are saved at every pause: the box is measured as the typing ends.
+    if (editing) {
+      if (typed.current !== editing) before.current = slide
+      typed.current = editing
+      return
+    }
+    // A press on something else ends the typing too.
+    const id = typed.current ?? session.single?.id
+    const [last, own] = [before.current, slide].map((one) => one?.elements.find((element) => element.id === id))
+    before.current = slide
+    typed.current = null
+    if (own?.type !== 'text' || last?.type !== 'text' || isOwn?.(own) === false) return
+    const isSame = last.paragraphs === own.paragraphs && last.fontFamily === own.fontFamily && last.w === own.w
+    // After a step back the box is as it was.
+    if (isSame || last.h !== own.h || session.state.canRedo) return
+    const needed = heightOfWords(stage.current?.querySelector(`[data-element-id="${CSS.escape(own.id)}"]`)) + 2 * (own.border?.width ?? 0)
+    if (needed <= own.h + 1) return
+    const grown = grow(own, needed, session.size.h)
+    if (needed > grown.h + 1) session.tell(full)
+    if (grown.h > own.h) session.amendElement(own.id, (element) => ({ ...element, ...grown }) as SlideElement)
+  }, [slide, editing])
+}
+
+/** To where its words run over, as far as the page goes. */
+function grow({ y, h, vAlign = 'top' }: TextElement, needed: number, pageHeight: number): { y: number; h: number } {
+  const more = needed - h
+  const above = Math.min(Math.max(0, y), vAlign === 'bottom' ? more : vAlign === 'middle' ? more / 2 : 0)
+  const top = Math.round(y - above)
+  return { y: top, h: Math.max(h, Math.min(Math.ceil(needed), Math.round(pageHeight) - top)) }
+}

@@ -1,0 +1,221 @@
+// The words of a text box or shape while somebody writes in them: they look as they will stand there, and the strips act on what is
+// marked. What was typed goes into the page at every pause, as steps of its one history.
+import type { Node, Slice } from '@tiptap/pm/model'
+import { Fragment, Slice as PmSlice } from '@tiptap/pm/model'
+import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { EditorView } from '@tiptap/pm/view'
+import { useLayoutEffect, useRef } from 'react'
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/types.ts'
+import { SavePause } from '../../lib/savePause.ts'
+import { toggleMark } from '../actions.ts'
+import type { ElementHost } from '../host.ts'
+import { keepsLooks, lineIn, lineSigns, lookIn, restyle, restyleLines, wordKeys } from './editing.ts'
+import type { OpenWords } from './openWords.ts'
+import { docOf, type LineLook, lookOf, marksOf, paragraphsOf, type RunLook } from './schema.ts'
+import styles from './words.module.css'
+
+/** Whoever goes there from the words comes back to them. */
+const TOOLS = '[data-bar-kind], [data-anchored-popover], [data-context-menu], [role="menubar"], [role="menu"]'
+
+export interface WordsFieldProps {
+  host: ElementHost
+  pageId: string
+  element: SlideElement & Words
+  /** The keys that began it: the caret stands behind them, at the end. Without them all words are marked. */
+  typed?: string | undefined
+  onEnd: () => void
+}
+
+export function WordsField(props: WordsFieldProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const latest = useRef(props)
+  latest.current = props
+  const typing = useRef<Typing | null>(null)
+  useLayoutEffect(() => {
+    if (!place.current) return
+    const own = new Typing(place.current, latest)
+    typing.current = own
+    return () => own.end()
+  }, [])
+  const { paragraphs } = props.element
+  useLayoutEffect(() => typing.current?.take(paragraphs), [paragraphs])
+  return <div ref={place} className={styles.field} />
+}
+
+class Typing implements OpenWords {
+  readonly id: string
+  look: RunLook = {}
+  line: LineLook = {}
+  readonly #props: { readonly current: WordsFieldProps }
+  readonly #view: EditorView
+  readonly #pause = new SavePause(() => this.write())
+  /** As the page has them. */
+  #known: readonly Paragraph[]
+  #isChanged = false
+  #isOver = false
+
+  constructor(place: HTMLElement, props: { readonly current: WordsFieldProps }) {
+    const { element, host, typed } = props.current
+    this.#props = props
+    this.#known = element.paragraphs
+    this.id = element.id
+    const heights = (sizes: readonly number[]) => (this.#props.current.element.lineHeight && Math.max(0, ...sizes)) || undefined
+    const doc = docOf(element.paragraphs)
+    this.#view = new EditorView(
+      { mount: place },
+      {
+        state: EditorState.create({ doc, plugins: [keepsLooks, lineSigns(heights)] }),
+        attributes: { role: 'textbox', 'aria-label': 'Text', 'aria-multiline': 'true', spellcheck: 'true' },
+        dispatchTransaction: (change) => this.#apply(change),
+        handleKeyDown: (view, event) => {
+          const isAnswered = this.#keys(view, event)
+          if (isAnswered) event.stopPropagation()
+          return isAnswered
+        },
+        transformPasted: (slice) => this.#lookLikeHere(slice),
+      },
+    )
+    const [start, end] = [TextSelection.atStart(doc).from, TextSelection.atEnd(doc).to]
+    host.words.current = this
+    const { tr } = this.#view.state
+    tr.setSelection(TextSelection.create(doc, typed === undefined ? start : end, end))
+    this.#view.dispatch(tr)
+    if (typed) this.#view.dispatch(this.#view.state.tr.insertText(typed))
+    host.refresh()
+    this.#view.focus()
+    document.addEventListener('focusin', this.#onFocus)
+    this.#frame?.addEventListener('mousedown', this.#onFrame)
+    document.addEventListener('pointerdown', this.#onPress, true)
+    this.#view.dom.addEventListener('blur', this.#onBlur)
+  }
+
+  get #frame(): HTMLElement | null {
+    return this.#view.dom.closest('[data-element-id]')
+  }
+  get #host(): ElementHost {
+    return this.#props.current.host
+  }
+
+  readonly #keys = wordKeys({
+    Escape: () => this.#leave(),
+    'Mod-b': () => this.#run(() => toggleMark(this.#host, 'bold')),
+    'Mod-i': () => this.#run(() => toggleMark(this.#host, 'italic')),
+    'Mod-u': () => this.#run(() => toggleMark(this.#host, 'underline')),
+    'Mod-z': () => this.#run(() => this.#host.undo()),
+    'Mod-y': () => this.#run(() => this.#host.redo()),
+    'Shift-Mod-z': () => this.#run(() => this.#host.redo()),
+  })
+  #run(act: () => void): true {
+    act()
+    return true
+  }
+  #leave(): true {
+    this.#props.current.onEnd()
+    return true
+  }
+
+  #apply(change: Transaction): void {
+    this.#view.updateState(this.#view.state.apply(change))
+    if (change.docChanged && !change.getMeta(FROM_PAGE)) {
+      this.#isChanged = true
+      this.#pause.touch()
+    }
+    this.#tellLook()
+  }
+  /** The strips show how the marked words look. */
+  #tellLook(): void {
+    const { state } = this.#view
+    const [look, line] = [lookIn(state), lineIn(state)]
+    if (JSON.stringify([look, line]) === JSON.stringify([this.look, this.line])) return
+    this.look = look
+    this.line = line
+    this.#host.refresh()
+  }
+
+  write(run = `text ${this.id}`): void {
+    this.#pause.clear()
+    if (!this.#isChanged) return
+    this.#isChanged = false
+    const paragraphs = paragraphsOf(this.#view.state.doc)
+    this.#known = paragraphs
+    const { pageId } = this.#props.current
+    this.#host.changeElement(this.id, (element) => ({ ...element, paragraphs }) as SlideElement, { pageId, run })
+  }
+  /** A step back, or what somebody else wrote here. */
+  take(paragraphs: readonly Paragraph[]): void {
+    if (paragraphs === this.#known || this.#isOver) return
+    const { doc, tr } = this.#view.state
+    const next = docOf(this.#isChanged ? mergeBodies(this.#known, paragraphsOf(doc), paragraphs) : paragraphs)
+    this.#known = paragraphs
+    const change = changeTo(doc, next)
+    if (change) this.#view.dispatch(tr.replace(change.from, change.to, change.slice).setMeta(FROM_PAGE, true))
+  }
+
+  restyle(look: RunLook, run?: string): void {
+    this.write()
+    this.#view.dispatch(restyle(this.#view.state, look))
+    this.write(run ? `${run} ${this.id}` : 'look')
+  }
+  restyleLines(look: LineLook): void {
+    this.write()
+    this.#view.dispatch(restyleLines(this.#view.state, (before) => ({ ...before, ...look })))
+    this.write('look')
+  }
+
+  /** Words from elsewhere look like those around them. */
+  #lookLikeHere(slice: Slice): Slice {
+    const { fontSize, color } = lookIn(this.#view.state)
+    const usual: RunLook = { ...(fontSize && { fontSize }), ...(color && { color }) }
+    const styled = (content: Fragment): Fragment =>
+      Fragment.fromArray(
+        content.content.map((node: Node) =>
+          node.isText ? node.mark(marksOf({ ...usual, ...lookOf(node.marks) })) : node.copy(styled(node.content)),
+        ),
+      )
+    return new PmSlice(styled(slice.content), slice.openStart, slice.openEnd)
+  }
+
+  readonly #isOwn = (target: EventTarget | null): boolean =>
+    target instanceof Element && (!!this.#frame?.contains(target) || !!target.closest(TOOLS))
+  /** Around its words the element takes no focus from them. */
+  readonly #onFrame = (event: MouseEvent): void => {
+    if (!this.#view.dom.contains(event.target as Element)) event.preventDefault()
+  }
+  readonly #onFocus = ({ target }: FocusEvent): void => {
+    if (!this.#isOwn(target)) this.#leave()
+  }
+  /** A press on the page ends the typing before it does anything else. */
+  readonly #onPress = ({ target }: PointerEvent): void => {
+    if (target instanceof Element && !this.#isOwn(target) && this.#view.dom.closest('[data-slide-canvas]')?.contains(target)) this.#leave()
+  }
+  /** Whoever merely looks at another window goes on typing afterwards. */
+  readonly #onBlur = ({ relatedTarget }: FocusEvent): void => {
+    this.write()
+    if (!relatedTarget && document.activeElement !== this.#view.dom) this.#leave()
+  }
+
+  end(): void {
+    if (this.#isOver) return
+    this.write()
+    this.#isOver = true
+    document.removeEventListener('focusin', this.#onFocus)
+    document.removeEventListener('pointerdown', this.#onPress, true)
+    this.#view.dom.removeEventListener('blur', this.#onBlur)
+    this.#frame?.removeEventListener('mousedown', this.#onFrame)
+    if (this.#host.words.current === this) this.#host.words.current = null
+    this.#host.refresh()
+    this.#view.destroy()
+  }
+}
+
+const FROM_PAGE = 'fromPage'
+
+/** Only the stretch that differs, so that the caret stays where it is. */
+function changeTo(before: Node, after: Node): { from: number; to: number; slice: Slice } | null {
+  const from = before.content.findDiffStart(after.content)
+  const ends = before.content.findDiffEnd(after.content)
+  if (from === null || !ends) return null
+  const overlap = Math.max(0, from - Math.min(ends.a, ends.b))
+  return { from, to: ends.a + overlap, slice: after.slice(from, ends.b + overlap) }
+}

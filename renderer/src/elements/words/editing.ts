@@ -1,0 +1,169 @@
+// What keys and strips do to words that are typed on a page.
+import { baseKeymap, chainCommands, splitBlock } from '@tiptap/pm/commands'
+import { keydownHandler } from '@tiptap/pm/keymap'
+import type { Mark } from '@tiptap/pm/model'
+import { type Command, type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Mapping } from '@tiptap/pm/transform'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { wordAt } from './openWords.ts'
+import { type LineLook, lookOf, marksOf, type RunLook, wordsSchema } from './schema.ts'
+
+const DEEPEST = 8
+
+/** What is typed next, where nothing is marked. */
+const marksAtCaret = ({ storedMarks, selection }: EditorState): readonly Mark[] => {
+  if (storedMarks) return storedMarks
+  const { parent } = selection.$from
+  return parent.isTextblock && !parent.childCount ? marksOf(parent.attrs.empty as RunLook) : selection.$from.marks()
+}
+
+/** Of what is marked: bold only when all of it is. */
+export function lookIn(state: EditorState): RunLook {
+  const { empty, from, to } = state.selection
+  if (empty) return lookOf(marksAtCaret(state))
+  const looks: RunLook[] = []
+  state.doc.nodesBetween(from, to, (node) => void (node.isText && looks.push(lookOf(node.marks))))
+  const [first = lookOf(marksAtCaret(state))] = looks
+  const all = (name: 'bold' | 'italic' | 'underline') => (looks.length ? looks.every((look) => look[name]) : first[name] === true)
+  return { ...first, bold: all('bold'), italic: all('italic'), underline: all('underline') }
+}
+export const lineIn = ({ selection, doc }: EditorState): LineLook =>
+  ((selection.$from.depth ? selection.$from.parent : doc.firstChild)?.attrs.look ?? {}) as LineLook
+
+const withLook = (marks: readonly Mark[], look: RunLook): Mark[] => marksOf({ ...lookOf(marks), ...look })
+
+/** The marked words, the word around the caret, or what is typed next. */
+export function restyle(state: EditorState, look: RunLook): Transaction {
+  const { tr, selection } = state
+  const { $from, empty } = selection
+  const word = empty && $from.parent.isTextblock ? wordAt($from.parent.textContent, $from.parentOffset) : null
+  const [from, to] = word ? [$from.start() + word.start, $from.start() + word.end] : [selection.from, selection.to]
+  if (empty && !word) {
+    const marks = withLook(marksAtCaret(state), look)
+    if (!$from.parent.childCount) tr.setNodeMarkup($from.before(), null, { ...$from.parent.attrs, empty: lookOf(marks) })
+    return tr.setStoredMarks(marks)
+  }
+  state.doc.nodesBetween(from, to, (node, at) => {
+    if (node.type === wordsSchema.nodes.line && !node.childCount)
+      tr.setNodeMarkup(at, null, { ...node.attrs, empty: { ...(node.attrs.empty as RunLook), ...look } })
+    if (!node.isText) return
+    const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
+    for (const mark of node.marks) tr.removeMark(start, end, mark)
+    for (const mark of withLook(node.marks, look)) tr.addMark(start, end, mark)
+  })
+  return tr
+}
+
+export function restyleLines({ tr, selection: { from, to }, doc }: EditorState, change: (look: LineLook) => LineLook): Transaction {
+  doc.nodesBetween(from, to, (node, at) => {
+    if (node.type === wordsSchema.nodes.line) tr.setNodeMarkup(at, null, { ...node.attrs, look: change(node.attrs.look as LineLook) })
+  })
+  return tr
+}
+
+const isListed = ({ listStyle = 'none' }: LineLook) => listStyle !== 'none'
+const indent =
+  (by: number): Command =>
+  (state, dispatch) => {
+    const level = ({ bulletLevel = 0 }: LineLook) => Math.max(0, Math.min(DEEPEST, bulletLevel + by))
+    dispatch?.(restyleLines(state, (look) => ({ ...look, bulletLevel: level(look) })))
+    return true
+  }
+
+/** A further line looks like the one above it. */
+const breakLine =
+  (look: LineLook = {}): Command =>
+  (state, dispatch) => {
+    const marks = marksAtCaret(state)
+    const own = lineIn(state)
+    return splitBlock(
+      state,
+      dispatch &&
+        ((tr) => {
+          const { $from } = tr.selection
+          tr.setNodeMarkup($from.before(), null, { look: { ...own, ...look }, empty: lookOf(marks) })
+          dispatch(tr.setStoredMarks(marks).scrollIntoView())
+        }),
+    )
+  }
+/** A list ends with an empty item, and one goes back to the margin step by step. */
+const leaveList =
+  (isWanted: (state: EditorState) => boolean): Command =>
+  (state, dispatch) => {
+    const look = lineIn(state)
+    if (!state.selection.empty || !isWanted(state) || !(isListed(look) || look.bulletLevel)) return false
+    if (look.bulletLevel) return indent(-1)(state, dispatch)
+    dispatch?.(restyleLines(state, ({ listStyle: _, ...rest }) => rest))
+    return true
+  }
+const isEmptyItem = (state: EditorState) => !state.selection.$from.parent.childCount && isListed(lineIn(state))
+const isAtStart = ({ selection: { $from } }: EditorState) => $from.parentOffset === 0
+
+export const wordKeys = (more: Readonly<Record<string, Command>>) =>
+  keydownHandler({
+    ...baseKeymap,
+    Enter: chainCommands(leaveList(isEmptyItem), breakLine()),
+    // A new line of the same item.
+    'Shift-Enter': (state, dispatch) => breakLine(isListed(lineIn(state)) ? { listStyle: 'none' } : {})(state, dispatch),
+    Backspace: chainCommands(leaveList(isAtStart), baseKeymap.Backspace as Command),
+    Tab: indent(1),
+    'Shift-Tab': indent(-1),
+    'Mod-a': ({ doc, tr }, dispatch) => {
+      dispatch?.(tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size))))
+      return true
+    },
+    ...more,
+  })
+
+/** A line whose last word goes keeps how it looked, and what is typed into an empty one takes it up. */
+export const keepsLooks = new Plugin({
+  appendTransaction(transactions, before, after) {
+    const { tr } = after
+    if (transactions.some(({ docChanged }) => docChanged)) {
+      const mapping = new Mapping()
+      for (const one of transactions) mapping.appendMapping(one.mapping)
+      const back = mapping.invert()
+      after.doc.forEach((line, at) => {
+        if (line.childCount) return
+        const place = before.doc.resolve(Math.min(before.doc.content.size, back.map(at + 1)))
+        const isNew = !place.depth || mapping.map(place.before()) !== at
+        if (!isNew && place.parent.childCount) tr.setNodeMarkup(at, null, { ...line.attrs, empty: lookOf(place.marks()) })
+      })
+    }
+    const { selection, storedMarks } = tr
+    const { parent } = selection.$from
+    if (!storedMarks && selection.empty && parent.isTextblock && !parent.childCount)
+      tr.setStoredMarks(marksOf(parent.attrs.empty as RunLook))
+    return tr.docChanged || tr.storedMarksSet ? tr : null
+  },
+})
+
+/** `sizeOf`: how high the lines of an element with a line height of its own are. */
+export const lineSigns = (sizeOf: (sizes: readonly number[]) => number | undefined) =>
+  new Plugin({
+    props: {
+      decorations({ doc }) {
+        const signs: Decoration[] = []
+        doc.forEach((line, at, index) => {
+          const { listStyle } = line.attrs.look as LineLook
+          const looks = line.childCount ? line.children.map(({ marks }) => lookOf(marks)) : [line.attrs.empty as RunLook]
+          const [first = {}] = looks
+          const size = sizeOf(looks.map(({ fontSize = 0 }) => fontSize))
+          const sign = listStyle === 'bullet' ? '•' : listStyle === 'number' ? `${index + 1}.` : undefined
+          const style = [
+            size && `font-size: ${size}px`,
+            first.fontSize && `--first-size: ${first.fontSize}px`,
+            first.color && `--first-color: ${first.color}`,
+          ]
+          signs.push(
+            Decoration.node(at, at + line.nodeSize, {
+              style: style.filter(Boolean).join('; '),
+              ...(sign && { 'data-sign': sign }),
+              ...(!line.childCount && { 'data-empty': '' }),
+            }),
+          )
+        })
+        return DecorationSet.create(doc, signs)
+      },
+    },
+  })

@@ -1,0 +1,137 @@
+// What is typed into texts and shapes of a slide: the looks of its words, its steps, and what others write there meanwhile.
+import { act, cleanup, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
+import type { Paragraph, SlideElement } from '../../../../shared/slides/types.ts'
+import { canvasChanges, SlideCanvas, styleLines, styleText, toggleMark } from '../../elements/index.ts'
+import { SlidesSession, SlidesSessionProvider, slideOf, useSlides, useSlidesSession } from './session.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  // Nothing is laid out here.
+  Range.prototype.getClientRects = () => [] as unknown as DOMRectList
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+const at = { x: 0, y: 0, w: 300, h: 100, z: 1 }
+const paragraphs: Paragraph[] = [
+  {
+    align: 'center',
+    runs: [
+      { text: 'Kiln ', fontSize: 40 },
+      { text: 'and', fontSize: 40, color: '#ff0000' },
+      { text: ' glaze', fontSize: 40 },
+    ],
+  },
+  { listStyle: 'bullet', bulletLevel: 1, runs: [{ text: '', fontSize: 20, bold: true }] },
+]
+
+function Page({ id }: { id: string }) {
+  const session = useSlidesSession()
+  const slide = useSlides(slideOf)
+  if (!slide) return null
+  const common = { slide, theme: session.theme, width: 640, selectedIds: session.selected, onEditing: () => undefined }
+  return <SlideCanvas {...common} {...canvasChanges(session)} editing={id} />
+}
+function write(element: SlideElement) {
+  const body = emptySlidesBody()
+  const session = new SlidesSession(
+    { ...body, slides: [{ id: 's', schemaVersion: 2, elements: [element] }] },
+    { readOnly: false, onChange: vi.fn() },
+  )
+  session.select([element.id])
+  render(
+    <SlidesSessionProvider value={session}>
+      <Page id={element.id} />
+    </SlidesSessionProvider>,
+  )
+  const field = screen.getByRole('textbox', { name: 'Text' })
+  const words = () => (session.elements[0] as { paragraphs?: Paragraph[] }).paragraphs
+  /** Of the words that the field has, as a press on them would mark them. */
+  const mark = (from: [line: number, at: number], to = from) => {
+    const placeOf = ([line, offset]: [number, number]) => {
+      let left = offset
+      const texts = document.createTreeWalker(field.children[line] as Node, NodeFilter.SHOW_TEXT)
+      for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+        const { length } = text.textContent ?? ''
+        if (left <= length) return [text, left] as const
+        left -= length
+      }
+      return [field.children[line]?.firstChild as Node, 0] as const
+    }
+    getSelection()?.setBaseAndExtent(...placeOf(from), ...placeOf(to))
+    act(() => void document.dispatchEvent(new Event('selectionchange')))
+  }
+  const press = (key: string, more: KeyboardEventInit = {}) =>
+    act(() => void field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more })))
+  return { session, field, words, mark, press }
+}
+
+test('only marked words change their look, and all others keep theirs', () => {
+  const { session, words, mark } = write({ ...at, id: 'a', type: 'text', paragraphs })
+  mark([0, 5], [0, 8])
+  act(() => toggleMark(session, 'bold'))
+  const [first] = words() ?? []
+  expect(first?.runs).toEqual([
+    { text: 'Kiln ', fontSize: 40 },
+    { text: 'and', fontSize: 40, color: '#ff0000', bold: true },
+    { text: ' glaze', fontSize: 40 },
+  ])
+  act(() => toggleMark(session, 'bold'))
+  expect(words()).toEqual(paragraphs)
+  // The caret inside a word means the word.
+  mark([0, 10])
+  act(() => styleText(session, { fontSize: 60 }))
+  act(() => styleLines(session, { align: 'right' }))
+  expect(words()?.[0]).toMatchObject({
+    align: 'right',
+    runs: [{ text: 'Kiln ' }, { text: 'and' }, { text: ' ' }, { text: 'glaze', fontSize: 60 }],
+  })
+  expect(words()?.[1]).toEqual(paragraphs[1])
+})
+
+test('lines are begun, indented and left by keys, and Undo takes them back one by one', () => {
+  const { session, words, mark, press } = write({ ...at, id: 'a', type: 'text', paragraphs })
+  mark([0, 0])
+  press('Enter')
+  press('Tab')
+  act(() => vi.advanceTimersByTime(700))
+  expect(words()?.map(({ runs, bulletLevel }) => [runs.map(({ text }) => text).join(''), bulletLevel])).toEqual([
+    ['', undefined],
+    ['Kiln and glaze', 1],
+    ['', 1],
+  ])
+  act(() => vi.advanceTimersByTime(2000))
+  mark([2, 0])
+  // An empty item goes back to the margin, then it is none any more.
+  press('Enter')
+  press('Enter')
+  press('z', { ctrlKey: true })
+  expect(words()?.[2]).toEqual(paragraphs[1])
+  press('z', { ctrlKey: true })
+  expect(words()).toEqual(paragraphs)
+  expect(session.words.current).not.toBeNull()
+})
+
+test('a shape has no words before somebody writes some, and what another person writes there stays', () => {
+  const { session, words } = write({ ...at, id: 'a', type: 'shape', shape: 'rect', fill: { type: 'solid', color: '#000000' } })
+  expect(words()).toBeUndefined()
+  act(() => styleText(session, { italic: true }))
+  expect(words()).toMatchObject([{ align: 'center', runs: [{ text: '', italic: true }] }])
+  const theirs = (text: string) =>
+    session.takeStored({
+      ...session.state.deck,
+      slides: [
+        {
+          id: 's',
+          schemaVersion: 2,
+          elements: [{ ...(session.elements[0] as SlideElement), paragraphs: [{ runs: [{ text }] }] } as SlideElement],
+        },
+      ],
+    })
+  act(() => theirs('Wet clay'))
+  expect(screen.getByRole('textbox').textContent).toBe('Wet clay')
+})

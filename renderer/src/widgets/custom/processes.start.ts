@@ -1,0 +1,17 @@
+import { api } from '../../lib/api/index.ts'
+
+const AFTER_START_MS = 3000
+
+/** The first desk with custom widgets opens as quickly as every later one: their processes start while nothing else is going on. */
+export function startWidgetProcesses(): void {
+  setTimeout(() => {
+    prepare().catch((error: unknown) => console.warn('[custom widgets] no processes were started ahead:', error))
+  }, AFTER_START_MS)
+}
+
+async function prepare(): Promise<void> {
+  const wanted = await api.customWidget.mostOnADesk()
+  if (!wanted) return
+  const [{ startProcesses }, { roomForWaiting }] = await Promise.all([import('./pageProcess.ts'), import('./sandbox.ts')])
+  await startProcesses(roomForWaiting(), wanted)
+}

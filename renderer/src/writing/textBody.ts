@@ -1,0 +1,58 @@
+// The body of a written document as hosts take it. A long text is saved every few seconds while somebody writes in it, so each of its
+// blocks is put into words once and the words are kept for as long as the block lives.
+import type { Node } from '@tiptap/pm/model'
+import type { NewBody } from '../lib/documentSaver/documentSaver.ts'
+import { ReadyBody } from '../lib/documentSaver/readyBody.ts'
+import { type DocTree, restoreTree } from '../lib/richText/body.ts'
+
+const encoder = new TextEncoder()
+const written = new WeakMap<Node, Uint8Array>()
+const [START, BETWEEN, END] = ['{"type":"doc","content":[', ',', ']}'].map((sign) => encoder.encode(sign)) as [
+  Uint8Array,
+  Uint8Array,
+  Uint8Array,
+]
+
+export const treeOfDoc = (doc: Node): DocTree => restoreTree(doc.toJSON() as DocTree)
+
+function bytesOfBlock(block: Node): Uint8Array {
+  let bytes = written.get(block)
+  if (!bytes) {
+    bytes = encoder.encode(JSON.stringify(restoreTree(block.toJSON() as DocTree)))
+    written.set(block, bytes)
+  }
+  return bytes
+}
+
+function joined(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const part of parts) {
+    all.set(part, at)
+    at += part.length
+  }
+  return all
+}
+
+function bytesOf(doc: Node, around: Readonly<Record<string, unknown>> | null): Uint8Array<ArrayBuffer> {
+  const parts: Uint8Array[] = []
+  if (around) {
+    const { doc: _, ...rest } = around
+    const head = JSON.stringify(rest).slice(0, -1)
+    parts.push(encoder.encode(`${head}${head === '{' ? '' : ','}"doc":`))
+  }
+  doc.forEach((block, _, index) => {
+    parts.push(index ? BETWEEN : START, bytesOfBlock(block))
+  })
+  parts.push(END)
+  if (around) parts.push(encoder.encode('}'))
+  return joined(parts)
+}
+
+/** `around`: what stands beside the text in its body, such as the page. */
+export const textBody =
+  (doc: Node, around: Readonly<Record<string, unknown>> | null): NewBody =>
+  (takes?: { ready: boolean }) => {
+    if (takes?.ready) return new ReadyBody(bytesOf(doc, around))
+    return around ? { ...around, doc: treeOfDoc(doc) } : treeOfDoc(doc)
+  }

@@ -1,0 +1,60 @@
+// The contents of a document as the field that Word makes of them: there it can be brought up to date.
+import { ImportedXmlComponent, InternalHyperlink, LeaderType, Paragraph, type ParagraphChild, Tab, TabStopType, TextRun } from 'docx'
+import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
+import { xmlText } from '../ooxml.ts'
+import { anchorOf } from './runs.ts'
+import { childrenOf, type Element, elementsOf, isElement, type Node, stylesOf, textOf } from './tree.ts'
+
+export const CONTENTS_LEVELS = 6
+export const contentsStyle = (level: number): string => `TOC${level}`
+export const CONTENTS_HEADING = 'TOCHeading'
+
+function part(name: string, attributes: Record<string, string>, ...inside: (ParagraphChild | Paragraph | string)[]): ImportedXmlComponent {
+  const made = new ImportedXmlComponent(name, attributes)
+  for (const one of inside) made.push(one as ImportedXmlComponent)
+  return made
+}
+// The library takes any part of the file's own markup, though its types do not say so.
+const run = (inside: ImportedXmlComponent) => part('w:r', {}, inside as unknown as ParagraphChild) as unknown as ParagraphChild
+const sign = (kind: 'begin' | 'separate' | 'end') => run(part('w:fldChar', { 'w:fldCharType': kind }))
+const begin = (code: string) => [sign('begin'), run(part('w:instrText', { 'xml:space': 'preserve' }, ` ${code} `)), sign('separate')]
+
+const linkIn = (node: Node): Element | undefined =>
+  isElement(node) ? (node.name === 'a' ? node : childrenOf(node).map(linkIn).find(Boolean)) : undefined
+
+/** Each entry with its heading, if that is still there, and its page, if that is known. `width`: of the text, in twips. */
+export function contentsOf(contents: Element, width: number): Paragraph[] {
+  const [title, ...entries] = elementsOf(contents)
+  const levels = entries.map((entry) => {
+    const inset = Number.parseFloat(stylesOf(entry).get('margin-left') ?? '') || 0
+    return Math.min(CONTENTS_LEVELS, Math.round(inset / 16) + 1)
+  })
+  const tabStops = [{ type: TabStopType.RIGHT, position: Math.round(width), leader: LeaderType.DOT }]
+  const lines = entries.map((entry, at) => {
+    const [words = entry, , page] = elementsOf(entry)
+    const text = new TextRun(xmlText(textOf(words)))
+    const anchor = anchorOf(linkIn(words)?.attribs.href?.slice(1) ?? '')
+    const number = page ? textOf(page) : ''
+    const numbered = anchor ? [...begin(`PAGEREF ${anchor} \\h`), new TextRun(number), sign('end')] : []
+    const line = [text, new TextRun({ children: [new Tab()] }), ...numbered]
+    return new Paragraph({
+      style: contentsStyle(levels[at] ?? 1),
+      tabStops,
+      ...(at === entries.length - 1 && { spacing: { after: PAPER_TEXT.gap * 15 } }),
+      children: [
+        ...(at === 0 ? begin(`TOC \\o "1-${Math.max(...levels)}" \\h \\z \\u`) : []),
+        ...(anchor ? [new InternalHyperlink({ anchor, children: line })] : line),
+        ...(at === entries.length - 1 ? [sign('end')] : []),
+      ],
+    })
+  })
+  const heading = new Paragraph({ style: CONTENTS_HEADING, children: [new TextRun(xmlText(title ? textOf(title) : ''))] })
+  const gallery = part(
+    'w:docPartObj',
+    {},
+    ...[part('w:docPartGallery', { 'w:val': 'Table of Contents' }), part('w:docPartUnique', {})].map(asChild),
+  )
+  const field = part('w:sdt', {}, asChild(part('w:sdtPr', {}, asChild(gallery))), asChild(part('w:sdtContent', {}, heading, ...lines)))
+  return [field as unknown as Paragraph]
+}
+const asChild = (made: ImportedXmlComponent) => made as unknown as ParagraphChild
