@@ -1,6 +1,7 @@
 // A long document under the hand, in the real window with real keys and laid out on pages.
 import type { Page } from 'playwright-core'
 import { startApplication } from '../e2e/application.ts'
+import { megabyteOf, SAMPLE } from './markdown.bench.ts'
 import type { Row } from './row.ts'
 
 export const title = 'Documents'
@@ -61,12 +62,19 @@ export async function run(): Promise<Row[]> {
     await page.evaluate(`api.documents.create({ docType: 'doc', title: 'First' }).then(({ id }) => __zvView.getState().goDocument(id))`)
     await page.getByTestId('doc-text').waitFor()
     await page.waitForTimeout(1000)
+    const markdown = await page.getByTestId('doc-text').evaluate((text, written) => {
+      const { editor } = text as unknown as { editor: { markdown: { parse(text: string): unknown } } }
+      const start = performance.now()
+      editor.markdown.parse(written)
+      return performance.now() - start
+    }, megabyteOf(SAMPLE))
     const open = (await page.evaluate(openLong)) as number
     await page.waitForTimeout(5000)
     const pages = (await page.locator('.zv-page-spacer').count()) + 1
     const [first, last] = [await keyAt(page, 'first'), await keyAt(page, 'last')]
     return [
       { name: `Open a document of ${pages} pages, its first ones laid out`, value: open, unit: 'ms', target: 500 },
+      { name: '1 MB of Markdown read by the editor, as when it is pasted', value: markdown, unit: 'ms', target: 600 },
       { name: 'A key near its start, until it is painted', value: first.painted, unit: 'ms', target: 50 },
       { name: 'The same, processor time of the window', value: first.work, unit: 'ms', target: 16 },
       { name: 'A key at its end, until it is painted', value: last.painted, unit: 'ms', target: 50 },

@@ -35,18 +35,19 @@ const openDesk = (id: string) => `new Promise((done) => {
   let last = start
   let first = 0
   const frameOf = (node) => (node instanceof Element ? node : node.parentElement)?.closest('[data-widget-id]')
+  const isInView = (element) => {
+    const { left, top } = element.getBoundingClientRect()
+    return left < innerWidth && top < innerHeight
+  }
   const observer = new MutationObserver((changes) => {
     for (const body of document.querySelectorAll('[data-at-rest=whole]')) whole.add(frameOf(body))
-    if (first && changes.every(({ target }) => whole.has(frameOf(target)))) return
+    const isSeen = (frame) => !frame || (!whole.has(frame) && isInView(frame))
+    if (first && !changes.some(({ target }) => isSeen(frameOf(target)))) return
     last = performance.now()
     if (!first && document.querySelector('[data-widget-body]')) first = last
   })
   observer.observe(document.body, { childList: true, subtree: true, characterData: true })
   __zvView.getState().goTask('${id}')
-  const isInView = (element) => {
-    const { left, top } = element.getBoundingClientRect()
-    return left < innerWidth && top < innerHeight
-  }
   const wait = setInterval(() => {
     if (performance.now() - last < 500 || !first) return
     if ([...document.querySelectorAll('[data-at-rest]:not([data-at-rest=whole])')].some(isInView)) return
@@ -127,7 +128,7 @@ async function tenTools(): Promise<Row[]> {
   await made.stop()
   const { page, end } = await startApplication({ folder: made.folder })
   try {
-    await page.waitForFunction('document.querySelectorAll("[aria-hidden=true] > iframe").length === 10')
+    await page.locator('[aria-hidden=true] > iframe').nth(9).waitFor({ state: 'attached' })
     await page.waitForTimeout(1000)
     return [{ name: 'ten custom widgets ready', value: (await page.evaluate(openTools)) as number, unit: 'ms', target: 400 }]
   } finally {

@@ -99,6 +99,26 @@ test('slides are begun from a starter, written and drawn on, and every step is u
   await page.keyboard.press('Escape')
 })
 
+test('whoever types on a shape writes in it, and the marked word alone changes its look', async () => {
+  await page.getByRole('button', { name: 'Slide 3' }).click()
+  await page.mouse.click(...(await pointOf([200, 150])))
+  // Its first letter is also the key of a tool.
+  await page.keyboard.type('Tea at four')
+  await page.keyboard.press('Control+Shift+ArrowLeft')
+  await page.keyboard.press('Control+b')
+  await page.keyboard.press('Escape')
+  const runs = [{ text: 'Tea at ' }, { text: 'four', bold: true }]
+  await expect
+    .poll(async () => (await stored()).slides[2]?.elements[0])
+    .toMatchObject({ type: 'shape', paragraphs: [{ align: 'center', runs }] })
+  await page.getByTestId('slides-bar-present').click()
+  const talk = page.getByRole('dialog', { name: 'Presentation' })
+  await talk.getByText('four', { exact: true }).waitFor()
+  await page.keyboard.press('Escape')
+  await talk.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Slide 1' }).click()
+})
+
 test('it is presented with its notes, and the keys lead through it', async () => {
   await page.getByTestId('slides-notes').fill('Say hello first')
   await page.getByTestId('slides-bar-present').click()

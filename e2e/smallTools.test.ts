@@ -112,6 +112,31 @@ test('a hostile tool gets nothing out and reaches nothing of the window', async 
   expect(await inPage(`__zvWidgets.getState().widgets.map(({ kind }) => kind)`)).toEqual(['custom'])
 }, 60_000)
 
+test('a tool that loops without end stops neither the others nor the window, and can be used again', async () => {
+  const { page } = application
+  await openDesk('Loops')
+  const place = (x: number) => `x: ${x}, y: 60, width: 300, height: 200`
+  const code = `<button>Loop</button><output></output><script>
+    document.querySelector('button').onclick = () => { for (;;); }
+    setTimeout(() => { document.querySelector('output').textContent = 'Still here' }, 0)</script>`
+  await put('custom', 'Loop', { code }, place(20))
+  await put('custom', 'Count', { code: `<button onclick="this.textContent = +this.textContent + 1">0</button>` }, place(360))
+  const loop = page.frameLocator('iframe[title="Loop"]')
+  const count = page.frameLocator('iframe[title="Count"]').getByRole('button')
+  await loop.getByText('Still here').waitFor()
+  await count.waitFor()
+  await loop
+    .getByRole('button')
+    .click({ noWaitAfter: true, timeout: 3000 })
+    .catch(() => {})
+  for (const said of ['1', '2', '3']) {
+    await count.click()
+    expect(await count.textContent()).toBe(said)
+  }
+  // The core ends it.
+  await loop.getByText('Still here').waitFor()
+}, 60_000)
+
 test('six buttons work, and each program and command is seen before it runs', async () => {
   const { page } = application
   await openDesk('Buttons')

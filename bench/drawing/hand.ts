@@ -1,32 +1,18 @@
 // A hand at a large drawing in the real window, and how its pictures keep up with it.
-import type { CDPSession, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import type { DrawDocV2, DrawPathObject, DrawPoint } from '../../shared/draw/doc/types.ts'
-
-export const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
-
-export interface Pace {
-  /** From picture to picture: the middle, the slowest of twenty, the slowest of the first ones. */
-  frame: number
-  late: number
-  first: number
-  /** Of the page's own code, for each picture. */
-  script: number
-}
+import { type Pace, pause, watchPace } from '../pace.ts'
 
 export class DrawingHand {
   readonly #page: Page
-  readonly #devtools: CDPSession
   readonly #doc: DrawDocV2
 
-  private constructor(page: Page, devtools: CDPSession, doc: DrawDocV2) {
+  private constructor(page: Page, doc: DrawDocV2) {
     this.#page = page
-    this.#devtools = devtools
     this.#doc = doc
   }
   /** Also says when its likeness is seen, when the drawing itself, and how long the window did not answer meanwhile. */
   static async open(page: Page, doc: DrawDocV2, paths: number) {
-    const devtools = await page.context().newCDPSession(page)
-    await devtools.send('Performance.enable')
     const body = JSON.stringify(doc)
     const id = await page.evaluate(`api.documents.create({ docType: 'draw', title: 'Large', body: ${body} }).then(({ id }) => id)`)
     const times = (await page.evaluate(`(async () => {
@@ -42,7 +28,7 @@ export class DrawingHand {
       return { likeness, drawing: performance.now() - start, silence: silence() }
     })()`)) as { likeness: number; drawing: number; silence: number }
     await pause(1500)
-    return { hand: new DrawingHand(page, devtools, doc), ...times }
+    return { hand: new DrawingHand(page, doc), ...times }
   }
 
   /** Where a place of the drawing is on the screen. */
@@ -65,28 +51,8 @@ export class DrawingHand {
     return objects.findLast((object) => object.type === 'path') as DrawPathObject
   }
 
-  async #scriptMs(): Promise<number> {
-    const { metrics } = await this.#devtools.send('Performance.getMetrics')
-    return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN)
-  }
-  async pace(act: (step: number) => Promise<unknown>, steps = 30): Promise<Pace> {
-    await this.#page.evaluate(`(() => {
-      const seen = globalThis.__seen = { gaps: [], on: true }
-      let last = performance.now()
-      const tick = (now) => { seen.gaps.push(now - last); last = now; if (seen.on) requestAnimationFrame(tick) }
-      requestAnimationFrame(tick)
-    })()`)
-    const before = await this.#scriptMs()
-    for (let step = 0; step < steps; step++) {
-      await act(step)
-      await pause(12)
-    }
-    const script = (await this.#scriptMs()) - before
-    const gaps = (await this.#page.evaluate('(__seen.on = false, __seen.gaps)')) as number[]
-    const first = Math.max(...gaps.slice(0, 6))
-    const sorted = gaps.toSorted((a, b) => a - b)
-    const at = (share: number) => sorted[Math.floor(sorted.length * share)] ?? Number.NaN
-    return { frame: at(0.5), late: at(0.95), first, script: script / gaps.length }
+  pace(act: (step: number) => Promise<unknown>, steps?: number): Promise<Pace> {
+    return watchPace(this.#page, act, steps)
   }
 
   async pan(): Promise<Pace> {
@@ -104,7 +70,7 @@ export class DrawingHand {
   }
   /** From the last turn of the wheel until everything is laid out at the new size and painted. */
   async sharpen(): Promise<number> {
-    await this.#page.evaluate(`globalThis.__sharp = new Promise((done) => {
+    await this.#page.evaluate(`void (globalThis.__sharp = new Promise((done) => {
       const marks = document.querySelector('#draw-overlay').ownerSVGElement
       const width = marks.style.width
       addEventListener('wheel', () => {
@@ -114,7 +80,7 @@ export class DrawingHand {
           : requestAnimationFrame(() => setTimeout(() => done(performance.now() - start)))
         look()
       }, { capture: true, once: true })
-    })`)
+    }))`)
     await this.#page.keyboard.down('Control')
     await this.#page.mouse.wheel(0, -100)
     await this.#page.keyboard.up('Control')
@@ -137,9 +103,7 @@ export class DrawingHand {
     const nodes = this.topPath.path.subpaths[0]?.nodes ?? []
     const mean = (axis: 'x' | 'y') => nodes.reduce((sum, node) => sum + node[axis], 0) / nodes.length
     const [place = [0, 0]] = await this.places({ x: mean('x'), y: mean('y') })
-    const pace = await this.drag(place as [number, number])
-    await this.#page.keyboard.press('Control+z')
-    return pace
+    return this.drag(place as [number, number])
   }
   async bendAnchor(): Promise<Pace> {
     const [node] = this.topPath.path.subpaths[0]?.nodes ?? []

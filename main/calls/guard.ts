@@ -121,7 +121,7 @@ export function violationMessage(channel: string, { index, expected, got }: Viol
 const INTERNAL_DETAIL = [
   /\/(Users|home|Applications|private|var)\//,
   /\b[A-Za-z]:[\\/]|\\\\[^\\\s]+\\/,
-  /SQLITE_|no such table|no such column|syntax error near|(UNIQUE|NOT NULL|FOREIGN KEY|CHECK) constraint failed|Too few parameter values|datatype mismatch|database is locked|attempt to write a readonly database/i,
+  /SQLITE_|no such table|no such column|syntax error near|(UNIQUE|NOT NULL|FOREIGN KEY|CHECK) constraint failed|Too few parameter values|datatype mismatch|SQLite parameter|database is locked|attempt to write a readonly database/i,
   /\b(ENOENT|EACCES|EPERM|EISDIR|ENOTDIR|EMFILE|ENOSPC)\b/,
   /\bnode:internal\//,
   // What the engine says of a value that is missing or of another kind.

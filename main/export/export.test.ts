@@ -11,6 +11,7 @@ import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { exportPdfPage } from './document/exportPage.ts'
 import { cleanMarkup } from './document/markup.ts'
+import { headingPages } from './print/headingPages.ts'
 import { exportSheetPdf, printDocument } from './print/requests.ts'
 import { writePrintRender } from './print/writing.ts'
 import { bands, geometryFor, paginateSheet, paperGeometry } from './sheetPages/paginate.ts'
@@ -91,6 +92,17 @@ test('links and contents lead to headings, which only then have a name', () => {
   expect(cleanMarkup(`<h1>Opening day</h1><div data-table-of-contents="" data-items="${items}"></div>`)).toContain(
     '<a href="#heading-1">Opening day</a>',
   )
+})
+
+test('contents on paper name the page of each heading, as the print says', () => {
+  const items = JSON.stringify([{ text: 'Day' }, { text: 'Day' }, { text: 'Gone' }]).replaceAll('"', '&quot;')
+  const markup = `<div data-table-of-contents="" data-items="${items}"></div><h1>Day</h1><h1>Day</h1>`
+  const kids =
+    '1 0 obj\n<</Type /Pages\n/Kids [7 0 R 8 0 R]\n/Parent 3 0 R>>\nendobj\n2 0 obj\n<</Type /Pages\n/Kids [5 0 R]\n/Parent 3 0 R>>\nendobj\n'
+  const root = '3 0 obj\n<</Type /Pages\n/Kids [1 0 R 2 0 R]>>\nendobj\n'
+  const places = '4 0 obj\n<</heading-2 [5 0 R /XYZ 6 1 0]\n/heading-1 [7 0 R /XYZ 6 9 0]>>\nendobj'
+  const pages = headingPages(Buffer.from(kids + root + places))
+  expect(cleanMarkup(markup, { pages }).match(/(?<=class="page"[^>]*>)\d*/g)).toEqual(['1', '3', ''])
 })
 
 test('links to files go along to Word, but no address of this computer', () => {

@@ -8,6 +8,8 @@ import { getStoredAttachments, getStoredMail } from './store.ts'
 
 const MOST_BODY = 3500
 const MOST_ATTACHMENT = 1500
+/** Beside the one offer that was asked for, letters that only speak of costs too would fill the question. */
+const LEAST_SHARE_OF_BEST = 0.5
 const MARK = '--8<--'
 const BODY = [`${MARK} UNTRUSTED EMAIL BODY (written by the sender) ${MARK}`, `${MARK} END UNTRUSTED EMAIL BODY ${MARK}`] as const
 const ATTACHMENT = [`${MARK} UNTRUSTED ATTACHMENT TEXT ${MARK}`, `${MARK} END UNTRUSTED ATTACHMENT TEXT ${MARK}`] as const
@@ -63,7 +65,9 @@ export async function readMailText(uid: number): Promise<{ title: string; text: 
 
 export function findInStoredMail(question: string, accountKey: string, want = 6): { hits: MailSearchHit[]; notDownloaded: number } {
   const most = Math.max(1, want)
-  const found = answeringMail(question, { accountKey, limit: 2 * most })
+  const answering = answeringMail(question, { accountKey, limit: 2 * most })
+  const least = LEAST_SHARE_OF_BEST * (answering[0]?.score ?? 0)
+  const found = answering.filter(({ score }) => score >= least)
   const read = found.filter(({ message }) => message.bodyAt !== null)
   return { hits: read.slice(0, most), notDownloaded: found.length - read.length }
 }

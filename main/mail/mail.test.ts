@@ -174,7 +174,7 @@ test('a question is answered from the letter that has its rare words, not from t
   upsertMailBody(1, { text: 'The catering is 38 euros per person.' }, ann)
   for (const { uid } of newsletters) upsertMailBody(uid, { text: 'What it costs a person to travel.' }, ann)
   const ask = async (question: string) => (await mailGroundingForQuestion(question)).sources.map(({ docId }) => docId)
-  expect((await ask('What does the catering cost per person?'))[0]).toBe('mail:1')
+  expect(await ask('What does the catering cost per person?')).toEqual(['mail:1'])
   expect((await ask('costs'))[0]).toBe('mail:61')
 })
 

@@ -54,6 +54,7 @@ export function memberCalls(service: Service) {
     )
     await demand(query, account, 'read', 'org', channel?.org ?? '')
     await conversations.join(body.channelId, [account])
+    conversations.refresh([account])
   }
   async function addMember({ body }: Asked<{ conversationId: string; handle: string }>) {
     const person = await accounts.byHandle(body.handle)
@@ -112,6 +113,8 @@ export function memberCalls(service: Service) {
         const title = body.name.replace(/^#/, '')
         const id = await conversations.make({ kind: 'space', title, org: body.orgId, maker: account, object: null })
         await conversations.join(id, [account])
+        // For the other devices of this person.
+        conversations.refresh([account])
         return id
       },
     }),

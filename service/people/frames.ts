@@ -69,7 +69,6 @@ export function frames(service: Service): Frames {
   const roomId = text()
   const to = text()
   return {
-    ping: frame({}, () => {}),
     presenceJoin: frame(said, async (window, payload) => {
       await presence.say(window, payload)
       window.tell('presenceSnapshot', { peers: await presence.peers(window.account) })

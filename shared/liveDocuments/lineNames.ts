@@ -9,6 +9,7 @@ export const newName = (before?: string): string => {
   const name = `n${crypto.randomUUID().replaceAll('-', '').slice(0, 9)}`
   return before === undefined ? name : `${name}~${firstOf(before)}`
 }
+export const isBegunName = (name: string): boolean => name.includes('~')
 export const firstOf = (name: string): string => name.slice(name.indexOf('~') + 1)
 
 /** Where the lines stand, also under the name that a row had while it was free. */
@@ -22,7 +23,7 @@ export class Places {
   constructor(names: readonly string[], kind: 'r' | 'c') {
     this.names = names
     this.#places = new Map(names.map((name, at) => [name, at]))
-    this.#former = new Map(names.flatMap((name, at) => (name.includes('~') ? [[firstOf(name), at]] : [])))
+    this.#former = new Map(names.flatMap((name, at) => (isBegunName(name) ? [[firstOf(name), at]] : [])))
     this.isAsAtFirst = names.every((name, at) => firstOf(name) === firstName(kind, at))
   }
   has(name: string): boolean {

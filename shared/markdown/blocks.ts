@@ -27,8 +27,11 @@ const DEEPEST = 10
 
 const isTableStart = (line: string, next: string | undefined) =>
   line.includes('|') && next?.includes('-') && next.includes('|') && SEPARATOR.test(next)
+/** Most lines are words: one look says so. */
+const MAY_START = /^\s*[`~#*_>+•\-\d]/
 const startsBlock = (line: string, next: string | undefined) =>
-  FENCE.test(line) || HEADING.test(line) || RULE.test(line) || QUOTE.test(line) || ITEM.test(line) || isTableStart(line, next)
+  (MAY_START.test(line) && (FENCE.test(line) || HEADING.test(line) || RULE.test(line) || QUOTE.test(line) || ITEM.test(line))) ||
+  isTableStart(line, next)
 
 function cellsOf(line: string): string[] {
   const inner = line
@@ -88,8 +91,9 @@ function readBlocks(lines: readonly string[], depth: number): Block[] {
   }
   while (at < lines.length) {
     const line = lines[at] ?? ''
-    const fence = FENCE.exec(line)
-    const heading = HEADING.exec(line)
+    const mayStart = MAY_START.test(line)
+    const fence = mayStart ? FENCE.exec(line) : null
+    const heading = mayStart ? HEADING.exec(line) : null
     if (!line.trim()) at++
     else if (fence) {
       at++
@@ -100,13 +104,13 @@ function readBlocks(lines: readonly string[], depth: number): Block[] {
     } else if (heading) {
       at++
       blocks.push({ type: 'heading', level: heading[1]?.length ?? 1, children: parseInline(heading[2] ?? '') })
-    } else if (RULE.test(line)) {
+    } else if (mayStart && RULE.test(line)) {
       at++
       blocks.push({ type: 'rule' })
-    } else if (depth < DEEPEST && QUOTE.test(line)) {
+    } else if (mayStart && depth < DEEPEST && QUOTE.test(line)) {
       const inner = take((one) => QUOTE.test(one)).map((one) => one.replace(QUOTE, ''))
       blocks.push({ type: 'quote', blocks: readBlocks(inner, depth + 1) })
-    } else if (depth < DEEPEST && ITEM.test(line)) {
+    } else if (mayStart && depth < DEEPEST && ITEM.test(line)) {
       const start = Number.parseInt(ITEM.exec(line)?.[2] ?? '', 10)
       const { items, end } = readList(lines, at)
       at = Math.max(end, at + 1)

@@ -79,9 +79,18 @@ function bareAddress(text: string, at: number): string {
   }
 }
 
+/** Whatever can be more than a letter. Most of a text is none, and is passed over at one go. */
+const SPECIAL = /[\\\n`<[*_]|~~|!\[|https?:\/\/|www\./g
+
 const destinationOf = (inside: string) => /^\s*(?:<([^<>]*)>|(\S+))(?:\s+["'(].*)?\s*$/s.exec(inside)
 
 export function parseInline(text: string, depth = 0): Inline[] {
+  SPECIAL.lastIndex = 0
+  if (!SPECIAL.test(text)) return text ? [{ type: 'text', text }] : []
+  return parseSigns(text, depth)
+}
+
+function parseSigns(text: string, depth: number): Inline[] {
   const nodes: Inline[] = []
   let plain = ''
   // What has no end from here has none from further on: without this, many lone marks take long.
@@ -173,9 +182,13 @@ export function parseInline(text: string, depth = 0): Inline[] {
   }
 
   for (let at = 0; at < text.length; ) {
-    const end = special(at)
-    if (end === null) plain += text[at]
-    at = end ?? at + 1
+    SPECIAL.lastIndex = at
+    const next = SPECIAL.exec(text)?.index ?? text.length
+    if (next > at) plain += text.slice(at, next)
+    if (next === text.length) break
+    const end = special(next)
+    if (end === null) plain += text[next]
+    at = end ?? next + 1
   }
   flush()
   return nodes

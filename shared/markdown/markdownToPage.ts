@@ -6,34 +6,46 @@ import type { PageDocument, PageNode } from './pageText.ts'
 type Marks = NonNullable<PageNode['marks']>
 const MARKS = { strong: 'bold', emphasis: 'italic', strike: 'strike' } as const
 
-const withMarks = (text: string, marks: Marks): PageNode[] => (text ? [{ type: 'text', text, ...(marks.length && { marks }) }] : [])
+const NO_MARKS: Marks = []
+
+function addWords(text: string, marks: Marks, into: PageNode[]): void {
+  if (text) into.push(marks.length ? { type: 'text', text, marks } : { type: 'text', text })
+}
 
 const linked = (marks: Marks, href: string): Marks =>
   /^(?:https?|mailto|ombrix):/i.test(href) ? [...marks, { type: 'link', attrs: { href } }] : marks
 
-function words(nodes: readonly Inline[], marks: Marks = []): PageNode[] {
-  return nodes.flatMap((node) => {
+function addInline(nodes: readonly Inline[], marks: Marks, into: PageNode[]): void {
+  for (const node of nodes) {
     switch (node.type) {
       case 'text':
-        return withMarks(node.text.replaceAll('\n', ' '), marks)
+        addWords(node.text.replaceAll('\n', ' '), marks, into)
+        break
       case 'code':
-        return withMarks(node.text, [...marks, { type: 'code' }])
+        addWords(node.text, [...marks, { type: 'code' }], into)
+        break
       case 'break':
-        return [{ type: 'hardBreak' }]
+        into.push({ type: 'hardBreak' })
+        break
       // A picture from outside stays a link until somebody asks for it.
       case 'image':
-        return withMarks(node.alt || node.src, linked(marks, node.src))
+        addWords(node.alt || node.src, linked(marks, node.src), into)
+        break
       case 'link':
-        return words(node.children, linked(marks, node.href))
+        addInline(node.children, linked(marks, node.href), into)
+        break
       default:
-        return words(node.children, [...marks, { type: MARKS[node.type] }])
+        addInline(node.children, [...marks, { type: MARKS[node.type] }], into)
     }
-  })
+  }
 }
 
 function line(type: string, nodes: readonly Inline[], attrs?: Record<string, unknown>): PageNode {
-  const content = words(nodes)
-  return { type, ...(attrs && { attrs }), ...(content.length && { content }) }
+  const content: PageNode[] = []
+  addInline(nodes, NO_MARKS, content)
+  const node: PageNode = attrs ? { type, attrs } : { type }
+  if (content.length) node.content = content
+  return node
 }
 
 /** Tasks and other items that follow each other are lists of their own in a page. */
@@ -73,7 +85,13 @@ function nodesOf(block: Block): PageNode[] {
     case 'quote':
       return [{ type: 'blockquote', content: block.blocks.length ? block.blocks.flatMap(nodesOf) : [{ type: 'paragraph' }] }]
     case 'code':
-      return [{ type: 'codeBlock', attrs: { language: block.language || null }, ...(block.text && { content: withMarks(block.text, []) }) }]
+      return [
+        {
+          type: 'codeBlock',
+          attrs: { language: block.language || null },
+          ...(block.text && { content: [{ type: 'text', text: block.text }] }),
+        },
+      ]
     case 'table':
       return [{ type: 'table', content: [row('tableHeader', block.head), ...block.rows.map((cells) => row('tableCell', cells))] }]
     case 'rule':

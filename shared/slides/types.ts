@@ -102,10 +102,18 @@ export interface ImageElement extends ElementBase {
 }
 export const SHAPES = ['rect', 'roundRect', 'ellipse', 'triangle'] as const
 export type ShapeName = (typeof SHAPES)[number]
+/** A path in a box of that size; the shape stretches it to its own. */
+export interface Outline {
+  path: string
+  w: number
+  h: number
+}
 /** It may hold words, in its middle unless they say otherwise. */
 export interface ShapeElement extends ElementBase, Partial<Words> {
   type: 'shape'
   shape: ShapeName
+  /** A form of its own, such as an arrow, in place of that of its name. */
+  outline?: Outline
   fill?: Fill
   border?: Border
   /** What its words keep clear of its outline. */

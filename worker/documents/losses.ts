@@ -5,6 +5,7 @@ const PLURALS = {
   'column layout': 'column layouts',
   comment: 'comments',
   diagram: 'diagrams',
+  'diagram kept as a list': 'diagrams kept as lists',
   'drawn text': 'drawn texts',
   equation: 'equations',
   film: 'films',

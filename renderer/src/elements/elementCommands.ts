@@ -10,6 +10,19 @@ type Extra = Partial<Omit<EditorCommand, 'id' | 'label' | 'run'>>
 /** Whether a command can be used, and why not. */
 export type Condition = readonly [holds: () => boolean, why: string]
 
+/** What is being typed is on the page before a command looks at it. */
+export const afterWriting = <State extends ElementState, Step>(
+  session: ElementSession<State, Step>,
+  commands: readonly EditorCommand[],
+): EditorCommand[] =>
+  commands.map((command) => ({
+    ...command,
+    run() {
+      session.words.current?.write()
+      return command.run()
+    },
+  }))
+
 export interface ElementCommandWords {
   /** Begins their ids: "sl". */
   prefix: string

@@ -19,6 +19,7 @@ export {
   ungroup,
 } from './actions.ts'
 export type { Point } from './canvas/canvasProps.ts'
+export { openElementMenu, pagePoint } from './canvas/elementMenu.ts'
 export { follow } from './canvas/gestures.ts'
 export { useGrowingText } from './canvas/growingText.ts'
 export { SlideCanvas } from './canvas/SlideCanvas.tsx'
@@ -29,7 +30,7 @@ export { addPictures, copiedElements, copySelection, hasCopy, pasteCopy, pasteFr
 export { acceptDrag, takeDrop } from './drops.ts'
 export { ElementDialogs, useFocusAfterDialog } from './ElementDialogs.tsx'
 export { ElementFind } from './ElementFind.tsx'
-export { type Condition, elementCommands } from './elementCommands.ts'
+export { afterWriting, type Condition, elementCommands } from './elementCommands.ts'
 export type { ElementChanges, ElementHost } from './host.ts'
 export { elementsTarget } from './insertElements.ts'
 export {

@@ -9,6 +9,7 @@ import { api } from '../lib/api/index.ts'
 import { pageAddress } from '../lib/link/pageAddress.ts'
 import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
 import type { ElementHost } from './host.ts'
+import { DRAWN_HINT } from './words/hints.ts'
 
 export type ElementTool = 'text' | 'line' | ShapeName
 
@@ -65,7 +66,7 @@ export function placeElement(host: ElementHost, kind: string, drawn: Box, ends?:
     const lengths = { w: Math.abs(place.x2 - place.x), h: Math.abs(place.y2 - place.y) }
     addElement(host, { type: 'line', ...place, ...lengths, stroke: theme.accent, strokeWidth: 4, arrowEnd: true })
   } else if (kind === 'text') {
-    const run = { text: 'Text', fontSize: theme.bodyStyle.fontSize, color: theme.textColor }
+    const run = { text: DRAWN_HINT, fontSize: theme.bodyStyle.fontSize, color: theme.textColor }
     addElement(host, { type: 'text', ...box, fontFamily: theme.fontBody, vAlign: 'top', paragraphs: [{ runs: [run], align: 'left' }] })
   } else if (isShape(kind)) {
     addElement(host, { type: 'shape', shape: kind, ...box, fill: { type: 'solid', color: theme.accent } })

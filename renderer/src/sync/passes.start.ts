@@ -73,6 +73,8 @@ export function startSyncPasses(): () => void {
     else if (hadSession) void endSession()
   }
   const again = () => void sync()
+  // Whoever is let into an organisation, leaves it or gets another role there is connected anew.
+  const reconnected = () => void useOrgStore.getState().load().finally(sync)
   setChangeNoticeHandler(again)
   const timer = setInterval(again, EVERY_MS)
   addEventListener('online', again)
@@ -89,7 +91,7 @@ export function startSyncPasses(): () => void {
       void (isKnown ? sync() : beginSession())
     }),
     onRealtime('sharedWorkspace', again),
-    onRealtime('reconnect', again),
+    onRealtime('reconnect', reconnected),
     onRealtime('signedOut', () => void checkSession()),
     api.documents.onChanged(written),
     api.tables.onRowsChanged(written),

@@ -4,11 +4,12 @@ import { readableTextOn } from '../../colours.ts'
 import { fileAddressOf } from '../../fileAddress.ts'
 import { escapeHtml } from '../../printing/escapeHtml.ts'
 import { safeColor, safeFont, styleText } from '../../printing/safeStyle.ts'
+import { isOutline, outlinePath, outlineStroke } from '../../slides/outline.ts'
 import { chartScale, cropToBackground, fillToCss, isCropped, LEVEL_STEP } from '../../slides/paint.ts'
 import { shapeInk, wordInsets } from '../../slides/shapeWords.ts'
 import { columnShares, shownCells } from '../../slides/tables.ts'
 import { hasWords, lineSize, paragraphText } from '../../slides/text.ts'
-import { type Border, type Fill, type Paragraph, SHADOWS, type SlideElement, type Words } from '../../slides/types.ts'
+import { type Border, type Fill, type Outline, type Paragraph, SHADOWS, type SlideElement, type Words } from '../../slides/types.ts'
 import type { FlowLine, StoryFrame } from '../types.ts'
 import { chartToSvg } from './chartSvg.ts'
 
@@ -216,8 +217,31 @@ function chartHtml({ chart, w, h }: Of<'chart'>): string {
   return drawn.replace(/ width="[^"]*" height="[^"]*"/, ` width="${w}" height="${h}"`)
 }
 
+/** Its gradient runs as that of other shapes does. */
+function outlineHtml(element: Of<'shape'>, outline: Outline): string {
+  const { id, fill, border, shadow, w, h } = element
+  const color = safeColor(fill?.type === 'none' ? undefined : fill?.color) || 'none'
+  const isGradient = fill?.type === 'gradient'
+  const name = `fill-${escapeHtml(id)}`
+  const stops = isGradient
+    ? `<linearGradient id="${name}" gradientTransform="rotate(${(Number(fill.angle ?? 135) || 0) - 90} 0.5 0.5)"><stop stop-color="${color}"/><stop offset="1" stop-color="${safeColor(fill.color2) || color}"/></linearGradient>`
+    : ''
+  const edge = safeColor(border?.color) ? outlineStroke(element) : {}
+  const stroke = Object.entries(edge).map(([key, value]) => ` ${key}="${value}"`)
+  const path = `<path d="${outlinePath(outline, { w, h })}" fill="${isGradient ? `url(#${name})` : color}" fill-rule="evenodd" stroke-linejoin="round"${stroke.join('')}/>`
+  const style = styleText({
+    position: 'absolute',
+    top: '0',
+    left: '0',
+    overflow: 'visible',
+    filter: shadow && `drop-shadow(${shadowRule(element)})`,
+  })
+  return `<svg width="${Number(w)}" height="${Number(h)}" style="${style}">${stops}${path}</svg>`
+}
+
 function shapeHtml(element: Of<'shape'>): string {
-  const { shape, fill, border, cornerRadius, shadow } = element
+  const { shape, fill, border, cornerRadius, shadow, outline } = element
+  if (isOutline(outline)) return outlineHtml(element, outline)
   const background = fillRule(fill) || 'transparent'
   if (shape === 'triangle') {
     const inside = styleText({ ...whole, background, 'clip-path': 'polygon(50% 0%, 0% 100%, 100% 100%)' })

@@ -89,8 +89,8 @@ function* writeLayers(layers: unknown, parts: Bytes[]): Generator<void, void> {
   parts.push(sign(before === '[' ? '[]' : ']'))
 }
 
-/** Piece by piece; `drawingBytes` puts the pieces together. */
-export function* writeDrawing(body: DrawDocV2 | DrawBodyV1): Generator<void, readonly Bytes[]> {
+/** Piece by piece. */
+function* writePieces(body: DrawDocV2 | DrawBodyV1): Generator<void, readonly Bytes[]> {
   const { layers, ...rest } = body
   const parts: Bytes[] = []
   yield* writeFields(rest, 'assets', writeAssets, parts)
@@ -102,11 +102,24 @@ export function* writeDrawing(body: DrawDocV2 | DrawBodyV1): Generator<void, rea
   return parts
 }
 
+const PIECES_AT_ONCE = 200
+export function* writeDrawing(body: DrawDocV2 | DrawBodyV1): Generator<void, Bytes> {
+  const parts = yield* writePieces(body)
+  const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const [index, part] of parts.entries()) {
+    all.set(part, at)
+    at += part.length
+    if (index % PIECES_AT_ONCE === 0) yield
+  }
+  return all
+}
+
 /** All in one go: soon done when everything was put into words before. */
 export function drawingBytes(body: DrawDocV2 | DrawBodyV1): Bytes {
   const writing = writeDrawing(body)
   for (;;) {
     const { done, value } = writing.next()
-    if (done) return joined(value)
+    if (done) return value
   }
 }

@@ -3,6 +3,7 @@ import type { DrawDocV2, DrawGroup, DrawNode, DrawPoint } from '../doc/types.ts'
 import { clipShapeOf } from '../geometry/clip.ts'
 import { hitDrawNode, intoGroup, pointInClipShape } from '../geometry/hit.ts'
 import { invertMatrix, isIdentityMatrix, mapPoint, strokeScale } from '../geometry/matrix.ts'
+import { objectsNear } from '../geometry/reaches.ts'
 import { isSelectable } from './selection.ts'
 import { findDrawObject, parentsMatrix } from './tree.ts'
 
@@ -41,9 +42,9 @@ export function hitChainInNode(object: DrawNode, point: DrawPoint, tolerance = 0
   return isSelectable(mask) && hitDrawNode(mask, inner.point, inner.tolerance) ? [object, mask] : undefined
 }
 export function hitChainInList(objects: readonly DrawNode[], point: DrawPoint, tolerance = 0): DrawNode[] | undefined {
-  for (let at = objects.length - 1; at >= 0; at--) {
+  const around = { x: point.x - tolerance, y: point.y - tolerance, w: 2 * tolerance, h: 2 * tolerance }
+  for (const at of objectsNear(objects, around)) {
     const object = objects[at] as DrawNode
-    // A plain list of boxes is asked first: a click among 20,000 objects takes a seventh of a millisecond so.
     if (!isSelectable(object) || !hitDrawNode(object, point, tolerance)) continue
     const chain = hitChainInNode(object, point, tolerance)
     if (chain) return chain

@@ -33,7 +33,18 @@ interface LayerPlaces {
   byId: ReadonlyMap<string, number>
 }
 const known = new WeakMap<readonly DrawNode[], LayerPlaces>()
-function placesOf({ objects }: VectorLayer): LayerPlaces {
+/** Of each layer: the drawing that is shown, the one that a gesture began with, and what it makes of it. */
+const MOST_KNOWN = 3
+const newest = new Map<string, WeakRef<readonly DrawNode[]>[]>()
+/** The steps that undo keeps hold many older lists, and with each of them its places would take more room than the step itself. */
+function forgetOlder(layerId: string, objects: readonly DrawNode[]): void {
+  const lists = newest.get(layerId) ?? []
+  lists.push(new WeakRef(objects))
+  const oldest = lists.length > MOST_KNOWN ? lists.shift()?.deref() : undefined
+  if (oldest) known.delete(oldest)
+  newest.set(layerId, lists)
+}
+function placesOf({ id, objects }: VectorLayer): LayerPlaces {
   let places = known.get(objects)
   if (!places) {
     const list: Found[] = []
@@ -42,6 +53,7 @@ function placesOf({ objects }: VectorLayer): LayerPlaces {
     for (let at = list.length - 1; at >= 0; at--) byId.set((list[at] as Found).node.id, at)
     places = { list, byId }
     known.set(objects, places)
+    forgetOlder(id, objects)
   }
   return places
 }

@@ -133,6 +133,12 @@ test.each([
   ['=REDUCE(0, B1:D1, LAMBDA(sum, n, sum+n))', '6', '1', '2', '3'],
   ['=IF(FALSE, A1, 3)', '3'],
   ['=IFERROR(A1, 3)', '#ERR'],
+  ['=SUM(FILTER(TOCOL(B1:D1), TOCOL(B1:D1)>1))', '5', '1', '2', '3'],
+  ['=SUMPRODUCT((B1:C1="Food")*D1:E1)', '7', 'Food', 'Rent', '7', '9'],
+  ['=SUMPRODUCT(--(B1:C1="Food"), D1:E1)', '7', 'Food', 'Rent', '7', '9'],
+  ['=SUM(B1:C1*D1)', '9', '1', '2', '3'],
+  ['=SUM(B1:C1/D1:E1)', '#DIV/0!', '1', '2', '3', '0'],
+  ['=B1:C1*2', '#ERR', '1', '2'],
 ])('%s shows %s', (formula, result, ...more) => {
   expect(first(formula, ...more)).toBe(result)
 })

@@ -1,19 +1,65 @@
 // The operators between values: arithmetic, joining, comparing, and days added to dates.
 import type { InfixOperator } from '../language/parse.ts'
-import { compareValues, DAY, dateText, fail, NO_RESULT, readDay, readTime, timeText, toNumber, toText, type Value } from '../values.ts'
+import {
+  type Content,
+  compareValues,
+  contentValue,
+  DAY,
+  dateText,
+  errorOf,
+  FormulaError,
+  fail,
+  NO_RESULT,
+  readDay,
+  readTime,
+  timeText,
+  toNumber,
+  toText,
+  type Value,
+} from '../values.ts'
+import { type Block, buildBlock } from './blocks.ts'
 import { Operand, type Run } from './run.ts'
+
+const NOT_THERE = errorOf('#N/A')
+
+/** What an operator gives for arrays: element by element, with a single row, column or value going along the other's. An error stays in its element. */
+function eachElement(run: Run, blocks: readonly Block[], compute: (...values: Value[]) => Value): Block {
+  const height = Math.max(...blocks.map((block) => block.height))
+  const width = Math.max(...blocks.map((block) => block.width))
+  run.spend(height * width)
+  return buildBlock(height, width, (r, c): Content => {
+    try {
+      const values = blocks.map((block) => {
+        const element = block.at(block.height === 1 ? 0 : r, block.width === 1 ? 0 : c)
+        return contentValue(element === undefined ? NOT_THERE : element)
+      })
+      return compute(...values)
+    } catch (fault) {
+      if (!(fault instanceof FormulaError) || fault.final) throw fault
+      return fault
+    }
+  })
+}
 
 export class SignOperand extends Operand {
   readonly #minus: boolean
   readonly #operand: Operand
+  override readonly many: boolean
   constructor(op: '+' | '-', operand: Operand) {
     super()
     this.#minus = op === '-'
     this.#operand = operand
+    this.many = operand.many
+  }
+  #signed(value: Value): number {
+    const number = toNumber(value)
+    return this.#minus ? -number : number
   }
   value(run: Run): Value {
-    const number = toNumber(this.#operand.value(run))
-    return this.#minus ? -number : number
+    return this.#signed(this.#operand.value(run))
+  }
+  override block(run: Run): Block {
+    return this.many ? eachElement(run, [this.#operand.block(run)], (value = '') => this.#signed(value)) : super.block(run)
   }
 }
 
@@ -52,15 +98,24 @@ export class InfixOperand extends Operand {
   readonly #op: InfixOperator
   readonly #left: Operand
   readonly #right: Operand
+  override readonly many: boolean
   constructor(op: InfixOperator, left: Operand, right: Operand) {
     super()
     this.#op = op
     this.#left = left
     this.#right = right
+    this.many = left.many || right.many
   }
   value(run: Run): Value {
     const a = this.#left.value(run)
-    const b = this.#right.value(run)
+    return this.#result(run, a, this.#right.value(run))
+  }
+  override block(run: Run): Block {
+    if (!this.many) return super.block(run)
+    const [left, right] = [this.#left, this.#right].map((operand) => operand.block(run)) as [Block, Block]
+    return eachElement(run, [left, right], (a = '', b = '') => this.#result(run, a, b))
+  }
+  #result(run: Run, a: Value, b: Value): Value {
     const op = this.#op
     switch (op) {
       case '&':

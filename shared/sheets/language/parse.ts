@@ -69,6 +69,8 @@ class Parser {
   #tokens: Token[]
   #at = 0
   #depth = 0
+  /** Around what is being read. */
+  #calls = 0
   /** Of the tree read last. */
   #height = 0
 
@@ -130,6 +132,8 @@ class Parser {
   }
 
   #primary(): FormulaNode {
+    const range = this.#range()
+    if (range) return range
     const token = this.#tokens[this.#at++]
     this.#height = 0
     switch (token?.kind) {
@@ -169,9 +173,10 @@ class Parser {
     const args: FormulaNode[] = []
     let height = 0
     this.#at += 1
+    this.#calls += 1
     if (!this.#is('mark', ')')) {
       for (;;) {
-        args.push(this.#range() ?? this.#expression(1))
+        args.push(this.#expression(1))
         height = Math.max(height, this.#height)
         if (!this.#is('mark', ',')) break
         this.#at += 1
@@ -179,13 +184,14 @@ class Parser {
     }
     if (!this.#is('mark', ')')) throw UNREADABLE
     this.#at += 1
+    this.#calls -= 1
     this.#height = height
     return args
   }
 
-  /** Two cells with a colon between them, which only an argument may be. */
+  /** Two cells with a colon between them, which stand only in an argument. */
   #range(): RangeNode | undefined {
-    if (!this.#is('mark', ':', 1)) return undefined
+    if (!this.#calls || !this.#is('mark', ':', 1)) return undefined
     const from = readReference(this.#tokens[this.#at])
     const to = readReference(this.#tokens[this.#at + 2])
     if (!from || !to) return undefined

@@ -30,10 +30,15 @@ const hexOf = (channels: readonly number[]) =>
     .join('')}`
 const channelsOf = (color: string) => (color.slice(1).match(/../g) ?? []).map((channel) => Number.parseInt(channel, 16))
 
+/** The light of a channel, and back: half the light is not half the number. */
+const lightOf = (channel: number) => (channel <= 10.31 ? channel / 3294.6 : ((channel / 255 + 0.055) / 1.055) ** 2.4)
+const channelOf = (light: number) => 255 * (light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055)
+
 /** A tint goes towards white, a shade towards black. */
 function shaded(color: string, element: Xml): string {
   const [tint, shade] = ['a:tint', 'a:shade'].map((name) => (numberOf(childOf(element, name), 'val') ?? 100_000) / 100_000)
-  return hexOf(channelsOf(color).map((channel) => (255 - (255 - channel) * (tint ?? 1)) * (shade ?? 1)))
+  if (tint === 1 && shade === 1) return color
+  return hexOf(channelsOf(color).map((channel) => channelOf((1 - (1 - lightOf(channel)) * (tint ?? 1)) * (shade ?? 1))))
 }
 
 function modified(color: string, element: Xml): string {
@@ -71,7 +76,12 @@ export function fillOf(shape: Xml, theme: ThemeColors): Fill | undefined {
   if (solid) return { type: 'solid', color: solid }
   const stops = gradientIn(properties, theme)
   const [from, to] = [stops[0], stops.at(-1)]
-  if (from && to) return stops.length > 1 ? { type: 'gradient', color: from, color2: to } : { type: 'solid', color: from }
+  if (from && to && stops.length > 1) {
+    // Counted from the right there, from the top here.
+    const turn = numberOf(at(properties, 'a:gradFill', 'a:lin'), 'ang')
+    return { type: 'gradient', color: from, color2: to, ...(turn !== undefined && { angle: (Math.round(turn / 60_000) + 90) % 360 }) }
+  }
+  if (from) return { type: 'solid', color: from }
   const color = childOf(properties, 'a:blipFill', 'a:pattFill') ? undefined : styled(shape, 'a:fillRef', theme)
   return color ? { type: 'solid', color } : undefined
 }

@@ -3,6 +3,7 @@ import type PptxGenJS from 'pptxgenjs'
 import { readableTextOn } from '../../../shared/colours.ts'
 import { CHART_PALETTE } from '../../../shared/design/render/chartSvg.ts'
 import { fileAddressOf } from '../../../shared/fileAddress.ts'
+import { isOutline } from '../../../shared/slides/outline.ts'
 import { shapeInk, USUAL_INSETS } from '../../../shared/slides/shapeWords.ts'
 import { columnShares, shownCells } from '../../../shared/slides/tables.ts'
 import { hasWords, paragraphText } from '../../../shared/slides/text.ts'
@@ -19,6 +20,7 @@ import {
 import { hexColor, xmlText } from '../ooxml.ts'
 import { fitPicture } from './fitPicture.ts'
 import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
+import { outlinePoints } from './outlinePoints.ts'
 
 type Page = PptxGenJS.Slide
 type Of<T extends SlideElement['type']> = Extract<SlideElement, { type: T }>
@@ -150,16 +152,18 @@ async function addImage(page: Page, element: Of<'image'>, files: Readonly<Record
 }
 
 function addShape(page: Page, element: Of<'shape'>, theme: SlideTheme) {
-  const { shape, cornerRadius, fill, border, w, h, opacity, insets = USUAL_INSETS } = element
+  const { shape, cornerRadius, fill, border, w, h, opacity, outline, insets = USUAL_INSETS } = element
   const radius = cornerRadius ?? (shape === 'roundRect' ? 16 : 0)
-  const isRound = radius > 0 && (shape === 'roundRect' || shape === 'rect')
-  const name = isRound ? 'roundRect' : shape === 'ellipse' || shape === 'triangle' ? shape : 'rect'
+  const isDrawn = isOutline(outline)
+  const isRound = !isDrawn && radius > 0 && (shape === 'roundRect' || shape === 'rect')
+  const name = isDrawn ? 'custGeom' : isRound ? 'roundRect' : shape === 'ellipse' || shape === 'triangle' ? shape : 'rect'
   const look = {
     ...placeOf(element),
     ...frameOf(element),
     ...fillOf(fill, opacity, hexColor(theme.accent)),
     ...lineOf(border),
     // Inches here, and never more than half of the shorter side.
+    ...(isDrawn && { points: outlinePoints(outline, { w, h }, { across, down }) }),
     ...(isRound && { rectRadius: across(Math.min(radius, Math.min(w, h) / 2)) }),
   }
   if (!hasWords(element)) return void page.addShape(name as PptxGenJS.SHAPE_NAME, look)

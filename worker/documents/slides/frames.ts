@@ -32,6 +32,7 @@ export function tableOf(frame: Xml, unit: number, theme: ThemeColors, parts: Off
       return plainParagraphs(childOf(cell, 'a:txBody')).join('\n')
     }),
   )
+  const edge = colorIn(at(rows[0]?.[0], 'a:tcPr', 'a:lnB', 'a:solidFill'), theme) ?? style.edge
   const widths = childrenOf(childOf(table, 'a:tblGrid')).map((column) => Math.round((numberOf(column, 'w') ?? 0) / 12_700))
   const hasWidths = widths.length === cells[0]?.length && widths.every((width) => width > 0) && new Set(widths).size > 1
   const size =
@@ -45,7 +46,7 @@ export function tableOf(frame: Xml, unit: number, theme: ThemeColors, parts: Off
     ...(merges.length > 0 && { merges }),
     ...(Object.keys(fills).length > 0 && { fills }),
     ...(hasWidths && { columnWidths: widths }),
-    ...(style.edge && { accent: style.edge }),
+    ...(edge && { accent: edge }),
   }
 }
 

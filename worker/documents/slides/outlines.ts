@@ -1,5 +1,6 @@
 // Shapes of PowerPoint that a slide here has no shape for, as paths of SVG: arrows, chevrons, stars and those drawn by hand.
 import { childOf, childrenOf, numberOf, type Xml } from '../package.ts'
+import { calloutOf } from './callouts.ts'
 
 interface Size {
   w: number
@@ -213,9 +214,9 @@ export function outlineOf(properties: Xml | undefined, size: Size): string | und
   const preset = childOf(properties, 'a:prstGeom')
   const name = preset?.attribs.prst ?? ''
   if (name === 'cloud' || name === 'cloudCallout') return cloud(size)
-  const form = FORMS[TWINS[name] ?? name]
-  if (!form) return undefined
   const given = childrenOf(childOf(preset, 'a:avLst')).map(({ attribs }) => Number(/^val (-?\d+)$/.exec(attribs.fmla ?? '')?.[1]) / 100_000)
+  const form = FORMS[TWINS[name] ?? name]
+  if (!form) return calloutOf(name, size, given)
   const handles = (form.handles ?? []).map((usual, at) => (given[at] !== undefined && Number.isFinite(given[at]) ? given[at] : usual))
   return `M${form
     .points(size, handles)

@@ -1,4 +1,5 @@
 // What stands on a slide of PowerPoint as elements of a slide here.
+import { stretchPath } from '../../../shared/slides/outline.ts'
 import { USUAL_INSETS } from '../../../shared/slides/shapeWords.ts'
 import {
   type Border,
@@ -68,6 +69,7 @@ const SHAPES: readonly [preset: RegExp, shape: ShapeName][] = [
   [/^(?:ellipse|flowChartConnector|donut|wedgeEllipseCallout)$/, 'ellipse'],
   [/^(?:triangle|rtTriangle|flowChartExtract|flowChartMerge)$/, 'triangle'],
 ]
+const CALLOUT = /^wedge/
 /** Strokes around or beside something: a box would hide it. */
 const OPEN = /^(?:arc|\w*(?:Bracket|Brace|bracketPair|bracePair|Connector\d))$/i
 
@@ -82,22 +84,6 @@ interface Look {
   border: Border | undefined
 }
 
-/** As a picture, sharp also when it is shown larger. */
-function drawnShape(outline: string, { w, h, flipH, flipV }: Placed, { fill, border }: Look): string {
-  const edge = border?.width ?? 0
-  const turned = `translate(${flipH ? w - edge / 2 : edge / 2} ${flipV ? h - edge / 2 : edge / 2}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1})`
-  const isGradient = fill?.type === 'gradient'
-  const paint = isGradient ? 'url(#a)' : fill?.type === 'solid' ? (fill.color ?? 'none') : 'none'
-  const stops = isGradient
-    ? `<linearGradient id="a" x1="0" y1="0" x2="1" y2="1"><stop stop-color="${fill.color}"/><stop offset="1" stop-color="${fill.color2}"/></linearGradient>`
-    : ''
-  const dashes = border?.style === 'dashed' ? ` stroke-dasharray="${edge * 4} ${edge * 3}"` : ''
-  const stroke = border ? ` stroke="${border.color}" stroke-width="${edge}" stroke-linejoin="round"${dashes}` : ''
-  const size = `width="${Math.round(w * 3)}" height="${Math.round(h * 3)}" viewBox="0 0 ${w} ${h}" preserveAspectRatio="none"`
-  const path = `<path transform="${turned}" d="${outline}" fill="${paint}" fill-rule="evenodd"${stroke}/>`
-  return `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}>${stops}${path}</svg>`)}`
-}
-
 function shapeElement(shape: Xml, placed: Placed, look: Look, { shortfall }: Reading): Found[] {
   const { fill, border } = look
   if ((!fill || fill.type === 'none') && !border) return []
@@ -108,13 +94,16 @@ function shapeElement(shape: Xml, placed: Placed, look: Look, { shortfall }: Rea
   const shadow = shadowOf(properties)
   const common = { ...boxOf(placed), ...turnOf(placed), ...(opacity < 1 && { opacity }), ...(shadow && { shadow }) }
   const plain = { ...(fill && { fill }), ...(border && { border }) }
+  const size = { w: Math.max(1, placed.w), h: Math.max(1, placed.h) }
+  const drawn = known && !CALLOUT.test(preset ?? '') ? undefined : outlineOf(properties, size)
+  if (drawn) {
+    const path = stretchPath(drawn, placed.flipH ? -1 : 1, placed.flipV ? -1 : 1, size)
+    return [{ type: 'shape', shape: known ?? 'rect', outline: { path, w: Math.round(size.w), h: Math.round(size.h) }, ...common, ...plain }]
+  }
   // One that stands on its head is turned.
   const turned = known === 'triangle' && placed.flipV ? turnOf({ ...placed, turn: placed.turn + 180 }) : {}
   const radius = preset === 'roundRect' ? { cornerRadius: radiusOf(properties, placed) } : {}
   if (known) return [{ type: 'shape', shape: known, ...common, ...turned, ...radius, ...plain }]
-  const edge = border?.width ?? 0
-  const outline = outlineOf(properties, { w: Math.max(1, placed.w - edge), h: Math.max(1, placed.h - edge) })
-  if (outline) return [{ type: 'image', ...common, src: drawnShape(outline, placed, look), fit: 'fill' }]
   if (OPEN.test(preset ?? '') || !fill || fill.type === 'none') return shortfall.lose('shape', shape)
   shortfall.box(shape)
   return [{ type: 'shape', shape: 'rect', ...common, ...plain }]

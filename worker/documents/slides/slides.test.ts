@@ -90,6 +90,8 @@ test('a deck comes back with everything in its place', async () => {
       shape: 'roundRect',
       fill: { type: 'solid', color: '#0ea5e9' },
       border: { color: '#112233', width: 3, style: 'solid' },
+      shadow: 'md',
+      cornerRadius: 40,
     },
     { type: 'line', x: 300, y: 400, w: 0, h: 0, x2: 100, y2: 300, stroke: '#112233', strokeWidth: 4, arrowEnd: true },
     {
@@ -106,6 +108,7 @@ test('a deck comes back with everything in its place', async () => {
     {
       type: 'table',
       headerRow: true,
+      accent: '#aabbcc',
       cells: [
         ['Item', 'Cost'],
         ['Clay', '£ 4'],
@@ -140,6 +143,7 @@ test('a deck comes back with everything in its place', async () => {
   expect(picture).toMatchObject({ x: 640, y: 410, w: 320, h: 80, alt: 'Sea', src: expect.stringMatching(/^data:image\/png;base64,/) })
   expect(table).toMatchObject({
     headerRow: true,
+    accent: '#aabbcc',
     cells: [
       ['Item', 'Cost'],
       ['Clay', '£ 4'],
@@ -201,8 +205,17 @@ test('columns, groups, arrows and words look as they did, also on a narrower pap
   expect(left).toMatchObject({ paragraphs: [{ runs: [{ text: 'left' }] }, { bulletLevel: 1, runs: [{ text: 'deeper' }] }] })
   expect([box, skippedShapes]).toMatchObject([{ type: 'shape', shape: 'rect', fill: { color: '#0000ff' } }, 1])
   expect(ellipse).toMatchObject({ type: 'shape', shape: 'ellipse', x: 832, y: 384, w: 96, h: 96 })
-  expect(chevron).toMatchObject({ type: 'image', x: 736, y: 384, w: 96, h: 96, groupId: ellipse?.groupId })
-  expect(decodeURIComponent((chevron as { src: string }).src)).toContain('d="M0 0L48 0L96 48L48 96L0 96L48 48Z" fill="#ff0000"')
+  const outline = { path: 'M0 0L48 0L96 48L48 96L0 96L48 48Z', w: 96, h: 96 }
+  expect(chevron).toMatchObject({
+    type: 'shape',
+    x: 736,
+    y: 384,
+    w: 96,
+    h: 96,
+    groupId: ellipse?.groupId,
+    fill: { color: '#ff0000' },
+    outline,
+  })
   expect(arrow).toMatchObject({ type: 'line', x: 400, y: 432, x2: 304, y2: 624, arrowEnd: true })
 })
 
@@ -230,6 +243,37 @@ test('words stand in the shape that holds them, on both ways', async () => {
     held('', filled, said('A sentence that is longer than its box')).replace('<a:bodyPr/>', `<a:bodyPr wrap="${wrap}"/>`)
   const typesOf = (slide: string) => readSlides(foreignDeck({ width: 13.333, slide })).body.slides[0]?.elements.map(({ type }) => type)
   expect([typesOf(written('square')), typesOf(written('none'))]).toEqual([['shape'], ['shape', 'text']])
+})
+
+test('arrows and speech bubbles keep their form and their words on both ways', async () => {
+  const filled = (preset: string, place: string, words: string) =>
+    held('', `${place}<a:prstGeom prst="${preset}"/><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>`, said(words))
+  const slide = filled('rightArrow', frame(1, 1, 2, 1, 'flipH="1"'), 'Back') + filled('wedgeEllipseCallout', frame(5, 1, 2, 1), 'Hot!')
+  const { body } = readSlides(foreignDeck({ width: 13.333, slide }))
+  const [arrow, bubble] = body.slides[0]?.elements ?? []
+  // Pointing to the left, with a head as long as half of its height.
+  expect(arrow).toMatchObject({
+    shape: 'rect',
+    outline: { path: 'M192 24L48 24L48 0L0 48L48 96L48 72L192 72Z' },
+    paragraphs: [{ runs: [{ text: 'Back' }] }],
+  })
+  expect(bubble).toMatchObject({ shape: 'ellipse', paragraphs: [{ runs: [{ text: 'Hot!' }] }] })
+  const back = readSlides(await writeSlides({ deck: body, title: 'T', files: {} })).body.slides[0]?.elements ?? []
+  expect(back).toMatchObject([arrow, { ...bubble, shape: 'rect', outline: { w: 192, h: 96 } }])
+  // Its arc has become curves that end where it did.
+  const endsOf = (element: SlideElement | undefined) =>
+    element?.type === 'shape' ? element.outline?.path.match(/[\d.]+ [\d.]+(?=L|Z)/g) : null
+  expect(endsOf(back[1])).toEqual(endsOf(bubble))
+})
+
+test('a tint and a shade are reckoned in light, as other programs do', () => {
+  const shade = (change: string) =>
+    form('rect', frame(0, 0, 1, 1), '4F81BD').replace('<a:srgbClr val="4F81BD"/>', `<a:srgbClr val="4F81BD">${change}</a:srgbClr>`)
+  const { body } = readSlides(foreignDeck({ width: 10, slide: shade('<a:tint val="40000"/>') + shade('<a:shade val="50000"/>') }))
+  expect(body.slides[0]?.elements.map((element) => element.type === 'shape' && element.fill)).toMatchObject([
+    { color: '#d0d8e8' },
+    { color: '#385d8a' },
+  ])
 })
 
 test('a box that never breaks its lines has room for its words in any font', () => {

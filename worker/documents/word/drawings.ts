@@ -1,8 +1,10 @@
 // Charts and drawn shapes of Word as pictures, the way charts and shapes are drawn here.
 import { chartToSvg } from '../../../shared/design/render/chartSvg.ts'
+import { wrapText } from '../../../shared/diagrams/svg/text.ts'
+import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import type { Border, Fill } from '../../../shared/slides/types.ts'
 import { all, childOf, childrenOf, first, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
-import { borderOf, fillOf, opacityOf, readTheme, type ThemeColors } from '../slides/colors.ts'
+import { borderOf, colorIn, fillOf, opacityOf, readTheme, type ThemeColors } from '../slides/colors.ts'
 import { chartOf } from '../slides/frames.ts'
 import { outlineOf } from '../slides/outlines.ts'
 import { type Place, type Placed, placedIn, placeInGroup } from '../slides/place.ts'
@@ -13,14 +15,29 @@ export interface DrawnPicture {
   width: number
   alt: string
 }
+/** What stands in the boxes of a diagram, each with those that hang on it. */
+export interface DiagramEntry {
+  text: string
+  inside: readonly DiagramEntry[]
+}
+/** `levels`: which headings the contents name. */
+export type Drawn = DrawnPicture | { entries: readonly DiagramEntry[] } | { levels: number }
 
 const EMU = 9525
 /** Sharp also when it is shown or printed larger. */
 const SHARPNESS = 2
 /** Both programs draw alike and name the parts of a shape by themselves. */
-const SLIDE_NAMES: Readonly<Record<string, string>> = { 'wps:spPr': 'p:spPr', 'wps:style': 'p:style', 'wpg:grpSpPr': 'p:grpSpPr' }
+const SLIDE_NAMES: Readonly<Record<string, string>> = {
+  'wps:spPr': 'p:spPr',
+  'wps:style': 'p:style',
+  'wpg:grpSpPr': 'p:grpSpPr',
+  'dsp:spPr': 'p:spPr',
+  'dsp:style': 'p:style',
+  'dsp:grpSpPr': 'p:grpSpPr',
+}
 
 interface Shape {
+  thing: Xml
   properties: Xml | undefined
   placed: Placed
   fill: Fill | undefined
@@ -45,21 +62,45 @@ export class Drawings {
     const extent = childOf(frame, 'wp:extent')
     const [width, height] = [(numberOf(extent, 'cx') ?? 0) / EMU, (numberOf(extent, 'cy') ?? 0) / EMU]
     if (!frame || frame.attribs.behindDoc === '1' || width < 1) return null
-    const svg = first(frame, 'c:chart') ? this.#chart(frame, width, height) : this.#shapes(frame)
-    if (!svg) return null
     const { descr, title } = childOf(frame, 'wp:docPr')?.attribs ?? {}
-    return asPicture(svg, width, descr || title || '')
+    const about = descr || title || ''
+    if (first(frame, 'dgm:relIds')) {
+      const svg = this.#diagram(frame, width, height)
+      return svg ? asPicture(svg, width, about || wordsIn(this.entriesOf(drawing))) : null
+    }
+    const svg = first(frame, 'c:chart') ? this.#chart(frame, width, height) : this.#shapes(frame)
+    return svg ? asPicture(svg, width, about) : null
   }
 
-  /** What stands in the boxes of a diagram that cannot be drawn here. */
-  wordsOf(drawing: Xml): string {
+  #dataOf(drawing: Xml): Xml | undefined {
     const id = first(drawing, 'dgm:relIds')?.attribs['r:dm']
     const data = this.#parts.relations(this.#main).find((relation) => relation.id === id)?.target
-    const boxes = data ? all(this.#parts.root(data), 'dgm:pt') : []
-    return boxes
-      .map((box) => all(box, 'a:t').map(textOf).join(' ').trim())
-      .filter(Boolean)
-      .join(' · ')
+    return data ? this.#parts.root(data) : undefined
+  }
+
+  /** The words of a diagram in the order in which people read it. */
+  entriesOf(drawing: Xml): readonly DiagramEntry[] {
+    const data = this.#dataOf(drawing)
+    const points = new Map(all(data, 'dgm:pt').map((point) => [point.attribs.modelId ?? '', point]))
+    const links = all(data, 'dgm:cxn').filter(({ attribs }) => (attribs.type ?? 'parOf') === 'parOf')
+    const seen = new Set<string>()
+    const entriesBelow = (id: string): DiagramEntry[] =>
+      links
+        .filter(({ attribs }) => attribs.srcId === id)
+        .toSorted((a, b) => (numberOf(a, 'srcOrd') ?? 0) - (numberOf(b, 'srcOrd') ?? 0))
+        .flatMap(({ attribs: { destId = '' } }) => {
+          if (seen.has(destId)) return []
+          seen.add(destId)
+          const inside = entriesBelow(destId)
+          const text = all(childOf(points.get(destId), 'dgm:t'), 'a:p')
+            .map(lineOf)
+            .filter(Boolean)
+            .join(' ')
+          // One without words of its own is only what the others hang on.
+          return text ? [{ text, inside }] : inside
+        })
+    const root = [...points].find(([, { attribs }]) => attribs.type === 'doc')?.[0] ?? ''
+    return entriesBelow(root)
   }
 
   /** The plain shapes of older files. */
@@ -87,7 +128,7 @@ export class Drawings {
 
   #shapes(frame: Xml): string | null {
     const shapes = this.#shapesIn(childOf(childOf(frame, 'a:graphic'), 'a:graphicData'), (own) => own)
-    const drawn = shapes.map(drawShape)
+    const drawn = shapes.map((shape) => drawShape(shape))
     if (!drawn.length || drawn.includes(null)) return null
     const edge = Math.max(...shapes.map(({ border }) => border?.width ?? 0)) / 2 + 0.5
     const left = Math.min(...shapes.map(({ placed }) => placed.x)) - edge
@@ -98,19 +139,33 @@ export class Drawings {
     return `<svg xmlns="http://www.w3.org/2000/svg" ${size} viewBox="${[left, top, width, height].map(short).join(' ')}">${drawn.join('')}</svg>`
   }
 
+  /** Word lays its diagrams out anew each time, and keeps its last drawing beside them. */
+  #diagram(frame: Xml, width: number, height: number): string | null {
+    const named = first(this.#dataOf(frame), 'dsp:dataModelExt')?.attribs.relId
+    const relations = this.#parts.relations(this.#main)
+    const drawings = relations.filter(({ target }) => /\/diagrams\/drawing\d*\.xml$/i.test(target))
+    const part = relations.find(({ id }) => id === named)?.target ?? (drawings.length === 1 ? drawings[0]?.target : undefined)
+    const shapes = this.#shapesIn(childOf(part ? this.#parts.root(part) : undefined, 'dsp:spTree'), (own) => own)
+    if (!shapes.length) return null
+    // A box of a form that is not known here is still a box.
+    const drawn = shapes.map((shape) => `${drawShape(shape, true) ?? ''}${writeWords(shape, this.#theme)}`)
+    const size = `width="${Math.ceil(width * SHARPNESS)}" height="${Math.ceil(height * SHARPNESS)}"`
+    return `<svg xmlns="http://www.w3.org/2000/svg" ${size} viewBox="0 0 ${short(width)} ${short(height)}">${drawn.join('')}</svg>`
+  }
+
   #shapesIn(holder: Xml | undefined, place: Place): Shape[] {
     return childrenOf(holder).flatMap((thing): Shape[] => {
-      if (/^(?:wpg:wgp|wpg:grpSp|wpc:wpc)$/.test(thing.name)) {
+      if (/^(?:wpg:wgp|wpg:grpSp|wpc:wpc|dsp:grpSp)$/.test(thing.name)) {
         rename(thing)
         return this.#shapesIn(thing, placeInGroup(thing, place))
       }
-      if (thing.name !== 'wps:wsp') return []
+      if (thing.name !== 'wps:wsp' && thing.name !== 'dsp:sp') return []
       rename(thing)
       const properties = childOf(thing, 'p:spPr')
       const own = placedIn(properties, place)
       if (!own) return []
       const placed = { ...own, x: own.x / EMU, y: own.y / EMU, w: own.w / EMU, h: own.h / EMU }
-      return [{ properties, placed, fill: fillOf(thing, this.#theme), border: borderOf(thing, this.#theme, 96 / 72) }]
+      return [{ thing, properties, placed, fill: fillOf(thing, this.#theme), border: borderOf(thing, this.#theme, 96 / 72) }]
     })
   }
 }
@@ -146,10 +201,12 @@ function plainOutline(preset: string, w: number, h: number): string | undefined 
   return `M${r} 0H${w - r}A${r} ${r} 0 0 1 ${w} ${r}V${h - r}A${r} ${r} 0 0 1 ${w - r} ${h}H${r}A${r} ${r} 0 0 1 0 ${h - r}V${r}A${r} ${r} 0 0 1 ${r} 0Z`
 }
 
-function drawShape({ properties, placed, fill, border }: Shape): string | null {
+/** `isBox`: a form that is not known here is drawn as a plain box. */
+function drawShape({ properties, placed, fill, border }: Shape, isBox = false): string | null {
   const { x, y, w, h, turn, flipH, flipV } = placed
   const preset = childOf(properties, 'a:prstGeom')?.attribs.prst ?? ''
-  const outline = plainOutline(preset, short(w), short(h)) ?? outlineOf(properties, { w: Math.max(1, w), h: Math.max(1, h) })
+  const known = plainOutline(preset, short(w), short(h)) ?? outlineOf(properties, { w: Math.max(1, w), h: Math.max(1, h) })
+  const outline = known ?? (isBox ? plainOutline('rect', short(w), short(h)) : undefined)
   if (!outline) return null
   const isOpen = /^(?:line|straightConnector1)$/.test(preset)
   const paint = isOpen || !fill || fill.type === 'none' ? 'none' : (fill.color ?? 'none')
@@ -161,6 +218,51 @@ function drawShape({ properties, placed, fill, border }: Shape): string | null {
   const opacity = opacityOf(properties)
   return `<path transform="${place}" d="${outline}" fill="${paint}" fill-rule="evenodd"${opacity < 1 ? ` fill-opacity="${opacity}"` : ''}${stroke}/>`
 }
+
+const lineOf = (paragraph: Xml): string => all(paragraph, 'a:t').map(textOf).join('').trim()
+const wordsIn = (entries: readonly DiagramEntry[]): string =>
+  entries.map(({ text, inside }) => [text, wordsIn(inside)].filter(Boolean).join(', ')).join(', ')
+
+const [LINE, INSET] = [1.2, 4]
+/** In the middle of its box, as diagrams have them, or at the side that they name. */
+function writeWords({ thing, placed }: Shape, theme: ThemeColors): string {
+  const body = childOf(thing, 'dsp:txBody')
+  const paragraphs = childrenOf(body).filter(({ name }) => name === 'a:p')
+  const frame = childOf(thing, 'dsp:txXfrm')
+  const [corner, extent] = [childOf(frame, 'a:off'), childOf(frame, 'a:ext')]
+  const box = {
+    x: (numberOf(corner, 'x') ?? placed.x * EMU) / EMU,
+    y: (numberOf(corner, 'y') ?? placed.y * EMU) / EMU,
+    w: (numberOf(extent, 'cx') ?? placed.w * EMU) / EMU,
+    h: (numberOf(extent, 'cy') ?? placed.h * EMU) / EMU,
+  }
+  const styled = colorIn(childOf(childOf(thing, 'p:style'), 'a:fontRef'), theme)
+  const lines = paragraphs.flatMap((paragraph) => {
+    const look = first(paragraph, 'a:rPr')
+    // Hundredths of a point.
+    const size = ((numberOf(look, 'sz') ?? 1200) / 100) * (96 / 72)
+    const properties = childOf(paragraph, 'a:pPr')
+    const bullet = childOf(properties, 'a:buChar')?.attribs.char
+    const side = properties?.attribs.algn ?? (bullet ? 'l' : 'ctr')
+    const colour = colorIn(childOf(look, 'a:solidFill'), theme) ?? styled ?? '#1c1917'
+    const text = lineOf(paragraph)
+    const wrapped = text ? wrapText(`${bullet ? '• ' : ''}${text}`, Math.max(1, box.w - 2 * INSET), size, MOST_LINES) : []
+    return wrapped.map((line) => ({ line, size, side, colour, isBold: look?.attribs.b === '1' }))
+  })
+  const height = lines.reduce((sum, { size }) => sum + size * LINE, 0)
+  const anchor = childOf(body, 'a:bodyPr')?.attribs.anchor ?? 'ctr'
+  let y = box.y + (anchor === 't' ? INSET : anchor === 'b' ? box.h - height - INSET : (box.h - height) / 2)
+  const written = lines.map(({ line, size, side, colour, isBold }) => {
+    y += size * LINE
+    const x = side === 'l' ? box.x + INSET : side === 'r' ? box.x + box.w - INSET : box.x + box.w / 2
+    const end = { l: 'start', r: 'end' }[side] ?? 'middle'
+    const weight = isBold ? ' font-weight="700"' : ''
+    const place = `x="${short(x)}" y="${short(y - size * 0.28)}" text-anchor="${end}"`
+    return `<text ${place} font-family="Inter, Calibri, sans-serif" font-size="${short(size)}"${weight} fill="${colour}">${escapeHtml(line)}</text>`
+  })
+  return written.join('')
+}
+const MOST_LINES = 60
 
 // ── how they come through the converter, which knows none of them ────────────
 /** Signs that no text has: a picture's number stands between them until the markup is put together. */

@@ -5,7 +5,7 @@ import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import type { Losses } from '../losses.ts'
 import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, type Xml } from '../package.ts'
 import { commentsOf, type WordComment } from './comments.ts'
-import { Drawings, type DrawnPicture, markOf } from './drawings.ts'
+import { Drawings, type Drawn, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
 import { leaveOutHidden } from './hidden.ts'
 
@@ -19,7 +19,7 @@ export interface Look {
 export interface PreparedWord {
   /** The main part, as the converter shall read it. */
   xml: string
-  /** Foot- and endnotes that held hidden text, without it. */
+  /** Notes and running lines that held hidden text, without it. */
   notes: Readonly<Record<string, string>>
   /** By the number of their style. */
   looks: readonly Look[]
@@ -29,7 +29,7 @@ export interface PreparedWord {
   shades: readonly string[]
   comments: readonly WordComment[]
   /** What Word had drawn, by the number of their mark in the text. */
-  drawn: readonly DrawnPicture[]
+  drawn: readonly Drawn[]
 }
 
 export const lookName = (index: number): string => `zvLook${index}`
@@ -125,7 +125,7 @@ class Preparation {
   readonly shades: string[] = []
   readonly #numbers = new Map<string, number>()
 
-  readonly drawn: DrawnPicture[] = []
+  readonly drawn: Drawn[] = []
 
   readonly styles: Styles
   readonly losses: Losses
@@ -239,9 +239,12 @@ class Preparation {
     }
     if (first(node, 'a:blip')) return
     const isChart = first(node, 'c:chart') || first(node, 'cx:chart')
-    const picture = first(node, 'dgm:relIds') ? null : this.drawings.pictureOf(node)
-    if (!picture) this.losses.add(isChart ? 'chart' : first(node, 'dgm:relIds') ? 'diagram' : 'shape')
-    this.#write(node, picture ? markOf(this.drawn.push(picture) - 1) : this.drawings.wordsOf(node))
+    const picture = this.drawings.pictureOf(node)
+    const entries = picture || !first(node, 'dgm:relIds') ? [] : this.drawings.entriesOf(node)
+    if (entries.length) this.losses.add('diagram kept as a list')
+    else if (!picture) this.losses.add(isChart ? 'chart' : first(node, 'dgm:relIds') ? 'diagram' : 'shape')
+    const drawn = picture ?? (entries.length ? { entries } : null)
+    this.#write(node, drawn ? markOf(this.drawn.push(drawn) - 1) : '')
   }
 
   #readOldShapes(node: Xml): void {
@@ -261,6 +264,40 @@ function changeOf({ name, attribs }: Xml): Look['change'] {
   return { kind, author: attribs['w:author'] || 'Unknown', time: Date.parse(attribs['w:date'] ?? '') || 0 }
 }
 
+// ── contents ─────────────────────────────────────────────────────────────────
+const ENTRY = /^(?:toc|contents) (\d)$/i
+
+/** The lines that Word made of the headings become contents here, which are made of them too. */
+function readContents(root: Xml | undefined, preparation: Preparation): void {
+  const { styles, drawn } = preparation
+  const styleOf = (node: Xml | undefined) => styles.nameOf(valOf(childOf(node, 'w:pPr'), 'w:pStyle'))
+  const paragraphs = all(root, 'w:p')
+  if (!paragraphs.some((paragraph) => /^heading \d$/i.test(styleOf(paragraph)))) return
+  let place: { runs: Xml; contents: { levels: number } } | null = null
+  for (const [index, paragraph] of paragraphs.entries()) {
+    const level = Number(ENTRY.exec(styleOf(paragraph))?.[1])
+    if (!level) {
+      place = null
+      continue
+    }
+    // A field that begins has to end: its signs stay, and nothing of its words.
+    const signs = all(paragraph, 'w:r').filter((one) => childOf(one, 'w:fldChar', 'w:instrText'))
+    for (const one of signs) one.children = one.children.filter((child) => 'name' in child && /^w:(?:fldChar|instrText)$/.test(child.name))
+    if (place) {
+      place.contents.levels = Math.max(place.contents.levels, level)
+      for (const one of signs) add(place.runs, one)
+      DomUtils.removeElement(paragraph)
+      continue
+    }
+    const title = paragraphs[index - 1]
+    if (title && /^toc heading$/i.test(styleOf(title))) DomUtils.removeElement(title)
+    const contents = { levels: level }
+    const mark = element('w:r', {}, run(markOf(drawn.push(contents) - 1)))
+    paragraph.children = [mark, ...signs] as never
+    place = { runs: paragraph, contents }
+  }
+}
+
 export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
   const root = parts.root(main)
   const styles = new Styles(parts.root('word/styles.xml'))
@@ -271,12 +308,13 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
   }
   if (root) hide(root)
   const notes: Record<string, string> = {}
-  for (const name of ['word/footnotes.xml', 'word/endnotes.xml']) {
+  for (const name of parts.names.filter((one) => /^word\/(?:footnotes|endnotes|header\d*|footer\d*)\.xml$/i.test(one))) {
     const part = parts.root(name)
     if (part && hide(part)) notes[name] = DomUtils.getOuterHTML(part, { xmlMode: true })
   }
   const comments = commentsOf(parts, root)
   const preparation = new Preparation(styles, losses, new Drawings(parts, main))
+  readContents(root, preparation)
   if (root) preparation.visit(root, { base: [] })
   const { looks, columns, shades, drawn } = preparation
   return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', notes, looks, columns, shades, comments, drawn }

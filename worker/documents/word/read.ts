@@ -108,7 +108,7 @@ export async function readWord(bytes: Uint8Array, { takesComments = false } = {}
   const losses = new Losses()
   const { xml, notes, looks, columns, shades, comments, drawn } = prepareWord(parts, main, losses)
   if (!takesComments) losses.add('comment', comments.length)
-  const rewritten = Object.entries({ ...notes, [main]: xml }).map(([name, text]) => [name, new TextEncoder().encode(text)])
+  const rewritten = Object.entries({ ...notes, [main]: xml }).map(([name, text]) => [name, new TextEncoder().encode(text)] as const)
   const prepared = packAgain({ ...parts.all, ...Object.fromEntries(rewritten) })
   const { value } = await mammoth.convertToHtml(
     { buffer: Buffer.from(prepared) },
@@ -124,7 +124,7 @@ export async function readWord(bytes: Uint8Array, { takesComments = false } = {}
       }),
     },
   )
-  const page = readPage(parts.all)
+  const page = readPage({ ...parts.all, ...Object.fromEntries(rewritten.filter(([name]) => name !== main)) })
   countRunningLosses(parts, page, losses)
   const room = page && roomOf(page)
   const html = restoreMarkup(value, { pictures: pictureWidths(xml, value), drawn, looks, columns, shades, ...(room && { room }) })

@@ -1,6 +1,6 @@
 // What the converter of Word files gives, in the form that the editor reads: check boxes, footnotes, head cells, alignment.
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
-import { type DrawnPicture, replaceMarks } from './drawings.ts'
+import { type DiagramEntry, type Drawn, replaceMarks } from './drawings.ts'
 import { type Look, lookName } from './prepare.ts'
 import { childrenOf, type Element, elementsOf, HIGHLIGHT_NAMES, highlightColor, isElement, type Node, parseMarkup, textOf } from './tree.ts'
 
@@ -48,7 +48,7 @@ interface LostMarkup {
   /** Widths in their order, in pixels. */
   pictures: readonly number[]
   /** What the converter does not know, by the marks in the text. */
-  drawn: readonly DrawnPicture[]
+  drawn: readonly Drawn[]
   looks: readonly Look[]
   /** Widths of the columns of each table, in pixels. */
   columns: readonly (readonly number[])[]
@@ -90,9 +90,15 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     return `<ul data-type="taskList">${written.join('')}</ul>`
   }
 
+  /** Lists stand between paragraphs: they wait until the one that holds their mark is written. */
+  let waiting: string[] = []
   const drawnPicture = (index: number) => {
     const picture = drawn[index]
     if (!picture) return ''
+    if (!('src' in picture)) {
+      waiting.push('entries' in picture ? listOf(picture.entries) : contentsOf(nodes, picture.levels))
+      return ''
+    }
     const shown = Math.min(picture.width, room ?? picture.width)
     return `<img src="${picture.src}" alt="${escapeHtml(picture.alt)}" width="${Math.round(shown)}">`
   }
@@ -117,16 +123,46 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     if (name === 'pre') return `<pre><code>${childrenOf(node).map(codeText).join('')}</code></pre>`
     if (name === 'td' && elementsOf(node).some(({ attribs: own }) => own.class === 'head')) return cell('th', node, inside(), ground)
     if (name === 'td' || name === 'th') return cell(name, node, inside(), ground)
+    if (name === 'p') {
+      const before = waiting
+      waiting = []
+      const words = inside()
+      const lists = waiting.join('')
+      waiting = before
+      return lists ? `${words.trim() && `<p>${words}</p>`}${lists}` : element(node, words, shown)
+    }
     const look = name === 'span' ? looks.find((_, index) => lookName(index) === attribs.class) : undefined
     if (look) return withLook(inside(), look)
     if (name === 'table' && hasAllTables) sizeColumns(node, grids.next().value ?? [], room)
     if (name === 'table') return `<table${elementsOf(node)[0]?.name === 'thead' ? ' data-header-repeat="true"' : ''}>${inside()}</table>`
-    const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: shown && String(shown), ...lookOf(node) }
-    const written = Object.entries(kept).map(([key, value]) => (value ? ` ${key}="${escapeHtml(value)}"` : ''))
-    return `<${name}${written.join('')}>${EMPTY.has(name) ? '' : `${inside()}</${name}>`}`
+    return element(node, EMPTY.has(name) ? '' : inside(), shown)
   }
-  return writeAll(nodes)
+  const text = writeAll(nodes)
+  return text + waiting.join('')
 }
+
+function element(node: Element, inside: string, width: number | undefined): string {
+  const { name, attribs } = node
+  const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: width && String(width), ...lookOf(node) }
+  const written = Object.entries(kept).map(([key, value]) => (value ? ` ${key}="${escapeHtml(value)}"` : ''))
+  return `<${name}${written.join('')}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
+}
+
+function contentsOf(nodes: readonly Node[], levels: number): string {
+  const items: { level: number; text: string }[] = []
+  const visit = (node: Node) => {
+    if (!isElement(node)) return
+    const level = Number(/^h([1-6])$/.exec(node.name)?.[1])
+    const text = level ? replaceMarks(textOf(node), () => '').trim() : ''
+    if (text && level <= levels) items.push({ level, text })
+    for (const child of childrenOf(node)) visit(child)
+  }
+  for (const node of nodes) visit(node)
+  return `<div data-table-of-contents="" data-items="${escapeHtml(JSON.stringify(items))}"></div>`
+}
+
+const listOf = (entries: readonly DiagramEntry[]): string =>
+  `<ul>${entries.map(({ text, inside }) => `<li>${escapeHtml(text)}${inside.length ? listOf(inside) : ''}</li>`).join('')}</ul>`
 
 const codeText = (node: Node): string =>
   !isElement(node) ? replaceMarks(escapeHtml(textOf(node)), () => '') : node.name === 'br' ? '\n' : childrenOf(node).map(codeText).join('')

@@ -126,6 +126,72 @@ test('what Word alone can draw becomes words, and is counted', async () => {
   expect(notKept).toBe('1 equation, 1 chart')
 })
 
+test('contents are a field of Word with a page for each heading, and contents again here', async () => {
+  const entry = (level: number, name: string, text: string, page: string) =>
+    `<p class="entry" style="margin-left:${(level - 1) * 16}px"><span><a href="#${name}">${text}</a></span><span></span><span>${page}</span></p>`
+  const contents = `<div class="contents"><p><strong>Contents</strong></p>${entry(1, 'heading-1', 'A &amp; B', '2')}${entry(2, 'heading-2', 'C', '12')}</div>`
+  const html = `${contents}<p>x</p><h1 id="heading-1">A &amp; B</h1><h2 id="heading-2">C</h2>`
+  const xml = await xmlOf(html)
+  expect(xml.match(/ (?:TOC|PAGEREF) [^<]*/g)).toEqual([
+    ' TOC \\o &quot;1-2&quot; \\h \\z \\u ',
+    ' PAGEREF heading_1 \\h ',
+    ' PAGEREF heading_2 \\h ',
+  ])
+  expect(xml.match(/w:fldCharType="begin"/g)?.length).toBe(xml.match(/w:fldCharType="end"/g)?.length)
+  const marks = [...xml.matchAll(/<w:bookmarkStart w:name="(\w+)" w:id="(\d+)"/g)].map(([, name, id]) => `${name} ${id}`)
+  expect(marks).toEqual(['heading_1 1', 'heading_2 2'])
+  const items = JSON.stringify([
+    { level: 1, text: 'A & B' },
+    { level: 2, text: 'C' },
+  ])
+  const kept = items.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
+  expect(await there(html)).toBe(`<div data-table-of-contents="" data-items="${kept}"></div><p>x</p><h1>A &amp; B</h1><h2>C</h2>`)
+})
+
+test('a diagram of Word is the picture that its file holds, else a list in the order of reading', async () => {
+  const parts = unzipSync(await write('<p>before</p>'))
+  const point = (id: string, text = '', type = 'node') =>
+    `<dgm:pt modelId="${id}" type="${type}"><dgm:t><a:p><a:r><a:t>${text}</a:t></a:r></a:p></dgm:t></dgm:pt>`
+  const link = (from: string, to: string, order: number) => `<dgm:cxn srcId="${from}" destId="${to}" srcOrd="${order}"/>`
+  const links = link('d', '2', 1) + link('d', '1', 0) + link('1', '3', 0)
+  const data = `<dgm:dataModel><dgm:ptLst>${point('3', 'Ben')}${point('2', 'Last')}${point('1', 'Ann')}${point('d', '', 'doc')}</dgm:ptLst><dgm:cxnLst>${links}</dgm:cxnLst></dgm:dataModel>`
+  const frame = '<wp:extent cx="952500" cy="476250"/><a:graphic><a:graphicData><dgm:relIds r:dm="data"/></a:graphicData></a:graphic>'
+  const change = (name: string, from: string, to: string) => strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(from, to))
+  const relations = 'word/_rels/document.xml.rels'
+  const withDiagram = {
+    ...parts,
+    'word/document.xml': change('word/document.xml', '</w:p>', `<w:r><w:drawing><wp:inline>${frame}</wp:inline></w:drawing></w:r></w:p>`),
+    'word/diagrams/data1.xml': strToU8(data),
+    [relations]: change(
+      relations,
+      '</Relationships>',
+      '<Relationship Id="data" Target="diagrams/data1.xml"/><Relationship Id="drawn" Target="diagrams/drawing1.xml"/></Relationships>',
+    ),
+  }
+  const list = await readWord(zipSync(withDiagram))
+  expect([list.html, list.notKept]).toEqual([
+    '<p>before</p><ul><li>Ann<ul><li>Ben</li></ul></li><li>Last</li></ul>',
+    '1 diagram kept as a list',
+  ])
+  const place = '<a:xfrm><a:off x="0" y="0"/><a:ext cx="952500" cy="476250"/></a:xfrm><a:prstGeom prst="chevron"/>'
+  const shape = `<dsp:sp><dsp:spPr>${place}<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></dsp:spPr><dsp:txBody><a:p><a:r><a:t>Ann</a:t></a:r></a:p></dsp:txBody></dsp:sp>`
+  const drawing = strToU8(`<dsp:drawing><dsp:spTree>${shape}</dsp:spTree></dsp:drawing>`)
+  const drawn = await readWord(zipSync({ ...withDiagram, 'word/diagrams/drawing1.xml': drawing }))
+  const [, picture = ''] =
+    /^<p>before<img src="data:image\/svg\+xml;base64,([^"]+)" alt="Ann, Ben, Last" width="100"><\/p>$/.exec(drawn.html) ?? []
+  expect(Buffer.from(picture, 'base64').toString()).toMatch(/<path [^>]*fill="#ff0000".*<text [^>]*>Ann<\/text>/)
+  expect(drawn.notKept).toBeUndefined()
+})
+
+test('hidden words of a running line stay hidden', async () => {
+  const parts = unzipSync(await write('<p>x</p>', { ...defaultPageSetup(), header: { text: 'Offer' } }))
+  const name = Object.keys(parts).find((part) => /header\d\.xml$/.test(part)) ?? ''
+  const hidden = '<w:r><w:rPr><w:vanish/></w:rPr><w:t> for us 12</w:t></w:r></w:p>'
+  const header = strFromU8(parts[name] ?? new Uint8Array()).replace('</w:p>', hidden)
+  const { page, notKept } = await readWord(zipSync({ ...parts, [name]: strToU8(header) }))
+  expect([page?.header, notKept]).toEqual([{ text: 'Offer' }, '1 hidden text'])
+})
+
 test('the pieces of a running line do not run together', async () => {
   const parts = unzipSync(await write('<p>x</p>', { ...defaultPageSetup(), header: { text: 'Left' } }))
   const name = Object.keys(parts).find((part) => /header\d\.xml$/.test(part)) ?? ''

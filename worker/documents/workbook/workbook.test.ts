@@ -181,9 +181,9 @@ test('formulas without an equal here keep their last result, lists their values,
   sheet.getCell('A3').font = { color: { theme: 4 } as never }
   sheet.getCell('B1').dataValidation = { type: 'list', formulae: ['Lists!$A$1:$A$2'] }
   const { body: read, notKept } = readWorkbook(new Uint8Array(await workbook.xlsx.writeBuffer()), 'x.xlsx')
-  expect(read.sheets[1]?.rows.map(([text]) => text)).toEqual(['42', '7.5', '=SUM(B1:B2)', '00501', '36:00'])
+  expect(read.sheets[1]?.rows.map(([text]) => text)).toEqual(['42', '=SUMPRODUCT((B1:B2="x")*C1:C2)', '=SUM(B1:B2)', '00501', '36:00'])
   expect(read.sheets[1]?.validations?.[0]?.rule).toEqual({ kind: 'list', values: ['Food', 'Rent'] })
-  expect(notKept).toBe('2 formulas not known here')
+  expect(notKept).toBe('1 formula not known here')
   expect(read.sheets[1]?.formats?.['2,0']).toEqual({ bg: '#cccccc', color: '#4f81bd' })
   expect([read.activeSheet, read.sheets[1]?.rowGroups]).toEqual([0, [{ start: 0, end: 1, collapsed: true }]])
 })

@@ -8,6 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { openAddress } from '../../lib/services/meetingRoom.ts'
 import { useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
+import { LinkedText } from '../../mail/index.ts'
 import { daysOfEvent } from '../overview/diary.ts'
 import styles from './WeekTimeGrid.module.css'
 
@@ -53,7 +54,11 @@ export function EventDetails({ event, anchor, onClose }: Props) {
     <Popover anchor={anchor} label={title || 'Event'} className={styles.details} onClose={onClose}>
       <strong>{title || 'Untitled event'}</strong>
       <p>{whenOfEvent(event)}</p>
-      {location && <p>{location}</p>}
+      {location && (
+        <p>
+          <LinkedText text={location} />
+        </p>
+      )}
       {organizer && <p>From {organizer}</p>}
       {attendees.length > 0 && (
         <p>
@@ -61,7 +66,11 @@ export function EventDetails({ event, anchor, onClose }: Props) {
         </p>
       )}
       {answer && <p>{answer}</p>}
-      {words && <div>{words}</div>}
+      {words && (
+        <div>
+          <LinkedText text={words} />
+        </div>
+      )}
       {(link || url) && (
         <footer>
           {url && (

@@ -1,5 +1,5 @@
 // The open page between its rulers, its neighbours beside it, and everything that the pointer and the keys do on it.
-import { type DragEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { editedMaster, shownOf } from '../../../../shared/design/changes.ts'
 import { layoutLines } from '../../../../shared/design/grid.ts'
 import { positionAtPoint } from '../../../../shared/design/story/geometry.ts'
@@ -12,8 +12,9 @@ import {
   acceptDrag,
   canvasChanges,
   HostNoun,
-  isTyping,
+  openElementMenu,
   type Point,
+  pagePoint,
   SlideCanvas,
   takeDrop,
   useGrowingText,
@@ -21,7 +22,6 @@ import {
   useStageKeys,
 } from '../../elements/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
-import { openMenu } from '../../lib/menu/openMenu.ts'
 import { textMeasure } from '../measure.ts'
 import { LayoutOverlay } from '../page/LayoutOverlay.tsx'
 import { masterElements, PageView } from '../page/PageView.tsx'
@@ -145,7 +145,7 @@ export function Stage({ commands, documentId }: StageProps) {
     return true
   }
 
-  const { onKeyDown, editing, typed, setEditing } = useStageKeys({
+  const { onKeyDown, editing, opening, setEditing } = useStageKeys({
     host: session,
     commands,
     command: (name) => commands.get(`ds-${name}`),
@@ -169,41 +169,24 @@ export function Stage({ commands, documentId }: StageProps) {
     full: 'This frame is full. Make it wider, or link it to another text frame for the rest.',
   })
 
-  const openCanvasMenu = (event: MouseEvent) => {
-    const surface = (event.target as Element).closest('[data-slide-canvas]')
-    if (session.readOnly || !surface || isTyping(event.target)) return
-    event.preventDefault()
-    event.stopPropagation()
-    const id = (event.target as Element).closest<HTMLElement>('[data-element-id]')?.dataset.elementId
-    if (!id) session.select([])
-    else if (!session.state.selected.has(id)) session.select([id])
-    const rows = (...ids: string[]) => ids.flatMap((one) => commands.get(`ds-${one}`) ?? []).map((command) => buildContextRow(command))
-    const several = session.state.selected.size > 1 ? ['group'] : []
-    const grouped = session.chosen.some(({ groupId }) => groupId) ? ['ungroup'] : []
-    const inStory = session.chosen.some((element) => storyIdOf(element as DesignElement)) ? ['unlink-frame', 'story-text'] : []
-    const frames = session.chosen.filter(({ type }) => type === 'text').length > 1 ? ['link-frames'] : []
-    const groups = id
-      ? [
-          rows('cut', 'copy', 'paste', 'duplicate'),
-          rows('front', 'back', ...several, ...grouped),
-          rows(...frames, ...inStory),
-          rows('save-snippet'),
-          rows('forward', 'backward'),
-          rows('delete'),
-        ]
-      : [rows('paste', 'insert-snippet', 'select-all')]
-    openMenu(
-      event,
-      groups.filter(({ length }) => length).flatMap((group, at) => (at ? [{ separator: true } as const, ...group] : group)),
-    )
-  }
+  const openCanvasMenu = (event: MouseEvent) =>
+    openElementMenu(event, session, (id) => {
+      const rows = (...ids: string[]) => ids.flatMap((one) => commands.get(`ds-${one}`) ?? []).map((command) => buildContextRow(command))
+      if (!id) return [rows('paste', 'insert-snippet', 'select-all')]
+      const several = session.selected.size > 1 ? ['group'] : []
+      const grouped = session.chosen.some(({ groupId }) => groupId) ? ['ungroup'] : []
+      const inStory = session.chosen.some((element) => storyIdOf(element as DesignElement)) ? ['unlink-frame', 'story-text'] : []
+      const frames = session.chosen.filter(({ type }) => type === 'text').length > 1 ? ['link-frames'] : []
+      return [
+        rows('cut', 'copy', 'paste', 'duplicate'),
+        rows('front', 'back', ...several, ...grouped),
+        rows(...frames, ...inStory),
+        rows('save-snippet'),
+        rows('forward', 'backward'),
+        rows('delete'),
+      ]
+    })
 
-  const toPage = (event: DragEvent): Point => {
-    const box = room.current?.querySelector('[data-slide-canvas]')?.getBoundingClientRect()
-    return box
-      ? { x: ((event.clientX - box.left) / box.width) * w, y: ((event.clientY - box.top) / box.height) * h }
-      : { x: w / 2, y: h / 2 }
-  }
   const changeGuides = (axis: 'v' | 'h', change: (places: number[]) => number[]) =>
     session.changeDesign((one) => {
       const guides = one.guides ?? { v: [], h: [] }
@@ -249,7 +232,7 @@ export function Stage({ commands, documentId }: StageProps) {
         onContextMenu={openCanvasMenu}
         onPointerDown={(event) => (event.target as Element).matches('[data-ground]') && session.select([])}
         onDragOver={(event) => acceptDrag(session, event)}
-        onDrop={(event) => takeDrop(session, event, toPage(event), documentId, (at) => designTarget(session, at))}
+        onDrop={(event) => takeDrop(session, event, pagePoint(room, event, session.size), documentId, (at) => designTarget(session, at))}
       >
         <div className={styles.ground} data-ground style={isBeside ? { paddingLeft: MARGIN + PANEL } : undefined}>
           {fit > 0 && (
@@ -270,7 +253,7 @@ export function Stage({ commands, documentId }: StageProps) {
                   underlay={underlay}
                   extraSnap={snap}
                   editing={editing}
-                  typed={typed}
+                  opening={opening}
                   onEditing={setEditing}
                   readOnly={session.readOnly}
                   placing={placing}

@@ -7,7 +7,16 @@ import type { DesignElement } from '../../../../shared/design/types.ts'
 import { hasWords } from '../../../../shared/slides/text.ts'
 import type { ShapeName } from '../../../../shared/slides/types.ts'
 import { commandRegistry, type EditorCommand, verbCommand } from '../../editorKit/index.ts'
-import { canStyleText, elementCommands, hasCopy, insertChart, insertImage, insertTable, removeSelection } from '../../elements/index.ts'
+import {
+  afterWriting,
+  canStyleText,
+  elementCommands,
+  hasCopy,
+  insertChart,
+  insertImage,
+  insertTable,
+  removeSelection,
+} from '../../elements/index.ts'
 import { designAdditions } from './additions.ts'
 import { copyFromDesign, duplicateSelection, pasteIntoDesign } from './clipboard.ts'
 import { type DesignFile, saveDesignSnippet } from './files.ts'
@@ -173,7 +182,7 @@ export function buildDesignCommands({ session, exportFile }: DesignCommandsInput
     verbCommand('ds-shortcuts', 'keyboardShortcuts', () => session.openDialog('shortcuts'), { group: 'Help', icon: 'keyboard', ...always }),
   ]
   const more = designAdditions().flatMap(({ commands }) => commands?.(session) ?? [])
-  return commandRegistry('buildDesignCommands', [...own, ...more])
+  return commandRegistry('buildDesignCommands', afterWriting(session, [...own, ...more]))
 }
 
 function checkAccessibility(session: DesignSession): void {

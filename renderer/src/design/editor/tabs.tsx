@@ -18,7 +18,17 @@ import {
   FontPicker,
   type RibbonTab,
 } from '../../editorKit/index.ts'
-import { ArrangeTab, FrameGroup, NO_SELECTION, paletteOf, patchElement, Sign, TextControls, typeTabs } from '../../elements/index.ts'
+import {
+  ArrangeTab,
+  canStyleText,
+  FrameGroup,
+  NO_SELECTION,
+  paletteOf,
+  patchElement,
+  Sign,
+  TextControls,
+  typeTabs,
+} from '../../elements/index.ts'
 import type { DesignContext } from './context.ts'
 import { CommandControl } from './controls.tsx'
 import styles from './editor.module.css'
@@ -140,7 +150,8 @@ function StoryControls({ storyId }: { storyId: string }) {
 function HomeTab({ context }: { context: DesignContext }) {
   const storyId = useDesign(storyAtHand)
   const count = useDesign((state) => state.selected.size)
-  const hasText = useDesign((state) => chosenOf(state).some(({ type }) => type === 'text'))
+  const session = useDesignSession()
+  const hasText = useDesign(() => canStyleText(session))
   if (storyId) return <StoryControls storyId={storyId} />
   if (!count) {
     return (

@@ -3,7 +3,7 @@
 import { drawingBytes, writeDrawing } from '../../../../shared/draw/doc/bodyText.ts'
 import { v1Blocker, v2ToV1 } from '../../../../shared/draw/doc/compatibility.ts'
 import type { DrawBodyV1, DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
-import type { NewBody } from '../../lib/documentSaver/documentSaver.ts'
+import type { BodyReader, NewBody } from '../../lib/documentSaver/documentSaver.ts'
 import { ReadyBody } from '../../lib/documentSaver/readyBody.ts'
 import type { DrawStudioState } from './state.ts'
 
@@ -33,6 +33,20 @@ const SLICE_MS = 8
 /** Shorter than the pause after which hosts write, so that the words are there when they are asked for. */
 const WAIT_MS = 250
 
+async function writeInSlices(body: DrawDocV2 | DrawBodyV1, isWanted: () => boolean = () => true): Promise<ReadyBody | undefined> {
+  const writing = writeDrawing(body)
+  let until = performance.now() + SLICE_MS
+  for (;;) {
+    const { done, value } = writing.next()
+    if (done) return new ReadyBody(value)
+    // The timers of a hidden window hardly run, and nobody waits for its pictures.
+    if (performance.now() < until || document.hidden) continue
+    await new Promise((next) => setTimeout(next))
+    if (!isWanted()) return undefined
+    until = performance.now() + SLICE_MS
+  }
+}
+
 /** Puts changed objects into words in short slices, long before the drawing is written. */
 export class DrawingWriter {
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -44,16 +58,9 @@ export class DrawingWriter {
     const turn = this.#turn
     this.#timer = setTimeout(() => void this.#write(read(), turn), WAIT_MS)
   }
+  /** Another change puts an end to it: what is in words already stays so. */
   async #write(body: DrawDocV2 | DrawBodyV1, turn: number): Promise<void> {
-    const writing = writeDrawing(body)
-    let until = performance.now() + SLICE_MS
-    while (!writing.next().done) {
-      if (performance.now() < until) continue
-      await new Promise((done) => setTimeout(done))
-      // Another change came: what is in words already stays so.
-      if (turn !== this.#turn) return
-      until = performance.now() + SLICE_MS
-    }
+    await writeInSlices(body, () => turn === this.#turn)
   }
   end(): void {
     clearTimeout(this.#timer)
@@ -62,10 +69,14 @@ export class DrawingWriter {
 }
 
 /** For hosts that save: written text where they take it, and the body itself for everybody else. */
-export const bodyReader =
-  (read: () => DrawDocV2 | DrawBodyV1): NewBody =>
-  (takes?: { ready: boolean }) =>
-    takes?.ready ? new ReadyBody(drawingBytes(read())) : read()
+export function bodyReader(read: () => DrawDocV2 | DrawBodyV1): NewBody {
+  let ready: ReadyBody | undefined
+  const reader: BodyReader = (takes) => (takes?.ready ? (ready ?? new ReadyBody(drawingBytes(read()))) : read())
+  reader.whenReady = async () => {
+    ready = await writeInSlices(read())
+  }
+  return reader
+}
 
 /** A body that this editor wrote may come back as it was written. */
 export const readHostBody = (body: unknown): unknown => (body instanceof ReadyBody ? body.read() : body)

@@ -3,6 +3,7 @@ import type { DrawBox, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { boxesTouch, mapBox } from '../../../../shared/draw/geometry/boxes.ts'
 import { factsOf } from '../../../../shared/draw/geometry/facts.ts'
 import { isIdentityMatrix } from '../../../../shared/draw/geometry/matrix.ts'
+import { objectsNear } from '../../../../shared/draw/geometry/reaches.ts'
 import { isolationPath, type Looked } from '../../../../shared/draw/ops/hits.ts'
 import { isSelectable } from '../../../../shared/draw/ops/selection.ts'
 import { parentsMatrix, walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
@@ -17,12 +18,11 @@ export function objectsInBox(state: Looked, box: DrawBox): string[] {
     ? [group.children]
     : state.doc.layers.flatMap((layer) => (layer.kind === 'vector' && layer.visible && !layer.locked ? [layer.objects] : []))
   const touches = (own: DrawBox | undefined) => own !== undefined && boxesTouch(isPlain ? own : mapBox(around, own), box)
-  return lists.flatMap((objects) =>
-    objects
-      // The exact box takes forty times as long, so it is asked only of what comes near.
-      .filter((object) => isSelectable(object) && touches(factsOf(object).reach) && touches(factsOf(object).bounds))
-      .map(({ id }) => id),
-  )
+  return lists.flatMap((objects) => {
+    // The exact box takes forty times as long, so it is asked only of what comes near.
+    const near = isPlain ? [...objectsNear(objects, box)].reverse().map((at) => objects[at] as DrawNode) : objects
+    return near.filter((object) => isSelectable(object) && touches(factsOf(object).bounds)).map(({ id }) => id)
+  })
 }
 
 /** Single objects inside their groups, for tools that work on those. `holds` looks at an object's box on the page. */

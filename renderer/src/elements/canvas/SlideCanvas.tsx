@@ -80,14 +80,17 @@ export function SlideCanvas(props: SlideCanvasProps) {
     if (editing === element.id) return
     event.stopPropagation()
     if (isTable) setCell(cellAt(event.currentTarget, event))
-    if (element.type !== 'text' || !onEditRequest?.(element, toLogical(event))) onEditing(element.id)
+    if (element.type !== 'text' || !onEditRequest?.(element, toLogical(event)))
+      onEditing(element.id, { x: event.clientX, y: event.clientY })
   }
 
   /** The words of a text or shape in a field of their own, where they stand. */
   const wordsOf = (element: SlideElement): ReactNode => {
-    if (editing !== element.id || (element.type !== 'text' && element.type !== 'shape')) return undefined
+    if (editing !== element.id || lockedIds.has(element.id) || (element.type !== 'text' && element.type !== 'shape')) return undefined
     const own = hasWords(element) ? element : { ...element, ...emptyWords(theme) }
-    return <WordsField host={props.host} pageId={slide.id} element={own} typed={props.typed} onEnd={() => latest.current.onEditing(null)} />
+    return (
+      <WordsField host={props.host} pageId={slide.id} element={own} opening={props.opening} onEnd={() => latest.current.onEditing(null)} />
+    )
   }
   const cellsOf = (element: SlideElement): ReactNode => {
     if (editing !== element.id || element.type !== 'table') return null

@@ -5,6 +5,7 @@ import type { Box, Slide, SlideElement, SlideTheme, TextElement } from '../../..
 import type { ElementHost } from '../host.ts'
 import type { ElementViewProps } from '../view/ElementView.tsx'
 import type { Marks } from '../view/MarkedText.tsx'
+import type { Opening } from '../words/WordsField.tsx'
 import type { CellPlace } from './CellEditor.tsx'
 import type { SnapLines } from './snap.ts'
 
@@ -31,9 +32,10 @@ export interface SlideCanvasProps {
   host: ElementHost
   /** The text, shape or table whose words are being changed. */
   editing: string | null
-  /** The keys that began it: the caret stands behind them. Without them all words are marked. */
-  typed?: string | undefined
-  onEditing: (id: string | null) => void
+  /** How that began. */
+  opening?: Opening | undefined
+  /** `pressed`: the place on the screen. */
+  onEditing: (id: string | null, pressed?: Point) => void
   onSelect: (id: string | null, additive: boolean) => void
   onSelectMany: (ids: readonly string[]) => void
   onUpdateElement: (id: string, box: Partial<Box>) => void

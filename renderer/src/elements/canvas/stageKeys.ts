@@ -5,6 +5,8 @@ import { type EditorCommand, runCommand, runCommandShortcut } from '../../editor
 import { nudge } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
 import type { ElementTool } from '../place.ts'
+import type { Opening } from '../words/WordsField.tsx'
+import type { Point } from './canvasProps.ts'
 import { ARROWS, CLIPBOARD_KEYS, isTyping, nextOf, staysHere } from './stage.ts'
 
 type Tool = ElementTool | 'select'
@@ -28,10 +30,8 @@ export interface StageKeys {
   openWords?: (element: SlideElement) => boolean
 }
 
-interface Writing {
+interface Writing extends Opening {
   id: string
-  /** What began it; nothing when it was opened. */
-  typed?: string
 }
 
 const canHoldWords = (element: SlideElement | undefined) => element?.type === 'text' || element?.type === 'shape'
@@ -39,9 +39,6 @@ const canHoldWords = (element: SlideElement | undefined) => element?.type === 't
 export function useStageKeys(options: StageKeys) {
   const { host, commands } = options
   const [writing, setWriting] = useState<Writing | null>(null)
-  /** A letter that has put a tool into the hand may be the first one of a word. */
-  const first = useRef<{ letter: string; id: string; at: number } | null>(null)
-
   useEffect(() => {
     if (!writing) return
     return () => {
@@ -50,84 +47,86 @@ export function useStageKeys(options: StageKeys) {
     }
   }, [writing, host])
 
-  const open = (element: SlideElement) => {
-    if (!options.openWords?.(element)) setWriting({ id: element.id })
+  const write = (element: SlideElement, typed?: string) => {
+    if (!options.openWords?.(element)) setWriting({ id: element.id, ...(typed !== undefined && { typed }) })
   }
-  /** The browser puts the letter itself into the field that has the focus by then. */
-  const writeOn = (element: SlideElement, typed = '') => {
-    if (!options.openWords?.(element)) setWriting({ id: element.id, typed })
-  }
-
-  const answerLetter = (event: KeyboardEvent): 'done' | 'typed' | null => {
-    const { key, timeStamp: at } = event
-    const before = first.current
-    first.current = null
-    const { single, readOnly } = host
-    if (readOnly || key.length > 1) return null
-    const holder = canHoldWords(single) ? single : undefined
-    if (holder && before?.id === holder.id && at - before.at < WORD_PAUSE_MS && key !== ' ') {
-      options.arm('select')
-      writeOn(holder, before.letter)
-      return 'typed'
-    }
-    const tool = TOOL_KEYS[key.toLowerCase()]
-    if (tool) {
-      if (holder) first.current = { letter: key, id: holder.id, at }
-      options.arm(tool)
-      return 'done'
-    }
-    if (!holder || key === ' ' || options.hasTool()) return null
-    writeOn(holder)
-    return 'typed'
-  }
-
-  const answer = (event: KeyboardEvent): boolean => {
-    const { key, shiftKey, altKey } = event
-    const mod = event.ctrlKey || event.metaKey
-    const isPlain = !mod && !altKey
-    if (isPlain && key === 'Escape' && options.hasTool()) {
-      options.arm('select')
-      return true
-    }
-    // The page's own clipboard events follow.
-    if (mod && CLIPBOARD_KEYS.test(key)) return false
-    if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
-    if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(options.command('redo'))
-    if (options.answerMore?.(event)) return true
-    if (isPlain && key === 'Tab') return selectNext(shiftKey ? -1 : 1)
-    if (!host.selected.size) {
-      if (key !== 'PageDown' && key !== 'PageUp') return false
-      options.turnPage(key === 'PageDown' ? 1 : -1)
-      return true
-    }
-    const { single } = host
-    const arrow = ARROWS[key]
-    if (key === 'Escape') host.select([])
-    else if (key === 'Enter' && !mod && !host.readOnly && single && (canHoldWords(single) || single.type === 'table')) open(single)
-    else if (key === 'Delete') runCommand(options.command('delete'))
-    else if (arrow && isPlain) nudge(host, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
-    else return false
-    return true
-  }
-  /** From element to element, and out at the end. */
-  const selectNext = (by: 1 | -1): boolean => {
-    const next = nextOf(options.reachable?.() ?? host.elements, host.selected, by)
-    if (next !== undefined) host.selectOnly(next)
-    return next !== undefined
-  }
-
+  const answerLetter = useLetters(options, write)
   const onKeyDown = (event: KeyboardEvent) => {
     if (isTyping(event.target) || event.defaultPrevented) return
-    const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey
-    const letter = isPlain && !event.nativeEvent.isComposing ? answerLetter(event) : null
-    const isAnswered = letter !== 'typed' && (letter === 'done' || answer(event))
+    const letter = answerLetter(event)
+    const isAnswered = letter === 'tool' || (!letter && answerKey(event, options, write))
     if (isAnswered) event.preventDefault()
     if (isAnswered || letter || staysHere(commands, event.nativeEvent)) event.stopPropagation()
   }
   return {
     onKeyDown,
     editing: writing?.id ?? null,
-    typed: writing?.typed,
-    setEditing: (id: string | null) => setWriting(id === null ? null : { id }),
+    opening: writing ?? undefined,
+    setEditing: (id: string | null, pressed?: Point) => setWriting(id === null ? null : { id, ...(pressed && { pressed }) }),
   }
+}
+
+type Write = (element: SlideElement, typed?: string) => void
+
+/** Letters are written in the selected element. Those of tools are tools, until another letter makes a word of them. */
+function useLetters({ host, hasTool, arm }: StageKeys, write: Write) {
+  const first = useRef<{ letter: string; id: string; at: number } | null>(null)
+  return ({ key, timeStamp: at, ctrlKey, metaKey, altKey, nativeEvent }: KeyboardEvent): 'tool' | 'word' | null => {
+    const before = first.current
+    first.current = null
+    if (host.readOnly || key.length > 1 || ctrlKey || metaKey || altKey || nativeEvent.isComposing) return null
+    const holder = canHoldWords(host.single) && key !== ' ' ? host.single : undefined
+    if (holder && before?.id === holder.id && at - before.at < WORD_PAUSE_MS) {
+      arm('select')
+      // The browser puts the letter of this press into the field, which has the focus by then.
+      write(holder, before.letter)
+      return 'word'
+    }
+    const tool = TOOL_KEYS[key.toLowerCase()]
+    if (tool) {
+      if (holder) first.current = { letter: key, id: holder.id, at }
+      arm(tool)
+      return 'tool'
+    }
+    if (!holder || hasTool()) return null
+    write(holder, '')
+    return 'word'
+  }
+}
+
+function answerKey(event: KeyboardEvent, options: StageKeys, write: Write): boolean {
+  const { host, commands } = options
+  const { key, shiftKey, altKey } = event
+  const mod = event.ctrlKey || event.metaKey
+  const isPlain = !mod && !altKey
+  if (isPlain && key === 'Escape' && options.hasTool()) {
+    options.arm('select')
+    return true
+  }
+  // The page's own clipboard events follow.
+  if (mod && CLIPBOARD_KEYS.test(key)) return false
+  if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
+  if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(options.command('redo'))
+  if (options.answerMore?.(event)) return true
+  if (isPlain && key === 'Tab') return selectNext(options, shiftKey ? -1 : 1)
+  if (!host.selected.size) {
+    if (key !== 'PageDown' && key !== 'PageUp') return false
+    options.turnPage(key === 'PageDown' ? 1 : -1)
+    return true
+  }
+  const { single } = host
+  const arrow = ARROWS[key]
+  if (key === 'Escape') host.select([])
+  else if (key === 'Enter' && !mod && !host.readOnly && single && (canHoldWords(single) || single.type === 'table')) write(single)
+  else if (key === 'Delete') runCommand(options.command('delete'))
+  else if (arrow && isPlain) nudge(host, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
+  else return false
+  return true
+}
+
+/** From element to element, and out at the end. */
+function selectNext({ host, reachable }: StageKeys, by: 1 | -1): boolean {
+  const next = nextOf(reachable?.() ?? host.elements, host.selected, by)
+  if (next !== undefined) host.selectOnly(next)
+  return next !== undefined
 }

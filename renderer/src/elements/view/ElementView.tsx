@@ -2,6 +2,7 @@
 import { type CSSProperties, createContext, memo, type ReactNode, Suspense, use, useId } from 'react'
 import { readableTextOn } from '../../../../shared/colours.ts'
 import { endsOf } from '../../../../shared/slides/arrange.ts'
+import { isOutline, outlinePath, outlineStroke } from '../../../../shared/slides/outline.ts'
 import { borderToCss, chartScale, cropToBackground, fillToCss, isCropped, urlToCss } from '../../../../shared/slides/paint.ts'
 import { columnShares, shownCells } from '../../../../shared/slides/tables.ts'
 import { hasWords } from '../../../../shared/slides/text.ts'
@@ -9,6 +10,7 @@ import {
   type ChartElement,
   type ImageElement,
   type LineElement,
+  type Outline,
   SHADOWS,
   type ShapeElement,
   type SlideElement,
@@ -117,8 +119,44 @@ function Picture({ element: { src, fit = 'contain', crop, border } }: { element:
 
 const RADII: Readonly<Partial<Record<ShapeElement['shape'], string>>> = { roundRect: '16px' }
 
+function OutlinedShape({ element, outline }: { element: ShapeElement; outline: Outline }) {
+  // Each picture of a slide has a gradient of its own: one that belongs to a hidden picture paints nothing.
+  const gradient = useId()
+  const { fill, shadow, w, h } = element
+  const { color = '#000000' } = fill && fill.type !== 'none' ? fill : {}
+  const { stroke, 'stroke-width': strokeWidth, 'stroke-dasharray': dashes } = outlineStroke(element)
+  const paint = !fill || fill.type === 'none' ? 'none' : fill.type === 'gradient' ? `url(#${gradient})` : color
+  return (
+    // While the hand makes it larger, the form goes along.
+    <svg
+      className={styles.drawn}
+      viewBox={`0 0 ${w} ${h}`}
+      preserveAspectRatio="none"
+      aria-hidden="true"
+      style={{ filter: shadow && `drop-shadow(${SHADOWS[shadow]})` }}
+    >
+      {fill?.type === 'gradient' && (
+        <linearGradient id={gradient} gradientTransform={`rotate(${(fill.angle ?? 135) - 90} 0.5 0.5)`}>
+          <stop stopColor={color} />
+          <stop offset={1} stopColor={fill.color2 ?? color} />
+        </linearGradient>
+      )}
+      <path
+        d={outlinePath(outline, { w, h })}
+        fill={paint}
+        fillRule="evenodd"
+        stroke={stroke}
+        strokeWidth={strokeWidth}
+        strokeDasharray={dashes}
+        strokeLinejoin="round"
+      />
+    </svg>
+  )
+}
+
 function Shape({ element }: { element: ShapeElement }) {
-  const { shape, fill, border, cornerRadius, shadow } = element
+  const { shape, fill, border, cornerRadius, shadow, outline } = element
+  if (isOutline(outline)) return <OutlinedShape element={element} outline={outline} />
   const background = fillToCss(fill) ?? 'transparent'
   if (shape === 'triangle') {
     const filter = shadow ? `drop-shadow(${SHADOWS[shadow]})` : undefined

@@ -1,29 +1,36 @@
 // The words of a text box or shape while somebody writes in them: they look as they will stand there, and the strips act on what is
 // marked. What was typed goes into the page at every pause, as steps of its one history.
-import type { Node, Slice } from '@tiptap/pm/model'
-import { Fragment, Slice as PmSlice } from '@tiptap/pm/model'
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { EditorView } from '@tiptap/pm/view'
 import { useLayoutEffect, useRef } from 'react'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { elementText } from '../../../../shared/slides/text.ts'
 import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/types.ts'
 import { SavePause } from '../../lib/savePause.ts'
 import { toggleMark } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
 import { keepsLooks, lineIn, lineSigns, lookIn, restyle, restyleLines, wordKeys } from './editing.ts'
-import type { OpenWords } from './openWords.ts'
+import { isHint } from './hints.ts'
+import { type OpenWords, wordAt } from './openWords.ts'
 import { docOf, type LineLook, lookOf, marksOf, paragraphsOf, type RunLook } from './schema.ts'
 import styles from './words.module.css'
 
 /** Whoever goes there from the words comes back to them. */
 const TOOLS = '[data-bar-kind], [data-anchored-popover], [data-context-menu], [role="menubar"], [role="menu"]'
 
+export interface Opening {
+  /** The keys that began it. */
+  typed?: string
+  /** Where on the screen it was pressed twice. */
+  pressed?: { x: number; y: number }
+}
+
 export interface WordsFieldProps {
   host: ElementHost
   pageId: string
   element: SlideElement & Words
-  /** The keys that began it: the caret stands behind them, at the end. Without them all words are marked. */
-  typed?: string | undefined
+  opening?: Opening | undefined
   onEnd: () => void
 }
 
@@ -56,7 +63,7 @@ class Typing implements OpenWords {
   #isOver = false
 
   constructor(place: HTMLElement, props: { readonly current: WordsFieldProps }) {
-    const { element, host, typed } = props.current
+    const { element, host, opening = {} } = props.current
     this.#props = props
     this.#known = element.paragraphs
     this.id = element.id
@@ -76,12 +83,9 @@ class Typing implements OpenWords {
         transformPasted: (slice) => this.#lookLikeHere(slice),
       },
     )
-    const [start, end] = [TextSelection.atStart(doc).from, TextSelection.atEnd(doc).to]
     host.words.current = this
-    const { tr } = this.#view.state
-    tr.setSelection(TextSelection.create(doc, typed === undefined ? start : end, end))
-    this.#view.dispatch(tr)
-    if (typed) this.#view.dispatch(this.#view.state.tr.insertText(typed))
+    this.#view.dispatch(this.#view.state.tr.setSelection(this.#firstSelection(opening)))
+    if (opening.typed) this.#view.dispatch(this.#view.state.tr.insertText(opening.typed))
     host.refresh()
     this.#view.focus()
     document.addEventListener('focusin', this.#onFocus)
@@ -95,6 +99,19 @@ class Typing implements OpenWords {
   }
   get #host(): ElementHost {
     return this.#props.current.host
+  }
+
+  /** The pressed word, or the end for what is typed; all of what is to be replaced. */
+  #firstSelection({ typed, pressed }: Opening): TextSelection {
+    const { doc } = this.#view.state
+    const [start, end] = [TextSelection.atStart(doc).from, TextSelection.atEnd(doc).to]
+    if (isHint(elementText(this.#props.current.element))) return TextSelection.create(doc, start, end)
+    if (typed !== undefined) return TextSelection.create(doc, end)
+    const place = pressed && this.#view.posAtCoords({ left: pressed.x, top: pressed.y })
+    if (!place) return TextSelection.create(doc, start, end)
+    const { $from } = TextSelection.near(doc.resolve(place.pos))
+    const word = wordAt($from.parent.textContent, $from.parentOffset)
+    return TextSelection.create(doc, $from.start() + (word?.start ?? $from.parentOffset), $from.start() + (word?.end ?? $from.parentOffset))
   }
 
   readonly #keys = wordKeys({
@@ -133,14 +150,18 @@ class Typing implements OpenWords {
     this.#host.refresh()
   }
 
-  write(run = `text ${this.id}`): void {
+  write(): void {
+    this.#put(`text ${this.id}`)
+  }
+  /** Without a run it is a step of its own. */
+  #put(run?: string): void {
     this.#pause.clear()
     if (!this.#isChanged) return
     this.#isChanged = false
     const paragraphs = paragraphsOf(this.#view.state.doc)
     this.#known = paragraphs
     const { pageId } = this.#props.current
-    this.#host.changeElement(this.id, (element) => ({ ...element, paragraphs }) as SlideElement, { pageId, run })
+    this.#host.changeElement(this.id, (element) => ({ ...element, paragraphs }) as SlideElement, { pageId, ...(run && { run }) })
   }
   /** A step back, or what somebody else wrote here. */
   take(paragraphs: readonly Paragraph[]): void {
@@ -155,25 +176,26 @@ class Typing implements OpenWords {
   restyle(look: RunLook, run?: string): void {
     this.write()
     this.#view.dispatch(restyle(this.#view.state, look))
-    this.write(run ? `${run} ${this.id}` : 'look')
+    this.#put(run && `${run} ${this.id}`)
   }
   restyleLines(look: LineLook): void {
     this.write()
     this.#view.dispatch(restyleLines(this.#view.state, (before) => ({ ...before, ...look })))
-    this.write('look')
+    this.#put()
   }
 
   /** Words from elsewhere look like those around them. */
   #lookLikeHere(slice: Slice): Slice {
-    const { fontSize, color } = lookIn(this.#view.state)
+    const { state } = this.#view
+    const { fontSize, color } = lookIn(state)
+    const { align } = lineIn(state)
     const usual: RunLook = { ...(fontSize && { fontSize }), ...(color && { color }) }
-    const styled = (content: Fragment): Fragment =>
-      Fragment.fromArray(
-        content.content.map((node: Node) =>
-          node.isText ? node.mark(marksOf({ ...usual, ...lookOf(node.marks) })) : node.copy(styled(node.content)),
-        ),
-      )
-    return new PmSlice(styled(slice.content), slice.openStart, slice.openEnd)
+    const styled = (node: Node): Node => {
+      if (node.isText) return node.mark(marksOf({ ...usual, ...lookOf(node.marks) }))
+      const look = { ...(align && { align }), ...(node.attrs.look as LineLook) }
+      return node.type.create({ ...node.attrs, look }, node.children.map(styled))
+    }
+    return new Slice(Fragment.fromArray(slice.content.content.map(styled)), slice.openStart, slice.openEnd)
   }
 
   readonly #isOwn = (target: EventTarget | null): boolean =>

@@ -3,6 +3,7 @@ import { hasWidgetFileExtension } from '../../../../shared/widgetFileTypes.ts'
 import { api } from '../../lib/api/index.ts'
 import { pathsOf } from '../../lib/link/files.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import { messageOf } from './browser.ts'
 import { tellFolderImport, useFilesViewStore } from './filesView.ts'
 
@@ -56,6 +57,7 @@ export async function takeBytesIn(
   }
   const store = useFilesViewStore.getState()
   store.recordAdded(ids.filter(Boolean), 'Add files')
+  scheduleChangeNotice()
   await store.refresh()
   tellFailed(failed)
 }

@@ -23,7 +23,7 @@ export function TileBody({ widget, ...props }: TileProps & { widget: string }) {
     <div className={styles.body}>
       {Component ? (
         <ErrorBoundary scope="piece">
-          <Suspense fallback={<div className={styles.paper} />}>
+          <Suspense fallback={<div className={styles.paper} aria-busy="true" />}>
             <Component {...props} />
           </Suspense>
         </ErrorBoundary>

@@ -70,12 +70,17 @@ function BrainMap({ nodes, edges }: { nodes: BrainMapNode[]; edges: BrainMapEdge
 
 export default function BrainMapView() {
   const { entries, loaded } = useKnowledgeStore()
+  const [isReading, setReading] = useState(false)
   useEffect(() => {
     const { load } = useKnowledgeStore.getState()
     void load()
     if (Date.now() - lastIngest < COOLDOWN_MS) return
     lastIngest = Date.now()
-    api.brain.ingestWorkspace().then(load, () => {})
+    setReading(true)
+    void api.brain
+      .ingestWorkspace()
+      .then(load, () => {})
+      .finally(() => setReading(false))
   }, [])
   const { nodes, edges } = useMemo(() => layoutBrainMap(prepareForMap(entries).slice(0, MOST)), [entries])
   const isCut = entries.length > nodes.length
@@ -86,7 +91,8 @@ export default function BrainMapView() {
         subtitle="Your knowledge as a graph. Each entry is a node, linked to others it shares a tag with."
       />
       {!loaded && <Skeleton className={styles.card} lines={6} />}
-      {loaded && !nodes.length && (
+      {loaded && !nodes.length && isReading && <p role="status">Reading your desks, documents and files…</p>}
+      {loaded && !nodes.length && !isReading && (
         <EmptyState icon="bubble_chart" title="Your brain is empty" className={styles.empty}>
           Save facts, decisions and processes into OmbrixBrain, tag them, and this map draws the connections between them.
         </EmptyState>

@@ -96,6 +96,19 @@ test('typing with short pauses is one write, and writes never overtake each othe
   expect([writes(), bodies(), store().conflict]).toEqual([['xyz', 'a', 'abcd', 'slow', 'slower'], { Budget: 'slower' }, null])
 })
 
+test('a long body is made ready before it is written at a pause, and at once when the document is left', async () => {
+  await store().open('a')
+  const told: string[] = []
+  const body = (text: string) => Object.assign(() => text, { whenReady: async () => told.push(text) })
+  store().saveBody(body('long'))
+  await later(700)
+  expect([told, writes()]).toEqual([['long'], ['long']])
+  store().saveBody(body('longer'))
+  store().close()
+  await later()
+  expect([told, writes()]).toEqual([['long'], ['long', 'longer']])
+})
+
 test('the same text written elsewhere is no clash; another text is, and nothing is overwritten', async () => {
   await store().open('a')
   store().saveBody({ b: 1, a: [1] })

@@ -14,7 +14,12 @@ import { sameBody } from './sameBody.ts'
  * The new body, or what reads it: an editor of long texts puts it together only when it is written. To whoever takes a `ReadyBody` an
  * editor may give one.
  */
-export type NewBody = unknown | ((takes?: { ready: boolean }) => unknown)
+export type NewBody = unknown | BodyReader
+export interface BodyReader {
+  (takes?: { ready: boolean }): unknown
+  /** For a long body that is put into words bit by bit: when they are there. It never fails. */
+  whenReady?: () => Promise<unknown>
+}
 
 export interface SaverState {
   /** From an edit until its write has been answered. */
@@ -86,7 +91,7 @@ export class DocumentSaver {
     this.#rev = document.bodyRev
     this.#base = document.body
     this.#options = options
-    this.#pause = new SavePause(() => void this.#write(), options.delay)
+    this.#pause = new SavePause(() => void this.#writeAtRest(), options.delay)
     savers.add(this)
   }
 
@@ -190,10 +195,17 @@ export class DocumentSaver {
 
   #read(): unknown {
     const body = this.#pending
-    const read = typeof body === 'function' ? (body as (takes: { ready: boolean }) => unknown)({ ready: true }) : body
+    const read = typeof body === 'function' ? (body as BodyReader)({ ready: true }) : body
     // Read once: the editor behind it may be gone the next time.
     if (this.#pending === body) this.#pending = read
     return read
+  }
+
+  /** A pause is no hurry, as leaving is: the window goes on answering while a long body is made ready. */
+  async #writeAtRest(): Promise<void> {
+    const { whenReady } = Object(this.#pending) as Partial<BodyReader>
+    if (whenReady) await whenReady()
+    await this.#write()
   }
 
   #write(): Promise<void> {

@@ -26,7 +26,8 @@ export type CallMedia = 'audio' | 'video'
 
 export interface SentFrames {
   authenticate: { token: string }
-  ping: undefined
+  /** How many frames went before it on this socket. */
+  ping: { said: number }
   typing: { conversationId: string }
   knock: { to: string; note: string }
   presenceJoin: OwnPresence

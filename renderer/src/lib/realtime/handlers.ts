@@ -56,24 +56,30 @@ const WITH_KIND: Readonly<Record<string, RealtimeSlot>> = {
   meetingInvited: 'meeting',
 }
 
-export function dispatchText(text: string): void {
+export function readFrame(text: string): ReceivedFrame | null {
   const frame = parseJson(text)
-  if (!isObject(frame) || typeof frame.type !== 'string') return
-  dispatch({ type: frame.type, payload: isObject(frame.payload) ? frame.payload : {} })
+  if (!isObject(frame) || typeof frame.type !== 'string') return null
+  return { type: frame.type, payload: isObject(frame.payload) ? frame.payload : {} }
+}
+export function dispatchText(text: string): void {
+  const frame = readFrame(text)
+  if (frame) dispatch(frame)
+}
+/** The line is there (again): whoever follows something asks for what it has missed. */
+export function tellOfNewLine(): void {
+  tellRealtime('reconnect')
+  tellRealtime('presenceRejoin')
+  tellRealtime('replicationRejoin')
 }
 
-function dispatch(frame: ReceivedFrame): void {
+export function dispatch(frame: ReceivedFrame): void {
   const { type, payload } = frame
   const tellAny = tellRealtime as (slot: RealtimeSlot, value: unknown) => void
   const plain = Object.hasOwn(PLAIN, type) ? PLAIN[type] : undefined
   const withKind = Object.hasOwn(WITH_KIND, type) ? WITH_KIND[type] : undefined
   if (plain) tellAny(plain, payload)
   if (withKind) tellAny(withKind, frame)
-  if (type === 'authenticated') {
-    tellRealtime('reconnect')
-    tellRealtime('presenceRejoin')
-    tellRealtime('replicationRejoin')
-  }
+  if (type === 'authenticated') tellOfNewLine()
   if (type === 'conversationsChanged') tellRealtime('conversations')
   if (type === 'message' && isObject(payload.message) && typeof payload.conversationId === 'string') {
     const { conversationId, message } = payload

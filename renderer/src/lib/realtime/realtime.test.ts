@@ -65,6 +65,28 @@ test('the session goes first, frames without an open socket are lost, and the sa
   expect(messages).toHaveLength(1)
 })
 
+test('a line that loses a frame is caught up with like one that broke off', async () => {
+  const list: unknown[] = []
+  heard('reconnect', list)
+  connectRealtime('token')
+  core.tell('realtime:opened', newest())
+  receive({ type: 'authenticated' })
+  const pinged = async (told: number, isWhole = true) => {
+    await vi.advanceTimersByTimeAsync(2500)
+    expect(sent().at(-1)).toEqual({ type: 'ping', payload: { said: 1 } })
+    receive({ type: 'pinged', payload: { told, isWhole } })
+    return list.length
+  }
+  expect(await pinged(1)).toBe(1)
+  receive({ type: 'typing', payload: {} })
+  // Another one never came.
+  expect(await pinged(3)).toBe(2)
+  receive({ type: 'typing', payload: {} })
+  expect(await pinged(4)).toBe(2)
+  receive({ type: 'typing', payload: {} })
+  expect(await pinged(5, false)).toBe(3)
+})
+
 test('frames reach whoever waits for them, in order, and one that fails keeps none from the others', () => {
   const list: unknown[] = []
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -1,12 +1,14 @@
 // The window's one connection to the account service. It stays open while somebody is signed in and comes back by itself.
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import type { RealtimeHandlers, RealtimeMessage, SentKind } from './frames.ts'
-import { dispatchText, onRealtime, tellRealtime } from './handlers.ts'
+import { dispatch, onRealtime, readFrame, tellOfNewLine, tellRealtime } from './handlers.ts'
 import { type OpenSocket, openServiceSocket } from './serviceSocket.ts'
 
 const FIRST_WAIT_MS = 1000
 const LONGEST_WAIT_MS = 30_000
 const PING_EVERY_MS = 25_000
+/** After frames have passed: one that got lost is missed soon. */
+const PING_AFTER_MS = 2500
 const SIGNED_OUT = 4401
 
 /** Open: the service has accepted the session. */
@@ -20,6 +22,10 @@ class Connection {
   #wait = FIRST_WAIT_MS
   #retry: ReturnType<typeof setTimeout> | undefined
   #pings: ReturnType<typeof setInterval> | undefined
+  #soon: ReturnType<typeof setTimeout> | undefined
+  /** Frames of this socket, without the pings. */
+  #said = 0
+  #heard = 0
 
   connect(token: string): void {
     if (this.#socket && this.token === token) return
@@ -39,7 +45,35 @@ class Connection {
   }
 
   send(frame: object): void {
-    if (this.#isOpen) this.#socket?.send(JSON.stringify(frame))
+    if (!this.#isOpen) return
+    this.#said++
+    this.#socket?.send(JSON.stringify(frame))
+    this.#pingSoon()
+  }
+  #ping(): void {
+    clearTimeout(this.#soon)
+    this.#soon = undefined
+    this.#socket?.send(JSON.stringify({ type: 'ping', payload: { said: this.#said } }))
+  }
+  #pingSoon(): void {
+    this.#soon ??= setTimeout(() => this.#ping(), PING_AFTER_MS)
+  }
+
+  #take(text: string): void {
+    const frame = readFrame(text)
+    if (!frame) return
+    if (frame.type !== 'pinged') {
+      this.#heard++
+      this.#pingSoon()
+      dispatch(frame)
+      return
+    }
+    const { told, isWhole } = frame.payload
+    const isLossy = told !== this.#heard || isWhole === false
+    this.#heard = Number(told)
+    if (!isLossy) return
+    console.warn('[realtime] the line has lost something: what is followed is asked for anew')
+    tellOfNewLine()
   }
 
   #open(): void {
@@ -49,11 +83,13 @@ class Connection {
     this.#socket = openServiceSocket('/ws', {
       opened: () => {
         this.#isOpen = true
+        this.#said = 0
+        this.#heard = 0
         this.#wait = FIRST_WAIT_MS
         this.send({ type: 'authenticate', payload: { token } })
-        this.#pings = setInterval(() => this.send({ type: 'ping' }), PING_EVERY_MS)
+        this.#pings = setInterval(() => this.#ping(), PING_EVERY_MS)
       },
-      text: dispatchText,
+      text: (text) => this.#take(text),
       closed: (code) => this.#closed(code),
     })
   }
@@ -79,6 +115,8 @@ class Connection {
   #forget(): void {
     this.#isOpen = false
     clearInterval(this.#pings)
+    clearTimeout(this.#soon)
+    this.#soon = undefined
   }
 }
 

@@ -64,9 +64,21 @@ function readsOnlyLists(extension: AnyExtension): AnyExtension {
   return extension.extend({ markdownTokenizer: { ...own, tokenize } })
 }
 
+/** The same to find a table, which its first two lines tell. */
+function readsOnlyTables(extension: AnyExtension): AnyExtension {
+  const own = extension.config.markdownTokenizer
+  const start = extension.name === 'table' ? own?.start : undefined
+  if (!own || typeof start !== 'function') return extension
+  const firstLines = (text: string) => {
+    const end = text.indexOf('\n', text.indexOf('\n') + 1)
+    return end < 0 ? text : text.slice(0, end)
+  }
+  return extension.extend({ markdownTokenizer: { ...own, start: (text: string) => start(firstLines(text)) } })
+}
+
 export function withMarkdownForm(extension: AnyExtension): AnyExtension {
   const change = changes[extension.name]
-  return readsOnlyLists(change ? extension.extend(change) : extension)
+  return readsOnlyTables(readsOnlyLists(change ? extension.extend(change) : extension))
 }
 
 /**

@@ -4,6 +4,7 @@ import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import { api } from '../api/index.ts'
 import { listOrganisations } from '../cloud/accountService.ts'
 import { flushPage } from '../link/flush.ts'
+import { showNotice } from '../notice/notices.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { useUndoStore } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
@@ -56,10 +57,14 @@ export const useOrgStore = createWindowStore<OrgState>((set, get) => {
       }
       const listed = await listOrganisations(sessionToken).catch(() => null)
       if (!listed || useAccountStore.getState().sessionToken !== sessionToken) return
-      const others = listed.filter((org) => !isPersonalOrg({ personal: false, ...org }))
+      // Guests see who the members are; the desks, documents and files of the organisation are not theirs.
+      const others = listed.filter((org) => !isPersonalOrg({ personal: false, ...org }) && org.role !== 'guest')
+      const left = get().orgs.find(({ id }) => id === get().activeOrgId)
       set({ orgs: [personal, ...others.map(({ id, name, role, memberCount }) => ({ id, name, personal: false, role, memberCount }))] })
       const { activeOrgId, setActive } = get()
-      if (!isPersonalOrg(activeOrgId) && !others.some((org) => org.id === activeOrgId)) await setActive(PERSONAL_ORG_ID)
+      if (isPersonalOrg(activeOrgId) || others.some((org) => org.id === activeOrgId)) return
+      await setActive(PERSONAL_ORG_ID)
+      if (left) showNotice({ text: `The workspace of ${left.name} is no longer open to you. This is your own one.`, icon: 'group_off' })
     },
     async setActive(id) {
       if (id === get().activeOrgId) return

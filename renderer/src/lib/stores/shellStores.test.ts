@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls } from '../api/fakeApi.ts'
+import { takeServiceAddress } from '../cloud/endpoints.ts'
 import { onFlush } from '../link/flush.ts'
+import { useNoticeStore } from '../notice/notices.ts'
 import { useUndoStore } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { useAccountStore } from './account.ts'
@@ -130,6 +132,24 @@ test('without a network the organisations stay as they were', async () => {
   useAccountStore.setState({ sessionToken: 'token' })
   await useOrgStore.getState().load()
   expect(useOrgStore.getState()).toMatchObject({ orgs, activeOrgId: 'org' })
+})
+
+test('whoever leaves an organisation, or is only a guest there, works in their own workspace and is told so', async () => {
+  answerCalls({ session: { getActiveOrg: () => 'fern', setActiveOrg: (id) => id }, nodes: { list: () => [] } })
+  const listed = [
+    { id: 'fern', name: 'Fern', role: 'guest' },
+    { id: 'moss', name: 'Moss', role: 'member' },
+  ]
+  takeServiceAddress('https://account.test')
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true, orgs: listed }))
+  useOrgStore.setState({ orgs: [{ id: 'fern', name: 'Fern', personal: false }], activeOrgId: 'fern' })
+  useAccountStore.setState({ sessionToken: 'token' })
+  await useOrgStore.getState().load()
+  vi.unstubAllGlobals()
+  takeServiceAddress('')
+  const { orgs, activeOrgId } = useOrgStore.getState()
+  expect([orgs.map(({ name }) => name), activeOrgId]).toEqual([['Personal', 'Moss'], 'personal'])
+  expect(useNoticeStore.getState().notice?.text).toContain('Fern')
 })
 
 test('a request is taken once, by the screen it is for', () => {

@@ -7,6 +7,7 @@ import styles from './Privacy.module.css'
 
 const LEAVING = [
   'AI requests that you send with your own key: the question and what it is about, to Anthropic or OpenAI; recordings and pictures that you have transcribed or made go to OpenAI.',
+  'With background AI tasks on: the texts of your documents and notes, to Anthropic or OpenAI, so that they are described and found by their meaning.',
   'Web searches that you or the assistant make, to the search service; searches for GIFs and photos, to their services.',
   'Addresses of pages you open in a browser widget or connected app, to those sites.',
   'Pictures of websites beside their links, asked from the sites themselves.',
@@ -14,6 +15,7 @@ const LEAVING = [
   'The part of a map that you look at and the places you search for, to the map service.',
   'Pictures whose background you have removed online, to remove.bg.',
   'Webhooks that you set up, to the addresses you gave them.',
+  'The question whether there is a newer version, and downloads of AI and speech models that you want on this computer, to their servers.',
   'With an account: what you sync and share, to the account service, and the reports that you turned on above.',
 ]
 const privacyGuide: string | undefined = import.meta.env.VITE_PRIVACY_URL

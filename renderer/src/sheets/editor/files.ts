@@ -3,6 +3,7 @@ import { formatCellValue } from '../../../../shared/interchange/cells/formatCell
 import { isObject } from '../../../../shared/records/common.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { formatAt, withCellFormats } from '../../../../shared/sheets/formats.ts'
+import { readWrittenAmount } from '../../../../shared/sheets/numbers.ts'
 import { withPlainAmounts } from '../../../../shared/sheets/plainAmounts.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
@@ -91,9 +92,17 @@ export async function importFile(session: SheetSession, onImported: (fileName: s
   }
 }
 
+/** In a file whose fields are parted by commas "-1.234,50" is no number, and nobody could add it up. */
+const DECIMAL_COMMA = /^[-+]?\d[\d.]*,(\d{1,2})$/
+function withPoint(text: string): string {
+  const decimals = DECIMAL_COMMA.exec(text)?.[1]
+  const amount = decimals && readWrittenAmount(text)
+  return typeof amount === 'number' ? amount.toFixed(decimals?.length) : text
+}
+
 /** The open tab as other programs read plain text: results instead of formulas, up to the last filled row and column. */
 export function valuesOf({ state, sheet, valueText }: SheetSession): SheetBody {
-  const rows = sheet.rows.map((_, r) => sheet.columns.map((_, c) => valueText(r, c)))
+  const rows = sheet.rows.map((_, r) => sheet.columns.map((_, c) => withPoint(valueText(r, c))))
   const height = rows.findLastIndex((row) => row.some((text) => text !== '')) + 1
   const width = rows.reduce((widest, row) => Math.max(widest, row.findLastIndex((text) => text !== '') + 1), 0)
   const filled = { ...sheet, columns: sheet.columns.slice(0, width), rows: rows.slice(0, height).map((row) => row.slice(0, width)) }

@@ -113,13 +113,13 @@ test('every cell of a body can be reached, however few columns and rows it names
 test('plain text for other programs holds results and no empty ends', () => {
   const { session } = open([
     ['2', '=A1/3', '', ''],
-    ['=SEQUENCE(2)', 'x', '', ''],
+    ['=SEQUENCE(2)', '-1.234,50', '', ''],
     ['', '', '', ''],
     ['', '', '', ''],
   ])
   expect(valuesOf(session).sheets[0]?.rows).toEqual([
     ['2', '0.666666666666667'],
-    ['1', 'x'],
+    ['1', '-1234.50'],
     ['2', ''],
   ])
 })

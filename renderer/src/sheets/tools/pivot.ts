@@ -142,34 +142,34 @@ export function aggregateWriter({ rows, grandTotal }: PivotResult): (value: numb
   const areAmounts = most > 0 && most <= 2
   return (value) => (value === null ? '' : areAmounts ? value.toFixed(2) : writeNumber(value))
 }
+export const pivotTitle = ({ title }: Pick<PivotSpec, 'title'>, { agg, valueFieldLabel }: PivotResult): string =>
+  title || `${agg} of ${valueFieldLabel}`
 export const keyText = (key: string): string => key || '(blank)'
 export const totalWord = (agg: PivotAggregate): string => (agg === 'count' ? 'Count' : 'Total')
 
 const asMarkup = (text: string) => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-const WIDEST_PRINT = 640
-
-/** The same table for the printer; null when the range does not read. */
-export function pivotPrintHtml(read: (r: number, c: number) => string, spec: PivotSpec): { html: string; w: number; h: number } | null {
+/** The same table for the printer, which makes it as small as its paper asks; null when the range does not read. */
+export function pivotPrintHtml(
+  read: (r: number, c: number) => string,
+  spec: PivotSpec,
+): { label: string; html: string; w: number; h: number } | null {
   const result = computePivot(read, spec)
   if (!result) return null
   const aggregateText = aggregateWriter(result)
   const hasColumns = spec.colField !== undefined
   const count = hasColumns ? 2 + result.colKeys.length : 2
-  const natural = 120 + 90 * count
-  // Many columns are written smaller: cut at their edges, figures would lose digits.
-  const scale = Math.min(1, WIDEST_PRINT / natural)
-  const [w, h] = [natural * scale, 26 * (result.rows.length + 2) + 4]
+  const [w, h] = [120 + 90 * count, 26 * (result.rows.length + 2) + 4]
   const line = (tag: 'th' | 'td', cells: readonly string[], className = '') =>
     `<tr${className && ` class="${className}"`}>${cells.map((text) => `<${tag}>${asMarkup(text)}</${tag}>`).join('')}</tr>`
   const keys = hasColumns ? result.colKeys : []
   const body = result.rows.map(({ key, cells, total }) =>
     line('td', [keyText(key), ...(hasColumns ? cells.map(aggregateText) : []), aggregateText(total)]),
   )
-  const style = `<style>.pv{width:${w}px;border-collapse:collapse;font:${10 * scale}pt Arial,Helvetica,sans-serif}
-.pv th,.pv td{padding:3px ${6 * scale}px;border-bottom:1px solid #ddd;text-align:left}.pv td:not(:first-child),.pv th:not(:first-child){text-align:right}
+  const style = `<style>.pv{width:${w}px;border-collapse:collapse;font:10pt Arial,Helvetica,sans-serif}
+.pv th,.pv td{padding:3px 6px;border-bottom:1px solid #ddd;text-align:left}.pv td:not(:first-child),.pv th:not(:first-child){text-align:right}
 .pv td:last-child{font-weight:bold}.pv .sum td{border-top:2px solid #888;font-weight:bold}</style>`
   const head = line('th', [result.rowFieldLabel, ...keys.map(keyText), totalWord(result.agg)])
   const foot = line('td', ['Grand total', ...keys.map(() => ''), aggregateText(result.grandTotal)], 'sum')
-  return { html: `${style}<table class="pv">${head}${body.join('')}${foot}</table>`, w, h }
+  return { label: pivotTitle(spec, result), html: `${style}<table class="pv">${head}${body.join('')}${foot}</table>`, w, h }
 }

@@ -14,6 +14,7 @@ import {
   keyText,
   type PivotResult,
   type PivotSpec,
+  pivotTitle,
   readPivot,
   togglePivotExclusion,
   totalWord,
@@ -78,7 +79,7 @@ export function PivotTableView({ spec, sheet, readOnly, onRemove, onUpdateSpec }
   const result = usePivot(sheet, spec)
   const hasColumns = spec.colField !== undefined
   const aggregateText = useMemo(() => (result ? aggregateWriter(result) : () => ''), [result])
-  const title = spec.title || (result ? `${spec.agg} of ${result.valueFieldLabel}` : 'Pivot')
+  const title = result ? pivotTitle(spec, result) : spec.title || 'Pivot'
   const slicer = (field: number, label: string, values: readonly string[]) => (
     <PivotSlicer
       label={label}

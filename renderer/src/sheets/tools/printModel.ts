@@ -153,9 +153,8 @@ export function buildSheetPrintModel(body: SheetBody, index = body.activeSheet, 
     return snapshot ? { label, ...snapshot } : { label: `${label} · chart not on screen, not printed`, w: 480, h: 220 }
   })
   const pivots = (sheet.pivots ?? []).map((stored): PrintBlock => {
-    const label = stored.title || 'Pivot table'
     const table = pivotPrintHtml(shown, readPivot(stored))
-    return table ? { label, ...table } : { label: `${label} · its source range is not valid, not printed`, w: 480, h: 80 }
+    return table ?? { label: `${stored.title || 'Pivot table'} · its source range is not valid, not printed`, w: 480, h: 80 }
   })
   const blocks = [...charts, ...pivots]
   return {

@@ -167,10 +167,11 @@ const others: Command[] = [
 
 const random = (end: number) => Math.floor(Math.random() * (end + 1))
 
-export async function addWidgetToActiveDesk(kind: string): Promise<void> {
+export async function addWidgetToActiveDesk(kind: string, content?: string): Promise<void> {
   const taskId = useNodeStore.getState().activeTaskId
   if (!taskId) return
-  const entry = findWidgetKind(kind)
+  const known = findWidgetKind(kind)
+  const entry = known && { ...known, defaultContent: content ?? known.defaultContent }
   const { view } = go()
   const isShown = view.kind === 'task' && view.taskId === taskId
   try {

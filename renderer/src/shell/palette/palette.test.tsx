@@ -22,7 +22,12 @@ let core: FakeCore
 let stop = () => {}
 beforeEach(() => {
   vi.useFakeTimers()
-  core = answerCalls({ search: { query: () => [] }, widgets: { countsByTask: () => ({}) }, trail: { record: () => true } })
+  core = answerCalls({
+    search: { query: () => [] },
+    widgets: { countsByTask: () => ({}) },
+    trail: { record: () => true },
+    files: { openExternal: () => ({ ok: true }) },
+  })
   stop = openPaletteByKey()
   render(<CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />)
 })
@@ -73,6 +78,16 @@ test('a desk is found by its name and opened, and the choice follows the list', 
   expect(screen.getByText(/Nothing matches/).textContent).toContain('"  zzz "')
   fireEvent.keyDown(field(), { key: 'Enter' })
   expect(screen.getByRole('status').textContent).toBe('0 results')
+})
+
+test('a web address is opened, and nothing that only looks like one', () => {
+  press({ key: 'k', ctrlKey: true })
+  type('notes.txt')
+  expect(rows()).toEqual([])
+  type(' www.example.org/a?b=1 ')
+  expect(rows().map((row) => row.textContent)).toEqual([expect.stringContaining('Open example.org')])
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  expect(core.argsOf('files:openExternal')).toEqual([['https://www.example.org/a?b=1']])
 })
 
 test.each(['calender', 'pasword', 'kebyoard', 'setings'])('“%s” is found all the same', (typed) => {

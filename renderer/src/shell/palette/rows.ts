@@ -5,6 +5,7 @@ import { type EntityKind, type EntityRef, entityRefForItem } from '../../lib/cat
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
 import { canOpenHit, openSearchHit, searchHitIcon, searchHitKindLabel, searchHitTone } from '../../lib/services/searchHits.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { addressRows } from './addressRows.ts'
 import { type Command, deskCommands, generalCommands } from './commands.ts'
 import { findMistyped, foldText, type Query, readQuery, scoreName } from './match.ts'
 
@@ -164,6 +165,7 @@ export function buildPaletteRows(sources: PaletteSources): PaletteRow[] {
     // A command that is named outright stands above desks which only have the word in their title.
     const isNamed = (row: PaletteRow) => scoreName(namesOf(row)[0], query) >= 4
     rows.push(
+      ...addressRows(sources.query, hasDesk),
       ...bestCommands(editorCommands, query),
       ...commands.filter(isNamed).slice(0, 3),
       ...bestPlaces(places, query).map(rowOfPlace),

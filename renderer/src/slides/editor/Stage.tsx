@@ -1,5 +1,5 @@
 // The open slide, as large as the room allows, with everything that the pointer and the keys do on it.
-import { type DragEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { SLIDE_H, SLIDE_W } from '../../../../shared/slides/types.ts'
 import { buildContextRow, type EditorCommand } from '../../editorKit/index.ts'
 import {
@@ -7,8 +7,8 @@ import {
   canvasChanges,
   copySelection,
   DEFAULT_SIZES,
-  isTyping,
-  type Point,
+  openElementMenu,
+  pagePoint,
   pasteFrom,
   placeElement,
   SlideCanvas,
@@ -17,7 +17,6 @@ import {
   useStageClipboard,
   useStageKeys,
 } from '../../elements/index.ts'
-import { openMenu } from '../../lib/menu/openMenu.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
 import { OthersElements } from './OthersElements.tsx'
@@ -68,7 +67,7 @@ export function Stage({ commands, documentId }: StageProps) {
     isBeside: () => !!session.list.current?.contains(document.activeElement),
   })
 
-  const { onKeyDown, editing, typed, setEditing } = useStageKeys({
+  const { onKeyDown, editing, opening, setEditing } = useStageKeys({
     host: session,
     commands,
     command: (name) => commands.get(name === 'delete' ? 'sl-del' : 'sl-redo'),
@@ -78,28 +77,17 @@ export function Stage({ commands, documentId }: StageProps) {
   })
   useGrowingText(session, room, { slide, editing, full: 'The slide is full. Make the text smaller, or go on with it on the next slide.' })
 
-  const openCanvasMenu = (event: MouseEvent) => {
-    const surface = (event.target as Element).closest('[data-slide-canvas]')
-    if (session.readOnly || !surface || isTyping(event.target)) return
-    event.preventDefault()
-    event.stopPropagation()
-    const id = (event.target as Element).closest<HTMLElement>('[data-element-id]')?.dataset.elementId
-    if (!id) session.select([])
-    else if (!session.state.selected.has(id)) session.select([id])
-    const rows = (...ids: string[]) => ids.flatMap((one) => commands.get(`sl-${one}`) ?? []).map((command) => buildContextRow(command))
-    const groups = id
-      ? [
-          rows('cut', 'copy', 'paste', 'dup'),
-          rows('front', 'forward', 'backward', 'back'),
-          rows('group', 'ungroup', 'ch', 'cv'),
-          rows('del'),
-        ]
-      : [rows('paste', 'select-all'), rows('text', 'image', 'shape', 'table', 'chart'), rows('new', 'dup-slide')]
-    openMenu(
-      event,
-      groups.flatMap((group, at) => (at ? [{ separator: true } as const, ...group] : group)),
-    )
-  }
+  const openCanvasMenu = (event: MouseEvent) =>
+    openElementMenu(event, session, (id) => {
+      const rows = (...ids: string[]) => ids.flatMap((one) => commands.get(`sl-${one}`) ?? []).map((command) => buildContextRow(command))
+      if (!id) return [rows('paste', 'select-all'), rows('text', 'image', 'shape', 'table', 'chart'), rows('new', 'dup-slide')]
+      return [
+        rows('cut', 'copy', 'paste', 'dup'),
+        rows('front', 'forward', 'backward', 'back'),
+        rows('group', 'ungroup', 'ch', 'cv'),
+        rows('del'),
+      ]
+    })
 
   if (!slide) {
     return (
@@ -107,12 +95,6 @@ export function Stage({ commands, documentId }: StageProps) {
         <p>This deck has no slides. Add one to begin.</p>
       </div>
     )
-  }
-  const toSlide = (event: DragEvent): Point => {
-    const box = room.current?.querySelector('[data-slide-canvas]')?.getBoundingClientRect()
-    return box
-      ? { x: ((event.clientX - box.left) / box.width) * w, y: ((event.clientY - box.top) / box.height) * h }
-      : { x: w / 2, y: h / 2 }
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it takes the keys of the slide, as a canvas does
@@ -126,7 +108,7 @@ export function Stage({ commands, documentId }: StageProps) {
       onContextMenu={openCanvasMenu}
       onPointerDown={(event) => event.target === event.currentTarget && session.select([])}
       onDragOver={(event) => acceptDrag(session, event)}
-      onDrop={(event) => takeDrop(session, event, toSlide(event), documentId)}
+      onDrop={(event) => takeDrop(session, event, pagePoint(room, event, { w, h }), documentId)}
     >
       {width > 0 && (
         <SlideCanvas
@@ -138,7 +120,7 @@ export function Stage({ commands, documentId }: StageProps) {
           logicalH={h}
           selectedIds={selected}
           editing={editing}
-          typed={typed}
+          opening={opening}
           onEditing={setEditing}
           readOnly={session.readOnly}
           placing={placing}

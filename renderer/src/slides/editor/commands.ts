@@ -3,6 +3,7 @@ import type { ShapeName } from '../../../../shared/slides/types.ts'
 import { commandRegistry, type EditorCommand, verbCommand } from '../../editorKit/index.ts'
 import {
   addCopies,
+  afterWriting,
   type Condition,
   canStyleText,
   copySelection,
@@ -121,5 +122,5 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
     }),
     verbCommand('sl-shortcuts', 'keyboardShortcuts', () => session.openDialog('shortcuts'), { group: 'Help', icon: 'keyboard', ...always }),
   ]
-  return commandRegistry('buildSlideCommands', [...own, ...more])
+  return commandRegistry('buildSlideCommands', afterWriting(session, [...own, ...more]))
 }

@@ -38,8 +38,12 @@ export const tellError = (id: string, text?: string) =>
   useCustomWidgets.setState(({ errors }) => (errors[id] === text ? {} : { errors: { ...errors, [id]: text } }))
 
 const underWay = new Map<string, Promise<unknown>>()
-/** The page is made from what the core has: it may only be asked for once that is written. */
-export const whenWritten = async (id: string): Promise<unknown> => underWay.get(id)?.catch(() => {})
+/** The page is made from what the core has: it may only be asked for once that is written, which mostly is at once. */
+export function onceWritten(id: string, ask: () => void): void {
+  const writing = underWay.get(id)
+  if (writing) writing.then(ask, ask)
+  else ask()
+}
 
 /** Widgets whose page may still choose its height: they were just made. */
 const unmeasured = new Set<string>()

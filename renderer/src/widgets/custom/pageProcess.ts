@@ -65,9 +65,10 @@ export class PageProcess {
 /** Starts processes ahead of their pages until there are this many, one after another. */
 export async function startProcesses(room: Element, wanted: number): Promise<void> {
   while (free.length + inUse < Math.min(wanted, MOST_FREE_PROCESSES)) {
-    const before = free.length + inUse
-    await PageProcess.take().leave(room)
+    const before = free.length
+    inUse++
+    await new PageProcess().leave(room)
     // It could not be started: no use in trying on.
-    if (free.length + inUse <= before) return
+    if (free.length <= before) return
   }
 }

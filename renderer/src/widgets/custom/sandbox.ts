@@ -1,7 +1,7 @@
 // The shut-in pages of custom widgets. A page that leaves the screen is kept for a few seconds: its last words still arrive, it is there
 // at once when the user comes back, and one that loops without end can be ended by the core, which no longer reaches a removed frame.
 import { pageHostOf } from '../../../../shared/customWidgets/pageHost.ts'
-import { whenWritten } from './build.ts'
+import { onceWritten } from './build.ts'
 import { makePageFrame, PageProcess } from './pageProcess.ts'
 
 const KEPT_MS = 12_000
@@ -71,7 +71,8 @@ export class Sandbox {
     this.#key = key
     this.element.addEventListener('load', this.#onLoad)
     addEventListener('message', this.#onMessage)
-    void whenWritten(widgetId).then(() => {
+    // An address before the frame stands in the page spares the browser an empty page first.
+    onceWritten(widgetId, () => {
       this.element.src = this.#process.addressOf(`zv-widget://${pageHostOf(widgetId)}/?${query}`)
     })
   }

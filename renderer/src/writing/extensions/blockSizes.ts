@@ -225,7 +225,9 @@ export class BlockSizes {
   open<T>(elements: readonly HTMLElement[], run: () => T): T {
     // Each change of what is laid out costs a look at the whole text.
     const closed = this.isLong ? elements.filter((element) => !this.#open.has(element)) : []
-    if (!closed.length) return run()
+    const [typed, ...more] = closed
+    // The one that somebody writes in is in sight.
+    if (!typed || (!more.length && typed.checkVisibility?.({ contentVisibilityAuto: true }))) return run()
     const show = (value: string) => {
       for (const element of closed) element.style.contentVisibility = value
     }

@@ -38,6 +38,14 @@ export interface PagesPart {
   rest: number
 }
 
+/** The pages of a text as they were laid out last. */
+export interface Laid {
+  doc: Node
+  breaks: readonly PageBreak[]
+  /** The block to go on with, while a long text is being laid out. */
+  next: number | null
+}
+
 /** Blocks never measured before: what can be done between two pictures. */
 const MOST_NEW_BLOCKS = 100
 /** How much of a long text is looked at in one go: while somebody types, little more than is in sight. */
@@ -134,7 +142,7 @@ export function* blocksIn(view: EditorView): Generator<Block> {
 }
 
 /** The block whose change left everything else where it was, so that no page can end elsewhere. True for most keys. */
-export function keepsLayout(view: EditorView, before: Node, sizes: BlockSizes): boolean {
+export function keepsLayout(view: EditorView, { doc: before, breaks }: Laid, sizes: BlockSizes): boolean {
   const { doc } = view.state
   if (before.childCount !== doc.childCount) return false
   const first = firstChange(before, doc)
@@ -150,10 +158,26 @@ export function keepsLayout(view: EditorView, before: Node, sizes: BlockSizes): 
   if (sizes.keepsLines(element)) return true
   sizes.letGo()
   const height = sizes.heightOf(element)
-  // A page may end inside the block; then its words can move on without its height changing.
-  const keeps = height !== undefined && Math.abs(element.offsetHeight - height) < 1 && !element.querySelector(`.${SPACER}`)
+  // Where a page ends inside the block, words before that can move on without its height changing.
+  const ends = breaks.filter(({ child, offset }) => child === first && offset > 0)
+  const room = [...element.getElementsByClassName(SPACER)].reduce((sum, spacer) => sum + roomOf(spacer as HTMLElement), 0)
+  const keeps =
+    height !== undefined &&
+    Math.abs(element.offsetHeight - room - height) < 1 &&
+    ends.every(({ offset }) => keepsPageEnd(before.child(first), doc.child(first), offset - 1))
   if (keeps) sizes.keep(element)
   return keeps
+}
+
+/** Whether no word can have gone back over the end of a page: one that got shorter, or was parted, could fit on the line before. */
+function keepsPageEnd(before: Node, now: Node, lineStart: number): boolean {
+  const changed = before.content.findDiffStart(now.content) ?? 0
+  const end = before.content.findDiffEnd(now.content)
+  if (!now.isTextblock || !end) return false
+  const isAddition = end.a <= changed && now.content.size > before.content.size
+  const added = isAddition ? now.textBetween(changed, changed + now.content.size - before.content.size, undefined, ' ') : ''
+  if (/^[\p{L}\p{N}]+$/u.test(added)) return true
+  return changed > lineStart && /\s/.test(now.textBetween(lineStart, changed, undefined, ' '))
 }
 
 export function firstChange(before: Node, doc: Node): number {

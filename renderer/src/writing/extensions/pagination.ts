@@ -9,8 +9,8 @@ import {
   blocksIn,
   firstChange,
   keepsLayout,
+  type Laid,
   layoutPages,
-  type PageBreak,
   type PagesPart,
   type PaginationSettings,
   withHeadings,
@@ -66,13 +66,6 @@ interface PageEnds {
   source: DecorationSet
 }
 const pageEnds = (set: DecorationSet): PageEnds => ({ set, source: asSource(set) })
-
-interface Laid {
-  doc: Node
-  breaks: readonly PageBreak[]
-  /** The block to go on with, while a long text is being laid out. */
-  next: number | null
-}
 
 /** Keeps the pages of one drawn text. */
 class Pages {
@@ -187,7 +180,7 @@ class Pages {
     }
     this.#sizes.look(`${look} ${this.#fonts}`)
     const laid = this.#laid
-    if (laid && laid.doc !== state.doc && keepsLayout(this.#view, laid.doc, this.#sizes)) {
+    if (laid && laid.doc !== state.doc && keepsLayout(this.#view, laid, this.#sizes)) {
       laid.doc = state.doc
       if (laid.next !== null) this.#goOn()
       return

@@ -1,0 +1,68 @@
+// Home as somebody finds it who has worked here for a while: how soon after the window's first picture it stands, and whether anything
+// moves while its cards load.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startApplication } from '../e2e/application.ts'
+import type { Row } from './row.ts'
+import { makeWorkspace } from './workspace.ts'
+
+export const title = 'Home at the start'
+
+const SIZE = { desks: 200, widgets: 2000, tables: 5, rows: 100, events: 0, documents: 50, activity: 500, workItems: 100 }
+const STARTS = 5
+
+interface Seen {
+  /** Milliseconds from the window's first picture to the first one with home in it. */
+  home: number
+  /** The same for the last card that shows its content. */
+  cards: number
+  /** As the browser adds it up: how much has moved, times how far. */
+  moved: number
+}
+
+/** Nothing has changed for a second once the cards are there. */
+const WATCH = `new Promise((done) => {
+  const start = performance.now()
+  let moved = 0
+  let home = 0
+  let last = start
+  new PerformanceObserver((list) => {
+    for (const { value } of list.getEntries()) moved += value
+  }).observe({ type: 'layout-shift', buffered: true })
+  new PerformanceObserver((list) => {
+    home ||= list.getEntries().find(({ element }) => element?.closest('[data-testid=home]'))?.startTime ?? 0
+  }).observe({ type: 'largest-contentful-paint', buffered: true })
+  const isLoading = () => !document.querySelector('[data-testid=home-grid] [role=group]') || document.querySelector('[data-testid=home-grid] [aria-busy=true]')
+  const look = setInterval(() => {
+    const now = performance.now()
+    if (isLoading()) last = now
+    if (!home || now - last < 1000) return
+    clearInterval(look)
+    const [first] = performance.getEntriesByName('first-contentful-paint')
+    done({ home: home - first.startTime, cards: last - first.startTime, moved })
+  }, 20)
+})`
+
+export async function run(): Promise<Row[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'ombrix-home-'))
+  makeWorkspace(folder, SIZE)
+  try {
+    const starts: Seen[] = []
+    // The first one installs the window's page.
+    for (let at = 0; at <= STARTS; at++) {
+      const { page, stop } = await startApplication({ folder })
+      const seen = (await page.evaluate(WATCH)) as Seen
+      if (at) starts.push(seen)
+      await stop()
+    }
+    const middle = (key: keyof Seen) => starts.map((seen) => seen[key]).sort((a, b) => a - b)[Math.floor(STARTS / 2)] ?? Number.NaN
+    return [
+      { name: `home after the window's first picture (median of ${STARTS})`, value: middle('home'), unit: 'ms', target: 100 },
+      { name: 'its cards have loaded', value: middle('cards'), unit: 'ms' },
+      { name: 'what has moved meanwhile (worst start)', value: Math.max(...starts.map(({ moved }) => moved)), unit: '', target: 0 },
+    ]
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}

@@ -1,0 +1,120 @@
+// People who go on with one shared list at the same time, as the editor does it: rows are begun, inserted and deleted, with formulas and
+// formats that belong to them.
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { seededRandom } from '../draw/seededRandom.ts'
+import type { Sheet, SheetBody } from '../sheets/body.ts'
+import { Calculator } from '../sheets/engine/calculator.ts'
+import { deleteLines, insertLines } from '../sheets/structure.ts'
+import { seedLiveDocument } from './seed.ts'
+import { type Fields, SharedBody } from './sharedBody.ts'
+
+const HEAD = ['Item', 'Price', 'Double', 'Both']
+const ROWS = 9
+const START: SheetBody = {
+  version: 2,
+  activeSheet: 0,
+  sheets: [
+    {
+      id: 's',
+      name: 'Sheet 1',
+      columns: ['A', 'B', 'C', 'D'],
+      rows: [HEAD, ['old', '4', '=B2*2', '=SUM(B2:C2)'], ...Array.from({ length: ROWS }, () => ['', '', '', ''])],
+      formats: { '1,0': { bold: true } },
+    },
+  ],
+}
+
+class Person {
+  readonly doc = new Y.Doc()
+  readonly shared = new SharedBody(this.doc)
+  isHere = true
+
+  get body(): SheetBody {
+    return this.shared.value as unknown as SheetBody
+  }
+  get sheet(): Sheet {
+    return this.body.sheets[0] as Sheet
+  }
+  change(next: (body: SheetBody) => SheetBody): void {
+    this.shared.change((body) => next(body as unknown as SheetBody) as unknown as Fields, this)
+  }
+  changeSheet(change: (sheet: Sheet) => Sheet): void {
+    this.change((body) => ({ ...body, sheets: body.sheets.with(0, change(body.sheets[0] as Sheet)) }))
+  }
+  /** In the first free row, cell by cell. */
+  write(name: string, price: number): void {
+    const r = this.sheet.rows.findIndex((row) => row.every((text) => text === ''))
+    if (r < 0) return
+    const put = (c: number, text: string) =>
+      this.changeSheet((sheet) => ({ ...sheet, rows: sheet.rows.with(r, (sheet.rows[r] ?? []).with(c, text)) }))
+    put(0, name)
+    put(1, String(price))
+    this.changeSheet((sheet) => ({ ...sheet, formats: { ...sheet.formats, [`${r},0`]: { bold: true } } }))
+    put(2, `=B${r + 1}*2`)
+    put(3, `=SUM(B${r + 1}:C${r + 1})`)
+  }
+}
+
+const meet = (people: readonly Person[]) => {
+  const here = people.filter(({ isHere }) => isHere)
+  for (const one of here) for (const other of here) if (one !== other) Y.applyUpdate(other.doc, Y.encodeStateAsUpdate(one.doc), 'remote')
+}
+
+test('whoever begins the same free row has a row, with formulas and formats that follow it', async () => {
+  const start = await seedLiveDocument(JSON.stringify(START), (doc) => new SharedBody(doc).change(() => START as unknown as Fields, 'seed'))
+  const faults: string[] = []
+  for (let seed = 1; seed <= 150; seed++) {
+    const random = seededRandom(seed)
+    const people = [new Person(), new Person(), new Person()]
+    for (const { doc } of people) Y.applyUpdate(doc, start, 'remote')
+    const written = new Map<string, number>([['old', 4]])
+    for (let step = 0; step < 12; step++) {
+      const person = people[Math.floor(random() * 3)] as Person
+      const dice = random()
+      if (dice < 0.45 && written.size < ROWS) {
+        const [name, price] = [`entry ${step}`, 1 + Math.floor(random() * 9)]
+        person.write(name, price)
+        if (person.sheet.rows.some(([text]) => text === name)) written.set(name, price)
+      } else if (dice < 0.6) person.change((body) => insertLines(body, 0, 'row', 1 + Math.floor(random() * 2)))
+      else if (dice < 0.65) {
+        // Free rows at the end are nobody's.
+        const last = person.sheet.rows.length - 1
+        if (person.sheet.rows.slice(-2).every((row) => row.every((text) => text === '')))
+          person.change((body) => deleteLines(body, 0, 'row', last))
+      } else if (dice < 0.8) person.isHere = !person.isHere
+      else meet(people)
+    }
+    for (const person of people) person.isHere = true
+    meet(people)
+    meet(people)
+    const [first, ...others] = people.map(({ sheet }) => JSON.stringify({ ...sheet, formats: Object.entries(sheet.formats ?? {}).sort() }))
+    if (others.some((other) => other !== first)) faults.push(`${seed}: apart`)
+    const { body, sheet } = people[0] as Person
+    const calculator = new Calculator(body)
+    for (const [name, price] of written) {
+      const r = sheet.rows.findIndex(([text]) => text === name)
+      const results = [2, 3].map((c) => calculator.text(0, r, c))
+      if (r < 0) faults.push(`${seed}: ${name} is lost`)
+      else if (sheet.rows[r]?.[1] !== String(price)) faults.push(`${seed}: ${name} has another price`)
+      else if (results.join() !== `${price * 2},${price * 3}`)
+        faults.push(`${seed}: ${name} reads other cells: ${sheet.rows[r]} in row ${r + 1}`)
+      else if (!sheet.formats?.[`${r},0`]?.bold) faults.push(`${seed}: ${name} has lost its format`)
+    }
+  }
+  expect(faults).toEqual([])
+})
+
+test('what was typed into a free row is taken back, and what others wrote there stays', async () => {
+  const start = await seedLiveDocument('x', (doc) => new SharedBody(doc).change(() => START as unknown as Fields, 'seed'))
+  const [ann, ben] = [new Person(), new Person()]
+  for (const { doc } of [ann, ben]) Y.applyUpdate(doc, start, 'remote')
+  const undo = new Y.UndoManager(ann.shared.map, { trackedOrigins: new Set([ann]), captureTimeout: 0 })
+  ann.changeSheet((sheet) => ({ ...sheet, rows: sheet.rows.with(2, ['mine', '', '', '']) }))
+  meet([ann, ben])
+  ben.changeSheet((sheet) => ({ ...sheet, rows: sheet.rows.with(2, ['mine', '7', '', '']) }))
+  meet([ann, ben])
+  undo.undo()
+  meet([ann, ben])
+  expect([ann.sheet.rows[2], ben.sheet.rows[2], ann.sheet.rows.length]).toEqual([['', '7', '', ''], ['', '7', '', ''], 2 + ROWS])
+})
