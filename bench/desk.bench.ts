@@ -92,7 +92,12 @@ interface Measured {
 }
 
 /** Sends one event every 16.7 ms without waiting for what it does. */
-async function measure(page: Page, devtools: CDPSession, count: number, send: (step: number) => Promise<unknown>): Promise<Measured> {
+export async function measure(
+  page: Page,
+  devtools: CDPSession,
+  count: number,
+  send: (step: number) => Promise<unknown>,
+): Promise<Measured> {
   await page.evaluate(`(() => {
     const seen = globalThis.__seen = { gaps: [], tasks: [0], on: true }
     let last = performance.now()

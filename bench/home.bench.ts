@@ -21,26 +21,24 @@ interface Seen {
   moved: number
 }
 
-/** Nothing has changed for a second once the cards are there. */
-const WATCH = `new Promise((done) => {
+/** Until nothing has loaded for a second. */
+const WATCH = `new Promise((done, fail) => {
   const start = performance.now()
   let moved = 0
-  let home = 0
   let last = start
   new PerformanceObserver((list) => {
     for (const { value } of list.getEntries()) moved += value
   }).observe({ type: 'layout-shift', buffered: true })
-  new PerformanceObserver((list) => {
-    home ||= list.getEntries().find(({ element }) => element?.closest('[data-testid=home]'))?.startTime ?? 0
-  }).observe({ type: 'largest-contentful-paint', buffered: true })
   const isLoading = () => !document.querySelector('[data-testid=home-grid] [role=group]') || document.querySelector('[data-testid=home-grid] [aria-busy=true]')
   const look = setInterval(() => {
     const now = performance.now()
     if (isLoading()) last = now
-    if (!home || now - last < 1000) return
+    if (now - start > 30000) fail(new Error('The cards of home did not load.'))
+    if (now - last < 1000) return
     clearInterval(look)
     const [first] = performance.getEntriesByName('first-contentful-paint')
-    done({ home: home - first.startTime, cards: last - first.startTime, moved })
+    const [home] = performance.getEntriesByName('screen:first')
+    done({ home: home.startTime - first.startTime, cards: last - first.startTime, moved })
   }, 20)
 })`
 

@@ -12,7 +12,10 @@ const figure = (value: number) => value.toLocaleString('en-GB', { maximumFractio
 function line({ name: what, value, unit, target, peer }: Row): string {
   const state = target === undefined ? ' ' : value <= target ? '✓' : '✗'
   const aim = target === undefined ? '' : `  wanted ${figure(target)}`
-  const beside = peer ? `  ${peer.name} ${figure(peer.value)}` : ''
+  const beside = [peer ?? []]
+    .flat()
+    .map(({ name, value: own }) => `  ${name} ${figure(own)}`)
+    .join('')
   return `  ${state} ${what.padEnd(58)} ${`${figure(value)} ${unit}`.padStart(12)}${aim}${beside}`
 }
 

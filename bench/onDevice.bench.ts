@@ -137,9 +137,13 @@ async function speaking(folder: string): Promise<Row[]> {
   console.log = () => {}
   try {
     const block = soundOf(LIVE_BLOCK_MS / 1000)
-    await enqueueLiveChunk(block)
+    const hear = async () => {
+      const heard = await enqueueLiveChunk(block)
+      if (!heard.ok) throw new Error('Live words were not heard.')
+    }
+    await hear()
     let slowest = 0
-    for (let count = 0; count < 8; count++) slowest = Math.max(slowest, await median(1, () => enqueueLiveChunk(block)))
+    for (let count = 0; count < 8; count++) slowest = Math.max(slowest, await median(1, hear))
     await preloadLocalWhisper()
     const recording = soundOf(600)
     const whole = await median(1, async () => {
@@ -153,6 +157,7 @@ async function speaking(folder: string): Promise<Row[]> {
   } finally {
     console.log = log
     await stopSpeechModels()
+    setPlatform(null)
   }
 }
 

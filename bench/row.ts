@@ -6,7 +6,11 @@ export interface Row {
   /** At most this much is wanted. */
   target?: number
   /** The same work done by a comparable package in the same run. */
-  peer?: { name: string; value: number }
+  peer?: Peer | readonly Peer[]
+}
+export interface Peer {
+  name: string
+  value: number
 }
 /** Each `*.bench.ts` exports these two. */
 export interface Benchmark {

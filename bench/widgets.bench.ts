@@ -1,7 +1,10 @@
 // Widgets in the real window: how soon a full desk can be used, and how soon a key shows.
 import { rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { startApplication } from '../e2e/application.ts'
+import { measure } from './desk.bench.ts'
 import type { Row } from './row.ts'
 
 export const title = 'Widgets'
@@ -137,6 +140,42 @@ async function tenTools(): Promise<Row[]> {
   }
 }
 
+/** What six live sites add to the script of each picture while the desk is panned. */
+async function sixSites(page: Page): Promise<Row[]> {
+  const server = createServer((_request, response) => response.setHeader('content-type', 'text/html').end(`<h1>Kilns</h1><p>${LINE}`))
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const desks = (await page.evaluate(`(async () => {
+    const ids = []
+    for (const sites of [0, 6]) {
+      const { id: taskId } = await api.nodes.create({ kind: 'task', title: sites + ' sites' })
+      for (let at = 0; at < 60; at++) {
+        const isSite = at % 10 === 1 && at / 10 < sites
+        const [kind, content] = isSite ? ['webview', '${address}' + at] : ['note', ${JSON.stringify(LINE)}]
+        await api.widgets.create({ taskId, kind, content, title: 'At ' + at, x: 20 + (at % 10) * 220, y: 60 + Math.floor(at / 10) * 220, width: 200, height: 200 })
+      }
+      ids.push(taskId)
+    }
+    return ids
+  })()`)) as string[]
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const script: number[] = []
+  for (const desk of desks) {
+    await page.evaluate(`void __zvView.getState().goTask('${desk}')`)
+    await page.waitForTimeout(4000)
+    await page.mouse.move(800, 420)
+    // Held, the wheel or a hand may move anything, so the sites follow their widgets at every picture.
+    await page.mouse.down({ button: 'middle' })
+    const pan = (step: number) => page.mouse.move(800 + 200 * Math.sin(step / 20), 420 + 100 * Math.sin(step / 30))
+    script.push((await measure(page, devtools, 240, pan)).script)
+    await page.mouse.up({ button: 'middle' })
+  }
+  server.close()
+  const [without = 0, withSites = 0] = script
+  return [{ name: 'script a picture for 6 sites among 60 widgets', value: Math.max(0, withSites - without), unit: 'ms', target: 0.5 }]
+}
+
 export async function run(): Promise<Row[]> {
   const application = await startApplication()
   const { page } = application
@@ -170,7 +209,7 @@ export async function run(): Promise<Row[]> {
       rows.push({ name: `key to screen, ${kind} of 20,000 characters (95 %)`, value: shown, unit: 'ms', target: 16 })
       rows.push({ name: 'all work for one key, painting included', value: work, unit: 'ms', target: 16 })
     }
-    return [...rows, ...(await tenTools())]
+    return [...rows, ...(await sixSites(page)), ...(await tenTools())]
   } finally {
     await application.end()
   }

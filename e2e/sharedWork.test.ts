@@ -125,6 +125,7 @@ test('a shared document stays one document: written by both, opened from where i
   await go(here, { kind: 'document', documentId: id })
   await text(here).click()
   await here.keyboard.type('Soup')
+  await inPage(here, `api.documents.addComment({ docId: '${id}', author: 'Ada Lind', body: 'Enough for twelve?' })`)
   await button(here, 'Share this file').click()
   await shareWith(here, ben)
   await here.getByTestId('live-document').waitFor()
@@ -132,6 +133,17 @@ test('a shared document stays one document: written by both, opened from where i
 
   await go(there, { kind: 'collaborations' })
   await collaboration(there, 'Menu').click()
+  await text(there).getByText('Soup').click()
+  // What was noted before stays private until it is shared.
+  for (const page of [here, there])
+    await page
+      .getByRole('tab', { name: /Comments/ })
+      .first()
+      .click()
+  await here.getByText('Only you see this').waitFor()
+  expect(await there.getByText('Enough for twelve?').count()).toBe(0)
+  await button(here, 'Share this comment').click()
+  await there.getByText('Enough for twelve?').waitFor()
   await text(there).getByText('Soup').click()
   await there.keyboard.press('Control+End')
   await there.keyboard.type(' and bread')

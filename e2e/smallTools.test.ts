@@ -116,9 +116,8 @@ test('a tool that loops without end stops neither the others nor the window, and
   const { page } = application
   await openDesk('Loops')
   const place = (x: number) => `x: ${x}, y: 60, width: 300, height: 200`
-  const code = `<button>Loop</button><output></output><script>
-    document.querySelector('button').onclick = () => { for (;;); }
-    setTimeout(() => { document.querySelector('output').textContent = 'Still here' }, 0)</script>`
+  const code = `<button>Loop</button><output>Still here</output><script>
+    document.querySelector('button').onclick = () => setTimeout(() => { for (;;); }, 100)</script>`
   await put('custom', 'Loop', { code }, place(20))
   await put('custom', 'Count', { code: `<button onclick="this.textContent = +this.textContent + 1">0</button>` }, place(360))
   const loop = page.frameLocator('iframe[title="Loop"]')
@@ -133,9 +132,9 @@ test('a tool that loops without end stops neither the others nor the window, and
     await count.click()
     expect(await count.textContent()).toBe(said)
   }
-  // The core ends it.
+  // The core ends the loop.
   await loop.getByText('Still here').waitFor()
-}, 60_000)
+})
 
 test('six buttons work, and each program and command is seen before it runs', async () => {
   const { page } = application

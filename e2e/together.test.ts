@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startFaults } from '../service/test/faults.ts'
-import { ask, startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
+import { ask, chat, startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
 
@@ -86,4 +86,34 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   await ada.keyboard.type('.')
   for (const page of [ada, ben, cleo]) await expect.poll(() => wordsOf(page)).toBe(`${whole}.`)
   await expect.poll(() => ada.getByTestId('live-state').textContent()).toBe('Saved')
+}, 240_000)
+
+test('three talk at once over such lines, and nobody misses a word', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const [owner, ...others] = people as [TestPerson, TestPerson, TestPerson]
+  const { url } = services.first
+  const org = (await ask(url, 'POST /orgs', owner.token, { name: 'Party' })).json.id
+  for (const { email } of others) await ask(url, `POST /orgs/${org}/members`, owner.token, { email, role: 'member' })
+  const channelId = await chat(url, 'createChannel', owner.token, { orgId: org, name: 'Kitchen' })
+  for (const { token } of others) await chat(url, 'joinChannel', token, { channelId })
+  const pages = windows.map(({ page }) => page)
+  const field = (page: Page) => page.getByRole('textbox', { name: 'Message', exact: true })
+  for (const page of pages) {
+    await page.evaluate('__zvView.getState().goMessages()')
+    await page.getByRole('button', { name: /^Kitchen/ }).click()
+    await field(page).waitFor()
+  }
+  await Promise.all(
+    pages.map(async (page, person) => {
+      for (let at = 1; at <= 8; at++) {
+        await field(page).fill(`line ${person}.${at}`)
+        await field(page).press('Enter')
+        await page.waitForTimeout(100)
+      }
+    }),
+  )
+  const held = (page: Page) =>
+    page.evaluate<string>(`__zvMessaging.getState().messagesByConv['${channelId}'].map(({ body }) => body).join()`)
+  for (const page of pages) await expect.poll(async () => (await held(page)).split(',').length, { timeout: 60_000 }).toBe(24)
+  expect(new Set(await Promise.all(pages.map(held))).size).toBe(1)
 }, 240_000)

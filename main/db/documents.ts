@@ -102,7 +102,9 @@ export function createDocument(draft: DocumentDraft & { orgId?: string }): Docum
   )
   notify('documentChanged', id)
   notify('documentBodyChanged', id, 0)
-  return getDocument(id) as Document
+  // Whoever hands over bytes holds the body already.
+  const row = readRow(id) as DocumentRow
+  return rowToDoc(draft.body instanceof Uint8Array ? { ...row, body: '' } : row)
 }
 
 export function updateDocument(id: string, patch: DocumentPatch): Document | null {

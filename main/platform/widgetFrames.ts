@@ -30,21 +30,23 @@ function watch(frame: Channel): void {
   }
 }
 
-/** Frames wait for the core before they run, whatever they show. `widgets` are the frames that were given a document of ours. */
-export async function holdWidgetFrames(pipe: Pipe, page: Channel, addresses: AddressBook, widgets: ReadonlySet<string>): Promise<void> {
+/** Frames wait for the core before they run, whatever they show. `widgets` are those that were given a document of ours, with its address. */
+export async function holdWidgetFrames(
+  pipe: Pipe,
+  page: Channel,
+  addresses: AddressBook,
+  widgets: ReadonlyMap<string, string>,
+): Promise<void> {
   const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }
 
-  function hold(frame: Channel, held: boolean) {
+  function hold(frame: Channel, address: string | undefined) {
     const steps: Promise<unknown>[] = []
-    if (held) {
+    if (address) {
+      const own = widgetPage.exec(address)?.[0]
+      if (!own?.endsWith(`/~${EMPTY_PAGE_HOST}`)) watch(frame)
       // Another widget's page or a stored file would be shown in its place, and speak for it.
-      let own: string | undefined
       frame.on('Fetch.requestPaused', ({ requestId, request }) => {
         const wanted = widgetPage.exec(request.url)?.[0]
-        if (!own && wanted) {
-          own = wanted
-          if (!wanted.endsWith(`/~${EMPTY_PAGE_HOST}`)) watch(frame)
-        }
         const step =
           wanted && wanted === own
             ? addresses.fulfil(frame, null, requestId, request.url, request.headers)
@@ -59,11 +61,11 @@ export async function holdWidgetFrames(pipe: Pipe, page: Channel, addresses: Add
         }),
       )
     }
-    frame.on('Target.attachedToTarget', ({ sessionId }) => hold(pipe.channel(sessionId), held))
+    frame.on('Target.attachedToTarget', ({ sessionId }) => hold(pipe.channel(sessionId), address))
     steps.push(frame.send('Target.setAutoAttach', attach), frame.send('Runtime.runIfWaitingForDebugger'))
     for (const step of steps) step.catch(() => {})
   }
 
-  page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => hold(pipe.channel(sessionId), widgets.has(targetInfo.targetId)))
+  page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => hold(pipe.channel(sessionId), widgets.get(targetInfo.targetId)))
   await page.send('Target.setAutoAttach', attach)
 }

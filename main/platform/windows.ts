@@ -126,7 +126,7 @@ export class WindowKeeper implements Windows {
     const { page, targetId } = window
     this.#handOver(window)
     keepLoading(window, this.#around.hangs)
-    const widgets = new Set<string>()
+    const widgets = new Map<string, string>()
     this.#keepOnPage(window, widgets)
     const patterns: Protocol.Fetch.RequestPattern[] = [
       ...['http://*', 'https://*'].map((urlPattern) => ({ urlPattern, resourceType: 'Document' as const })),
@@ -183,11 +183,11 @@ export class WindowKeeper implements Windows {
    * Here come by: documents of other addresses, whether for the window or a frame, and films of the page's own server,
    * since the way to that server loses which part is asked for.
    */
-  #keepOnPage(window: PageWindow, widgets: Set<string>): void {
+  #keepOnPage(window: PageWindow, widgets: Map<string, string>): void {
     const { page } = window
     page.on('Fetch.requestPaused', async ({ requestId, request, frameId, resourceType }) => {
       try {
-        if (resourceType === 'Document' && realAddress(request.url)) widgets.add(frameId)
+        if (resourceType === 'Document' && realAddress(request.url)) widgets.set(frameId, request.url)
         if (resourceType === 'Document' && frameId === window.mainFrame) {
           // Another reason than this one would put an error page in place of the application.
           await page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })

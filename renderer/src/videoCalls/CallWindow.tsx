@@ -57,7 +57,7 @@ function Clock({ since }: { since: number }) {
 }
 
 function Call() {
-  const { status, peer, media, error, connectedAt } = useCallStore()
+  const { status, peer, media, error, connectedAt, consentAsk } = useCallStore()
   return (
     <>
       <header>
@@ -66,7 +66,7 @@ function Call() {
         {connectedAt !== null && <Clock since={connectedAt} />}
       </header>
       <Picture />
-      {status === 'connected' && <Transcription />}
+      {status === 'connected' && !consentAsk && <Transcription />}
       <ConsentQuestion />
       {error && (
         <p role="alert" className={styles.error}>

@@ -11,7 +11,7 @@ import { connectionSettings } from '../lib/peers/servers.ts'
 import { beginTalking } from '../lib/peers/talking.ts'
 import type { CallMedia, ReceivedFrame } from '../lib/realtime/frames.ts'
 import { onRealtime } from '../lib/realtime/handlers.ts'
-import { sendRealtimeFrame } from '../lib/realtime/socket.ts'
+import { sendLastWord, sendRealtimeFrame } from '../lib/realtime/socket.ts'
 import { accountName, type NamedPerson, personName } from '../lib/services/personName.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
@@ -170,7 +170,8 @@ class Talk {
   }
   /** Whatever was said while the line to the service was cut is lost. */
   sayAgain(): void {
-    const { recordingBy, peerConsent } = useCallStore.getState()
+    const { status, recordingBy, peerConsent } = useCallStore.getState()
+    if (status === 'connecting' && !this.leads && !this.wasConnected) tellPeer('callAccept')
     this.link?.resume()
     this.tellDevices()
     if (recordingBy === 'me' && peerConsent === 'pending') this.askConsent()
@@ -249,7 +250,8 @@ function tellPeer(type: 'callInvite' | 'callAccept' | 'callDecline' | 'callEnd')
   if (!callId || !peer) return
   const payload = { callId, to: peer.accountId }
   if (type === 'callInvite') sendRealtimeFrame({ type, payload: { ...payload, media } })
-  else sendRealtimeFrame({ type, payload })
+  else if (type === 'callAccept') sendRealtimeFrame({ type, payload })
+  else sendLastWord({ type, payload })
 }
 
 function end(status: 'ended' | 'idle', error: string | null = null, { tellsPeer = false } = {}): void {
@@ -331,8 +333,11 @@ function takeInvite({ callId, from, media }: Record<string, unknown>) {
   const peer = readPeer(from)
   if (typeof callId !== 'string' || !peer) return
   const { status, callId: current } = useCallStore.getState()
-  // The caller was away for a moment and rings again.
-  if (current === callId && status !== 'ended') return
+  // The caller was away for a moment and rings again. An answer given already has not arrived.
+  if (current === callId && status !== 'ended') {
+    if (status !== 'incoming') tellPeer('callAccept')
+    return
+  }
   // Nobody rings from within a call: their side of this one is gone, as after a crash.
   if (talk?.wasConnected && talk.peer.accountId === peer.accountId) end('ended')
   // A call that has just ended only shows its last sentence.

@@ -94,6 +94,21 @@ test('who is called already is busy for others, and a repeated ring changes noth
   expect(state()).toMatchObject({ status: 'idle', callId: null, peer: null })
 })
 
+test('the line loses an answer and a farewell: both are said again', async () => {
+  hear('callIncoming', { callId: 'c4', from: BEN, media: 'audio' })
+  const accepted = state().accept()
+  const said = () => sent().flatMap(({ type, callId }) => (callId === 'c4' && type !== 'callSignal' ? [type] : []))
+  // Whoever still rings has not heard the answer.
+  hear('callIncoming', { callId: 'c4', from: BEN, media: 'audio' })
+  expect(said()).toEqual(['callAccept', 'callAccept'])
+  state().hangup()
+  answerDevices(new FakeStream())
+  await accepted
+  hear('authenticated', {})
+  hear('authenticated', {})
+  expect(said()).toEqual(['callAccept', 'callAccept', 'callEnd', 'callEnd'])
+})
+
 test('the user is asked before being written down, and a lost answer is given again', () => {
   const ask = () => hear('callSignal', { callId: 'c3', from: 'ben', data: JSON.stringify({ kind: 'consent-request', byName: 'Ben' }) })
   const answers = () => sent().flatMap(({ type, data }) => (type === 'callSignal' ? [JSON.parse(data)] : []))

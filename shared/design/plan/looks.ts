@@ -26,7 +26,7 @@ export const LAYOUT_STYLES: readonly LayoutStyle[] = [
   },
   {
     ...{ id: 'report', name: 'Report', columns: 1, marginRatio: 0.13, bodyRatio: 0.0265, leading: 1.5 },
-    blurb: 'One wide column below a title band, with a rule above every section. For copy that is looked things up in.',
+    blurb: 'One wide column below a title band, with a rule above every section. For copy that readers look things up in.',
     ...{ titleBand: true, headingRule: true, runningHead: true, folio: true },
   },
   {

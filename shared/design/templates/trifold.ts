@@ -73,9 +73,9 @@ const TEXT: DesignText = {
   ],
 }
 const FACTS: readonly (readonly [string, string])[] = [
-  ['When', 'Tuesdays, from seven until half past nine'],
+  ['When', 'Tuesdays, from seven to nine'],
   ['Where', 'The old dairy, Ford Street 8'],
-  ['How much', '140 for six evenings, clay and firing included'],
+  ['How much', '140, with all clay and firing'],
   ['How many', 'Six people to a course'],
 ]
 
@@ -108,11 +108,11 @@ export function trifold(kit: BrandKit): DesignBody {
     ),
     ...FACTS.flatMap(([label, text], at): DesignElement[] => [
       textAt(
-        { id: `label-${at}`, x: MARGIN, y: 162 + at * 92, w: FLAP - 2 * MARGIN, h: 24, z: 4 },
+        { id: `label-${at}`, x: MARGIN, y: 162 + at * 74, w: FLAP - 2 * MARGIN, h: 24, z: 4 },
         { text: label, size: 15, color: deep, font: fontHeading, bold: true },
       ),
       textAt(
-        { id: `fact-${at}`, x: MARGIN, y: 187 + at * 92, w: FLAP - 2 * MARGIN, h: 46, z: 4 },
+        { id: `fact-${at}`, x: MARGIN, y: 187 + at * 74, w: FLAP - 2 * MARGIN, h: 46, z: 4 },
         { text, size: 15.5, color: INK, font: fontBody, lineHeight: 1.4 },
       ),
     ]),

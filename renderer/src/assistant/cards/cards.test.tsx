@@ -95,6 +95,13 @@ test('without a desk it asks for one, and applies nothing until then', async () 
   expect(cards()).toHaveLength(2)
 })
 
+test('what was meant for a desk that nobody makes does not land on the open one', async () => {
+  render(<Host proposals={[{ ...table, deskId: '$gone' }]} />)
+  await press('Add')
+  expect(screen.getByText('Where should Open go?')).toBeTruthy()
+  expect(core.argsOf('tables:create')).toHaveLength(0)
+})
+
 test('removing in a batch is confirmed with what it will do', async () => {
   const remove = (id: string, scope: 'desk' | 'everywhere'): ChatProposal => ({ id, kind: 'delete-widget', widgetId: id, label: id, scope })
   render(<Host proposals={[remove('a', 'desk'), remove('b', 'everywhere')]} />)

@@ -10,7 +10,7 @@ import { useWorkspaceAgentStore } from '../agent/agentStore.ts'
 import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
 import { kindOfWidget } from '../apply/onDesk.ts'
 import { showDesk } from '../apply/showDesk.ts'
-import { counted, type ProposalApplyContext, type ProposalApplyResult, refused } from '../apply/types.ts'
+import { counted, type ProposalApplyContext, type ProposalApplyResult, refused, resolveRef } from '../apply/types.ts'
 import { hasArrived, takeArrival, useAutonomyLevel } from './autonomy.ts'
 import { describeProposal } from './describe.ts'
 import { resolveProposalTarget } from './target.ts'
@@ -205,7 +205,10 @@ export function useProposalList(props: ProposalCardListProps) {
 
   const deskFor = (proposal: ChatProposal): string | null => {
     const own = proposalDeskId(proposal)
-    return isOpenDesk(own) ? own : latest.current.activeTaskId
+    const made = own && resolveRef(own, { resolvedIds })
+    if (made) return isOpenDesk(made) ? made : latest.current.activeTaskId
+    // Meant for a new desk that could not be prepared: the open one would get what belongs elsewhere.
+    return own && !newDeskFor(proposal, latest.current.proposals) ? null : latest.current.activeTaskId
   }
   const hasNoDesk = (proposal: ChatProposal) => needsDesk(proposal) && !deskFor(proposal) && !newDeskFor(proposal, latest.current.proposals)
   const labelOf = (proposal: ChatProposal) => {

@@ -15,7 +15,10 @@ export function VariationsDialog({ onClose }: { onClose: () => void }) {
   const width = Math.round(Math.min(ROOM.width, (ROOM.height * w) / h))
   return (
     <OfficeDialog title="Pick a design" width={780} onClose={onClose}>
-      <p>{designs.length} on-brand options</p>
+      <p>
+        {designs.length === 1 ? 'Press it to use it' : `${designs.length} on-brand options`}
+        {session.elements.length > 0 && '. It takes the place of what is on this page; Undo brings that back.'}
+      </p>
       <div className={styles.variations} data-testid="design-variations">
         {designs.map((design, index) => (
           <button

@@ -147,12 +147,21 @@ export async function generateDesign(session: DesignSession, prompt: string): Pr
     key: NEEDS_ANTHROPIC,
     other: 'Design generation failed.',
   })
-  return !!answer && putLayout(session, layoutConcept(sizeOf(session.design), session.kit, answer.content))
+  if (!answer) return false
+  const made = layoutConcept(sizeOf(session.design), session.kit, answer.content)
+  if (!session.elements.length) return putLayout(session, made)
+  // What stands there would go: it is looked at first.
+  offer(session, [made])
+  return false
 }
 
 /** Those to choose from in the dialog "variations". */
 const offered = new WeakMap<DesignSession, readonly DesignBody[]>()
 export const offeredDesigns = (session: DesignSession): readonly DesignBody[] => offered.get(session) ?? []
+function offer(session: DesignSession, designs: readonly DesignBody[]): void {
+  offered.set(session, designs)
+  session.openDialog('variations')
+}
 
 export async function generateVariations(session: DesignSession, prompt: string): Promise<void> {
   if (!prompt.trim()) return
@@ -163,9 +172,8 @@ export async function generateVariations(session: DesignSession, prompt: string)
   })
   if (!answer) return
   const size = sizeOf(session.design)
-  offered.set(
+  offer(
     session,
     answer.concepts.map((concept: DesignConcept) => layoutConcept(size, session.kit, concept)),
   )
-  session.openDialog('variations')
 }

@@ -30,6 +30,9 @@ test('a description becomes the open page, and the others stay', async () => {
   expect(wordsOn(session)).toEqual(['Wet sleeves', 'Come'])
   expect(session.design.pages[1]?.elements.map(({ id }) => id)).toEqual(['other'])
   expect(core.argsOf('design:generateContent')).toEqual([[{ prompt: 'Pottery', designKind: 'Instagram post' }]])
+  // On a page that holds something the next one is only offered.
+  expect(await generateDesign(session, 'Pottery')).toBe(false)
+  expect([session.state.dialog, offeredDesigns(session).length]).toMatchObject([{ id: 'variations' }, 1])
   session.undo()
   expect(session.elements).toEqual([])
 })

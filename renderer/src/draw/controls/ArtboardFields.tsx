@@ -1,7 +1,8 @@
 // The fields of one artboard, as they stand in its panel and in the ribbon.
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { findDrawSize } from '../../../../shared/draw/doc/olderBody.ts'
 import type { DrawArtboard } from '../../../../shared/draw/doc/types.ts'
+import { useSavedText } from '../../lib/savedText.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { USUAL_SIZES } from '../dialogs/artboardFigures.ts'
 import styles from './controls.module.css'
@@ -49,29 +50,31 @@ export function ArtboardNumberField({ name, label, value, min = -Infinity, max =
 interface NameProps {
   value: string
   disabledReason?: string | undefined
-  onCommit: (name: string) => void
+  /** Stored while it is typed; what has the same `typing` is one step. */
+  onCommit: (name: string, typing: object) => void
 }
 export function ArtboardNameField({ value, disabledReason, onCommit }: NameProps) {
+  const typing = useRef({})
+  const { text, type, flush, reset } = useSavedText(value, (name) => name.trim() !== '' && onCommit(name, typing.current))
   const label = disabledReason ? `Artboard name — ${disabledReason}` : 'Artboard name'
   return (
     <input
-      key={value}
       type="text"
       className={styles.name}
       maxLength={120}
       aria-label={label}
       data-tip={label}
       disabled={disabledReason !== undefined}
-      defaultValue={value}
-      onFocus={(event) => event.target.select()}
-      onBlur={(event) => {
-        const name = event.target.value.trim()
-        if (name && name !== value) onCommit(event.target.value)
-        else event.target.value = value
+      value={text}
+      onFocus={(event) => {
+        typing.current = {}
+        event.target.select()
       }}
+      onChange={(event) => type(event.target.value)}
+      onBlur={() => void flush()}
       onKeyDown={(event) => {
         event.stopPropagation()
-        if (event.key === 'Escape') event.currentTarget.value = value
+        if (event.key === 'Escape') reset()
         if (event.key === 'Escape' || event.key === 'Enter') event.currentTarget.blur()
       }}
     />

@@ -1,6 +1,6 @@
 // The active artboard: its name, its size, and making further ones.
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
-import { BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../editorKit/index.ts'
+import { BarDialogButton, BarGroup, BarSelect, BarToggle } from '../../editorKit/index.ts'
 import { artboardEditBlocker } from '../commands/artboards.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawRibbonGroup } from '../core/registry.ts'
@@ -9,6 +9,7 @@ import { commandKeyLabel } from '../keys/keyMap.ts'
 import { DrawCommandButton, useDraw } from '../shell/controls.tsx'
 import { ArtboardNameField, artboardSizes, chooseArtboardSize, patchArtboardField } from './ArtboardFields.tsx'
 import styles from './controls.module.css'
+import { NamedNumber } from './NamedNumber.tsx'
 
 function ArtboardControls({ editor }: { editor: DrawEditor }) {
   const board = useDraw(editor, ({ doc }) => activeArtboard(doc))
@@ -25,21 +26,25 @@ function ArtboardControls({ editor }: { editor: DrawEditor }) {
         <span className={styles.fact}>
           {artboards.indexOf(board) + 1} of {artboards.length}
         </span>
-        <ArtboardNameField value={name} disabledReason={blocker} onCommit={(next) => editor.run('artboard.rename', { id, name: next })} />
+        <ArtboardNameField
+          value={name}
+          disabledReason={blocker}
+          onCommit={(next, typing) => editor.history.together(typing, () => editor.run('artboard.rename', { id, name: next }))}
+        />
       </BarGroup>
       <hr />
       <BarGroup label="Size">
-        <BarNumberInput
+        <NamedNumber
+          name="W"
           label="Artboard width"
-          suffix="W"
           value={w}
           {...range}
           {...off}
           onChange={(value) => patchArtboardField(editor, board, 'w', Math.round(value))}
         />
-        <BarNumberInput
+        <NamedNumber
+          name="H"
           label="Artboard height"
-          suffix="H"
           value={h}
           {...range}
           {...off}

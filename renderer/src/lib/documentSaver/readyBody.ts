@@ -11,4 +11,6 @@ export class ReadyBody {
     return JSON.parse(new TextDecoder().decode(this.bytes))
   }
 }
+/** For bodies that are put into words at one go: the core then has only to store them. */
+export const readyBodyOf = (body: unknown): ReadyBody => new ReadyBody(new TextEncoder().encode(JSON.stringify(body)))
 export const plainBody = (body: unknown): unknown => (body instanceof ReadyBody ? body.read() : body)

@@ -3,6 +3,7 @@ import type { FileComment, OfficeSource } from '../../../../bridge/families/offi
 import { nameOfFile } from '../../../../shared/officeFiles.ts'
 import type { Document } from '../../../../shared/records/document.ts'
 import { api } from '../api/index.ts'
+import { readyBodyOf } from '../documentSaver/readyBody.ts'
 import { pathsOf } from '../link/files.ts'
 import { showNotice } from '../notice/notices.ts'
 import { readStored, writeStored } from '../storeKit/stored.ts'
@@ -56,7 +57,8 @@ export async function documentOfFile(source: OfficeSource): Promise<Document | n
     }
     const body = await documentEditorOf(read.docType)?.bodyOfFile?.(read)
     if (!body) throw new Error(`No editor takes a file of the type "${read.docType}".`)
-    const document = await api.documents.create({ docType: read.docType, title: nameOfFile(read.fileName) || 'Imported document', body })
+    const title = nameOfFile(read.fileName) || 'Imported document'
+    const document = await api.documents.create({ docType: read.docType, title, body: readyBodyOf(body).bytes })
     if ('comments' in read) await addComments(document.id, read.comments ?? [])
     await useDocumentsStore.getState().refresh()
     const boxes = 'skippedShapes' in read && read.skippedShapes ? ` Shapes that became plain boxes: ${read.skippedShapes}.` : ''

@@ -30,7 +30,9 @@ const constraintsOf = ({ width, height, framesPerSecond }: PictureSize): MediaTr
   frameRate: { ideal: framesPerSecond, max: framesPerSecond },
 })
 /** Words need sharpness, not many pictures a second. */
-const SCREEN: MediaTrackConstraints = { displaySurface: 'monitor', width: { max: 2560 }, height: { max: 1440 }, frameRate: { max: 15 } }
+const SCREEN = { displaySurface: 'monitor', frameRate: { max: 15 } } satisfies MediaTrackConstraints
+/** Only for larger ones: small screens would be blown up to it. */
+const LARGEST_SCREEN = { ...SCREEN, width: { max: 2560 }, height: { max: 1440 } } satisfies MediaTrackConstraints
 const nameOf = (fault: unknown) => (fault instanceof Error || fault instanceof DOMException ? fault.name : '')
 
 function wish(device: OwnDevice, size: PictureSize): MediaTrackConstraints {
@@ -180,6 +182,7 @@ export class OwnDevices {
       const stream = await navigator.mediaDevices.getDisplayMedia({ video: SCREEN, audio: false })
       const [track] = stream.getVideoTracks()
       if (!track) return false
+      if ((track.getSettings().width ?? 0) > LARGEST_SCREEN.width.max) await track.applyConstraints(LARGEST_SCREEN).catch(() => {})
       // Words stay sharp, rather than movements smooth.
       track.contentHint = 'detail'
       this.#take('screen', track)

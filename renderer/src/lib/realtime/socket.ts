@@ -10,6 +10,8 @@ const PING_EVERY_MS = 25_000
 /** After frames have passed: one that got lost is missed soon. */
 const PING_AFTER_MS = 2500
 const SIGNED_OUT = 4401
+/** Later the others have noticed by themselves. */
+const LAST_WORD_MS = 30_000
 
 /** Open: the service has accepted the session. */
 export const useRealtimeStore = createWindowStore<{ state: 'closed' | 'connecting' | 'open' }>(() => ({ state: 'closed' }))
@@ -141,6 +143,22 @@ export function disconnectRealtime(): void {
 /** Without an open socket the frame is lost: announce again in `reconnect`. */
 export function sendRealtimeFrame<Kind extends SentKind>(frame: RealtimeMessage<Kind>): void {
   connection.send(frame)
+}
+/**
+ * For a last word, which nobody would ask for again: it is repeated once when the line has lost something or comes back soon.
+ * `isMeant`: it may have been taken back by then.
+ */
+export function sendLastWord<Kind extends SentKind>(frame: RealtimeMessage<Kind>, isMeant: () => boolean = () => true): void {
+  sendRealtimeFrame(frame)
+  const end = onRealtime('reconnect', () => {
+    stop()
+    if (isMeant()) sendRealtimeFrame(frame)
+  })
+  const timer = setTimeout(() => stop(), LAST_WORD_MS)
+  const stop = () => {
+    end()
+    clearTimeout(timer)
+  }
 }
 export const sendTyping = (conversationId: string): void => sendRealtimeFrame({ type: 'typing', payload: { conversationId } })
 export const sendKnock = (accountId: string, note: string): void => sendRealtimeFrame({ type: 'knock', payload: { to: accountId, note } })

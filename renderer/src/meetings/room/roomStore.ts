@@ -7,7 +7,7 @@ import { NOTHING_FOUND } from '../../lib/peers/devices.ts'
 import { beginTalking } from '../../lib/peers/talking.ts'
 import type { ReceivedFrame } from '../../lib/realtime/frames.ts'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
-import { sendRealtimeFrame } from '../../lib/realtime/socket.ts'
+import { sendLastWord, sendRealtimeFrame } from '../../lib/realtime/socket.ts'
 import { accountName, personName } from '../../lib/services/personName.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
@@ -454,7 +454,7 @@ export const useMeetingRoomStore = createWindowStore<RoomState>((set, get) => ({
     if (!own) return
     const { recordingBy, notes, moments, bodyDouble } = get()
     if (recordingBy === ownId()) own.signalAll({ kind: 'recording-stopped' })
-    sendRealtimeFrame({ type: 'meetingLeave', payload: { roomId: own.id } })
+    sendLastWord({ type: 'meetingLeave', payload: { roomId: own.id } }, () => room?.id !== own.id)
     clearTimeout(intro)
     if (own.recording) {
       const people = [...own.known]

@@ -3,7 +3,8 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } fr
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { EmbeddingDocument, KeyboardShortcutsDialog, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
-import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
+import { type BodyReader, settleDocument } from '../../lib/documentSaver/documentSaver.ts'
+import { readyBodyOf } from '../../lib/documentSaver/readyBody.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { nameAfterFile } from '../../lib/documents/imported.ts'
@@ -34,6 +35,12 @@ import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
+/** A long sheet is a value a cell: the core would read each of them, and answer nobody meanwhile. */
+const newBody =
+  (read: () => SheetBody): BodyReader =>
+  (takes) =>
+    takes?.ready ? readyBodyOf(read()) : read()
+
 export function SheetEditor(props: DocumentEditorProps) {
   const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES, live } = props
   const latest = useRef(props)
@@ -48,7 +55,11 @@ export function SheetEditor(props: DocumentEditorProps) {
     announceEditor(documentId)
     const stored = withEveryCell(normalizeSheetBody(props.body))
     const history = readOnly ? null : recallSteps(documentId, stored)
-    return new SheetSession(stored, { readOnly, onChange: (next) => latest.current.onChange(next), ...(history && { history }) })
+    return new SheetSession(stored, {
+      readOnly,
+      onChange: (next) => latest.current.onChange(newBody(() => next)),
+      ...(history && { history }),
+    })
   })
   useLiveBody(live, {
     take: (body) => session.takeIn(readLiveSheets(body)),
@@ -73,7 +84,7 @@ export function SheetEditor(props: DocumentEditorProps) {
   // would be closed already and take the change for one that it could not write.
   useLayoutEffect(() => {
     succeed(documentId, session)
-    const forget = keepTyped(session, (read) => latest.current.onChange(read))
+    const forget = keepTyped(session, (read) => latest.current.onChange(newBody(read)))
     return () => {
       forget()
       const end = () => {

@@ -3,19 +3,25 @@ import { useEffect, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { Badge } from '../../lib/kit/Badge.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { onOrgSwitch } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 
 const MINUTE = 60_000
+/** What the last start ended with: a bell that came a moment later would push the search field aside. */
+const LAST = 'zv.focusBell'
+const lastCount = () => Number(readStored(LAST)) || 0
 
 export function FocusBell() {
-  const [count, setCount] = useState(0)
+  const [count, setCount] = useState(lastCount)
   useEffect(() => {
     let newest = 0
     const ask = async () => {
       const own = ++newest
       const counts = await api.workItems.badgeCounts().catch(() => null)
-      if (counts && own === newest) setCount(counts.headline)
+      if (!counts || own !== newest) return
+      setCount(counts.headline)
+      if (counts.headline !== lastCount()) writeStored(LAST, counts.headline)
     }
     void ask()
     const timer = setInterval(ask, MINUTE)

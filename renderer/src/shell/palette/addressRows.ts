@@ -7,7 +7,7 @@ import { addWidgetToActiveDesk } from './commands.ts'
 export function addressRows(typed: string, hasDesk: boolean): PaletteRow[] {
   const address = readTypedAddress(typed.trim())
   if (!address) return []
-  const host = new URL(address).hostname.replace(/^www\./, '')
+  const host = new URL(address).host.replace(/^www\./, '')
   const open: PaletteRow = {
     id: 'web:open',
     label: `Open ${host}`,

@@ -34,7 +34,10 @@ let tell = () => {}
 const shown = new Promise<void>((done) => {
   tell = done
 })
-export const tellScreenShown = () => tell()
+export function tellScreenShown(): void {
+  performance.mark('screen:first')
+  tell()
+}
 
 /** A screen that fails or is slow does not hold up the rest. */
 export const firstScreenShown = () => Promise.race([shown, longEnough()])

@@ -28,6 +28,8 @@ interface Kept extends LayerPage {
   /** Ends the wait for its sleep. */
   stopResting: () => void
   placed: string
+  /** How the frames around its slot stood when it was placed. */
+  frames: string
 }
 
 const MOST_PARKED = 8
@@ -142,7 +144,20 @@ function make(slotId: string, layer: Element, src: string, partition: string): K
     return opened
   })
   const stopResting = () => {}
-  const page: Kept = { slotId, first: src, layer, wrapper, partition, pane, visited, claims: [], parkedAt: null, stopResting, placed: '' }
+  const page: Kept = {
+    slotId,
+    first: src,
+    layer,
+    wrapper,
+    partition,
+    pane,
+    visited,
+    claims: [],
+    parkedAt: null,
+    stopResting,
+    placed: '',
+    frames: '',
+  }
   pages.set(slotId, page)
   return page
 }
@@ -183,6 +198,14 @@ function place({ claims, layer, wrapper }: Kept): string {
   return `translate: ${left}px ${top}px; width: ${slot.offsetWidth}px; height: ${slot.offsetHeight}px; z-index: ${z}; border-radius: 0 0 ${radius} ${radius}`
 }
 
+/** Who moves a widget writes it into its frame's own style. To read that lays nothing out, unlike a measurement. */
+function framesAround({ claims }: Kept): string {
+  let written = ''
+  let frame = claims.at(-1)?.closest<HTMLElement>('[data-widget-id]')
+  for (; frame; frame = frame.parentElement?.closest<HTMLElement>('[data-widget-id]')) written += frame.style.cssText
+  return written
+}
+
 const AWAKE_MS = 500
 let until = 0
 let frame = 0
@@ -191,8 +214,14 @@ let held = false
 function step(): void {
   frame = 0
   const claimed = [...pages.values()].filter(({ claims }) => claims.length)
+  const isAwake = performance.now() < until
+  const moved = claimed.filter((page) => {
+    const before = page.frames
+    page.frames = framesAround(page)
+    return isAwake || page.frames !== before
+  })
   // All is measured before anything is written.
-  const next = claimed.map((page) => [page, place(page)] as const)
+  const next = moved.map((page) => [page, place(page)] as const)
   for (const [page, placed] of next) {
     if (page.placed === placed) continue
     page.placed = placed

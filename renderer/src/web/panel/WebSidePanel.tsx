@@ -97,6 +97,9 @@ interface Place {
   height: number
 }
 const LEAST = 320
+/** It may lie over the screen. */
+const SIDEBAR = '[data-testid="desk-sidebar"], [data-testid="desk-sidebar-collapsed"]'
+const BESIDE_SIDEBAR = 6
 
 /** Where the screen is, beside the sidebar. It is measured when one of them changes, and not otherwise. */
 function useMainArea(expanded: boolean): Place | undefined {
@@ -104,15 +107,18 @@ function useMainArea(expanded: boolean): Place | undefined {
   useLayoutEffect(() => {
     const main = document.querySelector('main')
     if (!expanded || !main) return setPlace(undefined)
+    const sidebar = document.querySelector(SIDEBAR)
     const measure = () => {
-      const { left, top, right, height } = main.getBoundingClientRect()
-      const scale = main.getBoundingClientRect().width / main.offsetWidth || 1
-      const from = Math.min(left, right - LEAST)
+      const { left, top, right, width, height } = main.getBoundingClientRect()
+      const scale = width / main.offsetWidth || 1
+      const beside = sidebar?.getBoundingClientRect().width ? sidebar.getBoundingClientRect().right + BESIDE_SIDEBAR : left
+      const from = Math.min(Math.max(left, beside), right - LEAST)
       setPlace({ top: top / scale, left: from / scale, width: (right - from) / scale, height: height / scale })
     }
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(main)
+    if (sidebar) observer.observe(sidebar)
     return () => observer.disconnect()
   }, [expanded])
   return place

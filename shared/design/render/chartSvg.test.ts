@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { chartToSvg } from './chartSvg.ts'
+
+/** From top to bottom, in the order in which they are drawn. */
+const barsOf = (svg: string) =>
+  [...svg.matchAll(/<rect x="[\d.]+" y="([\d.]+)" width="[\d.]+" height="([\d.]+)" fill="#(?:6366f1|0ea5e9)"\/>/g)]
+    .slice(0, -2)
+    .map(([, y, height]) => ({
+      from: Number(y),
+      to: Math.round(10 * (Number(y) + Number(height))) / 10,
+    }))
+const data = {
+  categories: ['Jan', 'Feb'],
+  series: [
+    { name: 'In', values: [40, -30] },
+    { name: 'Out', values: [-20, -10] },
+  ],
+}
+// 100 high, from -40 to 40 or from -40 and 40 piled.
+const draw = (stacked: boolean) => barsOf(chartToSvg({ type: 'bar', data, stacked }, 300, 154))
+
+test('what is less than nothing hangs from the line, in a pile of its own', () => {
+  expect(draw(false)).toEqual([
+    { from: 8, to: 65.1 },
+    { from: 65.1, to: 108 },
+    { from: 65.1, to: 93.7 },
+    { from: 65.1, to: 79.4 },
+  ])
+  expect(draw(true)).toEqual([
+    { from: 8, to: 58 },
+    { from: 58, to: 95.5 },
+    { from: 58, to: 83 },
+    { from: 95.5, to: 108 },
+  ])
+})
