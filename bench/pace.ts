@@ -14,7 +14,8 @@ export interface Pace {
 
 export async function watchPace(page: Page, act: (step: number) => Promise<unknown>, steps = 30): Promise<Pace> {
   const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Performance.enable')
+  // The page's own time on the processor, whatever else the machine does.
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
   const scriptMs = async () => {
     const { metrics } = await devtools.send('Performance.getMetrics')
     return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN)

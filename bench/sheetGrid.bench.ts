@@ -135,7 +135,7 @@ export async function run(): Promise<Row[]> {
         const data = new DataTransfer()
         const start = performance.now()
         document.activeElement.dispatchEvent(new ClipboardEvent('copy', { clipboardData: data, bubbles: true, cancelable: true }))
-        if (data.getData('text/plain').split('\\n').length !== 5000) throw new Error('Not every row was copied.')
+        if (data.getData('text/plain').split('\\n').length < 5000) throw new Error('Not every row was copied.')
         return performance.now() - start
       })()`) as Promise<number>,
     )

@@ -59,11 +59,12 @@ test.each<[name: string, isMarked: boolean, ask: () => Promise<unknown>, result:
   const { page } = application
   await page.evaluate(`api.settings.saveAnthropicKey('made-up-key-7a3f')`)
   await openText()
-  if (!(await page.getByTestId('doc-assist').isVisible())) await button('OmbrixAssist').click()
+  if (!(await page.getByTestId('doc-assist').isVisible())) await page.getByRole('tab', { name: 'OmbrixAssist' }).click()
   await page.getByTestId('doc-assist').waitFor()
   await page.getByTestId('doc-text').locator('p').first().click()
   await page.keyboard.press('Home')
   await page.keyboard.press(isMarked ? 'Shift+End' : 'End')
+  if (isMarked) await page.getByTestId('doc-selection-tools').waitFor()
   provider.answer('Tea: noon.')
   await ask()
   const dialog = page.getByTestId('ai-assist')

@@ -59,6 +59,13 @@ test('shapes are drawn, one is moved, and both ways through the history it is wh
   await expect.poll(place).toEqual(before)
   await page.keyboard.press('Control+Shift+z')
   await expect.poll(place).toEqual(after)
+
+  // The menu at the pointer is for what lies below it.
+  await page.mouse.click(x - 150, y - 50, { button: 'right' })
+  await page.getByRole('menuitem', { name: /^Delete/ }).click()
+  await expect.poll(kinds).toEqual(['ellipse'])
+  await page.keyboard.press('Control+z')
+  await expect.poll(kinds).toEqual(['rect', 'ellipse'])
 })
 
 test('the next day it is found in the hub as it was left', async () => {

@@ -67,8 +67,8 @@ const WAYS: Readonly<Record<PeerName, string>> = {
     canvas.add(...items)
     canvas.renderAll()
     return {
-      pan: () => canvas.relativePan(new fabric.Point(3, 0)),
-      zoom: () => canvas.setZoom(canvas.getZoom() * 1.01),
+      pan: () => { canvas.relativePan(new fabric.Point(3, 0)); canvas.requestRenderAll() },
+      zoom: () => { canvas.setZoom(canvas.getZoom() * 1.01); canvas.requestRenderAll() },
       move: () => { const item = items.at(-1); item.set({ left: item.left + 3 }); item.setCoords(); canvas.requestRenderAll() },
     }
   }`,

@@ -102,9 +102,10 @@ export function createDocument(draft: DocumentDraft & { orgId?: string }): Docum
   )
   notify('documentChanged', id)
   notify('documentBodyChanged', id, 0)
-  // Whoever hands over bytes holds the body already.
-  const row = readRow(id) as DocumentRow
-  return rowToDoc(draft.body instanceof Uint8Array ? { ...row, body: '' } : row)
+  if (!(draft.body instanceof Uint8Array)) return getDocument(id) as Document
+  // Whoever hands over bytes holds the body already: it is neither read again nor sent back.
+  const { docType, title = '', orgId = getActiveOrgId() } = draft
+  return { id, docType, title, body: emptyDocumentBody(docType), archived: false, createdAt: now, updatedAt: now, orgId, bodyRev: 0 }
 }
 
 export function updateDocument(id: string, patch: DocumentPatch): Document | null {

@@ -76,3 +76,27 @@ test('whoever looks after an organisation limits its assistants, and every membe
   await as(owner, `PUT /orgs/${org}/autonomy`, policy)
   expect((await as(member, `GET /orgs/${org}/autonomy`)).json).toEqual({ ok: true, ...policy })
 })
+
+test('a guest sees the tasks assigned to them and no others, and can only mark them done', async () => {
+  const guest = await running.signUp()
+  await as(owner, `POST /orgs/${org}/members`, { email: guest.email, role: 'guest' })
+  const inOrg = { 'x-ombri-org': org }
+  const put = (id: string, body: object) => ask(url, `PUT /workspace/org/items/${id}`, owner.token, { itemType: 'node', body }, inOrg)
+  const task = { kind: 'work_item', parent_id: 'fair', work_item_state: 'open' }
+  await put('fair', { kind: 'task', title: 'Spring fair', description: `Ask ${guest.id}` })
+  await put('hall', { ...task, title: 'Book the hall', assignee_ids: JSON.stringify([guest.id]), edited: { title: 5, _: 5 } })
+  await put('cake', { ...task, title: 'Bake', assignee_ids: JSON.stringify([owner.id]) })
+  const tasks = async () => (await as(guest, `GET /orgs/${org}/tasks`)).json.tasks
+  const hall = { id: 'hall', title: 'Book the hall', desk: 'Spring fair', due: null }
+  expect(await tasks()).toEqual([{ ...hall, isDone: false }])
+  expect((await as(guest, `POST /orgs/${org}/tasks/cake`, { isDone: true })).status).toBe(404)
+  expect((await as(guest, `POST /orgs/${org}/tasks/hall`, { isDone: true, title: 'Mine' })).status).toBe(200)
+  expect(await tasks()).toEqual([{ ...hall, isDone: true }])
+  const { items } = (await ask(url, 'GET /workspace/org/items', member.token, undefined, inOrg)).json
+  expect(items.find(({ id }) => id === 'hall')?.body).toMatchObject({
+    title: 'Book the hall',
+    work_item_state: 'completed',
+    status: 'done',
+    edited: { title: 5, status: expect.any(Number) },
+  })
+})

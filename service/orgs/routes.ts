@@ -5,8 +5,9 @@ import { LINE_KINDS, type OrgGroup } from '../../shared/service/orgs.ts'
 import { accountsOf } from '../accounts/accounts.ts'
 import type { Service } from '../context.ts'
 import { type Asked, type Routes, route } from '../http.ts'
-import { email, numberIn, oneOf, orNull, text, words } from '../input.ts'
+import { email, flag, numberIn, oneOf, orNull, text, words } from '../input.ts'
 import { demand, Refusal } from '../rights.ts'
+import { lentTasksOf } from './lentTasks.ts'
 import { orgsOf } from './orgs.ts'
 
 const MOST_PHOTO = 5 * 2 ** 20
@@ -39,6 +40,7 @@ const FILLED: Record<string, unknown> = { name: 'Office', kind: 'office', tzOffs
 export function routes(service: Service): Routes {
   const { query, files } = service
   const orgs = orgsOf(service)
+  const lentTasks = lentTasksOf(service)
   const org = ({ params }: Pick<Asked, 'params'>) => params.org ?? ''
   const account = ({ params }: Pick<Asked, 'params'>) => params.account ?? ''
   /** Oneself, or whoever looks after the organisation. */
@@ -68,6 +70,18 @@ export function routes(service: Service): Routes {
       takes: { name: words(100) },
       needs: 'self',
       run: async (asked) => ({ ok: true, id: await orgs.create(asked.account, asked.body.name) }),
+    }),
+    'GET /orgs/:org/tasks': route({
+      needs: ['see', 'org', org],
+      run: async (asked) => ({ ok: true, tasks: await lentTasks.list(org(asked), asked.account) }),
+    }),
+    'POST /orgs/:org/tasks/:task': route({
+      takes: { isDone: flag },
+      needs: ['see', 'org', org],
+      run: async (asked) => {
+        await lentTasks.finish(org(asked), asked.account, { id: asked.params.task ?? '', isDone: asked.body.isDone })
+        return { ok: true }
+      },
     }),
     'GET /orgs/:org': route({ needs: ['see', 'org', org], run: (asked) => orgs.read(org(asked), asked.account) }),
     'GET /orgs/:org/people-map': route({

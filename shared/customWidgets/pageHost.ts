@@ -3,7 +3,7 @@ import { fromWidgetFileRef, toWidgetFileRef } from '../widgetFiles.ts'
 
 const FILE = 'file.'
 /** A page without anything in it, which keeps a process for the next widget. */
-export const EMPTY_PAGE_HOST = 'empty'
+export const EMPTY_PAGE_HOST = 'empty.page'
 
 export function pageHostOf(widgetId: string): string {
   const fileId = fromWidgetFileRef(widgetId)

@@ -59,6 +59,15 @@ export interface MemberInvited {
   ok: true
   added: boolean
 }
+/** GET /orgs/<id>/tasks as `tasks`: those assigned to the asking account, which is all that a guest sees of the work. */
+export interface LentTask {
+  id: string
+  title: string
+  desk: string | null
+  /** In milliseconds. */
+  due: number | null
+  isDone: boolean
+}
 export interface OrgGroup {
   id: string
   name: string

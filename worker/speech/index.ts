@@ -56,16 +56,26 @@ function recogniser(): Promise<AutomaticSpeechRecognitionPipeline> {
   return opened
 }
 
-/** Hearing it takes as long as the words of a second do. */
 const LANGUAGE_HOLDS_MS = 20_000
-let heard: { language: string | undefined; until: number } | null = null
+/** After such a silence somebody else may speak. */
+const TALK_ENDS_MS = 10_000
+let heard: { language: string | undefined; at: number; usedAt: number } | null = null
+async function hearNow(recognise: AutomaticSpeechRecognitionPipeline, samples: Float32Array) {
+  const language = await hearLanguage(recognise, samples)
+  heard = { language, at: Date.now(), usedAt: Date.now() }
+  return heard
+}
+
 async function languageOf(recognise: AutomaticSpeechRecognitionPipeline, samples: Float32Array): Promise<string | undefined> {
   // Whole recordings come one after another from anybody; short pieces are one talk.
   if (setup?.model !== 'tiny') return hearLanguage(recognise, samples)
-  if (!heard || heard.until < Date.now()) {
-    heard = { language: await hearLanguage(recognise, samples), until: Date.now() + LANGUAGE_HOLDS_MS }
-  }
-  return heard.language
+  const known = heard && Date.now() - heard.usedAt < TALK_ENDS_MS ? heard : await hearNow(recognise, samples)
+  known.usedAt = Date.now()
+  return known.language
+}
+/** Hearing it takes as long as the words of a second do, so it is heard anew between two pieces, when nobody waits for words. */
+async function hearAgain(samples: Float32Array): Promise<void> {
+  if (heard && Date.now() - heard.at > LANGUAGE_HOLDS_MS) await hearNow(await recogniser(), samples)
 }
 
 async function transcribe(samples: Float32Array): Promise<SpeechText> {
@@ -85,6 +95,8 @@ process.on('message', (request: SpeechRequest & SpeechSetup & { id: number }) =>
       (value) => process.send?.({ id, type: 'done', ok: true, value }),
       (error) => process.send?.({ id, type: 'done', ok: false, error: error instanceof Error ? error.message : String(error) }),
     )
+    .then(() => (request.type === 'transcribe' ? hearAgain(request.samples) : undefined))
+    .catch((error) => console.warn('The language could not be heard again:', error))
   // Words that are shown while somebody speaks are needed sooner than a recording.
   if (setup.model === 'base') setPriority(constants.priority.PRIORITY_BELOW_NORMAL)
 })

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type DownloadProgress, downloadModels } from './download.ts'
 import { fetchModelFile } from './fetchFile.ts'
 import { removeModel } from './files.ts'
@@ -80,7 +80,9 @@ const isHere = () => locateModel(model, { userDir: dir, bundleDir: join(root, 'n
 test('a download that breaks off goes on where it stopped, and ends checked', async () => {
   answerModel = (_, response) => {
     response.writeHead(200, { 'content-length': bytes.length })
-    response.write(bytes.subarray(0, 100_000), () => setTimeout(() => response.destroy(), 50))
+    response.write(bytes.subarray(0, 100_000))
+    const hasArrived = () => expect(statSync(path('.part')).size).toBe(100_000)
+    void vi.waitFor(hasArrived, { timeout: 20_000 }).finally(() => response.destroy())
   }
   expect(await download()).toMatchObject({
     ok: false,

@@ -1,10 +1,19 @@
 import { runInNewContext } from 'node:vm'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { answerWith } from '../../ai/runtime/testing/index.ts'
+import { createNode } from '../../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { createWidget, deleteWidget } from '../../db/widgets.ts'
 import { bridgeScript } from './document.ts'
 import { generateCustomWidget, nameCustomWidget } from './generate.ts'
-import { deleteCustomWidget, getCustomWidget, listCustomWidgets, markCustomWidgetUsed, saveCustomWidget } from './library.ts'
+import {
+  deleteCustomWidget,
+  getCustomWidget,
+  listCustomWidgets,
+  markCustomWidgetUsed,
+  mostCustomWidgetsOnADesk,
+  saveCustomWidget,
+} from './library.ts'
 import { OMBRI_MEMBERS } from './members.ts'
 
 let workspace: TestDatabase
@@ -78,4 +87,15 @@ test('the library keeps, changes and forgets', () => {
   expect(listCustomWidgets()).toMatchObject([{ id: 'w', name: 'Clock', code: '<b>', net: true, useCount: 1 }])
   deleteCustomWidget('w')
   expect(getCustomWidget('w')).toBeNull()
+})
+
+test('the desk with the most of them is found', () => {
+  expect(mostCustomWidgetsOnADesk()).toBe(0)
+  const made = [1, 3].flatMap((count) => {
+    const { id: taskId } = createNode({ kind: 'task', title: 'Tools' })
+    return Array.from({ length: count }, () => createWidget({ taskId, kind: 'custom' }).id)
+  })
+  expect(mostCustomWidgetsOnADesk()).toBe(3)
+  deleteWidget(made.at(-1) ?? '')
+  expect(mostCustomWidgetsOnADesk()).toBe(2)
 })

@@ -5,7 +5,8 @@ import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { EditorView } from '@tiptap/pm/view'
 import { useLayoutEffect, useRef } from 'react'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
-import { elementText } from '../../../../shared/slides/text.ts'
+import { emptyWords } from '../../../../shared/slides/shapeWords.ts'
+import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/types.ts'
 import { SavePause } from '../../lib/savePause.ts'
 import { toggleMark } from '../actions.ts'
@@ -38,15 +39,11 @@ export function WordsField(props: WordsFieldProps) {
   const place = useRef<HTMLDivElement>(null)
   const latest = useRef(props)
   latest.current = props
-  const typing = useRef<Typing | null>(null)
   useLayoutEffect(() => {
     if (!place.current) return
-    const own = new Typing(place.current, latest)
-    typing.current = own
-    return () => own.end()
+    const typing = new Typing(place.current, latest)
+    return () => typing.end()
   }, [])
-  const { paragraphs } = props.element
-  useLayoutEffect(() => typing.current?.take(paragraphs), [paragraphs])
   return <div ref={place} className={styles.field} />
 }
 
@@ -57,8 +54,11 @@ class Typing implements OpenWords {
   readonly #props: { readonly current: WordsFieldProps }
   readonly #view: EditorView
   readonly #pause = new SavePause(() => this.write())
+  /** Of a shape that has none yet. */
+  readonly #blank: readonly Paragraph[]
   /** As the page has them. */
   #known: readonly Paragraph[]
+  readonly #stopListening: () => void
   #isChanged = false
   #isOver = false
 
@@ -66,6 +66,7 @@ class Typing implements OpenWords {
     const { element, host, opening = {} } = props.current
     this.#props = props
     this.#known = element.paragraphs
+    this.#blank = emptyWords(host.theme).paragraphs
     this.id = element.id
     const heights = (sizes: readonly number[]) => (this.#props.current.element.lineHeight && Math.max(0, ...sizes)) || undefined
     const doc = docOf(element.paragraphs)
@@ -86,6 +87,8 @@ class Typing implements OpenWords {
     host.words.current = this
     this.#view.dispatch(this.#view.state.tr.setSelection(this.#firstSelection(opening)))
     if (opening.typed) this.#view.dispatch(this.#view.state.tr.insertText(opening.typed))
+    // Not by way of what is drawn: what is written and taken back in one moment is never drawn.
+    this.#stopListening = host.store.subscribe(() => this.#read())
     host.refresh()
     this.#view.focus()
     document.addEventListener('focusin', this.#onFocus)
@@ -164,8 +167,11 @@ class Typing implements OpenWords {
     this.#host.changeElement(this.id, (element) => ({ ...element, paragraphs }) as SlideElement, { pageId, ...(run && { run }) })
   }
   /** A step back, or what somebody else wrote here. */
-  take(paragraphs: readonly Paragraph[]): void {
-    if (paragraphs === this.#known || this.#isOver) return
+  #read(): void {
+    const element = this.#host.elements.find(({ id }) => id === this.id)
+    if (!element || this.#isOver) return
+    const paragraphs = hasWords(element) ? element.paragraphs : this.#blank
+    if (paragraphs === this.#known) return
     const { doc, tr } = this.#view.state
     const next = docOf(this.#isChanged ? mergeBodies(this.#known, paragraphsOf(doc), paragraphs) : paragraphs)
     this.#known = paragraphs
@@ -221,6 +227,7 @@ class Typing implements OpenWords {
     if (this.#isOver) return
     this.write()
     this.#isOver = true
+    this.#stopListening()
     document.removeEventListener('focusin', this.#onFocus)
     document.removeEventListener('pointerdown', this.#onPress, true)
     this.#view.dom.removeEventListener('blur', this.#onBlur)

@@ -1,7 +1,15 @@
 // What the window asks the service about organisations, their people, offices and hooks. A refusal is a sentence that can be shown.
 import { AUTONOMY_LEVELS, type AutonomyLevel } from '../../../../shared/assistant/kinds.ts'
 import { isObject } from '../../../../shared/records/common.ts'
-import type { LineKind, MemberProfile, Office, OrganisationAnswer, OrgRole, PeopleMapData } from '../../../../shared/service/orgs.ts'
+import type {
+  LentTask,
+  LineKind,
+  MemberProfile,
+  Office,
+  OrganisationAnswer,
+  OrgRole,
+  PeopleMapData,
+} from '../../../../shared/service/orgs.ts'
 import { accountFetch, type CloudAnswer, cloudRequest, errorTextOf } from './accountService.ts'
 
 export type Done<Extra = object> = ({ ok: true } & Extra) | { ok: false; error: string }
@@ -31,6 +39,14 @@ export async function loadPeopleMap(token: string, orgId: string): Promise<Peopl
   const { ok, json } = await cloudRequest('GET', orgPath(orgId, '/people-map'), token)
   return ok && Array.isArray(json?.people) ? (json as unknown as PeopleMapData) : null
 }
+
+/** Null when they could not be read. */
+export async function readLentTasks(token: string, orgId: string): Promise<LentTask[] | null> {
+  const { ok, json } = await cloudRequest('GET', orgPath(orgId, '/tasks'), token)
+  return ok && Array.isArray(json?.tasks) ? (json.tasks as LentTask[]) : null
+}
+export const finishLentTask = async (token: string, orgId: string, { id, isDone }: Pick<LentTask, 'id' | 'isDone'>): Promise<Done> =>
+  doneOf(await cloudRequest('POST', orgPath(orgId, `/tasks/${part(id)}`), token, { isDone }))
 
 /** How much assistants may do by themselves: at most, and where a member has chosen nothing. */
 export interface AutonomyPolicy {

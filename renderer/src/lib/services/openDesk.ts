@@ -13,6 +13,12 @@ export function useOpenDeskId(): string | null {
   return shown === null ? null : (active ?? shown) || null
 }
 
+/**
+ * Whether desks can be called by their names, or never will be: the list could not be read. What showed a desk before would change
+ * its width a moment later, and push aside what stands beside it.
+ */
+export const useDesksNamed = (): boolean => useNodeStore(({ nodes, loaded, error }) => loaded || nodes.length > 0 || error !== null)
+
 /** Adds a widget of that kind where the user is looking, with what its kind begins with unless a content is given. Its id comes back. */
 export async function addToOpenDesk(kind: string, given?: string): Promise<string | undefined> {
   // The desk's own modules are not needed to draw the sidebar.

@@ -19,6 +19,7 @@ import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import styles from './inbox.module.css'
+import { LentTasks, useLentTasks } from './LentTasks.tsx'
 import { isSharedByOthers, openSharedNode, useArrivedDesks } from './sharedDesks.ts'
 
 /** What comes from the service, and desks, which this computer knows itself. */
@@ -120,6 +121,7 @@ export default function InboxView() {
   const accountId = useAccountStore(({ account }) => account?.id)
   const items = useMessagingStore((state) => state.inboxItems)
   const desks = useSharedDesks()
+  const lent = useLentTasks()
   const { refreshInbox } = useMessagingStore.getState()
   useEffect(() => {
     if (accountId) void refreshInbox()
@@ -145,17 +147,19 @@ export default function InboxView() {
         title="OmbrixInbox"
         subtitle="Your OmbrixDesk notifications: chat, shared items, and contact requests. Email is in Mail."
         actions={
-          <Button tone="plain" icon="refresh" onClick={() => void refreshInbox()}>
+          <Button tone="plain" icon="refresh" onClick={() => void Promise.all([refreshInbox(), lent.load()])}>
             Refresh
           </Button>
         }
       />
       <ConfirmAddress />
-      {sorted.length === 0 ? (
+      <LentTasks {...lent} />
+      {sorted.length === 0 && !lent.lists.length && (
         <EmptyState icon="inbox" title="Your OmbrixInbox is clear.">
           No new chat, shared items, or contact requests right now. Email lives in Mail.
         </EmptyState>
-      ) : (
+      )}
+      {sorted.length > 0 && (
         <div className={styles.list}>
           {sorted.map((item, index) => (
             <Row key={`${item.kind} ${item.id}`} item={item} delay={Math.min(LONGEST_DELAY_MS, index * ROW_DELAY_MS)} />

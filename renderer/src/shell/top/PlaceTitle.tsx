@@ -1,6 +1,6 @@
 // Says in the top bar where the user is.
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { useOpenDeskId } from '../../lib/services/openDesk.ts'
+import { useDesksNamed, useOpenDeskId } from '../../lib/services/openDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { placeNameOf } from '../root/placeNames.ts'
@@ -14,7 +14,8 @@ export function PlaceTitle() {
   // An open desk has its own menu here.
   const deskId = useOpenDeskId()
   const isDesk = useNodeStore((state) => !!deskId && state.nodes.some(({ id }) => id === deskId))
-  if (isDesk) return <span className={styles.split} />
+  const isNamed = useDesksNamed()
+  if (isDesk || (deskId && !isNamed)) return <span className={styles.split} />
   // A document says its own name just below, and once more in its tab.
   const isDocument = view.kind === 'document' || (view.kind === 'office' && !!view.doc)
   const { label, icon } = isDocument ? placeNameOf({ kind: 'documents' }) : trayKeyOf(view) ? tab : placeNameOf(view)

@@ -8,6 +8,7 @@ import { toStyleLength } from '../../lib/kit/place.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { hasDocumentDrag, readDocumentDragPayload, writeDocumentDrag } from '../../lib/services/dragTypes.ts'
+import { useDesksNamed } from '../../lib/services/openDesk.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { type OpenTrayEntry, useOpenTrayStore } from './openTray.ts'
@@ -22,13 +23,19 @@ export function Tray() {
   const strip = useRef<HTMLElement>(null)
   const shown = entries.length > 0
   useRoomAbove(strip, shown)
-  useDocumentNames(entries)
+  const isNamed = useNames(entries)
   useTrashedDocuments(entries)
   if (!shown) return null
   const ordered = [...entries.filter((entry) => entry.pinned), ...entries.filter((entry) => !entry.pinned)]
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => void moveFocus(event, `.${styles.go}`)
   return (
-    <nav ref={strip} className={styles.tray} aria-label="Open items" data-testid="open-tray" onKeyDown={onKeyDown}>
+    <nav
+      ref={strip}
+      className={join(styles.tray, !isNamed && styles.unnamed)}
+      aria-label="Open items"
+      data-testid="open-tray"
+      onKeyDown={onKeyDown}
+    >
       {ordered.map((entry) => (
         <Tab key={entry.key} entry={entry} active={entry.key === current} />
       ))}
@@ -58,18 +65,31 @@ function useRoomAbove(strip: React.RefObject<HTMLElement | null>, shown: boolean
   }, [strip, shown])
 }
 
-/** Titles of documents are read when a tab needs one that is not known yet. */
-function useDocumentNames(entries: readonly OpenTrayEntry[]) {
+/** At the start the tabs wait for their names, whose widths would push each other aside. */
+function useNames(entries: readonly OpenTrayEntry[]): boolean {
+  const areDesksNamed = useDesksNamed()
+  const areDocumentsNamed = useDocumentNames(entries)
+  const [isNamed, setNamed] = useState(false)
+  // A tab that opens later hides no others.
+  if (!isNamed && areDesksNamed && areDocumentsNamed) setNamed(true)
+  return isNamed
+}
+
+/** Titles of documents are read when a tab needs one that is not known yet. Returns whether that is done. */
+function useDocumentNames(entries: readonly OpenTrayEntry[]): boolean {
   const wanted = entries.filter((entry) => entry.key.startsWith('document:')).map((entry) => entry.key)
   const known = useDocumentsStore((state) => state.list)
   const missing = wanted.filter((key) => !known.some(({ id }) => key === `document:${id}`)).join(' ')
+  const [isRead, setRead] = useState(false)
   useEffect(() => {
-    if (missing)
-      void useDocumentsStore
-        .getState()
-        .refresh()
-        .catch((error) => console.warn('[tray] documents could not be listed', error))
+    if (!missing) return
+    useDocumentsStore
+      .getState()
+      .refresh()
+      .catch((error) => console.warn('[tray] documents could not be listed', error))
+      .finally(() => setRead(true))
   }, [missing])
+  return !missing || isRead
 }
 
 /** What lies in the trash is not open any more. */

@@ -116,6 +116,15 @@ test('lines are begun, indented and left by keys, and Undo takes them back one b
   expect(session.words.current).not.toBeNull()
 })
 
+test('what was typed this very moment is taken back too', () => {
+  const { session, field, words, press } = write({ ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'Kiln' }] }] })
+  // All words are marked when a text is opened.
+  press('Backspace')
+  expect(field.textContent).toBe('')
+  press('z', { ctrlKey: true })
+  expect([field.textContent, words(), session.state.canRedo]).toEqual(['Kiln', [{ runs: [{ text: 'Kiln' }] }], true])
+})
+
 test('a shape has no words before somebody writes some, and what another person writes there stays', () => {
   const { session, words } = write({ ...at, id: 'a', type: 'shape', shape: 'rect', fill: { type: 'solid', color: '#000000' } })
   expect(words()).toBeUndefined()

@@ -1,4 +1,5 @@
 import { api } from '../../lib/api/index.ts'
+import { bodyOfKind } from '../../lib/widgetBodies.ts'
 
 const AFTER_START_MS = 3000
 
@@ -12,6 +13,10 @@ export function startWidgetProcesses(): void {
 async function prepare(): Promise<void> {
   const wanted = await api.customWidget.mostOnADesk()
   if (!wanted) return
-  const [{ startProcesses }, { roomForWaiting }] = await Promise.all([import('./pageProcess.ts'), import('./sandbox.ts')])
+  const [{ startProcesses }, { roomForWaiting }] = await Promise.all([
+    import('./pageProcess.ts'),
+    import('./sandbox.ts'),
+    bodyOfKind('custom')?.load(),
+  ])
   await startProcesses(roomForWaiting(), wanted)
 }

@@ -1,8 +1,9 @@
 // In the top bar, while a desk is open: how it is shown.
-import { useOpenDeskId } from '../../../lib/services/openDesk.ts'
+import { useDesksNamed, useOpenDeskId } from '../../../lib/services/openDesk.ts'
 import { DeskViewSelector } from './DeskViewSelector.tsx'
 
 export function OpenDeskView() {
   const deskId = useOpenDeskId()
-  return deskId && <DeskViewSelector key={deskId} taskId={deskId} />
+  const isNamed = useDesksNamed()
+  return deskId && isNamed && <DeskViewSelector key={deskId} taskId={deskId} />
 }
