@@ -34,8 +34,9 @@ export async function run(): Promise<Row[]> {
       return performance.now() - start
     })()`)) as number
     await pause(2000)
+    const placeOf = (element: string) => page.locator(`[data-slide-canvas] [data-element-id="${element}"]`).first().boundingBox()
     const drag = async (element: string) => {
-      const box = await page.locator(`[data-slide-canvas] [data-element-id="${element}"]`).first().boundingBox()
+      const box = await placeOf(element)
       const [x, y] = [(box?.x ?? 0) + (box?.width ?? 0) / 2, (box?.y ?? 0) + (box?.height ?? 0) / 2]
       await page.mouse.move(x, y)
       await page.mouse.down()
@@ -43,6 +44,8 @@ export async function run(): Promise<Row[]> {
       const pace = await watchPace(page, (step) => page.mouse.move(x + 6 + step, y + 40 * Math.sin(step / 8)), 90)
       await page.mouse.up()
       await pause(500)
+      const way = ((await placeOf(element))?.x ?? 0) - (box?.x ?? 0)
+      if (way < 50) throw new Error(`${element} was not moved by the hand.`)
       return pace
     }
     const plain = await drag('shape-25')

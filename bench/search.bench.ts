@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { closeDb, getDb } from '../main/db/database.ts'
 import { reindexSourceChunks, searchChunks, sweepDocumentChunks, sweepWidgetChunks } from '../main/knowledge/chunks/index.ts'
 import { searchAll } from '../main/knowledge/search/index.ts'
@@ -34,6 +35,8 @@ export async function run(): Promise<Row[]> {
   try {
     makeWorkspace(folder)
     getDb().exec("UPDATE zv_tables SET task_id = 'desk-' || rowid")
+    // The engine still clears away what making the workspace has left behind.
+    await pause(500)
     let first = 0
     const hold = await longestHold(async () => {
       first = await median(1, async () => {

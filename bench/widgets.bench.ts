@@ -123,7 +123,7 @@ const openTools = `new Promise((done) => {
 async function tenTools(): Promise<Row[]> {
   const made = await startApplication()
   await made.page.evaluate(`(async () => {
-    await api.nodes.create({ id: 'tools', kind: 'task', title: 'Tools' })
+    for (const id of ['tools', 'other']) await api.nodes.create({ id, kind: 'task', title: id })
     const content = JSON.stringify({ spec: 'A list of what we sell', code: ${JSON.stringify(TOOL)} })
     for (let at = 0; at < 10; at++)
       await api.widgets.create({ taskId: 'tools', kind: 'custom', title: 'Tool ' + at, content, x: 20 + (at % 5) * 230, y: 60 + Math.floor(at / 5) * 260, width: 220, height: 240 })
@@ -132,7 +132,9 @@ async function tenTools(): Promise<Row[]> {
   const { page, end } = await startApplication({ folder: made.folder })
   try {
     await page.locator('[aria-hidden=true] > iframe').nth(9).waitFor({ state: 'attached' })
-    await page.waitForTimeout(1000)
+    // What the first desk of all costs is measured above.
+    await page.evaluate(`__zvView.getState().goTask('other')`)
+    await page.waitForTimeout(2000)
     return [{ name: 'ten custom widgets ready', value: (await page.evaluate(openTools)) as number, unit: 'ms', target: 400 }]
   } finally {
     await end()

@@ -8,13 +8,15 @@ import type { Row } from './row.ts'
 
 export const title = 'The window'
 
-/** The first picture, and the one in which the start screen has its largest piece of content. */
+/** The first picture, and the one in which the start screen stands. */
 const PAINTS = `new Promise((done) => {
-  new PerformanceObserver((list) => {
+  const look = () => {
     const [first] = performance.getEntriesByName('first-contentful-paint')
-    const screen = list.getEntries().findLast((entry) => entry.element?.closest('main'))
+    const [screen] = performance.getEntriesByName('screen:first')
     if (first && screen) done([first, screen].map((paint) => performance.timeOrigin + paint.startTime))
-  }).observe({ type: 'largest-contentful-paint', buffered: true })
+    else setTimeout(look, 20)
+  }
+  look()
 })`
 
 async function paints(folder: string): Promise<[first: number, screen: number]> {
@@ -42,9 +44,9 @@ export async function run(): Promise<Row[]> {
   for (let k = 0; k < 5; k++) later.push(await paints(folder))
   const middle = (which: 0 | 1) => later.map((paint) => paint[which]).sort((a, b) => a - b)[2] ?? 0
   const rows: Row[] = [
-    { name: 'first paint, first start', value: first, unit: 'ms', target: 2500 },
+    { name: 'first paint, first start', value: first, unit: 'ms', target: 2000 },
     { name: 'the start screen is there', value: firstScreen, unit: 'ms' },
-    { name: 'first paint, later starts (median of 5)', value: middle(0), unit: 'ms', target: 1000 },
+    { name: 'first paint, later starts (median of 5)', value: middle(0), unit: 'ms', target: 900 },
     { name: 'the start screen is there', value: middle(1), unit: 'ms' },
   ]
 

@@ -61,9 +61,12 @@ test.each<[name: string, isMarked: boolean, ask: () => Promise<unknown>, result:
   await openText()
   if (!(await page.getByTestId('doc-assist').isVisible())) await page.getByRole('tab', { name: 'OmbrixAssist' }).click()
   await page.getByTestId('doc-assist').waitFor()
-  await page.getByTestId('doc-text').locator('p').first().click()
-  await page.keyboard.press('Home')
-  await page.keyboard.press(isMarked ? 'Shift+End' : 'End')
+  // Behind its words, or all of them.
+  await page
+    .getByTestId('doc-text')
+    .locator('p')
+    .first()
+    .click({ clickCount: isMarked ? 3 : 1 })
   if (isMarked) await page.getByTestId('doc-selection-tools').waitFor()
   provider.answer('Tea: noon.')
   await ask()

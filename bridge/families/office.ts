@@ -1,5 +1,6 @@
 // Word files, PDF, pictures to insert.
 import type { SheetBody } from '../../shared/sheets/body.ts'
+import type { Region } from '../../shared/sheets/typedText.ts'
 import type { SlideDeck } from '../../shared/slides/types.ts'
 import type { MarkedComment } from '../../shared/writing/commentMarks.ts'
 import type { HeadingStyles } from '../../shared/writing/headingStyles.ts'
@@ -19,7 +20,10 @@ export interface DocumentExport {
 /** Without `error` the user has cancelled. `notKept`: by kind and count, for the user to read. */
 export type WordImport = { ok: true; html: string; fileName: string; page?: DocPageSetup; notKept?: string } | { ok: false; error?: string }
 /** A stored file, one of the computer, or one that was dropped on the window. */
-export type OfficeSource = { fileId: string } | { path: string } | { name: string; bytes: Uint8Array }
+export type OfficeSource = ({ fileId: string } | { path: string } | { name: string; bytes: Uint8Array }) & {
+  /** Says how the dates and amounts of plain text are meant. */
+  region?: Region
+}
 interface ReadFile {
   ok: true
   fileName: string
@@ -34,7 +38,8 @@ export interface FileComment {
 }
 export type OfficeFile =
   | (ReadFile & { docType: 'doc'; html: string; page?: DocPageSetup; comments?: FileComment[] })
-  | (ReadFile & { docType: 'sheet'; body: SheetBody })
+  /** Settled: its dates and amounts are read as the region writes them. */
+  | (ReadFile & { docType: 'sheet'; body: SheetBody; isSettled?: true })
   | (ReadFile & { docType: 'slides'; body: SlideDeck; skippedShapes?: number })
 export type OfficeRead = OfficeFile | { ok: false; error: string }
 export type PickedImage = { ok: true; dataUrl: string } | { ok: false; error?: string }

@@ -1,6 +1,7 @@
 // Spreadsheets as files, and their helpers.
 import type { Sheet, SheetBody } from '../../shared/sheets/body.ts'
-import { call, object, type Page } from '../family.ts'
+import type { Region } from '../../shared/sheets/typedText.ts'
+import { call, object, optional, type Page } from '../family.ts'
 import type { SaveAnswer } from './exportDoc.ts'
 
 export interface WorkbookExport {
@@ -10,7 +11,7 @@ export interface WorkbookExport {
   format?: 'xlsx' | 'csv'
 }
 /** Without `error` the user has cancelled. `notKept`: by kind and count, for the user to read. */
-export type WorkbookImport = { ok: true; name: string; body: SheetBody; notKept?: string } | { ok: false; error?: string }
+export type WorkbookImport = { ok: true; name: string; body: SheetBody; isSettled?: true; notKept?: string } | { ok: false; error?: string }
 
 export interface MacroRun {
   tab: Sheet
@@ -61,7 +62,8 @@ export interface FilledRows {
 }
 
 export const sheet = {
-  import: call<() => WorkbookImport>([]),
+  /** The region says how the dates and amounts of plain text are meant. */
+  import: call<(how?: { region: Region }) => WorkbookImport>([optional(object)]),
   export: call<(workbook: WorkbookExport) => SaveAnswer>([object], { large: true }),
   aiColumns: call<(request: { prompt: string; existing?: string[] }) => SuggestedColumns | NotMade>([object], {
     channel: 'ai:suggestSheetColumns',

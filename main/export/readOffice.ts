@@ -31,7 +31,8 @@ export async function readOfficeFile(source: OfficeSource): Promise<OfficeRead |
   if (!docType) return { ok: false, error: `No editor here reads files such as “${found.name}”.` }
   const { file, name } = found
   try {
-    return await readForPage({ kind: KINDS[docType], file, name, takesComments: true }, { ok: true, fileName: name, docType })
+    const request = { kind: KINDS[docType], file, name, takesComments: true, region: source.region }
+    return await readForPage(request, { ok: true, fileName: name, docType })
   } catch (fault) {
     return { ok: false, error: `“${found.name}” could not be read: ${messageOf(fault)}` }
   }

@@ -147,7 +147,7 @@ export function startBrowser(options: BrowserOptions): Browser {
       '--js-flags=--enable-experimental-regexp-engine-on-excessive-backtracks',
       `--enable-features=${[...(options.features ?? []), ...spared].join(',')}`,
       // A page kept ready serves no storage but the default one, which neither the window nor its guests use.
-      '--disable-features=SpareRendererForSitePerProcess,MediaRouter,Translate,OptimizationHints,AutofillServerCommunication,CertificateTransparencyComponentUpdater',
+      '--disable-features=SpareRendererForSitePerProcess,MediaRouter,Translate,OptimizationHints,SegmentationPlatform,AutofillServerCommunication,CertificateTransparencyComponentUpdater',
       ...flags,
       ...(options.flags ?? []),
     ],

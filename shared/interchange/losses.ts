@@ -7,6 +7,7 @@ const LOSSES = {
   tableOnly: 'Only the table comes across, without the text around it.',
   mergedSplit: 'Merged cells come across split.',
   pictures: 'Pictures are left out.',
+  shapes: 'Shapes and lines are left out.',
   linkedPictures: 'Pictures that are only linked are left out.',
   embeds: 'Embedded items are left out.',
   stylesPlain: 'Styled text becomes plain text.',

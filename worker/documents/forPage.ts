@@ -1,5 +1,6 @@
 // What the page gets of a file. It leaves this process as text: the core hands it on as it is, and is not busy for seconds with
 // whatever a file may hold.
+import { type Region, settleBlock } from '../../shared/sheets/typedText.ts'
 import { normalizePageSetup } from '../../shared/writing/pageSetup.ts'
 
 export interface PageRequest {
@@ -10,6 +11,8 @@ export interface PageRequest {
   takesComments?: boolean
   /** What becomes of a text. */
   targetKind?: string
+  /** Of the user, who writes dates and amounts as plain text has them. */
+  region?: Region
 }
 
 type Read = (bytes: Uint8Array, request: PageRequest) => Promise<object>
@@ -22,7 +25,12 @@ const READERS: Readonly<Record<string, Read>> = {
     const { skippedShapes, ...deck } = (await import('./slides/read.ts')).readSlides(bytes)
     return { ...deck, ...(skippedShapes > 0 && { skippedShapes }) }
   },
-  'workbook-read': async (bytes, { name = '' }) => (await import('./workbook/read.ts')).readWorkbook(bytes, name),
+  async 'workbook-read'(bytes, { name = '', region }) {
+    const read = (await import('./workbook/read.ts')).readWorkbook(bytes, name)
+    if (!region || !/\.(?:csv|tsv|txt)$/i.test(name)) return read
+    const sheets = read.body.sheets.map((sheet) => ({ ...sheet, rows: settleBlock(sheet.rows, region) }))
+    return { ...read, body: { ...read.body, sheets }, isSettled: true }
+  },
   'grid-read': async (bytes, { name = '' }) => (await import('./workbook/readGrid.ts')).readGrid(bytes, name),
   'sheet-read': async (bytes) => (await import('./workbook/readFirst.ts')).readFirstSheet(bytes),
   'draft-read': async (bytes, { name = '', targetKind = 'page' }) =>

@@ -89,7 +89,7 @@ const waiting = new Set<string>()
 
 export async function runFlowsForEvent(event: AutomationEvent): Promise<{ ran: number }> {
   const own = flowsForEvent(event).filter(({ id }) => !waiting.has(id))
-  keepEventFor(own)
+  if (own.length) keepEventFor(own)
   return { ran: await runWaiting(own) }
 }
 

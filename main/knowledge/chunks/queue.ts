@@ -7,9 +7,9 @@ import type { Steps } from './store.ts'
 /** Typing is saved many times a second; the source is read once it rests this long. */
 const REST_MS = 400
 /** What a slice has written is sorted into the index at its end, which takes twice as long again. */
-const SLICE_MS = 1.5
+const SLICE_MS = 1
 /** Between slices, so that a long sweep leaves half the time to others. */
-const BREAK_MS = 5
+const BREAK_MS = 3
 /** So often the log of writes goes into the database itself: left to grow, it would hold the core for long at once. */
 const SLICES_PER_CHECKPOINT = 4
 

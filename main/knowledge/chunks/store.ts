@@ -80,7 +80,7 @@ export function* indexSource(source: ChunkSourceInput): Steps<number> {
   addWords(title)
   // Each takes the place of the one before it, so that a search meanwhile finds the source.
   for (let from = 0; from < most; from += WRITTEN_AT_ONCE) {
-    if (from) yield
+    yield
     replacePassages(source, hash, passages, from)
   }
   if (stored?.count && sourceType === 'document') forgetMeanings('document', [sourceId])

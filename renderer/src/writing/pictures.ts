@@ -3,6 +3,7 @@ import type { Editor, JSONContent } from '@tiptap/core'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { askForText } from '../lib/prompt/prompts.ts'
+import { showPicture } from '../lib/richText/showPicture.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 
 const isPicture = (file: File) => file.type.startsWith('image/')
@@ -27,15 +28,7 @@ export async function insertPictures(editor: Editor, files: readonly File[], at?
   const chain = editor.chain().focus()
   if (at === undefined) chain.insertContent(content).run()
   else chain.insertContentAt(Math.min(at, editor.state.doc.content.size), content).run()
-  showWhenThere(editor, String(pictures.at(-1)?.attrs?.src))
-}
-
-/** One that finds no room on its page goes to the next, and nobody would see that it came. */
-function showWhenThere(editor: Editor, src: string): void {
-  const picture = [...editor.view.dom.querySelectorAll('img')].findLast((one) => one.dataset.src === src)
-  const show = () => setTimeout(() => picture?.isConnected && picture.scrollIntoView({ block: 'nearest' }), 100)
-  if (!picture || picture.complete) show()
-  else picture.addEventListener('load', show, { once: true })
+  showPicture(editor, String(pictures.at(-1)?.attrs?.src))
 }
 
 /** True when the data held pictures and nothing to read; the editor takes everything else itself. */

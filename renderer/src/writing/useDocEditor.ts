@@ -8,6 +8,7 @@ import { inputOf } from '../lib/pastePayload/clipboardForms.ts'
 import { takeOwnCopy } from '../lib/pastePayload/intoText.ts'
 import { emptyTree, prepareTree, treeOfBody } from '../lib/richText/body.ts'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
+import { readOfficeMarkup } from '../lib/richText/officeMarkup.ts'
 import richText from '../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { acceptDrag, takeDrop, takeTexts } from './drops.ts'
@@ -75,7 +76,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
           'data-testid': 'doc-text',
         },
         // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
-        transformPastedHTML: sanitizeHtml,
+        transformPastedHTML: (html) => readOfficeMarkup(sanitizeHtml(html)),
         handlePaste(view, { clipboardData: data }) {
           // With Shift held, words alone are wanted; the editor knows, and tells nobody.
           const isPlain = (view as unknown as { input?: { shiftKey?: boolean } }).input?.shiftKey

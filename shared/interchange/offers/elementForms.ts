@@ -115,13 +115,16 @@ export function elementForms(elements: readonly SlideElement[], native: Clipboar
     return [...forms, form('image', { src, alt, width: Math.round(w), height: Math.round(h) })]
   }
   const picture = elementsPicture(elements, app)
-  const asText = nodes.length ? [form('docNodes', nodes, lossesOf([!isRead && 'someStyles']))] : []
+  const asText = nodes.length ? [form('docNodes', nodes, lossesOf([!isRead && 'shapes']))] : []
   const rows = table ? [form('rows', rowsOf(table), lossesOf([elements.length > 1 && 'tableOnly']))] : []
   if (elements.length === 1) forms.push(...rows)
   // Shapes and lines say something by where they stand: a text of their words would not.
   if (isRead) forms.push(...asText, ...(picture ? [form('svg', picture)] : []))
   else forms.push(...(picture ? [form('svg', picture)] : []), ...asText)
   if (elements.length > 1) forms.push(...rows)
-  if (text) forms.push(form('text', text, lossesOf(['stylesPlain', elements.some(({ type }) => type === 'image') && 'pictures'])))
+  if (text)
+    forms.push(
+      form('text', text, lossesOf(['stylesPlain', !isRead && 'shapes', elements.some(({ type }) => type === 'image') && 'pictures'])),
+    )
   return forms
 }

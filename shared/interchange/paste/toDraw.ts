@@ -1,7 +1,12 @@
 // Whatever arrives, as objects of a drawing. Vectors come as a picture unless the drawing brings a reader for them.
+import { readContent } from '../../design/copies.ts'
+import { toSlideElements } from '../../design/interchange.ts'
 import { isDrawImageSrc, putAsset } from '../../draw/doc/assets.ts'
 import { newId } from '../../newId.ts'
 import type { SnippetBody } from '../../records/snippet.ts'
+import { isSlideElement } from '../../slides/deck.ts'
+import { paragraphText } from '../../slides/text.ts'
+import type { Paragraph, TextElement } from '../../slides/types.ts'
 import { renderCellsSvg } from '../cells/picture.ts'
 import { type ClipboardForm, normaliseLines, pickBestForm, type SvgForm } from '../forms.ts'
 import { cameAsPicture, joinLosses, lossesOf, pictureFrom } from '../losses.ts'
@@ -18,7 +23,7 @@ export function provideVectorReader(reader: VectorReader | null): void {
   readVectors = reader
 }
 
-const TEXT = { width: 480, size: 24 }
+const TEXT = { width: 480, size: 24, fill: { type: 'solid', color: '#1c1917' } }
 
 function pictureOf(src: string, size: { width: number; height: number }, alt: string): DrawBody {
   const { assets, id } = putAsset({}, src, { w: size.width, h: size.height })
@@ -44,10 +49,32 @@ function pictureOfTable(forms: readonly ClipboardForm[]): DrawBody | null {
   return picture && pictureOf(addressOfSvg(picture.value), picture.value, 'Table')
 }
 
+const isStyled = ({ runs }: Paragraph) => runs.some(({ bold, italic, underline, color }) => bold || italic || underline || color)
+
+/** Words of a slide or a page stay words, each box where it stood. */
+function boxesOfText(body: SnippetBody | undefined): Converted<'draw'> | null {
+  if (body?.kind !== 'slide' && body?.kind !== 'design') return null
+  const elements = body.kind === 'slide' ? body.elements.filter(isSlideElement) : toSlideElements(readContent(body))
+  const boxes = elements.filter((element): element is TextElement => element.type === 'text')
+  if (!boxes.length || boxes.length < elements.length) return null
+  const [left, top] = [Math.min(...boxes.map(({ x }) => x)), Math.min(...boxes.map(({ y }) => y))]
+  const objects = boxes.flatMap(({ x, y, w, paragraphs }) => {
+    const text = paragraphs.map((one) => (one.listStyle && one.listStyle !== 'none' ? '• ' : '') + paragraphText(one)).join('\n')
+    if (!text.trim()) return []
+    const fontSize = paragraphs[0]?.runs[0]?.fontSize ?? TEXT.size
+    return [{ id: newId(), type: 'text', x: x - left, y: y - top, w, text, fontSize, fill: TEXT.fill }]
+  })
+  if (!objects.length) return null
+  const isPlain = boxes.every(({ paragraphs }) => !paragraphs.some(isStyled))
+  return { ok: true, body: { kind: 'draw', objects, assets: {}, swatches: [] }, lossy: lossesOf([!isPlain && 'stylesPlain']) }
+}
+
 const isDrawn = (body: SnippetBody | undefined) => body?.kind === 'diagram'
 
 export const toDraw: Conversion<'draw'> = ({ body, forms, verb }): Converted<'draw'> => {
   if (body?.kind === 'draw') return { ok: true, body: structuredClone(body), lossy: [] }
+  const boxes = boxesOfText(body)
+  if (boxes) return boxes
   const best = pickBestForm(forms, ['svg', 'image', 'text', 'link'])
   switch (best?.kind) {
     case 'svg': {
@@ -86,7 +113,7 @@ export const toDraw: Conversion<'draw'> = ({ body, forms, verb }): Converted<'dr
         w: TEXT.width,
         text,
         fontSize: TEXT.size,
-        fill: { type: 'solid', color: '#1c1917' },
+        fill: TEXT.fill,
       }
       return {
         ok: true,

@@ -98,7 +98,8 @@ function paragraph(element: Element | null, children: readonly ParagraphChild[],
   const { style, level = 0, marker } = place
   const styles = element && stylesOf(element)
   const alignment = ALIGNMENTS[styles?.get('text-align') ?? '']
-  const spacing = Number.parseFloat(styles?.get('line-height') ?? '')
+  // A length would be one for letters of a single size.
+  const spacing = Number(styles?.get('line-height') ?? Number.NaN)
   const inset = Number.parseFloat(styles?.get('margin-left') ?? '')
   const distances = {
     ...(spacing > 0 && { line: Math.round(spacing * 200), lineRule: LineRuleType.AUTO }),

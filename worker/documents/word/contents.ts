@@ -1,5 +1,15 @@
 // The contents of a document as the field that Word makes of them: there it can be brought up to date.
-import { ImportedXmlComponent, InternalHyperlink, LeaderType, Paragraph, type ParagraphChild, Tab, TabStopType, TextRun } from 'docx'
+import {
+  ImportedXmlComponent,
+  InternalHyperlink,
+  LeaderType,
+  Paragraph,
+  type ParagraphChild,
+  Tab,
+  TabStopType,
+  TextRun,
+  type XmlComponent,
+} from 'docx'
 import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { xmlText } from '../ooxml.ts'
 import { anchorOf } from './runs.ts'
@@ -9,15 +19,19 @@ export const CONTENTS_LEVELS = 6
 export const contentsStyle = (level: number): string => `TOC${level}`
 export const CONTENTS_HEADING = 'TOCHeading'
 
-function part(name: string, attributes: Record<string, string>, ...inside: (ParagraphChild | Paragraph | string)[]): ImportedXmlComponent {
+function part(
+  name: string,
+  attributes: Record<string, string> = {},
+  inside: readonly (XmlComponent | string)[] = [],
+): ImportedXmlComponent {
   const made = new ImportedXmlComponent(name, attributes)
-  for (const one of inside) made.push(one as ImportedXmlComponent)
+  for (const one of inside) made.push(one)
   return made
 }
 // The library takes any part of the file's own markup, though its types do not say so.
-const run = (inside: ImportedXmlComponent) => part('w:r', {}, inside as unknown as ParagraphChild) as unknown as ParagraphChild
+const run = (inside: XmlComponent) => part('w:r', {}, [inside]) as unknown as ParagraphChild
 const sign = (kind: 'begin' | 'separate' | 'end') => run(part('w:fldChar', { 'w:fldCharType': kind }))
-const begin = (code: string) => [sign('begin'), run(part('w:instrText', { 'xml:space': 'preserve' }, ` ${code} `)), sign('separate')]
+const begin = (code: string) => [sign('begin'), run(part('w:instrText', { 'xml:space': 'preserve' }, [` ${code} `])), sign('separate')]
 
 const linkIn = (node: Node): Element | undefined =>
   isElement(node) ? (node.name === 'a' ? node : childrenOf(node).map(linkIn).find(Boolean)) : undefined
@@ -49,12 +63,8 @@ export function contentsOf(contents: Element, width: number): Paragraph[] {
     })
   })
   const heading = new Paragraph({ style: CONTENTS_HEADING, children: [new TextRun(xmlText(title ? textOf(title) : ''))] })
-  const gallery = part(
-    'w:docPartObj',
-    {},
-    ...[part('w:docPartGallery', { 'w:val': 'Table of Contents' }), part('w:docPartUnique', {})].map(asChild),
-  )
-  const field = part('w:sdt', {}, asChild(part('w:sdtPr', {}, asChild(gallery))), asChild(part('w:sdtContent', {}, heading, ...lines)))
-  return [field as unknown as Paragraph]
+  // By this name Word offers to bring them up to date.
+  const gallery = part('w:docPartGallery', { 'w:val': 'Table of Contents' })
+  const about = part('w:sdtPr', {}, [part('w:docPartObj', {}, [gallery, part('w:docPartUnique')])])
+  return [part('w:sdt', {}, [about, part('w:sdtContent', {}, [heading, ...lines])]) as unknown as Paragraph]
 }
-const asChild = (made: ImportedXmlComponent) => made as unknown as ParagraphChild

@@ -34,6 +34,9 @@ const SLIDE_NAMES: Readonly<Record<string, string>> = {
   'dsp:spPr': 'p:spPr',
   'dsp:style': 'p:style',
   'dsp:grpSpPr': 'p:grpSpPr',
+  'a:spPr': 'p:spPr',
+  'a:style': 'p:style',
+  'a:grpSpPr': 'p:grpSpPr',
 }
 
 interface Shape {
@@ -69,7 +72,7 @@ export class Drawings {
       return svg ? asPicture(svg, width, about || wordsIn(this.entriesOf(drawing))) : null
     }
     const svg = first(frame, 'c:chart') ? this.#chart(frame, width, height) : this.#shapes(frame)
-    return svg ? asPicture(svg, width, about) : null
+    return svg ? asPicture(svg, width, about || all(frame, 'a:p').map(lineOf).filter(Boolean).join(', ')) : null
   }
 
   #dataOf(drawing: Xml): Xml | undefined {
@@ -127,8 +130,11 @@ export class Drawings {
   }
 
   #shapes(frame: Xml): string | null {
-    const shapes = this.#shapesIn(childOf(childOf(frame, 'a:graphic'), 'a:graphicData'), (own) => own)
-    const drawn = shapes.map((shape) => drawShape(shape))
+    const data = childOf(childOf(frame, 'a:graphic'), 'a:graphicData')
+    const shapes = this.#shapesIn(data, (own) => own)
+    // What came from a slide has its words in its shapes.
+    const isSlide = !!childOf(data, 'lc:lockedCanvas')
+    const drawn = shapes.map((shape) => (isSlide ? this.#withWords(shape) : drawShape(shape)))
     if (!drawn.length || drawn.includes(null)) return null
     const edge = Math.max(...shapes.map(({ border }) => border?.width ?? 0)) / 2 + 0.5
     const left = Math.min(...shapes.map(({ placed }) => placed.x)) - edge
@@ -147,19 +153,23 @@ export class Drawings {
     const part = relations.find(({ id }) => id === named)?.target ?? (drawings.length === 1 ? drawings[0]?.target : undefined)
     const shapes = this.#shapesIn(childOf(part ? this.#parts.root(part) : undefined, 'dsp:spTree'), (own) => own)
     if (!shapes.length) return null
-    // A box of a form that is not known here is still a box.
-    const drawn = shapes.map((shape) => `${drawShape(shape, true) ?? ''}${writeWords(shape, this.#theme)}`)
+    const drawn = shapes.map((shape) => this.#withWords(shape))
     const size = `width="${Math.ceil(width * SHARPNESS)}" height="${Math.ceil(height * SHARPNESS)}"`
     return `<svg xmlns="http://www.w3.org/2000/svg" ${size} viewBox="0 0 ${short(width)} ${short(height)}">${drawn.join('')}</svg>`
   }
 
+  /** A box of a form that is not known here is still a box. */
+  #withWords(shape: Shape): string {
+    return `${drawShape(shape, true) ?? ''}${writeWords(shape, this.#theme)}`
+  }
+
   #shapesIn(holder: Xml | undefined, place: Place): Shape[] {
     return childrenOf(holder).flatMap((thing): Shape[] => {
-      if (/^(?:wpg:wgp|wpg:grpSp|wpc:wpc|dsp:grpSp)$/.test(thing.name)) {
+      if (/^(?:wpg:wgp|wpg:grpSp|wpc:wpc|dsp:grpSp|lc:lockedCanvas|a:grpSp)$/.test(thing.name)) {
         rename(thing)
         return this.#shapesIn(thing, placeInGroup(thing, place))
       }
-      if (thing.name !== 'wps:wsp' && thing.name !== 'dsp:sp') return []
+      if (!/^(?:wps:wsp|dsp:sp|a:sp|a:cxnSp)$/.test(thing.name)) return []
       rename(thing)
       const properties = childOf(thing, 'p:spPr')
       const own = placedIn(properties, place)
@@ -223,10 +233,12 @@ const lineOf = (paragraph: Xml): string => all(paragraph, 'a:t').map(textOf).joi
 const wordsIn = (entries: readonly DiagramEntry[]): string =>
   entries.map(({ text, inside }) => [text, wordsIn(inside)].filter(Boolean).join(', ')).join(', ')
 
-const [LINE, INSET] = [1.2, 4]
+/** Bold letters are wider by a tenth. */
+const [LINE, INSET, BOLD] = [1.2, 4, 1.1]
 /** In the middle of its box, as diagrams have them, or at the side that they name. */
 function writeWords({ thing, placed }: Shape, theme: ThemeColors): string {
-  const body = childOf(thing, 'dsp:txBody')
+  const own = childOf(childOf(thing, 'a:txSp'), 'a:txBody')
+  const body = own ?? childOf(thing, 'dsp:txBody')
   const paragraphs = childrenOf(body).filter(({ name }) => name === 'a:p')
   const frame = childOf(thing, 'dsp:txXfrm')
   const [corner, extent] = [childOf(frame, 'a:off'), childOf(frame, 'a:ext')]
@@ -243,14 +255,17 @@ function writeWords({ thing, placed }: Shape, theme: ThemeColors): string {
     const size = ((numberOf(look, 'sz') ?? 1200) / 100) * (96 / 72)
     const properties = childOf(paragraph, 'a:pPr')
     const bullet = childOf(properties, 'a:buChar')?.attribs.char
-    const side = properties?.attribs.algn ?? (bullet ? 'l' : 'ctr')
+    const side = properties?.attribs.algn ?? (bullet || own ? 'l' : 'ctr')
     const colour = colorIn(childOf(look, 'a:solidFill'), theme) ?? styled ?? '#1c1917'
     const text = lineOf(paragraph)
-    const wrapped = text ? wrapText(`${bullet ? '• ' : ''}${text}`, Math.max(1, box.w - 2 * INSET), size, MOST_LINES) : []
-    return wrapped.map((line) => ({ line, size, side, colour, isBold: look?.attribs.b === '1' }))
+    const isBold = look?.attribs.b === '1'
+    const wrapped = text
+      ? wrapText(`${bullet ? '• ' : ''}${text}`, Math.max(1, box.w - 2 * INSET), size * (isBold ? BOLD : 1), MOST_LINES)
+      : []
+    return wrapped.map((line) => ({ line, size, side, colour, isBold }))
   })
   const height = lines.reduce((sum, { size }) => sum + size * LINE, 0)
-  const anchor = childOf(body, 'a:bodyPr')?.attribs.anchor ?? 'ctr'
+  const anchor = childOf(body, 'a:bodyPr')?.attribs.anchor ?? (own ? 't' : 'ctr')
   let y = box.y + (anchor === 't' ? INSET : anchor === 'b' ? box.h - height - INSET : (box.h - height) / 2)
   const written = lines.map(({ line, size, side, colour, isBold }) => {
     y += size * LINE

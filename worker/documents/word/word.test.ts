@@ -223,6 +223,9 @@ test('drawn shapes and charts become pictures; columns are named', async () => {
 
   const sample = new URL('../../../../shared/office-suite/docx/c-chart-X-y.docx', import.meta.url)
   if (!existsSync(sample)) return console.warn('The office files to test with are not there.')
+  const slide = await readWord(readFileSync(new URL('c-Bug201775_testfile.docx', sample)))
+  const drawing = Buffer.from(/<img src="data:image\/svg\+xml;base64,([^"]+)/.exec(slide.html)?.[1] ?? '', 'base64').toString()
+  expect([drawing.match(/>High Level</g)?.length, slide.notKept]).toEqual([5, undefined])
   const chart = /base64,([^"]+)" alt="[^"]*" width="195"/.exec((await readWord(readFileSync(sample))).html)?.[1] ?? ''
   expect(
     Buffer.from(chart, 'base64')

@@ -1,6 +1,6 @@
 // What a frame that was drawn around things catches.
 import type { DrawBox, DrawNode } from '../../../../shared/draw/doc/types.ts'
-import { boxesTouch, mapBox } from '../../../../shared/draw/geometry/boxes.ts'
+import { boxesTouch, boxHolds, mapBox } from '../../../../shared/draw/geometry/boxes.ts'
 import { factsOf } from '../../../../shared/draw/geometry/facts.ts'
 import { isIdentityMatrix } from '../../../../shared/draw/geometry/matrix.ts'
 import { objectsNear } from '../../../../shared/draw/geometry/reaches.ts'
@@ -18,10 +18,15 @@ export function objectsInBox(state: Looked, box: DrawBox): string[] {
     ? [group.children]
     : state.doc.layers.flatMap((layer) => (layer.kind === 'vector' && layer.visible && !layer.locked ? [layer.objects] : []))
   const touches = (own: DrawBox | undefined) => own !== undefined && boxesTouch(isPlain ? own : mapBox(around, own), box)
+  // The exact box takes forty times as long, so it is asked only of what comes near and is not plainly inside.
+  const isCaught = (object: DrawNode): boolean => {
+    const facts = factsOf(object)
+    if (!isSelectable(object) || !touches(facts.reach)) return false
+    return (isPlain && facts.reach !== undefined && boxHolds(box, facts.reach)) || touches(facts.bounds)
+  }
   return lists.flatMap((objects) => {
-    // The exact box takes forty times as long, so it is asked only of what comes near.
     const near = isPlain ? [...objectsNear(objects, box)].reverse().map((at) => objects[at] as DrawNode) : objects
-    return near.filter((object) => isSelectable(object) && touches(factsOf(object).bounds)).map(({ id }) => id)
+    return near.filter(isCaught).map(({ id }) => id)
   })
 }
 

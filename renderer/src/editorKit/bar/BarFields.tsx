@@ -13,17 +13,17 @@ export interface BarSelectProps extends BarControl {
   width?: number
 }
 
-const isInBar = (element: Element | null): boolean => !!element?.closest('[data-ribbon-strip], [role=tablist]')
-/** Where the hand was before it came to the bar: from field to field it stays the same. */
-let beforeBar: Element | null = null
+const isBarField = (element: Element | null): boolean => !!element?.matches('[data-ribbon-strip] :is(input, select)')
+/** Where the hand was before it came to the first of several fields: the keys that are pressed next are not for one of them. */
+let beforeFields: Element | null = null
 
 /** A field takes the focus from the editor, and gives it back when it is done. */
 function useFocusBefore() {
   const before = useRef<Element | null>(null)
   return {
-    remember: ({ relatedTarget, currentTarget }: FocusEvent) => {
-      if (isInBar(currentTarget) && !isInBar(relatedTarget)) beforeBar = relatedTarget
-      before.current = isInBar(relatedTarget) ? beforeBar : relatedTarget
+    remember: ({ relatedTarget }: FocusEvent) => {
+      if (!isBarField(relatedTarget)) beforeFields = relatedTarget
+      before.current = beforeFields
     },
     giveBack: () => {
       if (before.current instanceof HTMLElement && before.current.isConnected) before.current.focus({ preventScroll: true })

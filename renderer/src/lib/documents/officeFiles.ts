@@ -2,6 +2,7 @@
 import type { FileComment, OfficeSource } from '../../../../bridge/families/office.ts'
 import { nameOfFile } from '../../../../shared/officeFiles.ts'
 import type { Document } from '../../../../shared/records/document.ts'
+import { regionOf } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../api/index.ts'
 import { readyBodyOf } from '../documentSaver/readyBody.ts'
 import { pathsOf } from '../link/files.ts'
@@ -49,7 +50,7 @@ export async function documentOfFile(source: OfficeSource): Promise<Document | n
   // Most files are there at once; only a long one says that something is going on.
   const waiting = setTimeout(() => tell('Opening the file…', 'hourglass_empty'), SLOW_MS)
   try {
-    const read = await api.office.read(source)
+    const read = await api.office.read({ ...source, region: regionOf() })
     clearTimeout(waiting)
     if (!read.ok) {
       tell(read.error, 'warning')

@@ -3,6 +3,7 @@ import type { Editor, JSONContent } from '@tiptap/core'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { looksTabular } from '../../../../shared/interchange/textRows.ts'
 import { prepareTree } from '../richText/body.ts'
+import { showPicture } from '../richText/showPicture.ts'
 import { type ClipboardInput, inputOf, isDrawnCopy, offerOf } from './clipboardForms.ts'
 import { type InsertTarget, pasteOffer } from './insertOffer.ts'
 
@@ -15,7 +16,12 @@ export function insertNodes(editor: Editor, nodes: readonly DocNode[], at?: numb
   const isLine = content.length === 1 && only?.type === 'paragraph' && !!only.content?.length
   const given = isLine ? (only.content ?? []) : content.at(-1)?.type === 'paragraph' ? content : [...content, { type: 'paragraph' }]
   const place = at === undefined ? null : Math.min(at, editor.state.doc.content.size)
-  return place === null ? editor.chain().focus().insertContent(given).run() : editor.chain().focus().insertContentAt(place, given).run()
+  const chain = editor.chain().focus()
+  const isDone = place === null ? chain.insertContent(given).run() : chain.insertContentAt(place, given).run()
+  const picture = content.findLast(({ type }) => type === 'image')
+  // A text on a desk must not move the desk.
+  if (picture && !editor.view.dom.closest('[data-widget-id]')) showPicture(editor, String(picture.attrs?.src))
+  return isDone
 }
 
 export const textTarget = (editor: Editor, at?: number): InsertTarget<'doc'> => ({

@@ -1,6 +1,6 @@
 // Formatted text for places that hold plain text: lists keep their marks, bold words their stars, a grid becomes a table of Markdown.
 import { type ClipboardForm, type DocNode, markdownTable, normaliseLines, pickBestForm } from '../../../../shared/interchange/forms.ts'
-import { formsOf, preferRowsForms } from './clipboardForms.ts'
+import { type ClipboardInput, formsOf, isDrawnCopy, preferRowsForms } from './clipboardForms.ts'
 
 const NOT_KEPT = {
   someStyles: 'Some formatting is not kept in plain text.',
@@ -106,7 +106,14 @@ export function payloadToText(forms: readonly ClipboardForm[]): { text: string; 
 
 const STRUCTURE = /<(?:li|table|strong|b|h[1-6]|input)[\s>]/i
 /** Whether the clipboard's own plain text would lose marks that plain text can have. */
-export const hasTextStructure = ({ text, html }: { text: string; html: string }): boolean => STRUCTURE.test(html) || /\t/.test(text)
+export const hasTextStructure = ({ text, html, own }: Omit<ClipboardInput, 'pictures'>): boolean =>
+  STRUCTURE.test(html) || /\t/.test(text) || isDrawnCopy(own)
 
-export const plainTextFrom = async (given: { text: string; html: string }): Promise<{ text: string; lossy: readonly string[] }> =>
+export const plainTextFrom = async (given: Omit<ClipboardInput, 'pictures'>): Promise<{ text: string; lossy: readonly string[] }> =>
   payloadToText(preferRowsForms(await formsOf({ ...given, pictures: [] })))
+
+/** Cells as they looked where they were copied; their plain text holds the formulas. */
+export async function shownText(text: string, cells: string): Promise<string> {
+  const forms = await formsOf({ text, html: '', pictures: [], own: { cells } })
+  return forms.find((one) => one.kind === 'text')?.value ?? text
+}

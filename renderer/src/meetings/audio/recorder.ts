@@ -9,6 +9,8 @@ export interface FreshPart {
 }
 
 const SLICE_MS = 1000
+/** Nobody hears the difference in a voice, and an hour of it is 20 MB instead of 55. */
+const SPEECH_BITS = 48_000
 /** Decoding a longer piece takes more memory than a computer may have to spare. */
 const PIECE_MS = 600_000
 const LIVE_RATE = 16_000
@@ -28,7 +30,7 @@ class Piece {
 
   constructor(stream: MediaStream, number: number) {
     this.#number = number
-    this.#recorder = new MediaRecorder(stream)
+    this.#recorder = new MediaRecorder(stream, { audioBitsPerSecond: SPEECH_BITS })
     this.#recorder.ondataavailable = ({ data }) => data.size > 0 && this.#chunks.push(data)
     this.#stopped = new Promise((done) => {
       this.#recorder.onstop = () => {

@@ -2,7 +2,7 @@
 import { type MouseEvent, useEffect, useReducer, useRef } from 'react'
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import { roomLinkFor } from '../../../../shared/meetings/room.ts'
-import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { joinMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
@@ -40,7 +40,7 @@ export function MeetingRoomView() {
         <>
           <section className={styles.stage}>
             {shown?.screenStream ? (
-              <SharedScreen name={personName(shown)} stream={shown.screenStream} />
+              <SharedScreen name={personName(shown)} handle={shown.handle} stream={shown.screenStream} />
             ) : (
               <Notes screen={sharingScreen ? screenStream : null} />
             )}
@@ -54,12 +54,12 @@ export function MeetingRoomView() {
   )
 }
 
-function SharedScreen({ name, stream }: { name: string; stream: MediaStream }) {
+function SharedScreen({ name, handle, stream }: { name: string; handle: string; stream: MediaStream }) {
   const frame = useRef<HTMLDivElement>(null)
   return (
     <>
       <header>
-        <Avatar name={name} small named={false} />
+        <Avatar name={name} colour={colourOfPerson(handle || name)} small named={false} />
         <span>
           <b>{name}</b> is sharing their screen
         </span>

@@ -23,7 +23,7 @@ const ROW = 54
 export function ConversationMark({ conversation, myId }: { conversation: TeamConversation; myId: string | undefined }) {
   const title = conversationTitle(conversation, myId)
   if (conversation.kind === 'dm') {
-    return <Avatar name={title} colour={colourOfPerson(otherMember(conversation, myId)?.accountId ?? conversation.id)} named={false} />
+    return <Avatar name={title} colour={colourOfPerson(otherMember(conversation, myId)?.handle || title)} named={false} />
   }
   return (
     <span className={join('tinted', styles.channel)} style={{ '--tint': colourOfPerson(conversation.id) } as object}>

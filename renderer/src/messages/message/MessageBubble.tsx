@@ -6,7 +6,7 @@ import type { ConversationMember, TeamMessage } from '../../../../shared/service
 import { ProposalCardList } from '../../assistant/index.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -128,6 +128,7 @@ export function MessageBubble(props: MessageBubbleProps) {
   if (mine && onEdit) rows.push({ label: 'Edit', icon: 'edit', onClick: () => setEditing(true) })
   if (mine && onDelete) rows.push({ label: 'Delete', icon: 'delete', danger: true, onClick: () => onDelete() })
 
+  const handle = members.find(({ accountId }) => accountId === message.fromAccount)?.handle
   const notes = [
     !isDeleted && editedAt ? 'edited' : '',
     translation.busy ? 'translating…' : translation.text !== null ? 'translated' : '',
@@ -154,7 +155,11 @@ export function MessageBubble(props: MessageBubbleProps) {
       }
     >
       {!mine &&
-        (senderName ? <Avatar name={senderName} named={false} /> : senderName === undefined ? null : <span className={styles.gap} />)}
+        (senderName ? (
+          <Avatar name={senderName} colour={colourOfPerson(handle || senderName)} named={false} />
+        ) : senderName === undefined ? null : (
+          <span className={styles.gap} />
+        ))}
       <div className={styles.stack}>
         {!mine && senderName && (
           <p className={styles.from}>

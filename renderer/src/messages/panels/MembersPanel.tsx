@@ -1,6 +1,6 @@
 // Who is in a channel.
 import { type FormEvent, useState } from 'react'
-import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
@@ -42,7 +42,7 @@ export default function MembersPanel({ conversationId }: { conversationId: strin
       </form>
       {conversation.members.map((member) => (
         <div key={member.accountId} className={styles.line}>
-          <Avatar name={memberName(member)} named={false} />
+          <Avatar name={memberName(member)} colour={colourOfPerson(member.handle)} named={false} />
           <span>
             {memberName(member)}
             {member.accountId === myId && ' (you)'} <small>@{member.handle}</small>

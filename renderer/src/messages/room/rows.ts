@@ -11,7 +11,17 @@ export type Row =
 const PAUSE_MS = 5 * 60_000
 const dayOf = (time: number) => new Date(time).setHours(0, 0, 0, 0)
 
-export function conversationRows(messages: readonly TeamMessage[], outgoing: readonly Outgoing[]): Row[] {
+/** Whoever goes from one long conversation to another and back finds both as they were. */
+const known = new WeakMap<readonly TeamMessage[], readonly Row[]>()
+
+export function conversationRows(messages: readonly TeamMessage[], outgoing: readonly Outgoing[]): readonly Row[] {
+  const rows = known.get(messages) ?? rowsOf(messages)
+  known.set(messages, rows)
+  if (!outgoing.length) return rows
+  return [...rows, ...outgoing.map((message): Row => ({ kind: 'outgoing', key: message.id, message }))]
+}
+
+function rowsOf(messages: readonly TeamMessage[]): Row[] {
   const rows: Row[] = []
   let before: TeamMessage | undefined
   let dayEnds = 0
@@ -27,6 +37,5 @@ export function conversationRows(messages: readonly TeamMessage[], outgoing: rea
     rows.push({ kind: 'message', key: message.id, message, isFirst, isNewDay })
     before = message
   }
-  for (const message of outgoing) rows.push({ kind: 'outgoing', key: message.id, message })
   return rows
 }

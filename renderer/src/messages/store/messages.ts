@@ -66,13 +66,17 @@ export function messageActions(set: SetState, get: Get, outbox: Outbox): Actions
       // What is there already stays.
       return set((state) => ({ loadState: { ...state.loadState, [id]: state.loadState[id] === 'ready' ? 'ready' : 'failed' } }))
     }
-    set((state) => ({
-      messagesByConv: {
-        ...state.messagesByConv,
-        [id]: withHeld(keepUnchanged([...(state.messagesByConv[id] ?? [])], read), state.messagesByConv[id]),
-      },
-      loadState: { ...state.loadState, [id]: 'ready' },
-    }))
+    set(({ messagesByConv, loadState: before }) => {
+      const held = messagesByConv[id] ?? []
+      // Of a long conversation only its end is read anew, and mostly it is known.
+      const end = held.slice(-read.length)
+      const kept = keepUnchanged(end, read)
+      const isKnown = kept === end && id in messagesByConv
+      return {
+        ...(!isKnown && { messagesByConv: { ...messagesByConv, [id]: withHeld(kept, held) } }),
+        ...(before[id] !== 'ready' && { loadState: { ...before, [id]: 'ready' } }),
+      }
+    })
   }
 
   function checkBriefs(id: string): void {

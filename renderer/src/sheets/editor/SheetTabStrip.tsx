@@ -49,7 +49,7 @@ export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDel
                 {sheet.name}
               </button>
             )}
-            {body.sheets.length > 1 && !readOnly && (
+            {body.sheets.length > 1 && !readOnly && renamed !== sheet.id && (
               <button
                 type="button"
                 className={styles.closeTab}

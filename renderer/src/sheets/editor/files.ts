@@ -62,10 +62,10 @@ function withRoomForFigures(sheet: Sheet): Sheet {
   return { ...sheet, colWidths }
 }
 
-/** A workbook tells dates and amounts from texts; plain text leaves them as people write them. */
-export function bodyOfFile(given: unknown, fileName: string): SheetBody {
+/** A workbook tells dates and amounts from texts; plain text leaves them as people write them, unless they are settled already. */
+export function bodyOfFile(given: unknown, fileName: string, isSettled = false): SheetBody {
   const body = normalizeSheetBody(given)
-  const isPlainText = !/\.(?:xls\w?|ods)$/i.test(fileName)
+  const isPlainText = !isSettled && !/\.(?:xls\w?|ods)$/i.test(fileName)
   const settled = (sheet: Sheet) => (isPlainText ? { ...sheet, rows: settleBlock(sheet.rows, regionOf()) } : sheet)
   return { ...body, sheets: body.sheets.map((sheet) => withRoom(withRoomForFigures(settled(sheet)))) }
 }
@@ -75,14 +75,14 @@ export async function importFile(session: SheetSession, onImported: (fileName: s
   commitEdit(session)
   session.tell('Importing…', 600_000)
   try {
-    const answer: unknown = await api.sheet.import()
+    const answer: unknown = await api.sheet.import({ region: regionOf() })
     if (!isObject(answer) || answer.ok !== true || !answer.body) {
       session.tell((isObject(answer) && textOf(answer.error)) || null)
       return
     }
     const corner = { r: 0, c: 0 }
     const name = textOf(answer.name)
-    session.changeBody(bodyOfFile(answer.body, name), { anchor: corner, active: corner, reveal: corner })
+    session.changeBody(bodyOfFile(answer.body, name, answer.isSettled === true), { anchor: corner, active: corner, reveal: corner })
     onImported(name)
     session.tell(
       `Imported ${name || 'file'}. Values + formulas where available; styling is approximate.${tellNotKept(textOf(answer.notKept))}`,

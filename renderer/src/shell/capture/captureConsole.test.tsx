@@ -122,6 +122,10 @@ test('the bell counts what needs the user, keeps its number when asking fails, a
   core.answer({ workItems: { badgeCounts: () => Promise.reject(new Error('busy')) } })
   await pause(60_000)
   expect(screen.getByTestId('focus-bell')).toBeTruthy()
+  cleanup()
+  // At the next start it is there with the first picture, and pushes nothing aside.
+  render(<FocusBell />)
+  expect(screen.getByTestId('focus-bell').textContent).toContain('99+')
 })
 
 test('words dismissed by a stray press are there at the next opening, and gone once filed', async () => {

@@ -5,20 +5,20 @@ import { layers } from '../../lib/view/overlay.ts'
 import { EarlyKeys } from './EarlyKeys.tsx'
 import { firstScreenShown } from './firstScreen.ts'
 import styles from './Overlays.module.css'
-import { overlays } from './registry.ts'
+import { type LoadedOverlay, loadOverlays } from './registry.ts'
 
-type LoadedOverlay = (typeof overlays)[number]
 const always = () => true
 /** Notices and panels come by themselves, while somebody may be writing elsewhere. */
 const TAKE_KEYS: ReadonlySet<LoadedOverlay['layer']> = new Set(['dialog', 'overlay', 'picker', 'prompt'])
 
 export function Overlays() {
-  const [settled, setSettled] = useState(false)
+  const [overlays, setOverlays] = useState<readonly LoadedOverlay[]>([])
   useEffect(() => {
-    // One frame more, so that it is painted too.
-    void firstScreenShown().then(() => setTimeout(setSettled, 20, true))
+    const load = () => loadOverlays().then(setOverlays)
+    // One frame more, so that it is painted too. Without them no dialog would open, so a piece that did not come is asked for again.
+    void firstScreenShown().then(() => setTimeout(() => load().catch(load), 20))
   }, [])
-  return settled && overlays.map((overlay) => <Piece key={overlay.name} overlay={overlay} />)
+  return overlays.map((overlay) => <Piece key={overlay.name} overlay={overlay} />)
 }
 
 function Piece({ overlay }: { overlay: LoadedOverlay }) {

@@ -4,7 +4,8 @@ import { layers, type Overlay } from '../../lib/view/overlay.ts'
 import type { Screen } from '../../lib/view/screen.ts'
 import type { Slot, SlotPlace } from '../../lib/view/slot.ts'
 
-const listed = <T>(files: Record<string, Record<string, unknown>>, name: string): T[] =>
+type Exported = Record<string, unknown>
+const listed = <T>(files: Record<string, Exported>, name: string): T[] =>
   Object.entries(files).flatMap(([path, file]) => {
     const list = file[name]
     if (Array.isArray(list)) return list as T[]
@@ -24,9 +25,18 @@ export const screens = new Map<string, LoadedScreen>(
   ]),
 )
 
-export const overlays = listed<Overlay>(import.meta.glob('../../**/overlays.tsx', { eager: true }), 'overlays')
-  .map((overlay) => ({ ...overlay, component: lazy(overlay.load) }))
-  .sort((a, b) => layers[a.layer] - layers[b.layer])
+export interface LoadedOverlay extends Overlay {
+  component: ComponentType
+}
+
+/** From the lowest layer to the highest. Nothing lies over the first picture, so their files need not be there for it. */
+export async function loadOverlays(): Promise<LoadedOverlay[]> {
+  const files = Object.entries(import.meta.glob<Exported>('../../**/overlays.tsx'))
+  const loaded = await Promise.all(files.map(async ([path, load]) => [path, await load()] as const))
+  return listed<Overlay>(Object.fromEntries(loaded), 'overlays')
+    .map((overlay) => ({ ...overlay, component: lazy(overlay.load) }))
+    .sort((a, b) => layers[a.layer] - layers[b.layer])
+}
 
 const slots = listed<Slot>(import.meta.glob('../../**/slots.tsx', { eager: true }), 'slots').sort((a, b) => a.order - b.order)
 

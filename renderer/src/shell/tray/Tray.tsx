@@ -29,13 +29,7 @@ export function Tray() {
   const ordered = [...entries.filter((entry) => entry.pinned), ...entries.filter((entry) => !entry.pinned)]
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => void moveFocus(event, `.${styles.go}`)
   return (
-    <nav
-      ref={strip}
-      className={join(styles.tray, !isNamed && styles.unnamed)}
-      aria-label="Open items"
-      data-testid="open-tray"
-      onKeyDown={onKeyDown}
-    >
+    <nav ref={strip} className={styles.tray} aria-busy={!isNamed} aria-label="Open items" data-testid="open-tray" onKeyDown={onKeyDown}>
       {ordered.map((entry) => (
         <Tab key={entry.key} entry={entry} active={entry.key === current} />
       ))}

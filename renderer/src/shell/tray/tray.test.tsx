@@ -80,3 +80,19 @@ test('tabs lead back to what was opened; closing one leaves the place itself', a
   expect(screen.queryByText('Opening')).toBeNull()
   expect(JSON.parse(localStorage.getItem('ombri.openTray.v1') ?? '').entries).toHaveLength(2)
 })
+
+test('at the start the tabs are out of sight until all have their names, whose widths would push each other aside', async () => {
+  const letter = { id: 'd', docType: 'doc', title: 'Letter' }
+  answerCalls({ documents: { list: () => [letter] as never } })
+  useNodeStore.setState({ nodes: [], loaded: false, error: null })
+  const { goTask, goDocument } = useViewStore.getState()
+  rememberVisits()
+  act(() => [() => goTask('a'), () => goDocument('d')].forEach((go) => void go()))
+  render(<Tray />)
+  const isBusy = () => screen.getByTestId('open-tray').getAttribute('aria-busy')
+  expect(isBusy()).toBe('true')
+  await screen.findByText('Letter')
+  expect(isBusy()).toBe('true')
+  act(() => useNodeStore.setState({ nodes: [{ id: 'a', kind: 'task', title: 'Opening' }] as never, loaded: true }))
+  expect(isBusy()).toBe('false')
+})

@@ -56,12 +56,19 @@ function moveInto(parent: Parent, element: Element) {
 
 const waiting = new Map<string, Sandbox>()
 
+/** By its window. To ask every frame for its own at each message takes longer than all the rest. */
+const pages = new Map<unknown, Sandbox>()
+addEventListener('message', ({ source, data }) => {
+  if (source) pages.get(source)?.hear(data)
+})
+
 export class Sandbox {
   readonly element = makePageFrame()
   /** The page has begun to work. */
   isReady = false
   readonly #key: string
   readonly #process = PageProcess.take()
+  #window: Window | null = null
   #listener: SandboxListener | null = null
   #lifeline: MessagePort | undefined
   #end: ReturnType<typeof setTimeout> | undefined
@@ -70,7 +77,6 @@ export class Sandbox {
   private constructor(key: string, widgetId: string, query: string) {
     this.#key = key
     this.element.addEventListener('load', this.#onLoad)
-    addEventListener('message', this.#onMessage)
     // An address before the frame stands in the page spares the browser an empty page first.
     onceWritten(widgetId, () => {
       this.element.src = this.#process.addressOf(`zv-widget://${pageHostOf(widgetId)}/?${query}`)
@@ -100,17 +106,29 @@ export class Sandbox {
 
   show(place: Element, listener: SandboxListener) {
     this.#listener = listener
+    this.#moveInto(place)
+  }
+
+  #moveInto(place: Element) {
     moveInto(place, this.element)
+    // A browser that cannot move a frame gives it another window.
+    pages.delete(this.#window)
+    this.#window = this.element.contentWindow
+    pages.set(this.#window, this)
+  }
+
+  hear(data: unknown) {
+    this.#listener?.message(data)
   }
 
   post(message: object) {
-    this.element.contentWindow?.postMessage({ __ombriHost: 1, ...message }, '*')
+    this.#window?.postMessage({ __ombriHost: 1, ...message }, '*')
   }
 
   /** Its messages are still heard. */
   leave() {
     this.element.title = ''
-    moveInto(roomForWaiting(), this.element)
+    this.#moveInto(roomForWaiting())
     waiting.get(this.#key)?.remove()
     waiting.set(this.#key, this)
     this.#end = setTimeout(() => this.remove(), KEPT_MS)
@@ -123,14 +141,10 @@ export class Sandbox {
   remove() {
     clearTimeout(this.#end)
     if (waiting.get(this.#key) === this) waiting.delete(this.#key)
-    removeEventListener('message', this.#onMessage)
+    pages.delete(this.#window)
     this.#listener = null
     this.#cutLifeline()
     void this.#process.leave(roomForWaiting()).then(() => this.element.remove())
-  }
-
-  readonly #onMessage = ({ source, data }: MessageEvent) => {
-    if (source && source === this.element.contentWindow) this.#listener?.message(data)
   }
 
   readonly #onLoad = () => {
@@ -148,7 +162,7 @@ export class Sandbox {
       this.#cutLifeline()
       this.#listener?.ended()
     }, ASK_MS)
-    this.element.contentWindow?.postMessage({ __ombriHost: 1, type: 'hold' }, '*', [port2])
+    this.#window?.postMessage({ __ombriHost: 1, type: 'hold' }, '*', [port2])
     this.#listener?.loaded()
   }
 

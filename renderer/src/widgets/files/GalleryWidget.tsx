@@ -11,7 +11,8 @@ import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import styles from './files.module.css'
-import { addPictures, namesOf, readGallery } from './gallery.ts'
+import { addPictures, namesOf } from './gallery.ts'
+import { readGallery } from './galleryContent.ts'
 
 export default function GalleryWidget({ widget, inline }: WidgetBodyProps) {
   const pictures = readGallery(widget.content)

@@ -8,7 +8,8 @@ import { useUndoStore } from '../../lib/undo/undo.ts'
 import { readDrive } from './DriveWidget.tsx'
 import { FolderPickerDialog } from './FolderPickerDialog.tsx'
 import { asWebAddress, hostOf, pictureFit, readFileContent } from './fileContent.ts'
-import { addPictures, readGallery } from './gallery.ts'
+import { addPictures } from './gallery.ts'
+import { readGallery } from './galleryContent.ts'
 
 let core: FakeCore
 beforeEach(() => {

@@ -1,15 +1,10 @@
-// The pictures of a gallery, in the order in which they came.
-import { isObject, parseJson, parseTextList } from '../../../../shared/records/common.ts'
+// How pictures come into a gallery.
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { useStoredFileStore } from '../../files/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
-
-export function readGallery(content: string): string[] {
-  const read = parseJson(content)
-  return isObject(read) && Array.isArray(read.fileIds) ? parseTextList(JSON.stringify(read.fileIds)) : []
-}
+import { readGallery } from './galleryContent.ts'
 
 /** "“a”, “b”, “c” and 2 more" */
 export function namesOf(names: readonly string[]): string {

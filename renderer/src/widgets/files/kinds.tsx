@@ -5,7 +5,7 @@ import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { isPlaying } from '../kit/playing.ts'
 import { hostOf, readFileContent } from './fileContent.ts'
 import styles from './files.module.css'
-import { readGallery } from './gallery.ts'
+import { readGallery } from './galleryContent.ts'
 
 const MOST = 12
 

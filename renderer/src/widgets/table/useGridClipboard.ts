@@ -52,7 +52,9 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
     }
     const onPaste = (event: ClipboardEvent) => {
       const data = event.clipboardData
-      if (!isOurs() || !data || data.files.length) return
+      // Spreadsheets add a picture of their cells.
+      const isFile = !!data?.files.length && !(data.getData('text/plain') && data.getData('text/html'))
+      if (!isOurs() || !data || isFile) return
       event.preventDefault()
       event.stopImmediatePropagation()
       void pasteRows(inputOf(data))

@@ -1,6 +1,8 @@
 // The line that adds to a list. A pasted list becomes one task a line.
+import { CELLS_TYPE } from '../../../../shared/interchange/cells/block.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { shownText } from '../../lib/pastePayload/plainText.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import styles from './TaskRows.module.css'
 import { parseTaskLines, type TaskLine } from './taskLines.ts'
@@ -43,10 +45,13 @@ export function AddTask({ placeholder, listId, onAdd, onAddLines }: AddTaskProps
           void add()
         }}
         onPaste={(event) => {
-          const lines = onAddLines && parseTaskLines(event.clipboardData.getData('text/plain'))
+          const pasted = event.clipboardData.getData('text/plain')
+          const lines = onAddLines && parseTaskLines(pasted)
           if (!lines) return
           event.preventDefault()
-          void onAddLines(lines)
+          const cells = event.clipboardData.getData(CELLS_TYPE)
+          if (cells) void shownText(pasted, cells).then((text) => onAddLines(parseTaskLines(text) ?? lines))
+          else void onAddLines(lines)
         }}
       />
     </label>

@@ -5,6 +5,7 @@ import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
 import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { inputOf, isDrawnCopy } from '../../lib/pastePayload/clipboardForms.ts'
 import { hasTextStructure, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
 import { caretPoint, focusAt, retype, typeInto } from '../../lib/services/textField.ts'
@@ -139,10 +140,14 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
             tellRefusal('This text takes words, and a picture was copied. Paste it on the desk instead.')
             return
           }
-          if (pasted.pictures.length || !hasTextStructure(pasted)) return
+          // Spreadsheets add a picture of their cells.
+          if ((pasted.pictures.length && !(pasted.text && pasted.html)) || !hasTextStructure(pasted)) return
           event.preventDefault()
           const box = event.currentTarget
-          void plainTextFrom(pasted).then(({ text }) => typeInto(box, text || pasted.text))
+          void plainTextFrom(pasted).then(({ text, lossy }) => {
+            typeInto(box, text || pasted.text)
+            if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
+          })
         }}
         onBlur={(event) => {
           mentions.close()

@@ -62,6 +62,8 @@ function Board({ widgets, config }: { widgets: readonly Widget[]; config: BoardC
     if (column) moveCard(card, column, config, beforeId).catch(tellNotSaved)
   }
   const { drag, startDrag } = useCardDrag(board, move)
+  /** The new column whose name is being typed: stored from the first pause on, and shown once it has its name. */
+  const [naming, setNaming] = useState<string | null>(null)
   const count = columns.reduce((sum, { items }) => sum + items.length, 0)
   return (
     <>
@@ -75,23 +77,25 @@ function Board({ widgets, config }: { widgets: readonly Widget[]; config: BoardC
       </header>
       {groupBy === 'topic' && <TopicState {...topics} />}
       <div ref={board} className={styles.board}>
-        {columns.map((column) => (
-          <Column
-            key={column.id}
-            column={column}
-            config={config}
-            isTarget={drag?.columnId === column.id}
-            onCardPress={canMove ? startDrag : undefined}
-            moveTo={(card) =>
-              canMove
-                ? columns
-                    .filter(({ id }) => id !== column.id)
-                    .map(({ id, title, swatch }) => ({ title: swatch ?? title, onMove: () => move(card, id) }))
-                : []
-            }
-          />
-        ))}
-        {isFree && <AddColumn config={config} />}
+        {columns
+          .filter(({ id }) => id !== naming)
+          .map((column) => (
+            <Column
+              key={column.id}
+              column={column}
+              config={config}
+              isTarget={drag?.columnId === column.id}
+              onCardPress={canMove ? startDrag : undefined}
+              moveTo={(card) =>
+                canMove
+                  ? columns
+                      .filter(({ id }) => id !== column.id)
+                      .map(({ id, title, swatch }) => ({ title: swatch ?? title, onMove: () => move(card, id) }))
+                  : []
+              }
+            />
+          ))}
+        {isFree && <AddColumn config={config} naming={naming} onNaming={setNaming} />}
         {!count && <p className={styles.empty}>This desk has no objects yet. Add one on the canvas and it shows up here.</p>}
       </div>
       {drag && (
@@ -256,9 +260,13 @@ function Column({ column, config, isTarget, onCardPress, moveTo }: ColumnProps) 
   )
 }
 
-function AddColumn({ config }: { config: BoardConfig }) {
-  /** The column that is being named: it is there from the first pause on. */
-  const [naming, setNaming] = useState<string | null>(null)
+interface AddColumnProps {
+  config: BoardConfig
+  naming: string | null
+  onNaming: (id: string | null) => void
+}
+
+function AddColumn({ config, naming, onNaming }: AddColumnProps) {
   const save = (title: string) => {
     if (naming === null) return
     const others = config.columns.filter(({ id }) => id !== naming)
@@ -268,9 +276,9 @@ function AddColumn({ config }: { config: BoardConfig }) {
   return (
     <div className={styles.add}>
       {naming ? (
-        <NameField key={naming} start="" placeholder="Name of the column" onSave={save} onDone={() => setNaming(null)} />
+        <NameField key={naming} start="" placeholder="Name of the column" onSave={save} onDone={() => onNaming(null)} />
       ) : (
-        <Button tone="plain" icon="add" onClick={() => setNaming(newId())}>
+        <Button tone="plain" icon="add" onClick={() => onNaming(newId())}>
           Add column
         </Button>
       )}

@@ -1,0 +1,7 @@
+// What a gallery keeps: the ids of its pictures, in the order in which they came.
+import { isObject, parseJson, parseTextList } from '../../../../shared/records/common.ts'
+
+export function readGallery(content: string): string[] {
+  const read = parseJson(content)
+  return isObject(read) && Array.isArray(read.fileIds) ? parseTextList(JSON.stringify(read.fileIds)) : []
+}
