@@ -25,8 +25,10 @@ export function tiptapToText(node: unknown): string {
 export function contentToPlainText(content: string): string {
   const text = content.trim()
   if (/^[{[]/.test(text)) {
-    const rich = tiptapToText(parseJson(text))
-    if (rich.trim()) return squash(rich)
+    const value = parseJson(text)
+    const rich = tiptapToText(value)
+    // A page without words would else be read as the form in which it is stored.
+    if (rich.trim() || (isObject(value) && value.type === 'doc')) return squash(rich)
   }
   // "a < b and c > d" holds no tag.
   return squash(text.replace(/<[a-z/!][^<>]*>/gi, ' '))

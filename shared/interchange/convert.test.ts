@@ -89,7 +89,7 @@ const EXPECTED: { readonly [K in SnippetKind]: Partial<Record<SnippetKind, strin
   widget: { doc: 'paragraph', sheet: 'Call the bank', slide: 'text', design: 'text', diagram: 'note', draw: 'text', widget: 'sticky' },
   sheet: { doc: 'table', sheet: 'Item', slide: 'table', design: 'table', diagram: 'table-header', draw: 'image', widget: 'markdown' },
   slide: { doc: 'image', sheet: 'Title', slide: 'text', design: 'text', diagram: 'image', draw: 'image', widget: 'image' },
-  design: { doc: 'paragraph', sheet: 'Title', slide: 'text', design: 'text', diagram: 'note', draw: 'image', widget: 'page' },
+  design: { doc: 'paragraph', sheet: 'Title', slide: 'text', design: 'text', diagram: 'note', draw: 'text', widget: 'page' },
   diagram: { doc: 'image', sheet: 'Start', slide: 'image', design: 'image', diagram: 'process', draw: 'image', widget: 'image' },
   draw: {
     doc: 'image',

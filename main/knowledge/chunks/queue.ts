@@ -1,7 +1,7 @@
 // The one queue through which the index of passages is written: in short slices, so that the core stays free for the window.
 import { setTimeout as pause } from 'node:timers/promises'
 import { databaseIsOpen, getDb, onDatabaseClose } from '../../db/database.ts'
-import { inTransaction } from '../../db/statements.ts'
+import { inTransaction, sql } from '../../db/statements.ts'
 import type { Steps } from './store.ts'
 
 /** Typing is saved many times a second; the source is read once it rests this long. */
@@ -10,6 +10,11 @@ const REST_MS = 400
 const SLICE_MS = 1
 /** Between slices, so that a long sweep leaves half the time to others. */
 const BREAK_MS = 3
+/**
+ * Each slice leaves a small part of the index behind, and parts are joined into larger ones. The database would do that whenever many
+ * have gathered, all at once, and hold the core for long: so much of it goes with every slice instead.
+ */
+const JOINED_PAGES = 16
 /** So often the log of writes goes into the database itself: left to grow, it would hold the core for long at once. */
 const SLICES_PER_CHECKPOINT = 4
 
@@ -27,17 +32,30 @@ onDatabaseClose(() => {
   timer = null
 })
 
+/** Numbers of the program arrive as fractions, which this table refuses. */
+const tellIndex = (what: string, number: number) =>
+  sql(`INSERT INTO zv_chunks_fts (zv_chunks_fts, rank) VALUES ('${what}', ${number})`).run()
+let told = -1
+function joinByHand(): void {
+  if (told === opening) return
+  told = opening
+  tellIndex('automerge', 0)
+}
+
 /** Works through the steps one slice at a time, each slice as one write. Only one such work runs at any moment. */
 export function inSlices(steps: () => Iterator<unknown>): Promise<void> {
   const own = opening
   const run = async () => {
     const work = steps()
     let slices = 0
+    if (own === opening) joinByHand()
     while (own === opening) {
       const isDone = inTransaction(() => {
         const end = performance.now() + SLICE_MS
-        while (performance.now() < end) if (work.next().done) return true
-        return false
+        let isDone = false
+        while (!isDone && performance.now() < end) isDone = work.next().done === true
+        tellIndex('merge', JOINED_PAGES)
+        return isDone
       })
       if (isDone) return
       await pause(BREAK_MS)

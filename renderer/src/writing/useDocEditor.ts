@@ -7,6 +7,7 @@ import { openMentionAddress } from '../lib/mentions/openMention.ts'
 import { inputOf } from '../lib/pastePayload/clipboardForms.ts'
 import { takeOwnCopy } from '../lib/pastePayload/intoText.ts'
 import { emptyTree, prepareTree, treeOfBody } from '../lib/richText/body.ts'
+import { copiedMarkup } from '../lib/richText/copiedMarkup.ts'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import { readOfficeMarkup } from '../lib/richText/officeMarkup.ts'
 import richText from '../lib/richText/richText.module.css'
@@ -53,6 +54,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
           ...(shared ?? []),
           slashCommand,
           docSearch,
+          copiedMarkup,
           zvFocusBlock,
           pagePagination,
           commentDecorations,

@@ -2,8 +2,9 @@
 import { markdownToNodes } from '../../markdown/markdownToPage.ts'
 import { isObject, parseJson } from '../../records/common.ts'
 import type { SnippetBody } from '../../records/snippet.ts'
-import { type ClipboardForm, type DocNode, form, normaliseLines, paragraphNode } from '../forms.ts'
+import { type ClipboardForm, type DocNode, form, normaliseLines } from '../forms.ts'
 import { joinLosses } from '../losses.ts'
+import { rowsOfNodes } from '../nodes.ts'
 import { docForms } from './docForms.ts'
 
 type WidgetBody = Pick<Extract<SnippetBody, { kind: 'widget' }>, 'widgetKind' | 'title' | 'content'>
@@ -14,14 +15,47 @@ function nodesOfPage(content: string): DocNode[] {
   return isObject(tree) && Array.isArray(tree.content) ? (tree.content as DocNode[]) : []
 }
 
+const BOLD = /\*\*(\S(?:.*?\S)?)\*\*/
+const ITEM = /^\s*(?:[-*+•]\s+)?\[([ xX])\]\s+(.+)$|^\s*[-*+•]\s+(.+)$/
+
+function wordsOf(line: string): DocNode[] {
+  // Every second part stood between stars.
+  return line.split(BOLD).flatMap((text, at): DocNode[] => {
+    if (!text) return []
+    return [{ type: 'text', text, ...(at % 2 === 1 && { marks: [{ type: 'bold' }] }) }]
+  })
+}
+
+/** The few marks that a sticky shows as such: bold words, points and boxes to tick. All other signs are words. */
+function nodesOfSticky(text: string): DocNode[] {
+  const nodes: DocNode[] = []
+  for (const line of text.split('\n')) {
+    const [, box, task, point] = ITEM.exec(line) ?? []
+    const words = wordsOf(task ?? point ?? line)
+    const paragraph: DocNode = { type: 'paragraph', ...(words.length && { content: words }) }
+    if (!task && !point) {
+      nodes.push(paragraph)
+      continue
+    }
+    const type = task ? 'taskList' : 'bulletList'
+    const item: DocNode = task
+      ? { type: 'taskItem', attrs: { checked: box !== ' ' }, content: [paragraph] }
+      : { type: 'listItem', content: [paragraph] }
+    const last = nodes.at(-1)
+    if (last?.type === type) last.content?.push(item)
+    else nodes.push({ type, content: [item] })
+  }
+  return nodes
+}
+
 /** Without the widget itself. */
 export function widgetTextForms({ widgetKind, title, content }: WidgetBody): ClipboardForm[] {
   if (!content.trim()) return []
   switch (widgetKind) {
     case 'sticky': {
       const text = normaliseLines(content).trim()
-      const rows = text.split('\n').flatMap((line) => (line.trim() ? [[line.trim()]] : []))
-      return [form('docNodes', text.split('\n').map(paragraphNode)), form('text', text), form('rows', { rows, header: false })]
+      const nodes = nodesOfSticky(text)
+      return [form('docNodes', nodes), form('text', text), form('rows', { rows: rowsOfNodes(nodes), header: false })]
     }
     case 'note':
     case 'markdown':

@@ -8,17 +8,26 @@ import { type CopiedWidget, WIDGETS_TYPE, writeCopiedWidgets } from '../../lib/p
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import { placeOf } from '../frame/places.ts'
-import { textOfWidget } from './widgetText.ts'
+import { copyOfWidget, textOfWidget } from './widgetText.ts'
 
 export const copyText = (text: string) => write({ 'text/plain': text })
 
 export async function copyWidgets(given: readonly Widget[]) {
   await flushDrafts()
   const widgets = given.flatMap(({ id }) => widgetById(id) ?? [])
-  const { copied } = describeWidgets(widgets)
+  const { copied, texts } = describeWidgets(widgets)
   if (!copied.length) return
-  const text = widgets.map((widget) => textOfWidget(widget) || widgetDisplayTitle(widget)).join('\n\n')
-  if (await write({ 'text/plain': text, [WIDGETS_TYPE]: writeCopiedWidgets(copied) })) {
+  const plain = widgets.map((widget) => {
+    const { text, html } = copyOfWidget(widget)
+    return { text: text || widgetDisplayTitle(widget), html }
+  })
+  const forms = {
+    'text/plain': plain.map(({ text }) => text).join('\n\n'),
+    // Half of it would stand for the whole.
+    ...(plain.every(({ html }) => html) && { 'text/html': plain.map(({ html }) => html).join('') }),
+    [WIDGETS_TYPE]: writeCopiedWidgets(copied, texts),
+  }
+  if (await write(forms)) {
     const [first] = widgets
     const name = widgets.length === 1 && first ? `“${widgetDisplayTitle(first)}”` : `${widgets.length} work widgets`
     showNotice({ text: `Copied ${name}`, icon: 'content_copy' }, 2500)
@@ -26,7 +35,7 @@ export async function copyWidgets(given: readonly Widget[]) {
 }
 
 /** Sections bring what stands in them. `corner`: the upper left one of them all. */
-export function describeWidgets(widgets: readonly Widget[]): { copied: CopiedWidget[]; corner: Spot } {
+export function describeWidgets(widgets: readonly Widget[]): { copied: CopiedWidget[]; texts: string[]; corner: Spot } {
   const all = useWidgetStore.getState().widgets
   const sections = widgets.filter(({ kind }) => kind === 'section')
   const inside = new Set(sections.flatMap(({ id }) => childrenOf(id, all).map((child) => child.id)))
@@ -39,10 +48,10 @@ export function describeWidgets(widgets: readonly Widget[]): { copied: CopiedWid
     return { kind, title, content, color, width, height, mode, sourceAppId, layout, x: Math.round(x), y: Math.round(y), section }
   }
   const copied = loose.map((widget, index) => describeOne(widget, (places[index]?.x ?? 0) - left, (places[index]?.y ?? 0) - top, null))
-  const children = sections.flatMap((section, index) =>
-    childrenOf(section.id, all).map((child) => describeOne(child, child.x, child.y, index)),
-  )
-  return { copied: [...copied, ...children], corner: { x: left, y: top } }
+  const within = sections.flatMap((section, index) => childrenOf(section.id, all).map((child) => ({ child, index })))
+  const children = within.map(({ child, index }) => describeOne(child, child.x, child.y, index))
+  const texts = [...loose, ...within.map(({ child }) => child)].map(textOfWidget)
+  return { copied: [...copied, ...children], texts, corner: { x: left, y: top } }
 }
 
 /** Private types can only be written while the browser copies, so it is told to copy and given these forms instead of its own. */

@@ -1,6 +1,11 @@
 // A widget's content as plain text, as far as the window has it loaded.
+import { readableCellValue } from '../../../../shared/cellValues.ts'
 import { isPlaceholderText } from '../../../../shared/contentText/plainText.ts'
 import { widgetToText } from '../../../../shared/contentText/widgetText.ts'
+import { tableNode } from '../../../../shared/interchange/forms.ts'
+import { nodesMarkup } from '../../../../shared/interchange/markup.ts'
+import { widgetTextForms } from '../../../../shared/interchange/offers/widgetForms.ts'
+import { writeTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 
@@ -14,4 +19,24 @@ export function textOfWidget(widget: Widget): string {
     },
   })
   return isPlaceholderText(text) ? '' : text.trim()
+}
+
+/** For other programs: cells and formatted words as they would copy them themselves. */
+export function copyOfWidget(widget: Widget): { text: string; html: string } {
+  const { kind, title, content } = widget
+  const { tables, rows } = useTableStore.getState()
+  const table = kind === 'table' ? tables[content] : undefined
+  if (table) {
+    const { columns } = table.schema
+    const shown = (rows[table.id] ?? []).map(({ cells }) =>
+      columns.map((column) => [readableCellValue(column, cells[column.id])].flat().join(', ')),
+    )
+    const all = [columns.map(({ label }) => label), ...shown]
+    return { text: writeTextRows(all), html: nodesMarkup([tableNode({ rows: all, header: true })]) }
+  }
+  const nodes = widgetTextForms({ widgetKind: kind, title: title ?? '', content }).find((one) => one.kind === 'docNodes')
+  const text = textOfWidget(widget)
+  // Without the line that counts them.
+  const tasks = kind === 'task-list' && text.split('\n').filter((line) => /^- \[/.test(line))
+  return { text: tasks ? tasks.join('\n') : text, html: nodes ? nodesMarkup(nodes.value) : '' }
 }

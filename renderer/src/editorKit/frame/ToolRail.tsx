@@ -1,6 +1,7 @@
 // The tools at the left of an editor. Items that are close kin share a button, which shows the one used last.
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { barTooltip, keepFocus } from '../bar/barState.ts'
 import { READ_ONLY_REASON } from '../bar/commands.ts'
@@ -24,6 +25,43 @@ export interface ToolRailProps<Context> {
   footer?: ReactNode
   testid: string
   ariaLabel?: string
+}
+
+/** In a low window not all of them can be seen, and then a button below says so and brings the others. */
+function RailTools({ children }: { children: ReactNode }) {
+  const list = useRef<HTMLDivElement>(null)
+  const [hidden, setHidden] = useState<'none' | 'below' | 'above'>('none')
+  const read = useRef(() => {
+    const own = list.current
+    if (!own) return
+    const below = own.scrollHeight - own.clientHeight - own.scrollTop
+    setHidden(own.scrollHeight - own.clientHeight <= 1 ? 'none' : below > 1 ? 'below' : 'above')
+  }).current
+  useEffect(() => {
+    const own = list.current
+    if (!own) return
+    read()
+    const observer = new ResizeObserver(read)
+    observer.observe(own)
+    return () => observer.disconnect()
+  }, [read])
+  return (
+    <>
+      <div ref={list} className={styles.tools} onScroll={read}>
+        {children}
+      </div>
+      {hidden !== 'none' && (
+        <IconButton
+          icon={hidden === 'below' ? 'expand_more' : 'expand_less'}
+          label={hidden === 'below' ? 'More tools' : 'First tools'}
+          small
+          tabIndex={-1}
+          onMouseDown={keepFocus}
+          onClick={() => list.current?.scrollTo({ top: hidden === 'below' ? list.current.scrollHeight : 0, behavior: 'smooth' })}
+        />
+      )}
+    </>
+  )
 }
 
 const LONG_PRESS = 350
@@ -105,7 +143,7 @@ export function ToolRail<Context>(props: ToolRailProps<Context>) {
         <button
           type="button"
           tabIndex={index === reachable ? 0 : -1}
-          aria-label={tip.replaceAll('\n', '. ')}
+          aria-label={tip.replace(/\.?\n/g, '. ')}
           aria-disabled={off || undefined}
           aria-pressed={face.kind === 'action' ? undefined : entry.members.some(isPressed)}
           aria-haspopup={many ? 'menu' : face.dialog ? 'dialog' : undefined}
@@ -190,7 +228,7 @@ export function ToolRail<Context>(props: ToolRailProps<Context>) {
       className={styles.rail}
       onKeyDown={onKeyDown}
     >
-      <div className={styles.tools}>{entries.map((entry, index) => (entry.pinned ? null : draw(entry, index)))}</div>
+      <RailTools>{entries.map((entry, index) => (entry.pinned ? null : draw(entry, index)))}</RailTools>
       <div className={styles.pinned}>
         {abovePinned}
         {entries.map((entry, index) => (entry.pinned ? draw(entry, index) : null))}

@@ -18,6 +18,7 @@ import type { CellFormat, Merge } from '../../../../shared/sheets/body.ts'
 import { dataAddressOf } from '../link/dataAddressOf.ts'
 import { looksOfCell } from './cellLooks.ts'
 import { copiedDrawingIn } from './copiedDrawing.ts'
+import { WIDGETS_TYPE } from './copiedWidgets.ts'
 
 export const ELEMENTS_TYPE = 'application/x-ombrix-elements'
 export const DESIGN_TYPE = 'application/x-ombrix-design'
@@ -30,6 +31,7 @@ const OWN_TYPES = {
   elements: ELEMENTS_TYPE,
   diagram: DIAGRAM_TYPE,
   cells: CELLS_TYPE,
+  widgets: WIDGETS_TYPE,
 } as const
 export type OwnTexts = { readonly [Form in keyof typeof OWN_TYPES]?: string }
 
@@ -50,8 +52,9 @@ function ownTextsOf(data: DataTransfer | null): OwnTexts {
   const drawing = data && !found.drawing ? copiedDrawingIn(data) : ''
   return drawing ? { ...found, drawing } : found
 }
-/** Shapes and their like: their plain forms hold only a part of what was copied. */
-export const isDrawnCopy = ({ drawing, design, elements, diagram }: OwnTexts = {}): boolean => !!(drawing || design || elements || diagram)
+/** Shapes, widgets and their like: their plain forms hold only a part of what was copied. */
+export const isDrawnCopy = ({ drawing, design, elements, diagram, widgets }: OwnTexts = {}): boolean =>
+  !!(drawing || design || elements || diagram || widgets)
 
 export const inputOf = (data: DataTransfer | null): ClipboardInput => ({
   text: data?.getData('text/plain') ?? '',

@@ -13,10 +13,17 @@ export interface CopiedWidget
   section: number | null
 }
 
-export const writeCopiedWidgets = (widgets: readonly CopiedWidget[]): string => JSON.stringify({ version: VERSION, widgets })
+/** `texts`: what each of them shows, for places that hold no widgets. */
+export const writeCopiedWidgets = (widgets: readonly CopiedWidget[], texts: readonly string[] = []): string =>
+  JSON.stringify({ version: VERSION, widgets, ...(texts.length && { texts }) })
 
 const textOr = <T>(value: unknown, other: T) => (typeof value === 'string' ? value : other)
 const numberOr = (value: unknown, other: number) => (Number.isFinite(value) ? Math.round(Number(value)) : other)
+
+export function readCopiedTexts(text: string): string[] {
+  const value = parseJson(text)
+  return isObject(value) && Array.isArray(value.texts) ? value.texts.map((one) => textOr(one, '')) : []
+}
 
 /** Null for text of another program. */
 export function readCopiedWidgets(text: string): CopiedWidget[] | null {

@@ -44,7 +44,7 @@ const objectOf = (text: string | undefined): Record<string, unknown> | null => {
 }
 
 /** Null when none of them can be read; the plain forms count then. */
-export async function readOwnOffer({ drawing, design, elements, diagram, cells }: OwnTexts): Promise<ClipboardOffer | null> {
+export async function readOwnOffer({ drawing, design, elements, diagram, cells, widgets }: OwnTexts): Promise<ClipboardOffer | null> {
   const drawn = drawing ? readDrawingClipboardBody(drawing) : null
   if (drawn && 'refused' in drawn) return { forms: [], source: EDITOR_NAMES.draw, kind: 'draw', refused: drawn.refused }
   if (drawn) return offerOfBody(drawn.body, drawn.lossy)
@@ -61,6 +61,7 @@ export async function readOwnOffer({ drawing, design, elements, diagram, cells }
     const { nodes, edges } = normalizeBody({ nodes: graph.nodes, edges: graph.edges })
     if (nodes.length) return offerOfBody({ kind: 'diagram', ...diagramAtCorner({ nodes, edges }) })
   }
+  if (widgets) return (await import('./widgetOffer.ts')).offerOfWidgets(widgets)
   const block = cells ? parseCellsPayload(cells) : null
   if (!block) return null
   if ('refused' in block) return { forms: [], source: EDITOR_NAMES.sheet, kind: 'sheet', refused: block.refused }

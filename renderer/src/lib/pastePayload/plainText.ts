@@ -112,8 +112,9 @@ export const hasTextStructure = ({ text, html, own }: Omit<ClipboardInput, 'pict
 export const plainTextFrom = async (given: Omit<ClipboardInput, 'pictures'>): Promise<{ text: string; lossy: readonly string[] }> =>
   payloadToText(preferRowsForms(await formsOf({ ...given, pictures: [] })))
 
-/** Cells as they looked where they were copied; their plain text holds the formulas. */
-export async function shownText(text: string, cells: string): Promise<string> {
-  const forms = await formsOf({ text, html: '', pictures: [], own: { cells } })
-  return forms.find((one) => one.kind === 'text')?.value ?? text
+/** Lines as they were shown where they were copied: the plain text of cells holds their formulas. */
+export async function shownText(input: ClipboardInput): Promise<string> {
+  const forms = await formsOf(input)
+  const cells = input.own?.cells && forms.find((one) => one.kind === 'text')
+  return cells ? cells.value : payloadToText(forms).text || input.text
 }

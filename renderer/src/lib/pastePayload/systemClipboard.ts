@@ -3,6 +3,7 @@
 import { CELLS_TYPE } from '../../../../shared/interchange/cells/block.ts'
 import { api } from '../api/index.ts'
 import { type ClipboardInput, DESIGN_TYPE, DIAGRAM_TYPE, ELEMENTS_TYPE } from './clipboardForms.ts'
+import { WIDGETS_TYPE } from './copiedWidgets.ts'
 import { parseDataUrl } from './storePictures.ts'
 
 const EMPTY: ClipboardInput = { text: '', html: '', pictures: [] }
@@ -42,6 +43,7 @@ export async function readSystemClipboard(): Promise<ClipboardInput> {
       ...(custom[DESIGN_TYPE] && { design: custom[DESIGN_TYPE] }),
       ...(custom[DIAGRAM_TYPE] && { diagram: custom[DIAGRAM_TYPE] }),
       ...(custom[CELLS_TYPE] && { cells: custom[CELLS_TYPE] }),
+      ...(custom[WIDGETS_TYPE] && { widgets: custom[WIDGETS_TYPE] }),
     },
   }
 }

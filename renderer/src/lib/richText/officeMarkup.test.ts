@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { writeOfficeMarkup } from './copiedMarkup.ts'
 import { readOfficeMarkup } from './officeMarkup.ts'
 
 test.each([
@@ -14,3 +15,13 @@ test.each([
   ],
   ['<p>plain</p>', '<p>plain</p>'],
 ])('%s', (html, read) => expect(readOfficeMarkup(html)).toBe(read))
+
+test('copied footnotes keep their words in other programs, and are footnotes again here', () => {
+  const html = '<p>Said<sup data-footnote="By the baker"></sup>, twice<sup data-footnote="So &amp; so"></sup></p>'
+  const { content } = Object.assign(document.createElement('template'), { innerHTML: html })
+  writeOfficeMarkup(content)
+  const holder = document.createElement('div')
+  holder.append(content)
+  expect(holder.textContent).toBe('Said1, twice21 By the baker2 So & so')
+  expect(readOfficeMarkup(holder.innerHTML)).toBe(html)
+})

@@ -1,11 +1,14 @@
 // The line that adds to a list. A pasted list becomes one task a line.
-import { CELLS_TYPE } from '../../../../shared/interchange/cells/block.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { inputOf, isDrawnCopy } from '../../lib/pastePayload/clipboardForms.ts'
 import { shownText } from '../../lib/pastePayload/plainText.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import styles from './TaskRows.module.css'
 import { parseTaskLines, type TaskLine } from './taskLines.ts'
+
+const NO_PICTURES = 'Tasks are words, and a picture or file was copied. Paste it on the desk instead.'
 
 export interface AddTaskProps {
   placeholder: string
@@ -45,12 +48,13 @@ export function AddTask({ placeholder, listId, onAdd, onAddLines }: AddTaskProps
           void add()
         }}
         onPaste={(event) => {
-          const pasted = event.clipboardData.getData('text/plain')
-          const lines = onAddLines && parseTaskLines(pasted)
+          const pasted = inputOf(event.clipboardData)
+          if (!pasted.text && (pasted.pictures.length || isDrawnCopy(pasted.own))) showNotice({ text: NO_PICTURES, icon: 'info' }, 8000)
+          const lines = onAddLines && parseTaskLines(pasted.text)
           if (!lines) return
           event.preventDefault()
-          const cells = event.clipboardData.getData(CELLS_TYPE)
-          if (cells) void shownText(pasted, cells).then((text) => onAddLines(parseTaskLines(text) ?? lines))
+          // What comes from here may show less, or something else, than its plain text.
+          if (pasted.own?.cells || pasted.own?.widgets) void shownText(pasted).then((text) => onAddLines(parseTaskLines(text) ?? lines))
           else void onAddLines(lines)
         }}
       />

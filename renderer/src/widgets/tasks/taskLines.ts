@@ -4,6 +4,7 @@ export interface TaskLine {
   title: string
   done: boolean
 }
+const BOLD = /\*\*(\S(?:.*?\S)?)\*\*/g
 const MARKER = /^(?:[-*+•–—◦▪]|\d{1,3}[.)])\s+/
 const TICKED = /^(?:\[[xX✓✔]\]|[☑☒✅✔✓])\s*/
 const UNTICKED = /^(?:\[\s?\]|[☐□○])\s*/
@@ -13,7 +14,10 @@ export function parseTaskLines(text: string): TaskLine[] | null {
   const tasks = text.split(/\r\n?|\n/).flatMap((line): TaskLine[] => {
     const item = line.replace(/\t+/g, ' ').trim().replace(MARKER, '')
     const done = TICKED.test(item)
-    const title = item.replace(done ? TICKED : UNTICKED, '').trim()
+    const title = item
+      .replace(done ? TICKED : UNTICKED, '')
+      .replace(BOLD, '$1')
+      .trim()
     return title ? [{ title, done }] : []
   })
   return tasks.length < 2 ? null : tasks

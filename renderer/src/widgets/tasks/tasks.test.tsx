@@ -155,7 +155,10 @@ test('a desk lists its own tasks: done last, without subtasks, snoozed ones only
 test('a pasted list becomes tasks in one step, also when it stops half-way', async () => {
   await show(TaskListWidget, {}, [node('desk', { parentId: null })])
   const field = screen.getByPlaceholderText('Add a task to this desk')
-  const paste = (text: string) => act(async () => void fireEvent.paste(field, { clipboardData: { getData: () => text } }))
+  const paste = (text: string) => {
+    const getData = (type: string) => (type === 'text/plain' ? text : '')
+    return act(async () => void fireEvent.paste(field, { clipboardData: { getData, types: [] } }))
+  }
   const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
   await paste('- Tea\n- [x] Bread\n- refused\n- Cups')
   await waitFor(() => expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add 2 tasks']))

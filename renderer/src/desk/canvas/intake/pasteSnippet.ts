@@ -1,6 +1,6 @@
 // Saved pieces on a desk, and widgets of a desk as saved pieces.
 import type { Spot } from '../../../../../shared/placement/types.ts'
-import { SNIPPET_KINDS, type Snippet, type SnippetBody } from '../../../../../shared/records/snippet.ts'
+import { SNIPPET_KINDS, type Snippet } from '../../../../../shared/records/snippet.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
@@ -8,7 +8,6 @@ import { showNotice } from '../../../lib/notice/notices.ts'
 import { planDeskPlacement } from '../../../lib/pastePayload/deskPlan.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { widgetById } from '../../../lib/stores/widgets.ts'
-import { docTypeOfKind } from '../../../lib/widgetFrame/bodyHelpers.ts'
 import { widgetDisplayTitle } from '../../../lib/widgetFrame/lookups.ts'
 import type { InsertTarget } from '../../../lib/widgetFrame/surroundings.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
@@ -40,30 +39,13 @@ export function insertSnippetOnDesk(at?: Spot): void {
   if (taskId) openSnippetLibrary({ onPick: (snippet) => place(snippet, taskId, at) })
 }
 
-/** What an office widget shows is its document; of all others the widget itself is kept. */
-async function bodyOfWidget({
-  kind,
-  title,
-  content,
-  width,
-  height,
-  color,
-}: Widget): Promise<{ body: SnippetBody | null; notKept?: string }> {
-  const docType = docTypeOfKind(kind)
-  if (!docType) return { body: { kind: 'widget', widgetKind: kind, title: title ?? '', content, width, height, color } }
-  const document = content.trim() ? await api.documents.get(content.trim()) : null
-  if (!document) return { body: null }
-  const { snippetBodyFromDocument } = await import('../../../../../shared/snippets/ofDocument.ts')
-  const { body, lossy } = snippetBodyFromDocument(document)
-  return { body, ...(lossy.length && { notKept: lossy.join(' ') }) }
-}
-
 export async function saveWidgetAsSnippet(id: string): Promise<void> {
   await flushDrafts(id)
   const widget = widgetById(id)
   if (!widget) return
-  const { body, notKept } = await bodyOfWidget(widget)
-  if (body) openSaveSnippet({ body, suggestedName: widgetDisplayTitle(widget), ...(notKept && { notKept }) })
+  const { bodyOfWidget } = await import('../../../lib/pastePayload/widgetOffer.ts')
+  const { body, lossy } = await bodyOfWidget(widget)
+  if (body) openSaveSnippet({ body, suggestedName: widgetDisplayTitle(widget), ...(lossy.length && { notKept: lossy.join(' ') }) })
   else showNotice({ text: 'There is nothing in this work widget to save yet.', icon: 'info' }, 6000)
 }
 

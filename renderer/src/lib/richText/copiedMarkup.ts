@@ -1,0 +1,50 @@
+// What is copied from a document, as other programs read it: footnotes the way word processors write them, since their words would be lost
+// otherwise, and tables with lines. Pasted here again, `officeMarkup.ts` reads them back.
+import { Extension } from '@tiptap/core'
+import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+
+export function writeOfficeMarkup(copied: DocumentFragment): void {
+  for (const table of copied.querySelectorAll('table')) {
+    for (const [name, value] of Object.entries({ border: '1', cellspacing: '0', cellpadding: '5' })) table.setAttribute(name, value)
+  }
+  for (const [index, mark] of [...copied.querySelectorAll<HTMLElement>('sup[data-footnote]')].entries()) {
+    const document = mark.ownerDocument
+    const [name, number] = [`sdfootnote${index + 1}`, String(index + 1)]
+    const linkTo = (own: string, other: string, kind: string) => {
+      const link = document.createElement('a')
+      for (const [key, value] of Object.entries({ class: kind, name: own, href: `#${other}` })) link.setAttribute(key, value)
+      return link
+    }
+    const there = linkTo(`${name}anc`, `${name}sym`, 'sdfootnoteanc')
+    const raised = document.createElement('sup')
+    raised.textContent = number
+    there.append(raised)
+    const back = linkTo(`${name}sym`, `${name}anc`, 'sdfootnotesym')
+    back.textContent = number
+    const [note, words] = [document.createElement('div'), document.createElement('p')]
+    note.id = name
+    words.append(back, ` ${mark.dataset.footnote ?? ''}`)
+    note.append(words)
+    copied.append(note)
+    mark.replaceWith(there)
+  }
+}
+
+class CopySerializer extends DOMSerializer {
+  override serializeFragment(content: Fragment, options?: { document?: Document }, into?: HTMLElement | DocumentFragment) {
+    const made = super.serializeFragment(content, options, into)
+    // Those with a place to go are the inner ones.
+    if (!into) writeOfficeMarkup(made as DocumentFragment)
+    return made
+  }
+}
+
+export const copiedMarkup = Extension.create({
+  name: 'copiedMarkup',
+  addProseMirrorPlugins() {
+    const { schema } = this.editor
+    const serializer = new CopySerializer(DOMSerializer.nodesFromSchema(schema), DOMSerializer.marksFromSchema(schema))
+    return [new Plugin({ key: new PluginKey('copiedMarkup'), props: { clipboardSerializer: serializer } })]
+  },
+})
