@@ -116,6 +116,20 @@ test('the end of a month and changes of clocks lose and double nothing', () => {
   expect(run('monthly', new Date(2023, 0, 31, 9), 2)).toEqual(['02-28 09:00', '03-28 09:00'])
   expect(run('weekly', new Date(2024, 2, 25, 9), 1)).toEqual(['04-01 09:00'])
 
+  vi.setSystemTime(new Date(2023, 0, 30))
+  createTimeBlock({ id: 'rent', startMs: new Date(2023, 0, 31, 9).getTime(), durationMin: 30, recurrence: 'monthly' })
+  // Each look goes on from the one before.
+  for (const month of [1, 2, 3]) {
+    vi.setSystemTime(new Date(2023, month, 1))
+    materializeRecurringBlocks()
+  }
+  expect(
+    all(new Date(2023, 4, 1).getTime())
+      .slice(0, 4)
+      .map(({ startMs }) => shown(startMs)),
+  ).toEqual(['01-31 09:00', '02-28 09:00', '03-31 09:00', '04-30 09:00'])
+  workspace.db.prepare('DELETE FROM time_blocks').run()
+
   // Half past two does not exist on the last Sunday of March.
   vi.setSystemTime(new Date(2024, 2, 29))
   createTimeBlock({ id: 'night', startMs: new Date(2024, 2, 29, 2, 30).getTime(), durationMin: 30, recurrence: 'daily' })

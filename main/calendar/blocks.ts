@@ -179,8 +179,13 @@ export function restoreTimeBlock(id: string, scope: DeleteScope = 'one'): TimeBl
 
 // ── series ───────────────────────────────────────────────────────────────────
 
-/** The same time of day on the next day, in a week, or in a month: there the last day where the month is shorter. */
-export function advanceSchedule(every: string, fromMs: number, timeOfDay = new Date(fromMs)): number {
+/** The same time of day on the next day, in a week, or on this day of the next month: its last one where it is shorter. */
+export function advanceSchedule(
+  every: string,
+  fromMs: number,
+  timeOfDay = new Date(fromMs),
+  monthDay = new Date(fromMs).getDate(),
+): number {
   const from = new Date(fromMs)
   const [year, month, day] = [from.getFullYear(), from.getMonth(), from.getDate()]
   const next =
@@ -188,13 +193,21 @@ export function advanceSchedule(every: string, fromMs: number, timeOfDay = new D
       ? new Date(year, month, day + 1)
       : every === 'weekly'
         ? new Date(year, month, day + 7)
-        : new Date(year, month + 1, Math.min(day, new Date(year, month + 2, 0).getDate()))
+        : new Date(year, month + 1, Math.min(monthDay, new Date(year, month + 2, 0).getDate()))
   return next.setHours(timeOfDay.getHours(), timeOfDay.getMinutes(), timeOfDay.getSeconds(), timeOfDay.getMilliseconds())
 }
 
 /** A block may have been moved, so a series goes on from the time that its last id names. Other devices come to the same ids. */
 const slotOf = (seriesId: string, { id, startMs }: Pick<BlockRow, 'id' | 'startMs'>) =>
   id === seriesId ? startMs : Number(id.slice(seriesId.length + 1))
+
+/** After February a series of the 31st goes on with the 31st. `slots`: the last ones, the latest first. */
+function monthDayOf(slots: readonly number[]): number {
+  const days = slots.map((slot) => new Date(slot).getDate())
+  const [day = 1] = days
+  const isLastDay = new Date(new Date(slots[0] ?? 0).setDate(day + 1)).getDate() === 1
+  return isLastDay ? Math.max(...days) : day
+}
 
 /** The first time without a row of each living series. Kept for an hour, since other writers make series too. */
 let schedule: { db: Database; at: number; due: Map<string, number> } | null = null
@@ -233,7 +246,7 @@ export function materializeRecurringBlocks(now = Date.now(), lookedAt = 0): void
 /** `next`: the first time without a row; null when the series has ended. */
 function growSeries(seriesId: string, until: number, most: number): { tried: number; next: number | null } {
   const slots = sql<[string], { id: string; startMs: number }>(
-    'SELECT id, start_ms AS startMs FROM time_blocks WHERE series_id = ? ORDER BY id DESC LIMIT 2',
+    'SELECT id, start_ms AS startMs FROM time_blocks WHERE series_id = ? ORDER BY id DESC LIMIT 12',
   )
     .all(seriesId)
     .map((row) => slotOf(seriesId, row))
@@ -244,16 +257,17 @@ function growSeries(seriesId: string, until: number, most: number): { tried: num
   const [latest] = slots
   if (!head || latest === undefined || !Number.isFinite(latest)) return { tried: 0, next: null }
   // On the night when clocks go forward the time may not exist and the block starts later; the one before it tells the real time.
-  const timeOfDay = new Date(Math.min(...slots.map((slot) => new Date(slot).setFullYear(2001, 0, 1))))
+  const timeOfDay = new Date(Math.min(...slots.slice(0, 2).map((slot) => new Date(slot).setFullYear(2001, 0, 1))))
+  const monthDay = monthDayOf(slots)
   const { taskId, title, durationMin, meeting, recurrence, origin, org } = head
   // Whoever meets every week joins by the same way every week.
   const alike = { taskId, title, durationMin, meeting, recurrence, seriesId, origin, orgId: org, now: Date.now() }
   const insert = sql<[object]>(INSERT)
-  let next = advanceSchedule(recurrence, latest, timeOfDay)
+  let next = advanceSchedule(recurrence, latest, timeOfDay, monthDay)
   let tried = 0
   for (; next < until && tried < most; tried++) {
     insert.run({ ...alike, id: `${seriesId}@${next}`, startMs: next })
-    next = advanceSchedule(recurrence, next, timeOfDay)
+    next = advanceSchedule(recurrence, next, timeOfDay, monthDay)
   }
   return { tried, next }
 }

@@ -11,12 +11,27 @@ const always = () => true
 /** Notices and panels come by themselves, while somebody may be writing elsewhere. */
 const TAKE_KEYS: ReadonlySet<LoadedOverlay['layer']> = new Set(['dialog', 'overlay', 'picker', 'prompt'])
 
+async function loadAfterFirstScreen(): Promise<readonly LoadedOverlay[]> {
+  await firstScreenShown()
+  // One frame more, so that it is painted too.
+  await new Promise((done) => setTimeout(done, 20))
+  // Without them no dialog would open: what did not come is asked for once more.
+  return loadOverlays().catch(loadOverlays)
+}
+
 export function Overlays() {
   const [overlays, setOverlays] = useState<readonly LoadedOverlay[]>([])
   useEffect(() => {
-    const load = () => loadOverlays().then(setOverlays)
-    // One frame more, so that it is painted too. Without them no dialog would open, so a piece that did not come is asked for again.
-    void firstScreenShown().then(() => setTimeout(() => load().catch(load), 20))
+    let left = false
+    loadAfterFirstScreen().then(
+      (loaded) => {
+        if (!left) setOverlays(loaded)
+      },
+      (error) => console.error('[window] dialogs cannot open:', error),
+    )
+    return () => {
+      left = true
+    }
   }, [])
   return overlays.map((overlay) => <Piece key={overlay.name} overlay={overlay} />)
 }
