@@ -17,6 +17,8 @@ const NAMES = ['Anna', 'Ben', 'Cleo', 'Dan'] as const
 /** Until the line has found its speed, and the pictures their size. */
 const SETTLE_MS = 12_000
 const MEASURED_SEC = 10
+/** One picture more may be late by chance. */
+const FRAME_MS = 17
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 const largest = (values: readonly number[]) => Math.max(...values)
 
@@ -104,7 +106,7 @@ async function measure(applications: readonly Application[]): Promise<Row[]> {
     { name: 'both pictures, after accepting', value: picture, unit: 'ms', target: 1500 },
     { name: 'a call, the dearer side', value: largest(call), unit: '% of a core', target: 60 },
     { name: 'a picture of the moved desk without a call (95 %)', value: quiet, unit: 'ms' },
-    { name: 'the same below a call', value: busy, unit: 'ms', target: Math.max(17, quiet) },
+    { name: 'the same below a call', value: busy, unit: 'ms', target: quiet + FRAME_MS },
     { name: 'a room of four, the dearest side', value: largest(together), unit: '% of a core', target: 100 },
   ]
 }

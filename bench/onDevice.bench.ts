@@ -16,6 +16,7 @@ import { setPlatform } from '../main/platform/contract.ts'
 import { createStandInPlatform } from '../main/platform/standIn.ts'
 import { keepWorkers } from '../main/platform/workers.ts'
 import type { LocalGenerateRequest } from '../shared/ai/localModel.ts'
+import { sumOfProcesses, ticksOf } from './processes.ts'
 import { median, type Row } from './row.ts'
 import { makeSpeechModel } from './speechModels.ts'
 
@@ -39,6 +40,9 @@ async function longestHold(work: () => Promise<unknown>): Promise<number> {
   isOn = false
   return longest / 1000
 }
+
+/** Of this process and those it has started, in milliseconds. Where the system doesn't tell, the clock has to do. */
+const workSoFar = () => (process.platform === 'linux' ? 10 * sumOfProcesses(process.pid, ticksOf) : performance.now())
 
 async function streaming(modelPath: string): Promise<Row[]> {
   const request: LocalGenerateRequest = {
@@ -69,9 +73,14 @@ async function streaming(modelPath: string): Promise<Row[]> {
     // In turns, so that whatever else the computer does weighs on both alike.
     const alone: number[] = []
     const added: number[] = []
+    const work = { alone: 0, added: 0 }
     for (let round = 0; round < 7; round++) {
+      const before = workSoFar()
       alone.push(await median(1, direct))
+      const between = workSoFar()
       added.push(await median(1, through))
+      work.alone += between - before
+      work.added += workSoFar() - between
     }
     const [least, most] = [Math.min(...alone), Math.min(...added)]
     return [
@@ -81,7 +90,7 @@ async function streaming(modelPath: string): Promise<Row[]> {
         unit: 'ms',
         peer: { name: 'directly', value: least },
       },
-      { name: 'what the process adds', value: Math.max(0, (most / least - 1) * 100), unit: '%', target: 5 },
+      { name: 'the work that the process adds', value: Math.max(0, (work.added / work.alone - 1) * 100), unit: '%', target: 5 },
       { name: 'the core held up while a model answers', value: await longestHold(through), unit: 'ms', target: MOST_HOLD_MS },
     ]
   } finally {

@@ -164,6 +164,11 @@ test('a page that came without its script, or whose process has ended, is loaded
   await running.inPage('globalThis.mark = 1')
   await page.send('Page.crash').catch(() => {})
   await expect.poll(state).toBe('complete object undefined')
+  // As from the menu of the window's title.
+  await running.inPage('globalThis.mark = 1')
+  await page.send('Page.reload').catch(() => {})
+  await expect.poll(state).toBe('complete object undefined')
+  expect(running.window.gone).toBe(false)
 })
 
 test('code in a widget frame finds no way out', async () => {

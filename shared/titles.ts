@@ -50,9 +50,16 @@ export function isUsable(candidate: string): boolean {
   return /\s/.test(candidate) || candidate.length >= 6
 }
 
+/** A row of a table by its cells, and no markup of pictures. */
+function readableLine(line: string): string {
+  if (!/^\s*\|.*\|\s*$/.test(line)) return line.replace(/<\/?[a-z][^<>]*>/gi, ' ')
+  const cells = line.split('|').map((cell) => cell.trim())
+  return cells.filter(Boolean).join(', ')
+}
+
 export function titleFromText(text: string | null | undefined): string | null {
   if (!text) return null
-  const lines = text.split(/\r\n|\r|\n/)
+  const lines = text.split(/\r\n|\r|\n/).map(readableLine)
   for (const line of lines.slice(0, 8)) {
     if (!/^ {0,3}#{1,6}\s+\S/.test(line)) continue
     const heading = cleanDerivedTitle(line)

@@ -2,6 +2,7 @@ import type { documents } from '../../bridge/families/documents.ts'
 import { generateDocument } from '../ai/features/documents.ts'
 import { generateSlides } from '../ai/features/slides.ts'
 import { addDocComment, listDocComments, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
+import { writeWhenSound } from '../db/documentBodies.ts'
 import { changeDocument, listDocSnapshots, restoreDocSnapshot, saveDocumentBody } from '../db/documentSnapshots.ts'
 import {
   createDocument,
@@ -21,13 +22,14 @@ import type { Handlers } from './handlers.ts'
 export const handlers: Handlers<typeof documents> = {
   list: () => listDocuments(),
   get: (id) => getReadyDocument(id) ?? getDocument(id),
-  create: (draft, origin) => byOrigin(origin, () => createDocument(draft)),
+  create: (draft, origin) => writeWhenSound(draft.body, () => byOrigin(origin, () => createDocument(draft))),
   update(id, patch, ...rest) {
     // Callers give the label and the origin in either order.
     const label = rest.find((text) => text && text !== 'sync')
-    return byOrigin(rest.includes('sync') ? 'sync' : undefined, () => changeDocument(id, patch, label))
+    const change = () => changeDocument(id, patch, label)
+    return writeWhenSound(patch.body, () => byOrigin(rest.includes('sync') ? 'sync' : undefined, change))
   },
-  updateBody: (id, body, expectedBodyRev, label) => saveDocumentBody(id, body, expectedBodyRev, label ?? ''),
+  updateBody: (id, body, expectedBodyRev, label) => writeWhenSound(body, () => saveDocumentBody(id, body, expectedBodyRev, label ?? '')),
   delete: (id, origin) => byOrigin(origin, () => trashDocument(id)),
   listTrashed: () => listTrashedDocuments(),
   listComments: listDocComments,
@@ -53,5 +55,6 @@ export const handlers: Handlers<typeof documents> = {
   metadata: (id) => getDocMetadata(String(id)),
   generate: generateDocument,
   generateSlides,
-  upsert: ({ id, docType, title, body }) => changeDocument(id, { title, body }) ?? createDocument({ id, docType, title, body }),
+  upsert: ({ id, docType, title, body }) =>
+    writeWhenSound(body, () => changeDocument(id, { title, body }) ?? createDocument({ id, docType, title, body })),
 }

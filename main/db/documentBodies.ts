@@ -1,5 +1,6 @@
 // How the body of each document type is read and what a blank one is. A type without an entry keeps its body as it is.
 
+import { isUtf8 } from 'node:buffer'
 import { createHash } from 'node:crypto'
 import { brandHeadingStyles } from '../../shared/brandKit.ts'
 import { blankDesign, normalizeDesignBody } from '../../shared/design/body.ts'
@@ -15,6 +16,7 @@ import { createSheet, normalizeSheetBody, type SheetBody } from '../../shared/sh
 import { emptySlidesBody, migrateSlidesBody } from '../../shared/slides/deck.ts'
 import { readWidgetFileBody } from '../../shared/widgetFiles.ts'
 import { getBrandKit, hasBrandKit } from './brand.ts'
+import { isLongJson } from './longJson.ts'
 import { sqlValue } from './statements.ts'
 
 export interface BodyKind {
@@ -75,30 +77,45 @@ export function parseDocumentBody(docType: DocType, text: string): unknown {
   return KINDS[docType]?.read?.(raw) ?? raw
 }
 
-/** An editor of large documents writes the text itself, and hands over its bytes. */
-function readyText(bytes: Uint8Array): string {
-  const text = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString()
-  if (!sqlValue<[string], number>('SELECT json_valid(?)').get(text)) throw new Error('The document could not be saved: its text is broken.')
-  return text
+const BROKEN = 'The document could not be saved: its text is broken.'
+const LONG_BYTES = 512 * 1024
+const looked = new WeakSet<Uint8Array>()
+/** Writes at once, or, when the body is long, after it was looked through while others had their turn: then it only has to be stored. */
+export function writeWhenSound<Answer>(body: unknown, write: () => Answer): Answer | Promise<Answer> {
+  if (!(body instanceof Uint8Array) || body.byteLength < LONG_BYTES) return write()
+  return isLongJson(body).then((isSound) => {
+    if (!isSound) throw new Error(BROKEN)
+    looked.add(body)
+    return write()
+  })
 }
 
-export function writeDocumentBody(body: unknown): string {
-  const text = body instanceof Uint8Array ? readyText(body) : JSON.stringify(body)
+const textOf = (bytes: Uint8Array): string => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString()
+
+/**
+ * What is stored, for a statement that takes it as `STORED_BODY`. An editor of large documents writes the text itself and hands over
+ * its bytes, which stay bytes: the database takes them as they are.
+ */
+export function writeDocumentBody(body: unknown): string | Uint8Array {
+  const text = body instanceof Uint8Array ? body : JSON.stringify(body)
   if (text === undefined) throw new Error('The document could not be saved: it has no content.')
-  if (text.length > MAX_BODY_LENGTH)
+  if (text.length > MAX_BODY_LENGTH && (typeof text === 'string' || textOf(text).length > MAX_BODY_LENGTH))
     throw new Error('The document could not be saved: it is larger than 64 MB. Split it, or use smaller pictures.')
+  if (typeof text === 'string' || looked.has(text)) return text
+  if (!isUtf8(text) || !sqlValue<[Uint8Array], number>(`SELECT json_valid(${STORED_BODY})`).get(text)) throw new Error(BROKEN)
   return text
 }
+export const STORED_BODY = 'CAST(? AS TEXT)'
 
 /** Of documents saved a moment ago: to read a long body again with every save would hold up everything else. */
 const known = new Map<string, string>()
 const MOST_KNOWN = 100
 
 /** `version` names the stored body. */
-export function refusesOverwrite(docType: DocType, stored: { id: string; version: string; body: string }, next: unknown): boolean {
+export function refusesOverwrite(docType: DocType, stored: { id: string; version: string; read: () => string }, next: unknown): boolean {
   const refuses = KINDS[docType]?.refusesOverwrite
   if (!refuses || known.get(stored.id) === stored.version) return false
-  return refuses(parseJson(stored.body), next instanceof Uint8Array ? parseJson(readyText(next)) : next)
+  return refuses(parseJson(stored.read()), next instanceof Uint8Array ? parseJson(textOf(next)) : next)
 }
 /** An editor that hands over bytes has read all of what it writes. */
 export function noteOwnBody(id: string, version: string): void {

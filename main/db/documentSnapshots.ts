@@ -12,7 +12,9 @@ type Stored = DocSnapshot & { payload: string | null }
 const SELECT = "SELECT id, doc_id AS docId, at, coalesce(label, '') AS label, coalesce(title, '') AS title"
 const NEWEST_FIRST = 'ORDER BY at DESC, rowid DESC'
 
-const withoutPayload = ({ payload: _, ...snapshot }: Stored): DocSnapshot => snapshot
+/** Bodies stay in the database, which tells by their lengths that most differ: a long one would be read for half a second. */
+const IS_CURRENT = `(SELECT CASE WHEN octet_length(d.body) = octet_length(payload) THEN d.body = payload ELSE 0 END
+  FROM documents d WHERE d.id = doc_id)`
 
 export function listDocSnapshots(docId: string): DocSnapshot[] {
   return sql<[string], DocSnapshot>(`${SELECT} FROM doc_snapshots WHERE doc_id = ? ${NEWEST_FIRST}`).all(docId)
@@ -21,21 +23,19 @@ export function listDocSnapshots(docId: string): DocSnapshot[] {
 /** Stores the body as it is now. A body already stored gives that version; soon after another only a labelled one is stored. */
 export function captureDocSnapshot(docId: string, label = '', always = false): DocSnapshot | null {
   return inTransaction(() => {
-    const document = sql<[string], { title: string; body: string }>('SELECT title, body FROM documents WHERE id = ?').get(docId)
+    const document = sql<[string], { title: string }>('SELECT title FROM documents WHERE id = ?').get(docId)
     if (!document) return null
-    const newest = sql<[string], Stored>(`${SELECT}, payload FROM doc_snapshots WHERE doc_id = ? ${NEWEST_FIRST} LIMIT 1`).get(docId)
-    if (newest?.payload === document.body) return withoutPayload(newest)
+    const found = sql<[string], DocSnapshot & { isCurrent: number }>(
+      `${SELECT}, ${IS_CURRENT} AS isCurrent FROM doc_snapshots WHERE doc_id = ? ${NEWEST_FIRST} LIMIT 1`,
+    ).get(docId)
+    const { isCurrent, ...newest } = found ?? { isCurrent: 0, at: Number.NEGATIVE_INFINITY }
+    if (isCurrent) return newest as DocSnapshot
     const now = Date.now()
-    if (!label && !always && newest && now - newest.at < MIN_AUTO_INTERVAL_MS) return null
+    if (!label && !always && now - newest.at < MIN_AUTO_INTERVAL_MS) return null
     const snapshot: DocSnapshot = { id: newId(), docId, at: now, label, title: document.title }
-    sql('INSERT INTO doc_snapshots (id, doc_id, at, label, title, payload) VALUES (?, ?, ?, ?, ?, ?)').run(
-      snapshot.id,
-      docId,
-      now,
-      label,
-      document.title,
-      document.body,
-    )
+    sql(
+      'INSERT INTO doc_snapshots (id, doc_id, at, label, title, payload) SELECT ?, id, ?, ?, title, body FROM documents WHERE id = ?',
+    ).run(snapshot.id, now, label, docId)
     sql(
       `DELETE FROM doc_snapshots WHERE doc_id = ? AND id NOT IN (SELECT id FROM doc_snapshots WHERE doc_id = ? ${NEWEST_FIRST} LIMIT ${MAX_PER_DOC})`,
     ).run(docId, docId)

@@ -4,11 +4,19 @@ import { ReadyJson } from '../../bridge/wire.ts'
 import { newId } from '../../shared/newId.ts'
 import type { DocType, Document, DocumentDraft, DocumentMeta, DocumentPatch, DocumentSave } from '../../shared/records/document.ts'
 import { fromWidgetFileRef, readWidgetFileBody, toWidgetFileRef } from '../../shared/widgetFiles.ts'
-import { emptyDocumentBody, noteOwnBody, parseDocumentBody, refusesOverwrite, USED_AS_STORED, writeDocumentBody } from './documentBodies.ts'
+import {
+  emptyDocumentBody,
+  noteOwnBody,
+  parseDocumentBody,
+  refusesOverwrite,
+  STORED_BODY,
+  USED_AS_STORED,
+  writeDocumentBody,
+} from './documentBodies.ts'
 import { deleteDocumentEntries, restoreDocumentEntries, trashDocumentEntries, WIDGET_KIND_COL } from './fileEntries.ts'
 import { notify } from './notices.ts'
 import { getActiveOrgId } from './session.ts'
-import { inTransaction, sql, sqlValue, updateColumns } from './statements.ts'
+import { inTransaction, sql, sqlValue } from './statements.ts'
 import { restoreGroup, trashGroup, writeToGroup } from './widgetRecords.ts'
 
 interface DocumentRow {
@@ -25,10 +33,9 @@ interface DocumentRow {
 }
 
 const META = 'd.id, d.doc_type AS docType, d.title, d.archived, d.created_at AS createdAt, d.updated_at AS updatedAt'
-const readRow = (id: string) =>
-  sql<[string], DocumentRow>(
-    `SELECT ${META}, d.org_id AS orgId, d.body_rev AS bodyRev, d.trashed_at AS trashedAt, d.body FROM documents d WHERE d.id = ?`,
-  ).get(id)
+const ROW = `${META}, d.org_id AS orgId, d.body_rev AS bodyRev, d.trashed_at AS trashedAt`
+const readRow = (id: string) => sql<[string], DocumentRow>(`SELECT ${ROW}, d.body FROM documents d WHERE d.id = ?`).get(id)
+const readBody = (id: string) => sqlValue<[string], string>('SELECT body FROM documents WHERE id = ?').get(id) ?? ''
 
 export function rowToDoc(row: DocumentRow): Document {
   const { id, docType, title, createdAt, updatedAt, orgId } = row
@@ -91,7 +98,7 @@ export function createDocument(draft: DocumentDraft & { orgId?: string }): Docum
   const id = draft.id || newId()
   const now = Date.now()
   const body = writeDocumentBody(draft.body ?? emptyDocumentBody(draft.docType))
-  sql('INSERT INTO documents (id, doc_type, title, body, created_at, updated_at, org_id) VALUES (?, ?, ?, ?, ?, ?, ?)').run(
+  sql(`INSERT INTO documents (id, doc_type, title, body, created_at, updated_at, org_id) VALUES (?, ?, ?, ${STORED_BODY}, ?, ?, ?)`).run(
     id,
     draft.docType,
     draft.title ?? '',
@@ -110,22 +117,24 @@ export function createDocument(draft: DocumentDraft & { orgId?: string }): Docum
 
 export function updateDocument(id: string, patch: DocumentPatch): Document | null {
   return inTransaction(() => {
-    const row = readRow(id)
+    // Without its body, which may be long and is mostly replaced.
+    const row = sql<[string], Omit<DocumentRow, 'body'>>(`SELECT ${ROW} FROM documents d WHERE d.id = ?`).get(id)
     if (!row) return null
     const next = { ...row, updatedAt: Date.now() }
     if (patch.title !== undefined) next.title = patch.title
     if (patch.archived !== undefined) next.archived = Number(patch.archived)
     const body = patch.body === undefined ? null : bodyToWrite(row, patch)
-    if (body !== null) {
-      next.body = body
+    const { title, archived, updatedAt } = next
+    if (body === null) sql('UPDATE documents SET title = ?, archived = ?, updated_at = ? WHERE id = ?').run(title, archived, updatedAt, id)
+    else {
       next.bodyRev = (row.bodyRev ?? 0) + 1
+      const write = sql(`UPDATE documents SET title = ?, archived = ?, updated_at = ?, body_rev = ?, body = ${STORED_BODY} WHERE id = ?`)
+      write.run(title, archived, updatedAt, next.bodyRev, body, id)
     }
-    const columns = { title: next.title, archived: next.archived, updated_at: next.updatedAt }
-    updateColumns('documents', id, body === null ? columns : { ...columns, body, body_rev: next.bodyRev })
     // Whoever hands over bytes holds the body already: it is neither read again nor sent back.
-    const isReady = patch.body instanceof Uint8Array
-    if (isReady && body !== null) noteOwnBody(id, String(next.bodyRev))
-    const document = rowToDoc(isReady && body !== null ? { ...next, body: '' } : next)
+    const isReady = body instanceof Uint8Array
+    if (isReady) noteOwnBody(id, String(next.bodyRev))
+    const document = rowToDoc({ ...next, body: isReady ? '' : (body ?? readBody(id)) })
     if (document.docType === 'widget') updateInstances(document)
     notify('documentChanged', id)
     if (body !== null) notify('documentBodyChanged', id, document.bodyRev)
@@ -133,9 +142,9 @@ export function updateDocument(id: string, patch: DocumentPatch): Document | nul
   })
 }
 
-function bodyToWrite(row: DocumentRow, patch: DocumentPatch): string | null {
+function bodyToWrite(row: Omit<DocumentRow, 'body'>, patch: DocumentPatch): string | Uint8Array | null {
   if (patch.expectedBodyRev !== undefined && patch.expectedBodyRev !== (row.bodyRev ?? 0)) return null
-  if (refusesOverwrite(row.docType, { id: row.id, version: String(row.bodyRev ?? 0), body: row.body }, patch.body)) {
+  if (refusesOverwrite(row.docType, { id: row.id, version: String(row.bodyRev ?? 0), read: () => readBody(row.id) }, patch.body)) {
     console.warn(`[documents] refused to overwrite newer-format drawing ${row.id} with an older-format body`)
     return null
   }

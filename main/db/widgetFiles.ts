@@ -163,7 +163,11 @@ function nextTitle(file: WidgetFile, patch: WidgetFilePatch): Pick<WidgetFile, '
   const follows = file.titleSource === 'placeholder' || file.titleSource === 'derived'
   const isEdited = patch.content !== undefined && patch.content !== file.content
   const derived = follows && isEdited ? derivedTitle(file.kind, patch.content ?? '') : null
-  return derived ? { title: derived, titleSource: 'derived' } : file
+  if (derived) return { title: derived, titleSource: 'derived' }
+  // What was pasted and taken back leaves no name behind.
+  if (isEdited && file.titleSource === 'derived' && !readText({ kind: file.kind, title: '', content: patch.content ?? '' })?.trim())
+    return { title: placeholderWidgetFileTitle(file.kind, new Date()), titleSource: 'placeholder' }
+  return file
 }
 
 /** For content whose text stands elsewhere, such as in a table: the title is taken from it anew. */

@@ -250,12 +250,24 @@ export class PageWindow implements OpenWindow {
   }
 
   #holdClosing(): void {
+    // The browser's own menu of the window can load the page anew, and then asks as it does for a window that closes.
+    let isReload = false
+    this.page.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === this.mainFrame) isReload = navigationType.startsWith('reload')
+    })
+    this.page.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === this.mainFrame) isReload = false
+    })
     this.page.on('Page.javascriptDialogOpening', async ({ type }) => {
       if (type !== 'beforeunload') return
       const accept = this.#isClosing
+      const goesOn = isReload
+      isReload = false
       // Data does not travel while the question is open, so it is answered first.
       await this.page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
-      if (!accept) await this.close()
+      if (accept) return
+      if (goesOn) await this.frame('reload')
+      else await this.close()
     })
   }
 

@@ -83,6 +83,11 @@ function itemOf(lines: string[], depth: number): ListItem {
 
 function readBlocks(lines: readonly string[], depth: number): Block[] {
   const blocks: Block[] = []
+  eachBlock(lines, depth, (block) => blocks.push(block))
+  return blocks
+}
+
+function eachBlock(lines: readonly string[], depth: number, add: (block: Block) => void): void {
   let at = 0
   const take = (test: (line: string) => boolean) => {
     const from = at
@@ -100,39 +105,42 @@ function readBlocks(lines: readonly string[], depth: number): Block[] {
       const [, mark = '```', info = ''] = fence
       const text = take((one) => !(one.trim().startsWith(mark) && !one.trim().replaceAll(mark[0] ?? '`', '')))
       at++
-      blocks.push({ type: 'code', language: info.trim().split(/\s/)[0] ?? '', text: text.join('\n') })
+      add({ type: 'code', language: info.trim().split(/\s/)[0] ?? '', text: text.join('\n') })
     } else if (heading) {
       at++
-      blocks.push({ type: 'heading', level: heading[1]?.length ?? 1, children: parseInline(heading[2] ?? '') })
+      add({ type: 'heading', level: heading[1]?.length ?? 1, children: parseInline(heading[2] ?? '') })
     } else if (mayStart && RULE.test(line)) {
       at++
-      blocks.push({ type: 'rule' })
+      add({ type: 'rule' })
     } else if (mayStart && depth < DEEPEST && QUOTE.test(line)) {
       const inner = take((one) => QUOTE.test(one)).map((one) => one.replace(QUOTE, ''))
-      blocks.push({ type: 'quote', blocks: readBlocks(inner, depth + 1) })
+      add({ type: 'quote', blocks: readBlocks(inner, depth + 1) })
     } else if (mayStart && depth < DEEPEST && ITEM.test(line)) {
       const start = Number.parseInt(ITEM.exec(line)?.[2] ?? '', 10)
       const { items, end } = readList(lines, at)
       at = Math.max(end, at + 1)
-      blocks.push({ type: 'list', start: Number.isNaN(start) ? null : start, items: items.map((item) => itemOf(item, depth)) })
+      add({ type: 'list', start: Number.isNaN(start) ? null : start, items: items.map((item) => itemOf(item, depth)) })
     } else if (isTableStart(line, lines[at + 1])) {
       const align = cellsOf(lines[at + 1] ?? '').map(alignOf)
       const head = cellsOf(line)
       at += 2
       const rows = take((one) => one.includes('|')).map(cellsOf)
       const fitted = rows.map((row) => head.map((_, column) => parseInline(row[column] ?? '')))
-      blocks.push({ type: 'table', align, head: head.map((cell) => parseInline(cell)), rows: fitted })
+      add({ type: 'table', align, head: head.map((cell) => parseInline(cell)), rows: fitted })
     } else {
       const from = at++
       take((one) => one.trim() !== '' && !startsBlock(one, lines[at + 1]))
       const text = lines.slice(from, at).map((one) => one.trimStart())
-      blocks.push({ type: 'paragraph', children: parseInline(text.join('\n').trimEnd()) })
+      add({ type: 'paragraph', children: parseInline(text.join('\n').trimEnd()) })
     }
   }
-  return blocks
 }
 
-export const parseMarkdown = (text: string): Block[] => readBlocks(text.replace(/\r\n?/g, '\n').replaceAll('\t', '    ').split('\n'), 0)
+const linesOf = (text: string) => text.replace(/\r\n?/g, '\n').replaceAll('\t', '    ').split('\n')
+export const parseMarkdown = (text: string): Block[] => readBlocks(linesOf(text), 0)
+
+/** Hands over one block after the other, so that those of a long text never stand in memory together. */
+export const eachMarkdownBlock = (text: string, take: (block: Block) => void): void => eachBlock(linesOf(text), 0, take)
 
 /**
  * The text in parts that can be drawn each by itself, so that a growing answer draws only its last one anew. A part ends at a

@@ -1,5 +1,5 @@
 // Markdown as the nodes of a page. The editor's own reader needs an editor; this one runs in the core.
-import { type Block, type ListItem, parseMarkdown } from './blocks.ts'
+import { type Block, eachMarkdownBlock, type ListItem } from './blocks.ts'
 import type { Inline } from './inline.ts'
 import type { PageDocument, PageNode } from './pageText.ts'
 
@@ -99,7 +99,11 @@ function nodesOf(block: Block): PageNode[] {
   }
 }
 
-export const markdownToNodes = (text: string): PageNode[] => parseMarkdown(text).flatMap(nodesOf)
+export function markdownToNodes(text: string): PageNode[] {
+  const nodes: PageNode[] = []
+  eachMarkdownBlock(text, (block) => nodes.push(...nodesOf(block)))
+  return nodes
+}
 
 export function markdownToPage(text: string): PageDocument {
   const content = markdownToNodes(text)

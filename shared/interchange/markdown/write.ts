@@ -32,10 +32,13 @@ export function inlineToMarkdown(node: DocNode): string {
   if (type === 'hardBreak') return '\\\n'
   if (type === 'image') return picture(node)
   if (type !== 'text') return content?.length ? content.map(inlineToMarkdown).join('') : escapeSigns(text)
+  if (!marks.length) return escapeSigns(text)
   const has = new Set(marks.map((mark) => mark.type))
   // Signs that touch a blank mark nothing, so blanks stay outside.
-  const [, before = '', words = '', after = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
+  const words = text.trim()
   if (!words) return text
+  const start = text.indexOf(words)
+  const [before, after] = [text.slice(0, start), text.slice(start + words.length)]
   let written = has.has('code') ? codeSpan(words) : escapeSigns(words)
   for (const [mark, sign] of WRAPS) if (has.has(mark)) written = `${sign}${written}${sign}`
   const href = marks.find((mark) => mark.type === 'link')?.attrs?.href

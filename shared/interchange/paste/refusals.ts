@@ -26,6 +26,8 @@ const KINDS: Readonly<Record<string, string>> = {
   doc: 'document',
   map: 'diagram',
   draw: 'drawing',
+  streamdeck: 'TapBoard',
+  'image-gen': 'image maker',
 }
 
 export function unsupportedWidgetReason(kind: string, target: SnippetKind, verb: Verb): string {

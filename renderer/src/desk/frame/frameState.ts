@@ -1,15 +1,15 @@
 // What a frame shows besides its widget: whether it is awake (its tools are out), active, selected or renamed.
 // Active and selected are marks on the element; only waking and renaming draw anything.
-import { useCallback, useSyncExternalStore } from 'react'
+import { IdWatchers, useWatched } from '../../lib/storeKit/idWatchers.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { frameElement } from './frameElements.ts'
 
 let hovered: string | null = null
 let renaming: string | null = null
-const watchers = new Map<string, Set<() => void>>()
+const watchers = new IdWatchers()
 
 const tell = (...ids: (string | null)[]) => {
-  for (const id of new Set(ids)) for (const run of [...(watchers.get(id ?? '') ?? [])]) run()
+  for (const id of new Set(ids)) if (id) watchers.tell(id)
 }
 
 /** Whether that is news. */
@@ -29,22 +29,8 @@ export function setRenaming(id: string | null) {
 
 const isAwake = (id: string) => hovered === id || useWidgetStore.getState().activeWidgetId === id
 
-function useMark(id: string, read: () => boolean): boolean {
-  const subscribe = useCallback(
-    (run: () => void) => {
-      const own = watchers.get(id) ?? new Set()
-      watchers.set(id, own.add(run))
-      return () => {
-        own.delete(run)
-        if (!own.size && watchers.get(id) === own) watchers.delete(id)
-      }
-    },
-    [id],
-  )
-  return useSyncExternalStore(subscribe, read)
-}
-export const useIsAwake = (id: string) => useMark(id, () => isAwake(id))
-export const useIsRenaming = (id: string) => useMark(id, () => renaming === id)
+export const useIsAwake = (id: string) => useWatched(watchers, id, () => isAwake(id))
+export const useIsRenaming = (id: string) => useWatched(watchers, id, () => renaming === id)
 
 const mark = (id: string | null, name: 'data-active' | 'data-selected', on: boolean) => id && frameElement(id)?.toggleAttribute(name, on)
 

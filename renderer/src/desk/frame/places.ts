@@ -1,9 +1,9 @@
 // Where each widget stands on the desk, in units of the desk: a free one at its own place, a child in the cell its section gives it.
 // All stand in one layer, so that joining or leaving a section never tears a body (a page, a player) out of the document.
-import { useCallback, useSyncExternalStore } from 'react'
 import type { Rect } from '../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { childrenOf, normaliseSectionLayout, SECTION_INSET, sectionCells, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
+import { IdWatchers, useWatched } from '../../lib/storeKit/idWatchers.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 
 export interface Place extends Rect {
@@ -53,7 +53,7 @@ const same = (a: Place | undefined, b: Place) =>
 
 let source: readonly Widget[] | null = null
 let places = new Map<string, Place>()
-const watchers = new Map<string, Set<() => void>>()
+const watchers = new IdWatchers()
 
 let arranged: ReadonlyMap<string, Place> | null = null
 export const isArranged = () => arranged !== null
@@ -63,7 +63,7 @@ export function arrangeFrames(next: ReadonlyMap<string, Place> | null) {
   const old = allPlaces()
   arranged = next
   const now = allPlaces()
-  for (const [id, runs] of watchers) if (now.get(id) !== old.get(id)) for (const run of [...runs]) run()
+  watchers.tellWhere((id) => now.get(id) !== old.get(id))
 }
 
 export function allPlaces(): ReadonlyMap<string, Place> {
@@ -86,20 +86,7 @@ useWidgetStore.subscribe((state, before) => {
   if (state.widgets === before.widgets) return
   const old = places
   const now = allPlaces()
-  for (const [id, runs] of watchers) if (now.get(id) !== old.get(id)) for (const run of [...runs]) run()
+  watchers.tellWhere((id) => now.get(id) !== old.get(id))
 })
 
-export function usePlace(id: string): Place | undefined {
-  const subscribe = useCallback(
-    (run: () => void) => {
-      const own = watchers.get(id) ?? new Set()
-      watchers.set(id, own.add(run))
-      return () => {
-        own.delete(run)
-        if (!own.size && watchers.get(id) === own) watchers.delete(id)
-      }
-    },
-    [id],
-  )
-  return useSyncExternalStore(subscribe, () => placeOf(id))
-}
+export const usePlace = (id: string): Place | undefined => useWatched(watchers, id, () => placeOf(id))

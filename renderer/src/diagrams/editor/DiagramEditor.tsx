@@ -22,6 +22,7 @@ import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
 import { useNewerBodies } from '../../lib/documents/newerBody.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { DIAGRAM_TYPE, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
 import { diagramTarget, dropEntries } from '../actions/insertShapes.ts'
@@ -58,23 +59,17 @@ function useClipboard(session: DiagramSession): void {
       event.preventDefault()
       event.stopPropagation()
     }
-    const onCopy = (event: ClipboardEvent) => take(event, (data) => copySelection(session, data, false))
-    const onCut = (event: ClipboardEvent) => take(event, (data) => copySelection(session, data, !session.readOnly))
-    const onPaste = (event: ClipboardEvent) =>
-      take(event, (data) => {
-        // Read at once: the browser empties it when the event is over.
-        const input = inputOf(data)
-        void paste(session, { own: data.getData(DIAGRAM_TYPE), text: input.text, files: [...data.files], input })
-        return true
-      })
-    document.addEventListener('copy', onCopy, true)
-    document.addEventListener('cut', onCut, true)
-    document.addEventListener('paste', onPaste, true)
-    return () => {
-      document.removeEventListener('copy', onCopy, true)
-      document.removeEventListener('cut', onCut, true)
-      document.removeEventListener('paste', onPaste, true)
-    }
+    return followClipboard({
+      copy: (event) => take(event, (data) => copySelection(session, data, false)),
+      cut: (event) => take(event, (data) => copySelection(session, data, !session.readOnly)),
+      paste: (event) =>
+        take(event, (data) => {
+          // Read at once: the browser empties it when the event is over.
+          const input = inputOf(data)
+          void paste(session, { own: data.getData(DIAGRAM_TYPE), text: input.text, files: [...data.files], input })
+          return true
+        }),
+    })
   }, [session])
 }
 

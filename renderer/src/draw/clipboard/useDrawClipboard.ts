@@ -1,6 +1,7 @@
 // The page's clipboard events, while the focus is on the canvas of a drawing.
 import { type RefObject, useEffect } from 'react'
 import { inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { copyDrawingSelection, cutDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
@@ -38,15 +39,11 @@ export function useDrawClipboard(root: RefObject<HTMLElement | null>, editor: Dr
     }
     // What reads foreign content is at hand before the first paste, and after everything else.
     const soon = setTimeout(() => void import('./prepare.ts'), READY_MS)
-    addEventListener('copy', onCopy, true)
-    addEventListener('cut', onCut, true)
-    addEventListener('paste', onPaste, true)
+    const endClipboard = followClipboard({ copy: onCopy, cut: onCut, paste: onPaste })
     own.addEventListener(FILES_OFFERED, onFiles)
     return () => {
       clearTimeout(soon)
-      removeEventListener('copy', onCopy, true)
-      removeEventListener('cut', onCut, true)
-      removeEventListener('paste', onPaste, true)
+      endClipboard()
       own.removeEventListener(FILES_OFFERED, onFiles)
     }
   }, [root, editor])

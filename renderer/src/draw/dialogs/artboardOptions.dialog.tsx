@@ -2,10 +2,10 @@
 import { useState } from 'react'
 import { findDrawSize } from '../../../../shared/draw/doc/olderBody.ts'
 import { activeArtboard, artboardById } from '../../../../shared/draw/ops/artboards.ts'
-import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import type { DrawDialog } from '../core/registry.ts'
 import { LEAST_SIDE, MOST_SIDE, sideOf, USUAL_SIZES, wholeNumber } from './artboardFigures.ts'
+import { DialogEnd } from './DialogEnd.tsx'
 import styles from './dialogs.module.css'
 
 const PRESETS = [{ value: '', label: 'Custom' }, ...USUAL_SIZES]
@@ -72,12 +72,7 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
         {field('Y', 'y')}
       </div>
       <p>Changing an artboard here never moves or scales the artwork.</p>
-      <footer>
-        <Button onClick={onClose}>Cancel</Button>
-        <Button tone="primary" type="submit">
-          OK
-        </Button>
-      </footer>
+      <DialogEnd onClose={onClose} />
     </form>
   )
 }

@@ -2,11 +2,11 @@
 import { useState } from 'react'
 import type { ArtboardLayout } from '../../../../shared/draw/ops/artboards.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { movesArtWithArtboard } from '../commands/artboards.ts'
 import type { DrawDialog } from '../core/registry.ts'
+import { DialogEnd } from './DialogEnd.tsx'
 import styles from './dialogs.module.css'
 
 const LAYOUTS: readonly (readonly [ArtboardLayout['layout'], string, string])[] = [
@@ -71,12 +71,7 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
         <Check label="Right-to-left layout" checked={rtl} onChange={setRtl} />
         <Check label="Move artwork with artboard" checked={withArt} onChange={setWithArt} />
       </fieldset>
-      <footer>
-        <Button onClick={onClose}>Cancel</Button>
-        <Button tone="primary" type="submit">
-          OK
-        </Button>
-      </footer>
+      <DialogEnd onClose={onClose} />
     </form>
   )
 }

@@ -1,11 +1,11 @@
 // Another size for the active artboard, with the artwork pinned at one of its points.
 import { useId, useState } from 'react'
 import { activeArtboard, type ResizeAnchor } from '../../../../shared/draw/ops/artboards.ts'
-import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import controls from '../controls/controls.module.css'
 import type { DrawDialog } from '../core/registry.ts'
 import { LEAST_SIDE, MOST_SIDE, sideOf } from './artboardFigures.ts'
+import { DialogEnd } from './DialogEnd.tsx'
 import styles from './dialogs.module.css'
 
 const ANCHORS: readonly (readonly [ResizeAnchor, string])[] = [
@@ -71,12 +71,7 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
         Changing the artboard resizes the canvas only — the artwork stays pinned at the anchor, and painted pixels are kept at their size,
         never stretched.
       </p>
-      <footer>
-        <Button onClick={onClose}>Cancel</Button>
-        <Button tone="primary" type="submit">
-          Resize
-        </Button>
-      </footer>
+      <DialogEnd label="Resize" onClose={onClose} />
     </form>
   )
 }

@@ -1,10 +1,10 @@
 // Which part of a drawing with several artboards becomes a file.
 import { useState } from 'react'
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
-import { Button } from '../../lib/kit/Button.tsx'
 import type { DrawDialog } from '../core/registry.ts'
 import type { DrawExportFormat, DrawExportOptions } from '../core/services.ts'
 import { useDraw } from '../shell/controls.tsx'
+import { DialogEnd } from './DialogEnd.tsx'
 import styles from './dialogs.module.css'
 
 type Scope = NonNullable<DrawExportOptions['scope']>
@@ -46,12 +46,7 @@ const Body: DrawDialog['Body'] = ({ editor, props, onClose }) => {
           </label>
         ))}
       </fieldset>
-      <footer>
-        <Button onClick={onClose}>Cancel</Button>
-        <Button tone="primary" type="submit">
-          Export…
-        </Button>
-      </footer>
+      <DialogEnd label="Export…" onClose={onClose} />
     </form>
   )
 }

@@ -1,8 +1,8 @@
 // What came in from a file, and what did not or not as it was.
 import { Button } from '../../lib/kit/Button.tsx'
+import type { PlaceReport } from '../core/placeQueue.ts'
 import type { DrawDialog } from '../core/registry.ts'
 import styles from '../dialogs/dialogs.module.css'
-import type { PlaceReport } from '../tools/placing.ts'
 import own from './files.module.css'
 
 interface ReportAction {

@@ -1,8 +1,8 @@
 // Which page of a PDF comes into the drawing.
 import { useState } from 'react'
-import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import type { DrawDialog } from '../core/registry.ts'
+import { DialogEnd } from '../dialogs/DialogEnd.tsx'
 import styles from '../dialogs/dialogs.module.css'
 import own from './files.module.css'
 
@@ -29,12 +29,7 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
         <TextField label="Page" type="number" min={1} max={pages} step={1} autoFocus value={text} onChange={setText} />
         <span>of {pages}</span>
       </div>
-      <footer>
-        <Button onClick={onClose}>Cancel</Button>
-        <Button tone="primary" type="submit" disabled={!isThere}>
-          Place
-        </Button>
-      </footer>
+      <DialogEnd label="Place" disabled={!isThere} onClose={onClose} />
     </form>
   )
 }

@@ -7,7 +7,7 @@ import type { DrawImage, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { scaleDrawNode } from '../../../../shared/draw/ops/transform.ts'
 import { copyWithFreshIds } from '../../../../shared/draw/ops/tree.ts'
 import { api } from '../../lib/api/index.ts'
-import type { PlaceItem } from '../tools/placing.ts'
+import type { PlaceItem } from '../core/placeQueue.ts'
 import { importSvgBytes, MOST_FILE } from './readSvg.ts'
 
 export interface DrawFile {

@@ -1,7 +1,7 @@
 // How the chosen anchors come together.
 import { useState } from 'react'
-import { Button } from '../../lib/kit/Button.tsx'
 import type { DrawDialog } from '../core/registry.ts'
+import { DialogEnd } from '../dialogs/DialogEnd.tsx'
 import styles from '../dialogs/dialogs.module.css'
 import { RadioRow } from '../dialogs/RadioRow.tsx'
 
@@ -27,12 +27,7 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
       <p>
         Horizontal puts the points on one horizontal line, Vertical on one vertical line, Both on a single point at their average position.
       </p>
-      <footer>
-        <Button onClick={onClose}>Cancel</Button>
-        <Button tone="primary" type="submit">
-          OK
-        </Button>
-      </footer>
+      <DialogEnd onClose={onClose} />
     </form>
   )
 }

@@ -6,36 +6,8 @@ import type { DrawBox, DrawDocV2, DrawNode, DrawPoint, VectorLayer } from '../..
 import { boxBetween } from '../../../../shared/draw/geometry/boxes.ts'
 import { addObjectToLayer } from '../../../../shared/draw/ops/layers.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import type { PlaceItem, PlaceQueue, PlaceReport } from '../core/placeQueue.ts'
 import { dialogById } from '../core/registry.ts'
-
-export interface PlaceReport {
-  name: string
-  lines: readonly string[]
-}
-export interface PlacedAsset {
-  dataUrl: string
-  w?: number
-  h?: number
-}
-export interface PlaceItem {
-  /** Of the file. */
-  name: string
-  /** What kind of file it is: "SVG", "image". */
-  label: string
-  /** In units of the drawing. */
-  size: { w: number; h: number }
-  /** The address of a picture that shows it while it is being placed. */
-  preview?: string
-  report?: readonly string[]
-  make(box: DrawBox): { nodes: readonly DrawNode[]; assets: Readonly<Record<string, PlacedAsset>> }
-}
-export interface PlaceQueue {
-  /** The next one first. */
-  items: readonly PlaceItem[]
-  /** As a locked layer to draw over. */
-  template: boolean
-  reports: readonly PlaceReport[]
-}
 
 const MOST_NAME = 80
 const LEAST_DRAG = 4

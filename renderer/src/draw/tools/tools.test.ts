@@ -3,10 +3,10 @@ import { INK, solid } from '../../../../shared/draw/doc/paints.ts'
 import type { DrawBox, DrawDocV2, DrawNode, DrawPathObject } from '../../../../shared/draw/doc/types.ts'
 import { rectanglePath } from '../../../../shared/draw/geometry/path.ts'
 import { seededDrawing } from '../../../../shared/draw/seededDrawing.ts'
+import type { PlaceItem } from '../core/placeQueue.ts'
 import { type Place, TestHand } from '../core/testStudio.ts'
 import { endTyping, typeText } from '../type/typing.ts'
 import { penIntentAt } from './penIntent.ts'
-import type { PlaceItem } from './placing.ts'
 import { listDrawTools } from './registry.ts'
 
 const box = (id: string, x: number, y: number, size = 100): DrawPathObject => ({

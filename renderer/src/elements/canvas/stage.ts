@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useRef } from 'react'
 import { boxOf, moveElement, moveElements, placeLine, resizeElement } from '../../../../shared/slides/arrange.ts'
 import { withCells } from '../../../../shared/slides/tables.ts'
 import { type EditorCommand, isCommandShortcut } from '../../editorKit/index.ts'
+import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { patchElement } from '../actions.ts'
 import { addPictures, removeSelection } from '../clipboard.ts'
@@ -111,16 +112,11 @@ export function useStageClipboard(host: ElementHost, room: RefObject<HTMLElement
       )
     }
     const own = room.current
-    // Before anyone else: a desk around the editor pastes too, and the browser fires these where the caret was last.
-    addEventListener('copy', onCopy, true)
-    addEventListener('cut', onCut, true)
-    addEventListener('paste', onPaste, true)
+    const endClipboard = followClipboard({ copy: onCopy, cut: onCut, paste: onPaste })
     own?.addEventListener(FILES_OFFERED, onFiles)
     return () => {
       own?.removeEventListener(FILES_OFFERED, onFiles)
-      removeEventListener('copy', onCopy, true)
-      removeEventListener('cut', onCut, true)
-      removeEventListener('paste', onPaste, true)
+      endClipboard()
     }
   }, [host, room])
 }

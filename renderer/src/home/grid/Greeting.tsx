@@ -14,8 +14,8 @@ import styles from './Greeting.module.css'
 const NUMBERS = ['Nothing', 'One thing', 'Two things', 'Three things', 'Four things', 'Five things', 'Six things']
 
 export function greetingAt(hour: number): string {
-  if (hour < 5 || hour >= 18) return 'Good evening'
-  return hour < 12 ? 'Good morning' : 'Good afternoon'
+  if (hour < 12) return 'Good morning'
+  return hour < 18 ? 'Good afternoon' : 'Good evening'
 }
 export const dueSentence = (count: number) => `${NUMBERS[count] ?? `${count} things`} ${count > 1 ? 'are' : 'is'} due today.`
 

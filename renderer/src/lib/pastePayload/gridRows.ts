@@ -13,7 +13,10 @@ export async function gridRowsOf(input: ClipboardInput): Promise<string[][]> {
   if (!isOwn && text && !isFormatted) return splitTextRows(text)
   const offer = await offerOf(input)
   // The cells themselves hold formulas, which only a sheet works out.
-  const converted = convertOfferTo({ ...offer, forms: offer.forms.filter(({ kind }) => kind !== 'native') }, 'sheet')
+  const converted = convertOfferTo(
+    { ...offer, forms: offer.forms.filter((one) => one.kind !== 'native' || one.value.kind === 'widget') },
+    'sheet',
+  )
   tellInsert(converted.ok ? { ok: true, lossy: converted.lossy } : converted)
   return converted.ok ? converted.body.rows.map((row) => row.map(String)) : []
 }

@@ -7,7 +7,8 @@ import { sanitizeHtml } from '../services/sanitizeHtml.ts'
 
 let schema: Schema | undefined
 
-const isEmptyParagraph = ({ type, content }: DocNode) => type === 'paragraph' && !content?.length
+/** Browsers and office programs end a copy with breaks that nobody sees. */
+const isEmptyParagraph = ({ type, content = [] }: DocNode) => type === 'paragraph' && content.every((one) => one.type === 'hardBreak')
 
 /** Empty lines stay where they are part of a text's look, as in a letter. */
 export function htmlToNodes(html: string, { keepEmpty = false } = {}): DocNode[] {

@@ -115,6 +115,7 @@ export const plainTextFrom = async (given: Omit<ClipboardInput, 'pictures'>): Pr
 /** Lines as they were shown where they were copied: the plain text of cells holds their formulas. */
 export async function shownText(input: ClipboardInput): Promise<string> {
   const forms = await formsOf(input)
-  const cells = input.own?.cells && forms.find((one) => one.kind === 'text')
-  return cells ? cells.value : payloadToText(forms).text || input.text
+  const isTable = forms.find(({ kind }) => kind !== 'native')?.kind === 'rows'
+  const lines = isTable && forms.find((one) => one.kind === 'text')
+  return lines ? lines.value : payloadToText(forms).text || input.text
 }

@@ -1,10 +1,10 @@
 // The widgets of the desk that is open, how it is seen, and what is selected on it. Every change of a widget goes through here.
-import { useCallback, useSyncExternalStore } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { sortWidgetsInReadingOrder } from '../deskGeometry/readingOrder.ts'
 import { clampZoom } from '../deskGeometry/view.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { IdWatchers, useWatched } from '../storeKit/idWatchers.ts'
 import { deskLoading, scheduleViewSave } from './deskLoading.ts'
 import { followWidgetChanges } from './widgetFollowers.ts'
 import type { GetWidgets, SetWidgets, WidgetState } from './widgetState.ts'
@@ -102,7 +102,7 @@ useWidgetStore.subscribe((state, before) => {
 // A widget on the screen listens to its own record alone, so that neither panning nor its neighbours make it draw.
 let indexed: readonly Widget[] = []
 let byId = new Map<string, Widget>()
-const watchers = new Map<string, Set<() => void>>()
+const watchers = new IdWatchers()
 
 export function widgetById(id: string): Widget | undefined {
   const { widgets } = useWidgetStore.getState()
@@ -116,23 +116,10 @@ export function widgetById(id: string): Widget | undefined {
 useWidgetStore.subscribe((state, before) => {
   if (state.widgets === before.widgets) return
   const old = new Map(before.widgets.map((widget) => [widget.id, widget]))
-  for (const [id, runs] of watchers) if (widgetById(id) !== old.get(id)) for (const run of [...runs]) run()
+  watchers.tellWhere((id) => widgetById(id) !== old.get(id))
 })
 
-export function useWidget(id: string): Widget | undefined {
-  const subscribe = useCallback(
-    (run: () => void) => {
-      const own = watchers.get(id) ?? new Set()
-      watchers.set(id, own.add(run))
-      return () => {
-        own.delete(run)
-        if (!own.size && watchers.get(id) === own) watchers.delete(id)
-      }
-    },
-    [id],
-  )
-  return useSyncExternalStore(subscribe, () => widgetById(id))
-}
+export const useWidget = (id: string): Widget | undefined => useWatched(watchers, id, () => widgetById(id))
 
 /** What a component needs of all widgets. It is worked out anew when one of them has changed, not at every step of the view. */
 export function useOfWidgets<Read>(read: (widgets: readonly Widget[]) => Read): Read {

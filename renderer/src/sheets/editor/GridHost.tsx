@@ -3,6 +3,7 @@ import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from 'rea
 import type { Line } from '../../../../shared/sheets/structure.ts'
 import type { EditorCommand } from '../../editorKit/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
 import { type GridGestures, SheetGrid } from '../grid/SheetGrid.tsx'
 import { holds } from '../grid/types.ts'
@@ -127,17 +128,11 @@ function useClipboard(session: SheetSession): void {
       event.stopPropagation()
       run(event.clipboardData)
     }
-    const onCopy = (event: ClipboardEvent) => take(event, (data) => copyCells(session, data, false))
-    const onCut = (event: ClipboardEvent) => take(event, (data) => copyCells(session, data, !session.readOnly))
-    const onPaste = (event: ClipboardEvent) => take(event, (data) => pasteData(session, data))
-    document.addEventListener('copy', onCopy, true)
-    document.addEventListener('cut', onCut, true)
-    document.addEventListener('paste', onPaste, true)
-    return () => {
-      document.removeEventListener('copy', onCopy, true)
-      document.removeEventListener('cut', onCut, true)
-      document.removeEventListener('paste', onPaste, true)
-    }
+    return followClipboard({
+      copy: (event) => take(event, (data) => copyCells(session, data, false)),
+      cut: (event) => take(event, (data) => copyCells(session, data, !session.readOnly)),
+      paste: (event) => take(event, (data) => pasteData(session, data)),
+    })
   }, [session])
 }
 

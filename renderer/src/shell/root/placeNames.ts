@@ -1,5 +1,5 @@
 // What each screen is called where nothing more particular is known of it.
-import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
+import { findSectionEntry, NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
 import { solidIcon } from '../../lib/icons/solidIcon.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import type { View, ViewKind } from '../../lib/view/views.ts'
@@ -61,11 +61,15 @@ const names: Partial<Record<ViewKind, [label: string, icon: string]>> = {
   mdext: ['Markdown', 'markdown'],
 }
 
+const sections = Object.values(NAV_SECTIONS).flat()
+
 export function placeNameOf(view: View): PlaceName {
   if (view.kind === 'office' || view.kind === 'ombridesk' || view.kind === 'ombripeople' || view.kind === 'zuderuvoze') {
     const section = findSectionEntry(view.kind, view.app)
     if (section) return { label: section.label, icon: solidIcon(section.icon) }
   }
+  const inMenus = names[view.kind] ? undefined : sections.find(({ screen }) => screen === view.kind)
+  if (inMenus) return { label: inMenus.label, icon: solidIcon(inMenus.icon) }
   // A kind that nobody knows leads home.
   const [label, icon] = names[view.kind] ?? (hasScreen(view.kind) ? ['This place', 'construction'] : ['Home', 'home'])
   return { label, icon }

@@ -5,6 +5,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Radio } from '../../lib/kit/Check.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { WaitingCard } from '../../lib/kit/WaitingCard.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { CallButton } from '../../lib/peers/CallButton.tsx'
@@ -21,7 +22,7 @@ export default function BodyDoubleCard() {
     close()
   }
   return (
-    <WaitingCard label="Body double" testId="body-double-card">
+    <WaitingCard label="Body double" testId="body-double-card" onClose={status === 'idle' ? end : undefined}>
       <div className={styles.card}>
         {toast && (
           <div className={styles.toast} role="status">
@@ -42,14 +43,20 @@ function Choose() {
   const { error, startLooking, close, dismissError } = useBodyDoubleStore()
   const [preferred] = useBodyDoubleMode()
   const [mode, setMode] = useState(preferred)
-  const [workingOn, setWorkingOn] = useState('')
+  const [workingOn, setWorkingOn] = useKeptWords('body double', '')
+  const form = useRef<HTMLFormElement>(null)
+  // Only what the user has just asked for takes the focus: a search that failed comes back by itself.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as it opens
+  useEffect(() => {
+    if (!error) form.current?.querySelector<HTMLInputElement>('input:checked')?.focus()
+  }, [])
   const submit = (event: FormEvent) => {
     event.preventDefault()
     dismissError()
     void startLooking(mode, workingOn)
   }
   return (
-    <form onSubmit={submit}>
+    <form ref={form} onSubmit={submit} onKeyDown={({ key }) => key === 'Escape' && close()}>
       <header>
         <strong>Work beside somebody</strong>
         <IconButton small icon="close" label="Close" onClick={close} />

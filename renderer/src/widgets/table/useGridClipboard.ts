@@ -1,6 +1,7 @@
 // Copy, cut and paste of cells, by the browser's own events while the grid has the keyboard, and by commands of a menu.
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { type ClipboardInput, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 import { cellsAsHtml, cellsAsText } from './cellClipboard.ts'
 
@@ -59,14 +60,7 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
       event.stopImmediatePropagation()
       void pasteRows(inputOf(data))
     }
-    addEventListener('copy', onCopy, true)
-    addEventListener('cut', onCopy, true)
-    addEventListener('paste', onPaste, true)
-    return () => {
-      removeEventListener('copy', onCopy, true)
-      removeEventListener('cut', onCopy, true)
-      removeEventListener('paste', onPaste, true)
-    }
+    return followClipboard({ copy: onCopy, cut: onCopy, paste: onPaste })
   }, [grid, pasteRows])
   const copy = async () => {
     const texts = latest.current.texts()

@@ -145,6 +145,7 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
           event.preventDefault()
           const box = event.currentTarget
           void plainTextFrom(pasted).then(({ text, lossy }) => {
+            if (!text && isDrawnCopy(pasted.own)) return tellRefusal('There are no words in what was copied. Paste it on the desk instead.')
             typeInto(box, text || pasted.text)
             if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
           })

@@ -28,8 +28,8 @@ export interface BlockSize {
 
 export const SPACER = 'zv-page-spacer'
 export const REPEATED = 'zv-repeat-header'
-/** From here on the browser's own work for a key is felt. */
-const LONG = 200
+/** From this many blocks on the browser's own work for a key is felt. */
+export const LONG = 200
 const HELD = /^(?:P|H[1-6]|UL|OL|BLOCKQUOTE|PRE)$/
 
 export const isOwn = (element: Element) => element.classList.contains(SPACER) || element.classList.contains(REPEATED)
@@ -156,8 +156,6 @@ export class BlockSizes {
 
   constructor(view: EditorView) {
     this.#view = view
-    // Before the first picture, which need not wait for hundreds of pages.
-    if (view.state.doc.childCount >= LONG) view.dom.dataset.long = ''
   }
 
   get isLong(): boolean {
@@ -256,7 +254,7 @@ export class BlockSizes {
     })
   }
 
-  /** A text that has grown long, once all of it is measured. */
+  /** A text that has grown long block by block, once all of it is measured. */
   becomeLong(blocks: () => readonly { element: HTMLElement; room: number }[]): void {
     if (this.isLong || this.#view.state.doc.childCount < LONG) return
     this.#view.dom.dataset.long = ''

@@ -3,7 +3,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
-import { BlockSizes } from './blockSizes.ts'
+import { BlockSizes, LONG } from './blockSizes.ts'
 import { NoteRoom } from './noteRoom.ts'
 import {
   blocksIn,
@@ -64,8 +64,11 @@ function asSource(set: DecorationSet): DecorationSet {
 interface PageEnds {
   set: DecorationSet
   source: DecorationSet
+  /** Came long at one go, opened or pasted: its first picture must not wait for hundreds of pages. */
+  cameLong: boolean
 }
-const pageEnds = (set: DecorationSet): PageEnds => ({ set, source: asSource(set) })
+const pageEnds = (set: DecorationSet, cameLong: boolean): PageEnds => ({ set, source: asSource(set), cameLong })
+const comesLong = (doc: Node, before = 0) => doc.childCount - before >= LONG
 
 /** Keeps the pages of one drawn text. */
 class Pages {
@@ -110,6 +113,12 @@ class Pages {
   readonly layOutAnew = (): void => {
     this.#laid = null
     this.#soon()
+  }
+
+  /** What was measured while all of it was laid out says how high the blocks are that no longer are. */
+  afterGrowth(): void {
+    this.#sizes.hold([...blocksIn(this.#view)])
+    this.layOutAnew()
   }
 
   afterTyping(): void {
@@ -242,21 +251,31 @@ export const pagePagination = Extension.create({
       new Plugin<PageEnds>({
         key,
         state: {
-          init: () => pageEnds(DecorationSet.empty),
+          init: (_config, { doc }) => pageEnds(DecorationSet.empty, comesLong(doc)),
           apply(transaction, before) {
             const laid = transaction.getMeta(key) as DecorationSet | undefined
-            if (laid) return pageEnds(laid)
-            return transaction.docChanged ? pageEnds(before.set.map(transaction.mapping, transaction.doc)) : before
+            if (laid) return pageEnds(laid, before.cameLong)
+            if (!transaction.docChanged) return before
+            const cameLong = before.cameLong || comesLong(transaction.doc, transaction.before.childCount)
+            return pageEnds(before.set.map(transaction.mapping, transaction.doc), cameLong)
           },
         },
-        props: { decorations: (state) => key.getState(state)?.source },
+        props: {
+          decorations: (state) => key.getState(state)?.source,
+          // The editor sets them before it draws the text and asks where the caret stands.
+          attributes: (state) => (key.getState(state)?.cameLong ? { 'data-long': '' } : undefined) as Record<string, string>,
+        },
         view(view) {
           const pages = new Pages(view, getPaginationSettings(editor), () => {
             for (const run of watchers.get(editor) ?? []) run()
           })
           drawn.set(editor, pages)
           return {
-            update: (_view, before) => void (before.doc !== view.state.doc && pages.afterTyping()),
+            update(_view, before) {
+              if (before.doc === view.state.doc) return
+              if (key.getState(view.state)?.cameLong && !key.getState(before)?.cameLong) pages.afterGrowth()
+              else pages.afterTyping()
+            },
             destroy() {
               pages.end()
               drawn.delete(editor)

@@ -125,24 +125,19 @@ function chooseFocus({ currentTarget }: MouseEvent, deskId: string, isActive: bo
   openMenu(currentTarget, rows, { label: 'Focus session' })
 }
 
-const asTimer = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-
+/** How much time is left stands in the window's top bar, on every screen. */
 function FocusControl({ deskId }: { deskId: string }) {
   const isActive = useFocusSessionStore((state) => state.active?.taskId === deskId)
-  const left = useFocusSessionStore((state) => (state.active?.taskId === deskId ? state.remainingSec : null))
   return (
-    <>
-      <IconButton
-        round
-        icon="bolt"
-        filled={isActive}
-        on={isActive}
-        label={isActive ? 'Focus session active' : 'Start a focus session'}
-        data-tip={isActive ? 'A focus session is running' : 'Start a focus session on this desk'}
-        onClick={(event) => chooseFocus(event, deskId, isActive)}
-      />
-      {left !== null && <span className={left ? styles.timer : styles.overdue}>{asTimer(left)}</span>}
-    </>
+    <IconButton
+      round
+      icon="bolt"
+      filled={isActive}
+      on={isActive}
+      label={isActive ? 'Focus session active' : 'Start a focus session'}
+      data-tip={isActive ? 'A focus session is running' : 'Start a focus session on this desk'}
+      onClick={(event) => chooseFocus(event, deskId, isActive)}
+    />
   )
 }
 

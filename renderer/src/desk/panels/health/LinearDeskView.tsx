@@ -4,15 +4,18 @@ import type { Widget } from '../../../../../shared/records/widget.ts'
 import { givenTitle } from '../../../lib/widgetKinds.ts'
 import styles from './health.module.css'
 
+type Listed = Pick<Widget, 'id' | 'title' | 'kind' | 'archived' | 'content'>
 interface Props {
-  widgets: readonly Pick<Widget, 'id' | 'title' | 'kind' | 'archived'>[]
+  widgets: readonly Listed[]
   deskTitle?: string
   onOpen: (widgetId: string) => void
 }
 
-const nameOf = ({ title, kind }: Pick<Widget, 'title' | 'kind'>) => {
+/** Stickies have no title of their own: what they say is what tells them apart. */
+export function linearName({ title, kind, content }: Pick<Widget, 'title' | 'kind' | 'content'>): string {
   const words = kind.replace(/[-_]/g, ' ')
-  return `${givenTitle(title) || words} (${words})`
+  const said = kind === 'sticky' ? content.trim().split('\n', 1)[0]?.slice(0, 60) : ''
+  return `${givenTitle(title) || said || words} (${words})`
 }
 
 export const LinearDeskView = memo(function LinearDeskView({ widgets, deskTitle, onOpen }: Props) {
@@ -29,7 +32,7 @@ export const LinearDeskView = memo(function LinearDeskView({ widgets, deskTitle,
           {shown.map((widget) => (
             <li key={widget.id}>
               <button type="button" data-linear-object={widget.id} onClick={() => onOpen(widget.id)}>
-                {nameOf(widget)}
+                {linearName(widget)}
               </button>
             </li>
           ))}

@@ -5,7 +5,7 @@ import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import type { DeskPanel } from '../panels.ts'
 import { ContextHealthStrip } from './ContextHealthStrip.tsx'
 import { visitDesk } from './contextHealth.ts'
-import { LinearDeskView } from './LinearDeskView.tsx'
+import { LinearDeskView, linearName } from './LinearDeskView.tsx'
 
 /** A visit is a visit in whatever view the desk is opened: what is seen and done there is no news at the next one. */
 function Visit() {
@@ -24,7 +24,7 @@ const isSameList = (a: readonly Widget[], b: readonly Widget[]) =>
   a.length === b.length &&
   a.every((one, index) => {
     const other = b[index]
-    return one === other || (one.id === other?.id && one.title === other.title && one.archived === other.archived)
+    return one === other || (one.id === other?.id && one.archived === other.archived && linearName(one) === linearName(other))
   })
 
 /** Drawn again only when a name or the number of widgets changes, not with every move. */
