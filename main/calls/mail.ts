@@ -243,7 +243,9 @@ export const handlers: Handlers<typeof mail> = {
       rootMessageId: asText(request.rootMessageId) || undefined,
     })
     const lacking = found.filter(({ bodyText, away }) => bodyText === null && !away).map(({ uid }) => uid)
-    if (lacking.length && accountKey === account.getAccountKey()) void fetchSoon(lacking)
+    if (lacking.length && accountKey === account.getAccountKey()) {
+      fetchSoon(lacking).catch((error) => console.warn('[mail] what was found could not be fetched:', error))
+    }
     const messages = found.map(({ uid, fromName, fromAddress, toText, subject, date, seen, hasAttachments, bodyText }) => ({
       ...{ uid, fromName, fromAddress, toText, subject, date, seen, hasAttachments, bodyText },
       attachments: getStoredAttachments(uid, { accountKey }).map(({ filename, contentType, sizeBytes }) => ({

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { DEFAULT_BRAND_KIT } from '../../shared/records/document.ts'
 import { getBrandKit, hasBrandKit, saveBrandKit } from './brand.ts'
 import { addDocComment, listDocComments } from './comments.ts'
+import { writeWhenSound } from './documentBodies.ts'
 import { captureDocSnapshot, changeDocument, listDocSnapshots, restoreDocSnapshot, saveDocumentBody } from './documentSnapshots.ts'
 import {
   createDocument,
@@ -45,6 +46,22 @@ test('a body that cannot be read gives a blank one', () => {
   workspace.db.prepare("UPDATE documents SET body = '{broken' WHERE id = ?").run(id)
   expect(getDocument(id)?.body).toMatchObject({ version: 2, sheets: [{ name: 'Sheet 1' }] })
   expect(() => updateDocument(id, { body: 'x'.repeat(65 * 1024 * 1024) })).toThrow('larger than 64 MB')
+})
+
+test('a long body that comes as bytes is stored as the same text, unless it is broken', async () => {
+  const text = 'Grüße aus der Werkstatt. '.repeat(40_000)
+  const bytesOf = (body: object) => new TextEncoder().encode(JSON.stringify(body))
+  const body = bytesOf(tree(text))
+  const { id } = await writeWhenSound(body, () => createDocument({ docType: 'doc', body }))
+  const next = bytesOf(tree(`${text}!`))
+  await writeWhenSound(next, () => saveDocumentBody(id, next, 0))
+  expect(getDocument(id)).toMatchObject({ bodyRev: 1, body: tree(`${text}!`) })
+  expect(workspace.db.prepare('SELECT typeof(body) AS kind FROM documents WHERE id = ?').get(id)).toEqual({ kind: 'text' })
+  captureDocSnapshot(id, 'Named')
+  expect(listDocSnapshots(id)).toHaveLength(1)
+  const broken = next.subarray(0, -1)
+  await expect(writeWhenSound(broken, () => saveDocumentBody(id, broken, 1))).rejects.toThrow('its text is broken')
+  expect(() => saveDocumentBody(id, new TextEncoder().encode('{'), 1)).toThrow('its text is broken')
 })
 
 test('a drawing of a newer version is given as it is, and not written over', () => {

@@ -37,7 +37,6 @@ interface Settings {
   openAIModels: OpenAIModels
   localModelTier?: string
   keepAppsSignedIn?: false
-  popupsNative?: true
 }
 
 let cached: Settings | null = null
@@ -69,7 +68,6 @@ function readSettings(file: unknown): Settings {
     openAIModels: knownModels(read.openAIModels),
     localModelTier: typeof read.localModelTier === 'string' && read.localModelTier ? read.localModelTier : undefined,
     keepAppsSignedIn: read.keepAppsSignedIn === false ? false : undefined,
-    popupsNative: read.popupsNative === true ? true : undefined,
   }
 }
 
@@ -196,8 +194,6 @@ export const getLocalModelTier = (): string | null => settings().localModelTier 
 export const setLocalModelTier = (tier: string | null): void => change({ localModelTier: tier || undefined })
 export const getKeepAppsSignedIn = (): boolean => settings().keepAppsSignedIn !== false
 export const setKeepAppsSignedIn = (keep: boolean): void => change({ keepAppsSignedIn: keep ? undefined : false })
-export const getPopupsNative = (): boolean => settings().popupsNative === true
-export const setPopupsNative = (native: boolean): void => change({ popupsNative: native ? true : undefined })
 
 // ── service keys ─────────────────────────────────────────────────────────────
 

@@ -48,23 +48,18 @@ const named =
     return true
   }
 
-const takers = {
-  signIn: takeSignInLink as Take | null,
-  share: named('share', 'token', (token) => NAME.test(token), shareTokens.deliver) as Take | null,
-  deskHandoff: takeDeskHandoffLink as Take | null,
-  liteRoom: takeLiteRoomLink as Take | null,
-  meet: named('meet', 'room', (room) => NAME.test(room), meetingRooms.deliver) as Take | null,
-  markdown: named('edit-md', 'path', isAbsolute, markdownFiles.deliver) as Take | null,
-}
-
-/** For services whose links come with them; the order above stays. */
-export function takeLinks(kind: keyof typeof takers, take: Take): void {
-  takers[kind] = take
-}
+const takers: readonly Take[] = [
+  takeSignInLink,
+  named('share', 'token', (token) => NAME.test(token), shareTokens.deliver),
+  takeDeskHandoffLink,
+  takeLiteRoomLink,
+  named('meet', 'room', (room) => NAME.test(room), meetingRooms.deliver),
+  named('edit-md', 'path', isAbsolute, markdownFiles.deliver),
+]
 
 /** True when the address was one of ours and did something. */
 export function handleAuthUrl(address: string): boolean {
   if (!URL.canParse(address)) return false
   const link = new URL(address)
-  return isKnownDeepLinkProtocol(link.protocol) && Object.values(takers).some((take) => take?.(link))
+  return isKnownDeepLinkProtocol(link.protocol) && takers.some((take) => take(link))
 }

@@ -59,8 +59,3 @@ export function clearDeskHandoff(id?: unknown): true {
   rmSync(userDataPath(FILE), { force: true })
   return true
 }
-
-/** For tests: as after a restart. */
-export function forgetDeskHandoff(): void {
-  pending = undefined
-}

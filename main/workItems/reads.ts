@@ -68,16 +68,6 @@ export function listPressingItems(limit: number, now = Date.now()): PressingItem
   ).all({ ...args, org: getActiveOrgId(), now, limit })
 }
 
-/** How many of the user's items stand in each state. */
-export function workItemCounts(orgId = getActiveOrgId()): Record<string, number> {
-  const { condition, args } = concernsMe()
-  const rows = sql<[object], { state: string; count: number }>(
-    `SELECT ${EFFECTIVE_STATE} AS state, count(*) AS count FROM nodes
-     WHERE nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition} GROUP BY 1`,
-  ).all({ ...args, org: orgId })
-  return Object.fromEntries(rows.map(({ state, count }) => [state, count]))
-}
-
 const CLOSED = listed(CLOSURE_STATES)
 
 /** The share of closed items that were worth the attention; null when none was closed. */

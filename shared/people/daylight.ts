@@ -48,7 +48,6 @@ function sunAt(instant: number) {
     equation: 4 * (wrap(meanLongitude - rightAscension + 180, 360) - 180),
   }
 }
-export const sunDeclination = (instant: number): number => sunAt(instant).declination
 export const equationOfTime = (instant: number): number => sunAt(instant).equation
 
 export const localHour = (instant: number, offsetMin: number): number => wrap(instant / MS_AN_HOUR + offsetMin / 60, 24)

@@ -73,16 +73,6 @@ function retype(paragraph: Paragraph, line: string): Paragraph {
   return { ...paragraph, runs }
 }
 
-/** A new text in the look of the first words. */
-export function replaceText<E extends Words>(element: E, text: string): E {
-  const [first] = element.paragraphs
-  const { text: _, ...style }: TextRun = first?.runs[0] ?? { text: '' }
-  return {
-    ...element,
-    paragraphs: text.split('\n').map((line, index) => ({ ...(element.paragraphs[index] ?? first), runs: [{ ...style, text: line }] })),
-  }
-}
-
 export const styleRuns = <E extends Words>(element: E, style: Partial<Omit<TextRun, 'text'>>): E => ({
   ...element,
   paragraphs: element.paragraphs.map((paragraph) => ({ ...paragraph, runs: paragraph.runs.map((run) => ({ ...run, ...style })) })),

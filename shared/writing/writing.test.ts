@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { findTextMatches, isValidSearchPattern, type SearchOptions } from '../findText.ts'
 import { checkDocAccessibility } from './accessibility.ts'
+import { headingsOfContents } from './contents.ts'
 import { headingStylesCss, normalizeHeadingStyles } from './headingStyles.ts'
 import { defaultPageSetup, normalizePageSetup, pageGeometry } from './pageSetup.ts'
 import { acceptTrackedChanges, hasTrackedChanges, rejectTrackedChanges } from './trackedChanges.ts'
@@ -75,4 +76,15 @@ test('the accessibility check names pictures, headings and links in that order',
     'warning: Heading level skips from H2 ',
     'warning: 1 link use a bare URL as the',
   ])
+})
+
+test.each([
+  ['the same names', 'Day Day Night', 'Day Day Night', [0, 1, 2]],
+  ['some are called otherwise', 'Day Money Night', 'Morning Accounts Night', [0, 1, 2]],
+  ['one is gone', 'Day Money Night', 'Day Night', [0, -1, 1]],
+  ['one is new', 'Day Night', 'Day Noon Night', [0, 2]],
+])('contents find their headings: %s', (_, made, now, places) => {
+  const listed = (names: string) => names.split(' ').map((text) => ({ level: 1, text }))
+  const headings = listed(now)
+  expect(headingsOfContents(listed(made), headings).map((heading) => headings.findIndex((one) => one === heading))).toEqual(places)
 })

@@ -4,6 +4,7 @@
 import { parseDocument } from 'htmlparser2'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import { isObject } from '../../../shared/records/common.ts'
+import { type ContentsEntry, headingsOfContents } from '../../../shared/writing/contents.ts'
 import { EMBEDS, type EmbedMark, embedName } from './embedName.ts'
 
 type Node = ReturnType<typeof parseDocument>['children'][number]
@@ -50,7 +51,7 @@ export function cleanMarkup(
   const root = parseDocument(html).children as Node[]
   /** Each heading has a name that links and the contents lead to. Several may say the same. */
   const names = new Map<Node, string>()
-  const headings = new Map<string, string[]>()
+  const headings: (ContentsEntry & { name: string })[] = []
   const nameHeadings = (nodes: readonly Node[]): void => {
     for (const node of nodes) {
       if (!isElement(node)) continue
@@ -58,7 +59,7 @@ export function cleanMarkup(
       if (text) {
         const name = `heading-${names.size + 1}`
         names.set(node, name)
-        headings.set(text, [...(headings.get(text) ?? []), name])
+        headings.push({ name, text, level: Number(node.name.slice(1)) })
       }
       nameHeadings(node.children as Node[])
     }
@@ -71,10 +72,11 @@ export function cleanMarkup(
     return `<a href="#${name}">${inside}</a>`
   }
   const contents = (stored: string | undefined): string => {
-    const left = new Map([...headings].map(([text, all]) => [text, [...all]]))
-    const lines = readItems(stored).map(({ depth, text }) => {
-      const name = left.get(text.trim())?.shift()
-      const inset = `style="margin-left:${(depth - 1) * 16}px"`
+    const entries = readItems(stored)
+    const found = headingsOfContents(entries, headings)
+    const lines = entries.map(({ level, text }, index) => {
+      const name = found[index]?.name
+      const inset = `style="margin-left:${(level - 1) * 16}px"`
       const link = linkTo(name, escapeHtml(text || 'Untitled'))
       if (!pages) return `<p ${inset}>${link}</p>`
       const page = name ? `<span class="page" data-page="${name}">${pages.get(name) ?? ''}</span>` : '<span class="page"></span>'
@@ -97,8 +99,10 @@ export function cleanMarkup(
       return `<sup data-note="${notes.length}">[${notes.length}]</sup>`
     }
     if (name === 'img') return picture(attribs)
-    if (name === 'a' && attribs.href?.startsWith('#'))
-      return linkTo(headings.get(nameIn(attribs.href).trim())?.[0], writeAll(node.children as Node[]))
+    if (name === 'a' && attribs.href?.startsWith('#')) {
+      const wanted = nameIn(attribs.href).trim()
+      return linkTo(headings.find(({ text }) => text === wanted)?.name, writeAll(node.children as Node[]))
+    }
     if (name === 'a' && !/^(?:https?|mailto):/i.test(attribs.href ?? '') && !(keepsFileLinks && isFileLink(attribs.href)))
       return writeAll(node.children as Node[])
     if (EMPTY.has(name)) return `<${name}${attributes(attribs)}>`
@@ -143,7 +147,7 @@ function nameIn(address: string): string {
   }
 }
 
-function readItems(stored: string | undefined): { depth: number; text: string }[] {
+function readItems(stored: string | undefined): ContentsEntry[] {
   let items: unknown
   try {
     items = JSON.parse(stored ?? '')
@@ -151,7 +155,7 @@ function readItems(stored: string | undefined): { depth: number; text: string }[
     return []
   }
   return (Array.isArray(items) ? items : []).filter(isObject).map(({ level, text }) => ({
-    depth: typeof level === 'number' ? Math.min(6, Math.max(1, level)) : 1,
+    level: typeof level === 'number' ? Math.min(6, Math.max(1, level)) : 1,
     text: typeof text === 'string' ? text : '',
   }))
 }

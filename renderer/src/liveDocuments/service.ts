@@ -46,8 +46,6 @@ export async function listLiveDocuments(token: string): Promise<LiveDocMeta[] | 
 }
 export const saveLiveBody = async (token: string, id: string, fields: { body?: string; title?: string }): Promise<boolean> =>
   isDone(await liveDocRequest('PUT', pathOf(id, '/body'), token, fields))
-export const deleteLiveDocument = async (token: string, id: string): Promise<boolean> =>
-  isDone(await liveDocRequest('DELETE', pathOf(id), token))
 
 // ── people ───────────────────────────────────────────────────────────────────
 export type Invited = { ok: true; accountId: string | null; handle: string | null } | { ok: false; error: string }

@@ -1,6 +1,7 @@
 // Saved pieces of content: kept once, inserted as copies or shown live.
 export { openSaveSnippet, openSnippetLibrary, openSnippetSession, type SaveRequest } from './dialogs.ts'
 export { SnippetEmbed } from './embed/lazyEmbed.tsx'
+export { SnippetPlace } from './embed/SnippetPlace.tsx'
 export { withSnippetTexts } from './embed/withSnippetTexts.ts'
 export {
   registerSnippetTarget,

@@ -3,7 +3,6 @@ export { commentTextIndex, positionsOf } from './comments/anchors.ts'
 export type { DocEditorProps } from './DocEditor.tsx'
 export type { DocCommenting, DocReply, DocThread } from './panes/CommentsPane.tsx'
 
-export const loadDocEditor = () => import('./DocEditor.tsx')
 /** A text that several people write in. */
 export const loadLiveWriting = () => import('./live/LiveWrittenDocument.tsx')
 export const loadCommentsPane = () => import('./panes/CommentsPane.tsx')

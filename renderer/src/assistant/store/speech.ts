@@ -28,12 +28,6 @@ export interface VoicePrefs {
 }
 const DEFAULTS: VoicePrefs = { commandMode: 'press-hold', autoStopSilenceMs: 2500, voiceback: false }
 let cached: VoicePrefs | null = null
-const listeners = new Set<(prefs: VoicePrefs) => void>()
-
-export function onVoicePrefs(run: (prefs: VoicePrefs) => void): () => void {
-  listeners.add(run)
-  return () => void listeners.delete(run)
-}
 
 export async function fetchVoicePrefs(): Promise<VoicePrefs> {
   if (cached) return { ...cached }
@@ -45,7 +39,6 @@ export async function fetchVoicePrefs(): Promise<VoicePrefs> {
       autoStopSilenceMs: typeof silence === 'number' && silence >= 1000 && silence <= 30_000 ? silence : DEFAULTS.autoStopSilenceMs,
       voiceback: typeof given.voiceback === 'boolean' ? given.voiceback : DEFAULTS.voiceback,
     }
-    for (const run of listeners) run({ ...cached })
     return { ...cached }
   } catch {
     return { ...DEFAULTS }

@@ -3,7 +3,7 @@
 
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import { changeShown, editedMaster, goToPage, openAtChange, shownOf } from '../../../../shared/design/changes.ts'
+import { changeShown, goToPage, openAtChange, shownOf } from '../../../../shared/design/changes.ts'
 import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
 import { measureAhead, reflowStories, storyFrames, storyParagraphs } from '../../../../shared/design/flow/reflow.ts'
 import type { FlowParagraph } from '../../../../shared/design/flow/types.ts'
@@ -349,4 +349,3 @@ export function useDesignSession(): DesignSession {
   return session
 }
 export const useDesign = <T>(selector: (state: DesignState) => T): T => useStore(useDesignSession().store, selector)
-export const useEditedMaster = () => useDesign(({ design }) => editedMaster(design))

@@ -9,6 +9,7 @@ import type { DesignBody } from '../../../../shared/design/types.ts'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
+import { pasteKeys } from '../../lib/computerWords.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -101,7 +102,7 @@ export function RedesignDialog({ onClose }: { onClose: () => void }) {
       const taken = await pasteCopy()
       if (taken) return taken
       area.current?.focus()
-      return { message: 'Could not read the clipboard — paste into the box with ⌘V instead.' }
+      return { message: `Could not read the clipboard — paste into the box with ${pasteKeys} instead.` }
     })
   const listDocuments = () =>
     run('Reading documents…', async () => {

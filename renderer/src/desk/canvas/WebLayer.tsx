@@ -1,13 +1,3 @@
 // Where the live web pages of the desk stand, in the layer that pans and zooms, so that they move with their widgets. It has no
 // height of its own: each page stands just above its widget, and below those that cover it.
-import { useLayoutEffect, useRef } from 'react'
-import { setDeskWebLayer } from '../../lib/guests/deskLayer.ts'
-
-export function WebLayer() {
-  const element = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    setDeskWebLayer(element.current)
-    return () => setDeskWebLayer(null)
-  }, [])
-  return <div ref={element} data-web-layer style={{ position: 'absolute', inset: 0, pointerEvents: 'none' }} />
-}
+export const WebLayer = () => <div data-web-layer style={{ position: 'absolute', inset: 0, pointerEvents: 'none' }} />

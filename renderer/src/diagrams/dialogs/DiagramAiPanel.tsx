@@ -2,6 +2,7 @@
 import { useRef, useState } from 'react'
 import { AiRouteNote } from '../../aiRuntime/index.ts'
 import { AiProgress, AiPrompt, useAiRequest } from '../../editorKit/index.ts'
+import { undoKeys } from '../../lib/computerWords.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { aiGenerate } from '../actions/generate.ts'
 import type { DiagramContext } from '../editor/context.ts'
@@ -9,8 +10,8 @@ import styles from './dialogs.module.css'
 import { type InsertMode, InsertModePicker } from './InsertModePicker.tsx'
 
 const DONE: Record<InsertMode, string> = {
-  replace: 'Diagram generated. Undo (⌘Z) restores the previous page.',
-  add: 'Added to the page. Undo (⌘Z) removes it.',
+  replace: `Diagram generated. Undo (${undoKeys}) restores the previous page.`,
+  add: `Added to the page. Undo (${undoKeys}) removes it.`,
 }
 
 export function DiagramAiPanel({ context: { session, readOnly } }: { context: DiagramContext }) {
@@ -60,7 +61,7 @@ export function DiagramAiPanel({ context: { session, readOnly } }: { context: Di
         {busy ? 'Generating…' : 'Generate'}
       </Button>
       <AiRouteNote feature="office" since={askedAt} />
-      <small>⌘/Ctrl+Enter to run. Undo (⌘Z) restores the previous page.</small>
+      <small>⌘/Ctrl+Enter to run. Undo ({undoKeys}) restores the previous page.</small>
     </div>
   )
 }

@@ -4,6 +4,7 @@ import type { DrawDocV2, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { rectanglePath } from '../../../../shared/draw/geometry/path.ts'
 import type { DrawScene } from '../../../../shared/draw/scene/types.ts'
 import { seededDrawing } from '../../../../shared/draw/seededDrawing.ts'
+import { undoKeys } from '../../lib/computerWords.ts'
 import { TestHand } from '../core/testStudio.ts'
 import { previewSceneSvg } from './apply.ts'
 
@@ -23,7 +24,7 @@ test('art comes onto a layer of its own, or takes the place of what it was made 
   studio.history.undo()
   studio.run('ai.applyScene', { scene, replaceIds: ['a', 'b'] })
   expect(hand.objects.map(({ id }) => id).indexOf('c')).toBe(2)
-  expect([counts(), studio.get().status]).toEqual([[3], 'Replaced 2 objects. Undo (⌘Z) puts them back.'])
+  expect([counts(), studio.get().status]).toEqual([[3], `Replaced 2 objects. Undo (${undoKeys}) puts them back.`])
   // Nothing of what it was made from is there any more.
   studio.run('ai.applyScene', { scene, replaceIds: ['a'] })
   expect(counts()).toEqual([3, 2])

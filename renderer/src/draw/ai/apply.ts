@@ -13,6 +13,7 @@ import { drawDocToSvg } from '../../../../shared/draw/render/svg.ts'
 import { fitSceneObjects, sceneToDrawObjects } from '../../../../shared/draw/scene/sceneObjects.ts'
 import type { DrawScene } from '../../../../shared/draw/scene/types.ts'
 import { READ_ONLY_REASON } from '../../editorKit/index.ts'
+import { undoKeys } from '../../lib/computerWords.ts'
 import { olderFormatObstacle, olderFormatReason } from '../core/bodies.ts'
 import type { DrawEditor } from '../core/editor.ts'
 
@@ -66,8 +67,8 @@ export function applyScene(editor: DrawEditor, argument: unknown) {
   editor.select(nodes.map(({ id }) => id).filter((id) => findDrawObject(next, id)))
   editor.status(
     replaced
-      ? `Replaced ${counted(replaced.count, 'object')}. Undo (⌘Z) puts them back.`
-      : `Added ${counted(nodes.length, 'object')} on a new layer. Undo (⌘Z) removes it.`,
+      ? `Replaced ${counted(replaced.count, 'object')}. Undo (${undoKeys}) puts them back.`
+      : `Added ${counted(nodes.length, 'object')} on a new layer. Undo (${undoKeys}) removes it.`,
   )
 }
 
@@ -82,5 +83,5 @@ export function applyPaint(editor: DrawEditor, argument: unknown) {
   const layer: RasterLayer = { ...plain, kind: 'raster', assetId: id, frame }
   editor.history.commit(addAbove({ ...doc, assets }, layer), 'Generate Art')
   editor.select([])
-  editor.status('Added on a new paint layer. Undo (⌘Z) removes it.')
+  editor.status(`Added on a new paint layer. Undo (${undoKeys}) removes it.`)
 }

@@ -104,7 +104,7 @@ async function documentForms(
     const withLooks = table && form('docNodes', [cellsTable({ ...table.value, body })], table.lossy)
     return [form('native', body, lossy), ...shown.map((one) => (one.kind === 'docNodes' && withLooks) || one), link]
   }
-  const { offerOfBody } = await import('../../lib/pastePayload/ownForms.ts')
+  const { offerOfBody } = await import('../../lib/pastePayload/offerOfBody.ts')
   return [...(await offerOfBody(body, lossy)).forms, link]
 }
 

@@ -81,11 +81,6 @@ export function idsUnder({ entries }: SharedFolderManifest, id: string): Set<str
 const withEntries = (manifest: SharedFolderManifest, entries: SharedFolderEntry[]): SharedFolderManifest => ({ ...manifest, entries })
 export const addEntry = (manifest: SharedFolderManifest, entry: SharedFolderEntry): SharedFolderManifest =>
   withEntries(manifest, [...manifest.entries, entry])
-export const renameEntry = (manifest: SharedFolderManifest, id: string, name: string): SharedFolderManifest =>
-  withEntries(
-    manifest,
-    manifest.entries.map((entry) => (entry.id === id ? { ...entry, name } : entry)),
-  )
 export function removeEntry(manifest: SharedFolderManifest, id: string): SharedFolderManifest {
   const gone = idsUnder(manifest, id).add(id)
   return withEntries(

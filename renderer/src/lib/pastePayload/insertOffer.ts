@@ -58,7 +58,7 @@ export async function insertOffer<K extends SnippetKind>(offer: ClipboardOffer, 
 }
 
 export async function insertBody<K extends SnippetKind>(body: SnippetBody, target: InsertTarget<K>): Promise<InsertAnswer> {
-  const { offerOfBody } = await import('./ownForms.ts')
+  const { offerOfBody } = await import('./offerOfBody.ts')
   return insertOffer(await offerOfBody(body), target)
 }
 

@@ -42,7 +42,7 @@ function tasksAsMarkdown(content: string, text: string): string {
 
 /** `text`: what the widget shows, as words. */
 async function offerOfWidget(widget: CopiedWidget, text: string): Promise<ClipboardOffer> {
-  const { offerOfBody } = await import('./ownForms.ts')
+  const { offerOfBody } = await import('./offerOfBody.ts')
   const { body, lossy } = await bodyOfWidget(widget)
   const rows = widget.kind === 'table' && widget.content ? await rowsOfTable(widget.content) : null
   if (rows) return offerOfBody(rows)

@@ -3,7 +3,7 @@ import { nodesMarkup } from '../../../../shared/interchange/markup.ts'
 import { addressOfSvg } from '../../../../shared/interchange/paste/pictures.ts'
 import type { SnippetBody } from '../../../../shared/records/snippet.ts'
 import { pictureInside } from './drawMarkup.ts'
-import { offerOfBody } from './ownForms.ts'
+import { offerOfBody } from './offerOfBody.ts'
 import { parseDataUrl } from './storePictures.ts'
 
 export interface PlainPaste {

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { isBrowserKey } from '../link/browserKeys.ts'
+import { takeKeysFromFields } from './keysFromFields.early.ts'
 import { quickAddKindFor, useQuickAddKeys } from './quickAddKeys.ts'
 import { ShortcutsOverlay } from './ShortcutsOverlay.tsx'
 
@@ -28,6 +29,28 @@ test.each([
   [{ key: 'Enter' }, false],
 ])('knows whose key %j is', (init, expected) => {
   expect(isBrowserKey(pressed(init))).toBe(expected)
+})
+
+test.each([
+  ['a field that keeps its keys', { stops: true }, 1],
+  ['a field that lets them go', {}, 1],
+  ['a field with a use for it', { stops: true, uses: true }, 0],
+])('the key of the palette is heard from %s', async (_field, { stops, uses }: { stops?: boolean; uses?: boolean }, times) => {
+  const heard = vi.fn()
+  const onKey = (event: KeyboardEvent) => event.defaultPrevented || heard()
+  const end = takeKeysFromFields()
+  addEventListener('keydown', onKey)
+  render(<textarea aria-label="idea" />)
+  const field = screen.getByLabelText('idea')
+  field.addEventListener('keydown', (event) => {
+    if (uses) event.preventDefault()
+    if (stops) event.stopPropagation()
+  })
+  fireEvent.keyDown(field, { key: 'k', ctrlKey: true })
+  await new Promise((done) => setTimeout(done, 5))
+  expect(heard).toHaveBeenCalledTimes(times)
+  removeEventListener('keydown', onKey)
+  end()
 })
 
 test('a letter typed with AltGr is not a shortcut', () => {

@@ -2,8 +2,8 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { TranscriptionProvider as Provider } from '../../../../shared/meetings/transcription.ts'
 import { api } from '../../lib/api/index.ts'
+import { thisComputer } from '../../lib/computerWords.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
-import { thisComputer } from '../panel/computerWords.ts'
 import { Group, Note, Tile, Tiles } from '../panel/pieces.tsx'
 import { errorText } from './words.ts'
 

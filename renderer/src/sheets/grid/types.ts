@@ -12,8 +12,6 @@ export interface Selection {
 export type Direction = 'down' | 'up' | 'left' | 'right'
 
 export const holds = ({ r0, c0, r1, c1 }: Selection, r: number, c: number): boolean => r >= r0 && r <= r1 && c >= c0 && c <= c1
-export const sameRange = (one: Selection, other: Selection): boolean =>
-  one.r0 === other.r0 && one.c0 === other.c0 && one.r1 === other.r1 && one.c1 === other.c1
 export const spanOf = (one: Cell, other: Cell): Selection => ({
   r0: Math.min(one.r, other.r),
   c0: Math.min(one.c, other.c),

@@ -38,7 +38,7 @@ async function readShown(id: string, host: SnippetKind): Promise<Shown> {
     if (!snippet) return { phase: 'missing' }
     if (snippetEmbedMode(snippet.kind, host) !== 'readonly') return { phase: 'ready', snippet, body: snippet.body, lossy: [] }
     const [{ offerOfBody }, { convertOfferTo }] = await Promise.all([
-      import('../../lib/pastePayload/ownForms.ts'),
+      import('../../lib/pastePayload/offerOfBody.ts'),
       import('../../../../shared/interchange/paste/convert.ts'),
     ])
     const converted = convertOfferTo(await offerOfBody(snippet.body), host)

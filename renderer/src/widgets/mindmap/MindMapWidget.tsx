@@ -12,6 +12,7 @@ import {
 import { outlineHtml, outlineText, parseOutlineText } from '../../../../shared/mindmap/outline.ts'
 import type { Outline } from '../../../../shared/widgetContent/mindmap.ts'
 import { api } from '../../lib/api/index.ts'
+import { quitKeys } from '../../lib/computerWords.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -105,7 +106,7 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
       patchIdea(id, ({ pendingChildren }) => ({ pendingChildren: [...pendingChildren, ...proposed] }))
       void flush()
     } catch (fault) {
-      setError(`Expand unavailable: ${messageOf(fault)}. Quit OmbrixDesk (⌘Q) and reopen if you just shipped new code.`)
+      setError(`Expand unavailable: ${messageOf(fault)}. Quit OmbrixDesk${quitKeys} and reopen if you just shipped new code.`)
     } finally {
       setBusy(null)
     }

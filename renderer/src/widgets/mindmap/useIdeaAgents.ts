@@ -14,6 +14,7 @@ import {
 import { findIdea, type MindMapContent, pathToIdea } from '../../../../shared/mindmap/content.ts'
 import { applyProposal, resolveProposalTarget } from '../../assistant/index.ts'
 import { api } from '../../lib/api/index.ts'
+import { quitKeys } from '../../lib/computerWords.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 
@@ -27,7 +28,7 @@ interface Given {
 }
 
 const messageOf = (error: unknown) => (error instanceof Error && error.message) || String(error)
-const REOPEN = 'Quit OmbrixDesk (⌘Q) and reopen'
+const REOPEN = `Quit OmbrixDesk${quitKeys} and reopen`
 
 function nobodyFound({ source, agentsDir }: AgentListing): string {
   if (source !== 'userData-new' && source !== 'none') {

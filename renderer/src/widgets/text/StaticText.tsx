@@ -2,6 +2,7 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
 import { HeldPicture } from '../../lib/heldPictures/HeldPicture.tsx'
+import { SnippetEmbed } from '../../snippets/index.ts'
 import styles from './text.module.css'
 
 type Part = Record<string, unknown>
@@ -97,6 +98,8 @@ function draw(part: Part): ReactNode {
           loading="lazy"
         />
       )
+    case 'snippetEmbed':
+      return <SnippetEmbed snippetId={String(attributes.snippetId ?? '')} />
     default:
       return inner()
   }

@@ -2,6 +2,7 @@
 import type { RewriteMode, TranscriptionReason, TranscriptionResult } from '../../../../shared/meetings/transcription.ts'
 import { withLength } from '../../../../shared/meetings/webmLength.ts'
 import { api } from '../../lib/api/index.ts'
+import { quitKeys } from '../../lib/computerWords.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
@@ -147,8 +148,7 @@ export async function transcribeAgain(widgetId: string, note: VoiceNote): Promis
   )
 }
 
-const REOPEN =
-  "If this is the first time you've seen it, quit OmbrixDesk (⌘Q) and reopen — the renderer is running new code that the main process hasn't loaded yet."
+const REOPEN = `If this is the first time you've seen it, quit OmbrixDesk${quitKeys} and reopen — the renderer is running new code that the main process hasn't loaded yet.`
 
 async function transcribe(
   widgetId: string,

@@ -9,19 +9,17 @@ export interface HeadingEntry {
   at: number
 }
 
+/** Without what is only still there until somebody agrees that it goes. */
+const nameOf = (heading: Node): string =>
+  heading.children.map((part) => (part.marks.some(({ type }) => type.name === 'deletion') ? '' : part.textContent)).join('')
+
 export function headingsOf(doc: Node): HeadingEntry[] {
   const headings: HeadingEntry[] = []
   doc.descendants((node, at) => {
-    if (node.type.name === 'heading') headings.push({ level: Number(node.attrs.level) || 1, text: node.textContent, at })
+    if (node.type.name === 'heading') headings.push({ level: Number(node.attrs.level) || 1, text: nameOf(node), at })
     return !node.isTextblock
   })
   return headings
-}
-
-/** For each entry of the contents the heading that it was made of; nothing for those that are gone. */
-export function headingsFor(doc: Node, items: readonly { text: string }[]): (HeadingEntry | undefined)[] {
-  const left = Map.groupBy(headingsOf(doc), ({ text }) => text.trim())
-  return items.map(({ text }) => left.get(String(text ?? '').trim())?.shift())
 }
 
 /** Puts the cursor into the heading and shows it. */

@@ -11,8 +11,8 @@ import { OfficeEmbed, SnippetEmbed, WidgetEmbed } from '../../lib/richText/embed
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { SnippetPlace } from '../../snippets/index.ts'
 import styles from './embeds.module.css'
-import { SnippetPlace } from './SnippetPlace.tsx'
 
 interface Place {
   key: number

@@ -1,8 +1,9 @@
 // Parts of a document that do more than stand there: its contents and its footnotes.
 import type { NodeViewRenderer } from '@tiptap/core'
+import { type ContentsEntry, headingsOfContents } from '../../../../shared/writing/contents.ts'
 import { FootnoteNode, TableOfContents } from '../../lib/richText/embeds.ts'
 import { pageFinder, watchPages } from '../extensions/pagination.ts'
-import { goToHeading, headingsFor, headingsOf } from '../extensions/tableOfContents.ts'
+import { goToHeading, headingsOf } from '../extensions/tableOfContents.ts'
 import styles from './nodes.module.css'
 
 const make = <T extends keyof HTMLElementTagNameMap>(tag: T, className?: string, text?: string) => {
@@ -12,22 +13,17 @@ const make = <T extends keyof HTMLElementTagNameMap>(tag: T, className?: string,
   return element
 }
 
-interface Item {
-  level: number
-  text: string
-}
-
 const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
   const dom = make('nav', styles.contents)
   dom.contentEditable = 'false'
   dom.setAttribute('aria-label', 'Contents')
-  let items: readonly Item[] = []
+  let items: readonly ContentsEntry[] = []
   let numbers: HTMLElement[] = []
   /** Their room is always there: a number that appears moves no line. */
   const showPages = () => {
     if (editor.isDestroyed) return
     const pageOf = items.length ? pageFinder(editor) : null
-    const headings = pageOf ? headingsFor(editor.state.doc, items) : []
+    const headings = pageOf ? headingsOfContents(items, headingsOf(editor.state.doc)) : []
     for (const [index, place] of numbers.entries()) {
       const at = headings[index]?.at
       const page = pageOf && at !== undefined ? String(pageOf(at)) : ''
@@ -35,19 +31,19 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
     }
     dom.toggleAttribute('data-pages', pageOf !== null)
   }
-  const makeRow = ({ level, text }: Item, index: number) => {
+  const makeRow = ({ level, text }: ContentsEntry, index: number) => {
     const row = make('button', styles.entry)
     row.type = 'button'
     row.style.paddingLeft = `${(level - 1) * 16}px`
     row.append(make('span', undefined, text || 'Untitled'), make('i'), make('small'))
     row.addEventListener('click', () => {
-      const heading = headingsFor(editor.state.doc, items)[index]
+      const heading = headingsOfContents(items, headingsOf(editor.state.doc))[index]
       if (heading) goToHeading(editor, heading.at)
     })
     return row
   }
-  const show = (next: readonly Item[]) => {
-    items = next
+  const show = (next: readonly ContentsEntry[]) => {
+    items = next.map(({ level, text }) => ({ level: Number(level) || 1, text: String(text ?? '') }))
     const head = make('header')
     head.append(make('b', undefined, 'Contents'))
     if (editor.isEditable) {

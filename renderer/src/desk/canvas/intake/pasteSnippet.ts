@@ -23,7 +23,7 @@ async function place({ id, name, body }: Snippet, taskId: string, at?: Spot): Pr
     const size = { width: Math.max(width, 160), height: Math.max(height, 120) }
     finishArrival([await addArrival({ taskId, kind, title, content, color, ...spotFor(size, kind, at), ...size })], label)
   } else {
-    const { offerOfBody } = await import('../../../lib/pastePayload/ownForms.ts')
+    const { offerOfBody } = await import('../../../lib/pastePayload/offerOfBody.ts')
     const plan = planDeskPlacement((await offerOfBody(body)).forms, 'paste')
     const made = plan.ok ? await createDeskWidgetFromPlan(plan, { taskId, title: name, ...(at && { at }) }) : plan
     if (!made.ok) return tell(made.reason)

@@ -12,6 +12,7 @@ import type { WidgetDraft } from '../../kit/draft.ts'
 import { useWidgetDraft } from '../../kit/useDraft.ts'
 import { fillEditor } from './fillEditor.ts'
 import { isDeskDrop, noteEntered, takePastedFiles } from './insertIntoEditor.ts'
+import { LiveSnippet } from './liveSnippet.tsx'
 
 export interface TextForm {
   /** What the editor shows for stored content. */
@@ -48,7 +49,7 @@ export function useTextEditor(
     const made = new Editor({
       // `TextArea` gives it its place.
       element: null,
-      extensions: buildDocEditorExtensions({ interactive: editable, ...options }),
+      extensions: buildDocEditorExtensions({ interactive: editable, ...options, more: [LiveSnippet, ...(options.more ?? [])] }),
       editable,
       editorProps: {
         attributes: { class: richText.text ?? '', 'aria-label': label, role: 'textbox', 'aria-multiline': 'true' },

@@ -1,8 +1,9 @@
-// A saved piece that stands live in a text.
+// A saved piece that stands live in a text, of a document as of a page on a desk.
 import type { Editor, JSONContent } from '@tiptap/core'
 import { prepareTree } from '../../lib/richText/body.ts'
-import { openSnippetSession, SnippetEmbed } from '../../snippets/index.ts'
-import styles from './embeds.module.css'
+import { openSnippetSession } from '../dialogs.ts'
+import styles from './embed.module.css'
+import { SnippetEmbed } from './lazyEmbed.tsx'
 
 interface SnippetPlaceProps {
   editor: Editor
@@ -18,7 +19,7 @@ export function SnippetPlace({ editor, attrs, getPos }: SnippetPlaceProps) {
     return at === undefined || !node ? null : { at, node }
   }
   return (
-    <div className={styles.snippet}>
+    <div className={styles.place}>
       <SnippetEmbed
         snippetId={id}
         showChrome={attrs.showChrome === true}
