@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { cutTexts, inParts, makeJoiner } from './parts.ts'
+import { keptSteady, packPieces, unpack } from './wire.ts'
 
 const utf8 = new TextEncoder()
 /** As a socket brings them: half a sign would come out as something else. */
@@ -21,4 +22,14 @@ test('long bytes arrive whole, between other messages', () => {
   const sent = [...inParts('[1]'), ...inParts(bytes), ...inParts(bytes.subarray(0, 9)), ...inParts('[2]')]
   expect(sent.map(join).filter((message) => message !== null)).toEqual(['[1]', bytes, bytes.subarray(0, 9), '[2]'])
   expect(Math.max(...sent.map((part) => part.length))).toBeLessThan(70_000)
+})
+
+test('bytes that are kept steady go out as they lie, all others as they were when they were sent', () => {
+  const long = () => Uint8Array.from({ length: 200_001 }, (_, at) => at % 251)
+  const [own, steady] = [long(), keptSteady(long())]
+  const sent = inParts(packPieces(['call', 1, own, steady, new Uint8Array([7])]))
+  expect(sent.filter((part) => typeof part !== 'string' && part.buffer === steady.buffer)).toHaveLength(4)
+  own.fill(0)
+  const [message] = sent.map(makeJoiner()).filter((part) => part !== null)
+  expect(unpack(message as Uint8Array)).toEqual(['call', 1, long(), long(), new Uint8Array([7])])
 })

@@ -1,6 +1,6 @@
 // Long messages travel in parts. On its way through the browser a message is copied several times, and for a long one each copy is new
 // memory; parts of this size use the same memory again, and whoever sends them can rest in between.
-import type { Packed } from './wire.ts'
+import { joinBytes, type Packed } from './wire.ts'
 
 const partLength = 65_536
 /** Goes ahead of the parts, with their number. No packed text begins like one of these. */
@@ -9,11 +9,13 @@ const signs = { text: '+', bytes: '*' }
 type Text = string | Uint8Array
 
 /** What to send, one after the other. */
-export function inParts(message: Packed): Packed[] {
-  if (message.length <= 2 * partLength) return [message]
-  if (typeof message === 'string') return cutTexts([message]) as string[]
+export function inParts(message: Packed | readonly Uint8Array<ArrayBuffer>[]): Packed[] {
+  if (typeof message === 'string') return message.length <= 2 * partLength ? [message] : (cutTexts([message]) as string[])
+  const pieces = message instanceof Uint8Array ? [message] : message
+  if (pieces.reduce((sum, { length }) => sum + length, 0) <= 2 * partLength)
+    return [pieces.length === 1 ? (pieces[0] as Packed) : joinBytes(pieces)]
   const parts: Packed[] = []
-  for (let at = 0; at < message.length; at += partLength) parts.push(message.subarray(at, at + partLength))
+  for (const piece of pieces) for (let at = 0; at < piece.length; at += partLength) parts.push(piece.subarray(at, at + partLength))
   return [signs.bytes + parts.length, ...parts]
 }
 
@@ -36,16 +38,6 @@ function cut(text: Text): Text[] {
 /** Half a sign is no text, and would not arrive. */
 const isWithinSign = (text: Text, at: number): boolean =>
   typeof text === 'string' ? (text.charCodeAt(at) & 0xfc00) === 0xdc00 : ((text[at] ?? 0) & 0xc0) === 0x80
-
-function joinBytes(parts: readonly Uint8Array[]): Uint8Array {
-  const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
-  let at = 0
-  for (const part of parts) {
-    all.set(part, at)
-    at += part.length
-  }
-  return all
-}
 
 /** One for each connection: takes what arrives, texts and bytes, and gives each message as soon as it is whole. */
 export function makeJoiner(): (part: Text) => Text | null {

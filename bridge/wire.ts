@@ -32,16 +32,43 @@ const views: Record<string, new (buffer: ArrayBuffer) => ArrayBufferView> = {
 }
 type Tree = null | boolean | number | string | Tree[] | { [key: string]: Tree }
 
+const steady = new WeakSet<Uint8Array>()
+/** Promises that nobody changes them any more: they travel without being copied first, which for a long text is a picture or two. */
+export function keptSteady<Bytes extends Uint8Array>(bytes: Bytes): Bytes {
+  steady.add(bytes)
+  return bytes
+}
+
 export function pack(value: unknown): Packed {
+  const pieces = packPieces(value)
+  return typeof pieces === 'string' ? pieces : joinBytes(pieces)
+}
+/** What `pack` gives, but with bytes in the pieces in which they lie. Only those that are kept steady are the sender's own. */
+export function packPieces(value: unknown): string | Uint8Array<ArrayBuffer>[] {
   if (isPlain(value, 0)) return JSON.stringify(value)
   const parts: Uint8Array[] = []
   const text = tagged + JSON.stringify(toTree(value, parts, new Map()))
   if (!parts.length) return text
   const head = new TextEncoder().encode(text)
-  const all = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 4 + head.length))
-  new DataView(all.buffer).setUint32(0, head.length, true)
-  all.set(head, 4)
-  let at = 4 + head.length
+  const length = new Uint8Array(4)
+  new DataView(length.buffer).setUint32(0, head.length, true)
+  const pieces: Uint8Array<ArrayBuffer>[] = []
+  let changing = [length, head] as Uint8Array[]
+  for (const part of parts) {
+    if (!steady.has(part)) {
+      changing.push(part)
+      continue
+    }
+    if (changing.length) pieces.push(joinBytes(changing))
+    changing = []
+    pieces.push(part as Uint8Array<ArrayBuffer>)
+  }
+  if (changing.length) pieces.push(joinBytes(changing))
+  return pieces
+}
+export function joinBytes(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
   for (const part of parts) {
     all.set(part, at)
     at += part.length
@@ -109,7 +136,8 @@ function toTree(value: unknown, parts: Uint8Array[], seen: Map<object, number>):
     return { $: 'buffer', v: value.byteLength }
   }
   if (ArrayBuffer.isView(value)) {
-    parts.push(new Uint8Array(value.buffer, value.byteOffset, value.byteLength))
+    const isSteady = value instanceof Uint8Array && steady.has(value)
+    parts.push(isSteady ? value : new Uint8Array(value.buffer, value.byteOffset, value.byteLength))
     // Node's Buffer is a subclass: it arrives as the plain byte array.
     const name = Object.prototype.toString.call(value).slice(8, -1)
     return { $: 'view', v: [name, value.byteLength] }

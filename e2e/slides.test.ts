@@ -163,9 +163,16 @@ test('slides made from a description are looked at before they join the deck', a
 test('the next day it is there as it was left, with what was being typed', async () => {
   await page.getByRole('button', { name: 'Slide 2' }).click()
   await page.locator('[data-element-id]').filter({ hasText: 'Open studio day' }).dblclick()
-  await page.keyboard.type('Left in the middle')
+  const heightOf = async (words: string) =>
+    (await stored()).slides[1]?.elements.find((element) => JSON.stringify(element).includes(words))?.h ?? 0
+  const height = await heightOf('Open studio day')
+  await page.keyboard.type('Left in the middle of words that need')
+  for (let line = 0; line < 4; line++) await page.keyboard.press('Enter')
+  await page.keyboard.type('more room')
   await page.evaluate('__zvView.getState().goHome()')
-  await expect.poll(async () => JSON.stringify(await stored())).toContain('Left in the middle')
+  await expect.poll(async () => JSON.stringify(await stored())).toContain('more room')
+  // What is cut off would be missed in the talk.
+  await expect.poll(() => heightOf('more room')).toBeGreaterThan(height + 100)
   const before = await stored()
   await application.stop()
   await start()

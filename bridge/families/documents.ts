@@ -32,6 +32,8 @@ export interface GeneratedDocument {
 export const documents = {
   list: call<() => DocumentMeta[]>(null),
   get: call<(id: string) => Document | null>([string]),
+  /** A live one of any organisation, without its body. */
+  about: call<(id: string) => (DocumentMeta & { orgId: string }) | null>([string]),
   create: call<(draft: DocumentDraft, origin?: WriteOrigin) => Document>([object, optional(string)], { large: true }),
   /** The label names the version that the change leaves behind. */
   update: call<(id: string, patch: DocumentPatch, label?: string, origin?: WriteOrigin) => Document | null>(

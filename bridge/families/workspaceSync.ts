@@ -1,6 +1,6 @@
 // What sync has sent, received and still owes.
 import type { PendingChanges, SyncItemType } from '../../shared/sync/items.ts'
-import { any, call, number, object, type Page, string } from '../family.ts'
+import { any, boolean, call, number, object, type Page, string } from '../family.ts'
 
 export interface AppliedItems {
   applied: number
@@ -46,6 +46,12 @@ export interface PassBegun {
   /** Rows that only a newer version of the application can store. */
   refused: number
 }
+export interface LeftOrganisation {
+  id: string
+  name: string
+  /** What was changed here and has not reached the others. */
+  unsent: number
+}
 type Push = (itemType: SyncItemType, id: string, rev: number) => void
 const pushed = [string, string, number]
 
@@ -88,6 +94,10 @@ export const workspaceSync = {
   pruneSharedDesk: call<(rootId: string) => number>([string], { channel: 'workspace:pruneSharedDesk' }),
   /** The organisations whose documents stand on a desk: these stay behind when it is shared. */
   orgsOfDocumentsOn: call<(rootId: string) => string[]>([string]),
+  /** Organisations with rows here that this account was in. `now`: all that it is in. */
+  findLeftOrganisations: call<(accountId: string, now: readonly { id: string; name: string }[]) => LeftOrganisation[]>([string, any]),
+  /** Removes its rows; what had not been sent can stay as one's own. False while it is open. */
+  removeLeftOrganisation: call<(orgId: string, keepsUnsent: boolean) => boolean>([string, boolean]),
   localSharedRoots: call<() => string[]>([], { channel: 'workspace:localSharedRoots' }),
   fileBytesForPush: call<(id: string) => FileBytes | null>([string], { channel: 'workspace:fileBytesForPush' }),
   hasLocalFileBytes: call<(id: string) => boolean>([string], { channel: 'workspace:hasLocalFileBytes' }),

@@ -7,6 +7,7 @@ import { changeDocument, listDocSnapshots, restoreDocSnapshot, saveDocumentBody 
 import {
   createDocument,
   getDocument,
+  getDocumentMeta,
   getReadyDocument,
   listDocuments,
   listTrashedDocuments,
@@ -22,6 +23,7 @@ import type { Handlers } from './handlers.ts'
 export const handlers: Handlers<typeof documents> = {
   list: () => listDocuments(),
   get: (id) => getReadyDocument(id) ?? getDocument(id),
+  about: getDocumentMeta,
   create: (draft, origin) => writeWhenSound(draft.body, () => byOrigin(origin, () => createDocument(draft))),
   update(id, patch, ...rest) {
     // Callers give the label and the origin in either order.

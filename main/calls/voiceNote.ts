@@ -4,7 +4,7 @@ import { enqueueLiveChunk } from '../meetings/liveSpeech.ts'
 import { getTranscriptionProvider, setTranscriptionProvider, transcriptionProviderState } from '../meetings/provider.ts'
 import { extractActionsFromTranscript, processTranscript } from '../meetings/rewrite.ts'
 import { samplesOf, transcribeAudio } from '../meetings/speech.ts'
-import { preloadLocalWhisper } from '../meetings/speechModels.ts'
+import { prepareRecording } from '../meetings/speechModels.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof voiceNote> = {
@@ -16,5 +16,5 @@ export const handlers: Handlers<typeof voiceNote> = {
   getProvider: getTranscriptionProvider,
   getProviderState: transcriptionProviderState,
   setProvider: setTranscriptionProvider,
-  preloadLocal: preloadLocalWhisper,
+  preloadLocal: prepareRecording,
 }

@@ -70,12 +70,10 @@ export const MAX_BODY_LENGTH = 64 * 1024 * 1024
 
 export const emptyDocumentBody = (docType: DocType): unknown => KINDS[docType]?.blank() ?? {}
 
-export function parseDocumentBody(docType: DocType, text: string): unknown {
-  const broken = Symbol('broken')
-  const raw = parseJson(text, broken)
-  if (raw === broken || raw === null) return emptyDocumentBody(docType)
-  return KINDS[docType]?.read?.(raw) ?? raw
-}
+/** `raw`: undefined or null when there is nothing that can be read. */
+export const readDocumentBody = (docType: DocType, raw: unknown): unknown =>
+  raw === undefined || raw === null ? emptyDocumentBody(docType) : (KINDS[docType]?.read?.(raw) ?? raw)
+export const parseDocumentBody = (docType: DocType, text: string): unknown => readDocumentBody(docType, parseJson(text))
 
 const BROKEN = 'The document could not be saved: its text is broken.'
 const LONG_BYTES = 512 * 1024

@@ -63,6 +63,12 @@ export function listTrashedDocuments(): DocumentMeta[] {
   return selectMeta('d.org_id = ? AND d.trashed_at IS NOT NULL ORDER BY d.trashed_at DESC, d.id', getActiveOrgId())
 }
 
+/** A live document of any organisation, without its body. */
+export function getDocumentMeta(id: string): (DocumentMeta & { orgId: string }) | null {
+  const [meta] = selectMeta('d.id = ? AND d.trashed_at IS NULL', id)
+  return meta ? { ...meta, orgId: sqlValue<[string], string>('SELECT org_id FROM documents WHERE id = ?').get(id) ?? '' } : null
+}
+
 /** Any document, trashed ones too. */
 export function getDocument(id: string): Document | null {
   const row = readRow(id)
@@ -84,6 +90,13 @@ export function getReadyDocument(id: string): ReadyJson | null {
   const { body, ...rest } = row
   const document: Omit<Document, 'body'> = { ...rest, archived: row.archived === 1, bodyRev: row.bodyRev ?? 0 }
   return new ReadyJson([`${JSON.stringify(document).slice(0, -1)},"body":`, body, '}'])
+}
+
+const LONG_TO_READ = 1024 * 1024
+/** A document whose body is so long that nobody should read all of it; null for any other. */
+export function getLongDocument(id: string): (Omit<DocumentRow, 'body'> & { body: Buffer }) | null {
+  const long = `SELECT ${ROW}, CAST(d.body AS BLOB) AS body FROM documents d WHERE d.id = ? AND octet_length(d.body) > ${LONG_TO_READ}`
+  return sql<[string], Omit<DocumentRow, 'body'> & { body: Buffer }>(long).get(id) ?? null
 }
 
 /** When the document went to the trash; null while it is live, undefined when there is none. */

@@ -58,11 +58,11 @@ test('picks fields and the first items, and leaves out what is no text for peopl
   const rows = Array.from({ length: 9 }, (_, row) => [`r${row}`, 'x, "]'])
   const tab = { id: 'a', looks: { a: [1, { rows }] }, name: 'Tab', rows, last: true }
   const body = { version: 2, sheets: [tab, { name: 'Zweites, für später', rows: [] }], rows: [['old']] }
-  const picked = { fields: new Set(['sheets', 'name', 'rows']), items: { rows: 2 } }
+  const picked = { fields: new Set(['sheets', 'rows']), items: { rows: 2 } }
   expect(pick(JSON.stringify(body), picked)).toEqual({
-    version: 0,
+    version: 2,
     sheets: [
-      { id: 0, looks: 0, name: 'Tab', rows: rows.slice(0, 2), last: 0 },
+      { id: 'a', looks: 0, name: 'Tab', rows: rows.slice(0, 2), last: true },
       { name: 'Zweites, für später', rows: [] },
     ],
     rows: [['old']],

@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 
 /** What is read of a long text; the rest is left out as if it had never been there. */
 export interface Picked {
-  /** Of objects; without it all are read. */
+  /** Of lists and objects, those in the fields of these names; without it all. */
   fields?: ReadonlySet<string>
   /** So many items of the list that is a field of this name. */
   items?: Readonly<Record<string, number>>
@@ -120,11 +120,12 @@ class Walk {
       this.isBroken = this.#expected !== 'colon'
       this.#expected = 'value'
       this.#at++
-      const { fields } = this.#picked ?? {}
-      if (fields && !this.#gap && !fields.has(this.#name)) this.#gap = { depth: this.#open.length, from: this.#at, filling: '0' }
     } else if (sign === OPEN_LIST || sign === OPEN_OBJECT) {
       this.isBroken = !takesValue
       const isList = sign === OPEN_LIST
+      const { fields } = this.#picked ?? {}
+      const isField = this.#open.at(-1)?.isList === false
+      if (fields && isField && !this.#gap && !fields.has(this.#name)) this.#gap = { depth: this.#open.length, from: this.#at, filling: '0' }
       const most = (isList && this.#picked?.items?.[this.#name]) || Number.POSITIVE_INFINITY
       this.#open.push({ isList, most, count: 1 })
       this.#name = ''

@@ -37,6 +37,8 @@ interface Settings {
   openAIModels: OpenAIModels
   localModelTier?: string
   keepAppsSignedIn?: false
+  /** Nothing here asks for it; it stays in the file for releases that do. */
+  popupsNative?: true
 }
 
 let cached: Settings | null = null
@@ -68,6 +70,7 @@ function readSettings(file: unknown): Settings {
     openAIModels: knownModels(read.openAIModels),
     localModelTier: typeof read.localModelTier === 'string' && read.localModelTier ? read.localModelTier : undefined,
     keepAppsSignedIn: read.keepAppsSignedIn === false ? false : undefined,
+    popupsNative: read.popupsNative === true ? true : undefined,
   }
 }
 

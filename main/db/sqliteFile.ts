@@ -25,10 +25,12 @@ export class SqliteError extends Error {
   }
 }
 
-/** Hears of every fault of one open file before the caller does. */
+/** Hears of every fault of one open file before the caller does, and counts how often its tables were made anew. */
 interface Listener {
   tell(fault: SqliteError): void
+  changedTables: number
 }
+const CHANGES_TABLES = /\b(?:alter|create|drop|rollback)\b/i
 
 function run<Result>(work: () => Result, listener?: Listener): Result {
   try {
@@ -47,19 +49,10 @@ export function asSqliteError(error: unknown): SqliteError | null {
   return number ? new SqliteError((error as Error).message, `SQLITE_${CODES[number] ?? CODES[number & 255] ?? 'ERROR'}`) : null
 }
 
-type Row = Record<string, unknown> | unknown[]
-const asBuffer = (value: unknown) => (value instanceof Uint8Array ? Buffer.from(value.buffer, value.byteOffset, value.byteLength) : value)
 /** Bytes come as plain arrays, and the core reads them as buffers. */
-function withBuffers(row: Row): Row {
-  const cells = row as Record<string, unknown>
-  for (const name in cells) if (cells[name] instanceof Uint8Array) cells[name] = asBuffer(cells[name])
-  return row
-}
-
-/** The same for a list, which is walked many times as fast by its places. */
-function withBuffersInList(row: Row): Row {
-  const cells = row as unknown[]
-  for (let at = 0; at < cells.length; at++) if (cells[at] instanceof Uint8Array) cells[at] = asBuffer(cells[at])
+const asBuffer = (value: unknown) => (value instanceof Uint8Array ? Buffer.from(value.buffer, value.byteOffset, value.byteLength) : value)
+function withBuffers(row: unknown[]): unknown[] {
+  for (let at = 0; at < row.length; at++) if (row[at] instanceof Uint8Array) row[at] = asBuffer(row[at])
   return row
 }
 
@@ -68,24 +61,41 @@ export class Statement<Args extends unknown[] = unknown[], Result = unknown> {
   readonly readonly: boolean
   readonly #statement: StatementSync
   readonly #listener: Listener
-  #read: (row: Row) => unknown = withBuffers
+  #read: (row: unknown[]) => unknown = (row) => this.#asRecord(row)
+  #names: readonly string[] = []
+  #empty: Readonly<Record<string, unknown>> = {}
+  #changedTables = -1
 
   constructor(statement: StatementSync, listener: Listener) {
     this.#statement = statement
     this.#listener = listener
     this.source = statement.sourceSQL
     this.readonly = /^\s*select\b/i.test(this.source)
+    // Records that the library makes take twice as long, and each leaves something behind until everything is cleared at once.
+    statement.setReturnArrays(true)
+  }
+  #learnNames(): void {
+    this.#changedTables = this.#listener.changedTables
+    this.#names = this.#statement.columns().map(({ name }) => name)
+    // Read from a text, records have one shape that all copies share.
+    this.#empty = JSON.parse(JSON.stringify(Object.fromEntries(this.#names.map((name) => [name, null]))))
+  }
+  #asRecord(row: unknown[]): Record<string, unknown> {
+    if (this.#changedTables !== this.#listener.changedTables || this.#names.length !== row.length) this.#learnNames()
+    const record: Record<string, unknown> = { ...this.#empty }
+    this.#names.forEach((name, at) => {
+      record[name] = asBuffer(row[at])
+    })
+    return record
   }
   /** Only the first value of each row. */
   pluck(): this {
-    this.#read = (row) => asBuffer((row as unknown[])[0])
-    this.#statement.setReturnArrays(true)
+    this.#read = (row) => asBuffer(row[0])
     return this
   }
   /** Rows as lists of values. */
   raw(): this {
-    this.#read = withBuffersInList
-    this.#statement.setReturnArrays(true)
+    this.#read = withBuffers
     return this
   }
   run(...args: Args): { changes: number; lastInsertRowid: number } {
@@ -97,10 +107,11 @@ export class Statement<Args extends unknown[] = unknown[], Result = unknown> {
   }
   get(...args: Args): Result | undefined {
     const row = run(() => this.#statement.get(...(args.flat() as SQLInputValue[])), this.#listener)
-    return row && (this.#read(row) as Result)
+    return row && (this.#read(row as unknown as unknown[]) as Result)
   }
   all(...args: Args): Result[] {
-    return run(() => this.#statement.all(...(args.flat() as SQLInputValue[])), this.#listener).map((row) => this.#read(row) as Result)
+    const rows = run(() => this.#statement.all(...(args.flat() as SQLInputValue[])), this.#listener) as unknown as unknown[][]
+    return rows.map((row) => this.#read(row) as Result)
   }
   *iterate(...args: Args): IterableIterator<Result> {
     const rows = run(() => this.#statement.iterate(...(args.flat() as SQLInputValue[])), this.#listener)
@@ -108,7 +119,7 @@ export class Statement<Args extends unknown[] = unknown[], Result = unknown> {
       for (;;) {
         const { done, value } = run(() => rows.next(), this.#listener)
         if (done) return
-        yield this.#read(value) as Result
+        yield this.#read(value as unknown as unknown[]) as Result
       }
     } finally {
       rows.return?.()
@@ -127,7 +138,7 @@ type Whole<Args extends unknown[], Result> = (...args: Args) => Result
 export class Database {
   readonly name: string
   readonly #file: DatabaseSync
-  readonly #listener: Listener = { tell: () => {} }
+  readonly #listener: Listener = { tell: () => {}, changedTables: 0 }
   #savepoints = 0
 
   constructor(name = ':memory:', { readonly = false, fileMustExist = false, timeout = 5000 }: Opened = {}) {
@@ -149,6 +160,7 @@ export class Database {
     return run(() => new Statement<Args, Result>(this.#file.prepare(text), this.#listener), this.#listener)
   }
   exec(text: string): this {
+    if (CHANGES_TABLES.test(text)) this.#listener.changedTables++
     run(() => this.#file.exec(text), this.#listener)
     return this
   }

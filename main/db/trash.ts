@@ -76,7 +76,7 @@ export function restoreTree(rootId: string): string[] {
 // ── for good ─────────────────────────────────────────────────────────────────
 
 /** Widgets go first: their tombstones say to which organisation they belonged by way of their desk. */
-function deleteNodes(db: Database, ids: readonly string[]): string[] {
+export function deleteNodes(db: Database, ids: readonly string[]): string[] {
   const list = JSON.stringify(ids)
   const widgetIds = db.prepare<[string], string>(`SELECT id FROM widgets WHERE task_id ${IN_LIST}`).pluck().all(list)
   db.prepare(`DELETE FROM widgets WHERE task_id ${IN_LIST}`).run(list)

@@ -67,6 +67,12 @@ async function load(model: SpeechModel): Promise<Result> {
   }
 }
 export const preloadLocalWhisper = (): Promise<Result> => load('base')
+/** When a recording begins. The model of the live words goes first: these are wanted at once, the transcript at the end. */
+export async function prepareRecording(): Promise<Result> {
+  const live = await load('tiny')
+  const whole = await load('base')
+  return live.ok ? whole : live
+}
 
 const plain = (text: string) =>
   text

@@ -68,6 +68,7 @@ async function loadCore() {
     files,
     sharedFiles,
     contract,
+    leftOrganisations,
   ] = await Promise.all([
     import('../db/database.ts'),
     import('../db/statements.ts'),
@@ -94,6 +95,7 @@ async function loadCore() {
     import('../db/files.ts'),
     import('./sharedFiles.ts'),
     import('../platform/contract.ts'),
+    import('./leftOrganisations.ts'),
   ])
   return {
     ...database,
@@ -120,6 +122,7 @@ async function loadCore() {
     ...widgetLinks,
     ...files,
     ...sharedFiles,
+    ...leftOrganisations,
     setPlatform: contract.setPlatform,
   }
 }

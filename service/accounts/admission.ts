@@ -1,6 +1,7 @@
 // Access that was given to an e-mail address waits until an account has proved that the address is its own.
 import { accountRoom, type Service } from '../context.ts'
 import { joinDeskConversation } from '../messages/deskConversation.ts'
+import { orgsOf } from '../orgs/orgs.ts'
 
 export async function admitByEmail(service: Service, account: string, email: string): Promise<void> {
   const { database, tell } = service
@@ -24,7 +25,10 @@ export async function admitByEmail(service: Service, account: string, email: str
     await query('update contact_requests set to_account = $2 where email = $1 and from_account <> $2', [email, account])
     return { orgs, desks }
   })
-  for (const { org } of admitted.orgs) tell(accountRoom(account), 'orgWorkspaceChanged', { orgId: org })
+  for (const { org } of admitted.orgs) {
+    tell(accountRoom(account), 'orgWorkspaceChanged', { orgId: org })
+    await orgsOf(service).tellPeople(org)
+  }
   for (const { root } of admitted.desks) {
     await joinDeskConversation(service, root)
     tell(accountRoom(account), 'sharedWorkspaceChanged', { rootId: root })

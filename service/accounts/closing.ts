@@ -3,6 +3,7 @@ import { type AccountErrorCode, accountErrorSentence } from '../../shared/servic
 import type { CloseFields, RestoreFields } from '../../shared/service/accounts.ts'
 import { perService, type Service } from '../context.ts'
 import type { Query } from '../database.ts'
+import { orgsOf } from '../orgs/orgs.ts'
 import { Refusal } from '../rights.ts'
 import { isPassword } from '../secrets.ts'
 import { type AccountRow, accountOf, accountsOf } from './accounts.ts'
@@ -106,6 +107,8 @@ export const closingOf = perService((service) => {
       })
       await codes.forget(account, 'close')
       await sessionsOf(service).closeAll(account)
+      for (const { org } of await query<{ org: string }>('select org from members where account = $1', [account]))
+        await orgsOf(service).tellPeople(org)
       const [held] = await query<{ items: number; files: number }>(
         `select (select count(*)::int from items where scope = 'acct:' || $1 and not deleted) as items,
            (select count(*)::int from files where scope = 'acct:' || $1) as files`,

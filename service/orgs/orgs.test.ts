@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ask, startServices, type TestPerson, type TestServices } from '../test/services.ts'
+import { ask, openWindow, startServices, type TestPerson, type TestServices } from '../test/services.ts'
 
 let running: TestServices
 let url = ''
@@ -28,6 +28,16 @@ test('somebody invited by address joins once the address is theirs', async () =>
   ])
   await ask(url, `DELETE /orgs/${org}/members/${claimed.json.account.id}`, claimed.json.sessionToken)
   expect((await ask(url, `GET /orgs/${org}`, claimed.json.sessionToken)).status).toBe(404)
+})
+
+test('whoever has the list of members open hears who comes and goes', async () => {
+  const window = await openWindow(running.second.url, owner.token)
+  const guest = await running.signUp()
+  await as(owner, `POST /orgs/${org}/members`, { email: guest.email, role: 'guest' })
+  expect(await window.next('orgPeopleChanged')).toEqual({ orgId: org })
+  await as(guest, `DELETE /orgs/${org}/members/${guest.id}`)
+  expect(await window.next('orgPeopleChanged')).toEqual({ orgId: org })
+  window.socket.close()
 })
 
 test('only owners make owners, and one always stays', async () => {

@@ -69,7 +69,18 @@ export const orgsOf = perService((service) => {
     })
   }
 
+  /** Lists of members that are open follow. */
+  async function tellPeople(org: string) {
+    const people = await query<{ account: string }>('select account from members where org = $1', [org])
+    tell(
+      people.map(({ account }) => accountRoom(account)),
+      'orgPeopleChanged',
+      { orgId: org },
+    )
+  }
+
   return {
+    tellPeople,
     list: (account: string) => listOf(account),
     async create(account: string, name: string): Promise<string> {
       const { email, verified_at: verified } = await accountsOf(service).byId(account)
@@ -114,6 +125,7 @@ export const orgsOf = perService((service) => {
       )
       if (!added.length) throw new Refusal(409, 'This person is in the organisation already.')
       tell(accountRoom(found.id), 'orgWorkspaceChanged', { orgId: org })
+      await tellPeople(org)
       return true
     },
     async setRole(org: string, by: string, account: string, role: OrgRole) {
@@ -125,6 +137,7 @@ export const orgsOf = perService((service) => {
           [org, account, role],
         ),
       )
+      await tellPeople(org)
       rejoin(account)
     },
     async remove(org: string, by: string, account: string) {
@@ -141,6 +154,7 @@ export const orgsOf = perService((service) => {
           [org, account],
         )
       })
+      await tellPeople(org)
       rejoin(account)
     },
 
@@ -169,6 +183,7 @@ export const orgsOf = perService((service) => {
         const value = profile[field as keyof typeof columns]
         if (value !== undefined) await query(`update members set ${column} = $3 where org = $1 and account = $2`, [org, account, value])
       }
+      await tellPeople(org)
     },
 
     async peopleMap(org: string): Promise<PeopleMapData> {

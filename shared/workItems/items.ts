@@ -63,6 +63,8 @@ export function taskAsWorkItem(node: Node): WorkItem {
   return {
     ...node,
     kind: 'task',
+    // Its place among the tasks of its desk is none that the user gave it in Focus, and would put it above what is due today.
+    sortOrder: 0,
     intentClass: node.intentClass ?? DEFAULT_INTENT_CLASS,
     workItemState: node.workItemState ?? stateForTaskStatus(node.status),
     dueAt: node.dueAt ?? (parseDueValue(node.dueDate) && momentText(node.dueDate ?? 0)),

@@ -180,8 +180,16 @@ test('the line below a title says the one thing that matters', () => {
 })
 
 test('a focus task is shown as an item', () => {
-  const task = { ...item('t'), kind: 'task' as const, intentClass: null, workItemState: null, status: 'done' as const, dueDate: at(12, 17) }
-  expect(taskAsWorkItem(task)).toMatchObject({ intentClass: 'to_do', workItemState: 'completed', dueAt: iso(12, 17) })
+  const task = {
+    ...item('t'),
+    kind: 'task' as const,
+    intentClass: null,
+    workItemState: null,
+    status: 'done' as const,
+    dueDate: at(12, 17),
+    sortOrder: 4,
+  }
+  expect(taskAsWorkItem(task)).toMatchObject({ intentClass: 'to_do', workItemState: 'completed', dueAt: iso(12, 17), sortOrder: 0 })
 })
 
 test('a list arrives as it was sent', () => {

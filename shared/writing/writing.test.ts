@@ -86,5 +86,5 @@ test.each([
 ])('contents find their headings: %s', (_, made, now, places) => {
   const listed = (names: string) => names.split(' ').map((text) => ({ level: 1, text }))
   const headings = listed(now)
-  expect(headingsOfContents(listed(made), headings).map((heading) => headings.findIndex((one) => one === heading))).toEqual(places)
+  expect(headingsOfContents(listed(made), headings).map((heading) => (heading ? headings.indexOf(heading) : -1))).toEqual(places)
 })

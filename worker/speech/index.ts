@@ -4,10 +4,12 @@ import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { availableParallelism, constants, setPriority } from 'node:os'
 import { join } from 'node:path'
-import type { AutomaticSpeechRecognitionPipeline } from '@huggingface/transformers'
+import type { AutomaticSpeechRecognitionPipeline, Tensor } from '@huggingface/transformers'
 import type { SpeechModel, SpeechRequest, SpeechSetup, SpeechText } from '../../shared/ai/speechModel.ts'
 import { offerToEndFirst } from '../offerToEndFirst.ts'
+import { hearSound } from './features.ts'
 import { hearLanguage } from './language.ts'
+import { hearWords } from './live.ts'
 
 const MODELS: Record<SpeechModel, string> = { tiny: 'onnx-community/whisper-tiny', base: 'onnx-community/whisper-base' }
 /** Without the last, a model that hears silence says one line for ever. */
@@ -56,41 +58,71 @@ function recogniser(): Promise<AutomaticSpeechRecognitionPipeline> {
   return opened
 }
 
+/** As much as a model hears at once. */
+const HEARD_SAMPLES = 30 * 16_000
+/** A second of silence. */
+const WARM_UP_SAMPLES = 16_000
 const LANGUAGE_HOLDS_MS = 20_000
 /** After such a silence somebody else may speak. */
 const TALK_ENDS_MS = 10_000
 let heard: { language: string | undefined; at: number; usedAt: number } | null = null
-async function hearNow(recognise: AutomaticSpeechRecognitionPipeline, samples: Float32Array) {
-  const language = await hearLanguage(recognise, samples)
+async function hearNow(recognise: AutomaticSpeechRecognitionPipeline, sound: Tensor) {
+  const language = await hearLanguage(recognise, sound)
   heard = { language, at: Date.now(), usedAt: Date.now() }
   return heard
 }
 
-async function languageOf(recognise: AutomaticSpeechRecognitionPipeline, samples: Float32Array): Promise<string | undefined> {
-  // Whole recordings come one after another from anybody; short pieces are one talk.
-  if (setup?.model !== 'tiny') return hearLanguage(recognise, samples)
-  const known = heard && Date.now() - heard.usedAt < TALK_ENDS_MS ? heard : await hearNow(recognise, samples)
+/** Short pieces are one talk: its language is heard once, not with each. */
+async function languageOfTalk(recognise: AutomaticSpeechRecognitionPipeline, sound: Tensor): Promise<string | undefined> {
+  const known = heard && Date.now() - heard.usedAt < TALK_ENDS_MS ? heard : await hearNow(recognise, sound)
   known.usedAt = Date.now()
   return known.language
 }
 /** Hearing it takes as long as the words of a second do, so it is heard anew between two pieces, when nobody waits for words. */
 async function hearAgain(samples: Float32Array): Promise<void> {
-  if (heard && Date.now() - heard.at > LANGUAGE_HOLDS_MS) await hearNow(await recogniser(), samples)
+  if (!heard || Date.now() - heard.at <= LANGUAGE_HOLDS_MS || waiting) return
+  const recognise = await recogniser()
+  await hearNow(recognise, await hearSound(recognise, samples))
 }
 
 async function transcribe(samples: Float32Array): Promise<SpeechText> {
   const recognise = await recogniser()
-  const language = await languageOf(recognise, samples)
+  const sound = await hearSound(recognise, samples.subarray(0, HEARD_SAMPLES))
+  if (setup?.model === 'tiny' && samples.length < HEARD_SAMPLES) {
+    const language = await languageOfTalk(recognise, sound)
+    return { text: await hearWords(recognise, sound, { sampleCount: samples.length, language }) }
+  }
+  // Whole recordings come one after another from anybody.
+  const language = await hearLanguage(recognise, sound)
   return (await recognise(samples, { ...OPTIONS, ...(language && { language }) })) as SpeechText
 }
 
+/** The first words take twice as long as those that follow, so nobody's are the first. */
+async function load(): Promise<null> {
+  const isNew = !opened
+  const recognise = await recogniser()
+  if (isNew && setup?.model === 'tiny') {
+    const silence = new Float32Array(WARM_UP_SAMPLES)
+    const sound = await hearSound(recognise, silence)
+    const language = await hearLanguage(recognise, sound)
+    await hearWords(recognise, sound, { sampleCount: silence.length, language })
+  }
+  return null
+}
+
+/** How many requests have come and not begun. */
+let waiting = 0
 let line: Promise<unknown> = Promise.resolve()
 process.on('disconnect', () => process.exit(0))
 process.on('message', (request: SpeechRequest & SpeechSetup & { id: number }) => {
   const { id } = request
   setup ??= request
+  waiting++
   line = line
-    .then(() => (request.type === 'transcribe' ? transcribe(request.samples) : recogniser().then(() => null)))
+    .then(() => {
+      waiting--
+      return request.type === 'transcribe' ? transcribe(request.samples) : load()
+    })
     .then(
       (value) => process.send?.({ id, type: 'done', ok: true, value }),
       (error) => process.send?.({ id, type: 'done', ok: false, error: error instanceof Error ? error.message : String(error) }),

@@ -1,7 +1,6 @@
 // Reads what the user has on their screen, so that "summarise this" can be answered.
 import type { ChatAttachment, OpenContent } from '../../../shared/assistant/types.ts'
-import { getDocument } from '../../db/documents.ts'
-import { extractDocText } from '../../knowledge/content/index.ts'
+import { extractDocText, shortDocument } from '../../knowledge/content/index.ts'
 import { documentScopeText } from '../../knowledge/passages/index.ts'
 
 /** Of a longer text the beginning goes along, and what the question needs. */
@@ -18,7 +17,7 @@ const WORDS: Readonly<Record<string, string>> = {
 }
 
 async function readDocument(id: string, question: string): Promise<ChatAttachment | null> {
-  const document = getDocument(id)
+  const document = shortDocument(id)
   if (!document) return null
   const { docType, title, body } = document
   const text = extractDocText(docType, body)

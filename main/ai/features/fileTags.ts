@@ -2,10 +2,9 @@
 import type { SuggestedTags } from '../../../bridge/families/files.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { isObject } from '../../../shared/records/common.ts'
-import { getDocument } from '../../db/documents.ts'
 import { getFileEntry } from '../../db/fileManager.ts'
 import { listAllTags } from '../../db/fileTags.ts'
-import { extractDocText } from '../../knowledge/content/index.ts'
+import { extractDocText, shortDocument } from '../../knowledge/content/index.ts'
 import { asMaterial } from '../prompt/index.ts'
 import { askModel, isReady, type Refused, readJsonList, refused, withoutKey } from './askModel.ts'
 
@@ -54,7 +53,7 @@ export async function suggestFileTags(content: string, existing: readonly string
 export async function suggestTagsForEntry(entryId: string): Promise<SuggestedTags | Refused> {
   const entry = getFileEntry(entryId)
   if (!entry) return refused('Item not found')
-  const document = entry.kind === 'doc' ? getDocument(entry.docId) : null
+  const document = entry.kind === 'doc' ? shortDocument(entry.docId) : null
   const ending = 'ext' in entry && entry.ext ? ` (${entry.ext})` : ''
   const text = document ? `${document.title}\n${extractDocText(document.docType, document.body)}` : `File name: ${entry.name}${ending}`
   return suggestFileTags(

@@ -7,13 +7,13 @@ import type { Node } from '../../../shared/records/node.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { fromWidgetFileRef, readWidgetFileBody } from '../../../shared/widgetFiles.ts'
 import { databaseIsOpen } from '../../db/database.ts'
-import { getDocument, listDocuments } from '../../db/documents.ts'
+import { listDocuments } from '../../db/documents.ts'
 import { hasFileBytes, listIndexableFiles } from '../../db/files.ts'
 import { listNodes } from '../../db/nodes.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction } from '../../db/statements.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
-import { extractDocText } from '../content/index.ts'
+import { extractDocText, shortDocument } from '../content/index.ts'
 import { knowledgeMirrors, pruneKnowledgeSources, upsertKnowledgeBySource } from '../entries/index.ts'
 import { extractFileText, isFailureText } from '../files/index.ts'
 import { takeBreath } from './breath.ts'
@@ -100,7 +100,7 @@ async function ingest(): Promise<Ingested> {
       'document',
       `document ${id}`,
       () => {
-        const document = getDocument(id)
+        const document = shortDocument(id)
         if (!document) return
         const isWidget = docType === 'widget'
         const tags = isWidget

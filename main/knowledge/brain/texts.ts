@@ -1,9 +1,9 @@
 // The documents that background passes read, and which of them have changed since a pass read them.
 import { createHash } from 'node:crypto'
-import { getDocument, listDocuments } from '../../db/documents.ts'
+import { listDocuments } from '../../db/documents.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql } from '../../db/statements.ts'
-import { extractDocText } from '../content/index.ts'
+import { extractDocText, shortDocument } from '../content/index.ts'
 import { takeBreath } from './breath.ts'
 
 export interface DocumentText {
@@ -18,7 +18,7 @@ export interface DocumentHash {
 }
 
 export function readDocument(id: string): DocumentText | null {
-  const document = getDocument(id)
+  const document = shortDocument(id)
   return document && { id, title: document.title, text: extractDocText(document.docType, document.body) }
 }
 

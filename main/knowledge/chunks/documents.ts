@@ -1,7 +1,6 @@
 // Documents in the index of passages.
-import { getDocument } from '../../db/documents.ts'
 import { sql } from '../../db/statements.ts'
-import { extractDocText } from '../content/index.ts'
+import { extractDocText, readShortDocument } from '../content/index.ts'
 import { indexSource, removeSource, type Steps } from './store.ts'
 
 // The words of a widget that stands on a desk are found there, not a second time as its file. That holds for
@@ -12,7 +11,7 @@ export const DOCUMENT_IS_INDEXED = `d.trashed_at IS NULL AND d.archived = 0 AND 
 /** Gives whether the document has passages now. */
 export function* writeDocumentChunks(id: string): Steps<boolean> {
   const isIndexed = sql<[string], unknown>(`SELECT 1 FROM documents d WHERE d.id = ? AND ${DOCUMENT_IS_INDEXED}`).get(id)
-  const document = isIndexed ? getDocument(id) : null
+  const document = isIndexed ? yield* readShortDocument(id) : null
   const text = document ? extractDocText(document.docType, document.body) : ''
   if (!document || !text) {
     yield* removeSource('document', id)

@@ -3,9 +3,9 @@ import { cellsLine, docBodyToText, tabsOf } from '../../../shared/contentText/do
 import { widgetFileBodyToText } from '../../../shared/contentText/widgetText.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { mainWidgetResolvers } from './resolvers.ts'
+import { MOST_ROWS } from './shortDocument.ts'
 
 export const DOC_TEXT_CAP = 48_000
-const MOST_ROWS = 500
 
 type Fields = Record<string, unknown>
 const objects = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isObject) : [])

@@ -7,12 +7,12 @@ import type { WidgetSource } from '../../../shared/contentText/resolvers.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Glimpse, GlimpseBox, GlimpseQuestion } from '../../../shared/records/glimpse.ts'
 import { CHART_TYPES, type ChartConfig, type ChartSeries } from '../../../shared/records/table.ts'
-import { getDocument } from '../../db/documents.ts'
 import { selectEntries } from '../../db/fileEntries.ts'
 import { getNode } from '../../db/nodes.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
 import { mainWidgetResolvers } from './resolvers.ts'
+import { shortDocument } from './shortDocument.ts'
 
 const MOST_ROWS = 14
 const MOST_COLUMNS = 7
@@ -137,7 +137,7 @@ function mapGlimpse(body: Fields): Glimpse | null {
 }
 
 function documentGlimpse(documentId: string): Glimpse | null {
-  const document = getDocument(documentId)
+  const document = shortDocument(documentId)
   if (!document || !isObject(document.body)) return null
   const { docType, body } = document
   if (docType === 'doc') return writtenGlimpse(body)

@@ -1,7 +1,6 @@
 // The workspace's content as text for the AI.
 export { DOC_TEXT_CAP, extractDocText } from './documentText.ts'
 export {
-  type MentionReport,
   type MentionResolution,
   mentionedDeskIds,
   mentionKindLabel,
@@ -10,4 +9,5 @@ export {
   resolveOne,
 } from './mentions.ts'
 export { mainWidgetResolvers } from './resolvers.ts'
+export { readShortDocument, shortDocument } from './shortDocument.ts'
 export { resolveWidgetInputs, widgetActionScope } from './widgetInputs.ts'

@@ -1,12 +1,12 @@
 // What the user mentions, as text for the AI: each thing within bounds, with where it came from or why there is nothing.
 import { open } from 'node:fs/promises'
+import type { MentionReport } from '../../../shared/assistant/types.ts'
 import { isPlaceholderText, plural } from '../../../shared/contentText/plainText.ts'
 import type { WidgetTextResolvers } from '../../../shared/contentText/resolvers.ts'
 import { DOC_WIDGET_KINDS, WEB_WIDGET_KINDS, widgetToText } from '../../../shared/contentText/widgetText.ts'
 import type { Mention } from '../../../shared/mentions/mentions.ts'
 import { personDisplayName } from '../../../shared/records/people.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
-import { getDocument } from '../../db/documents.ts'
 import { getFile } from '../../db/files.ts'
 import { getKnowledge } from '../../db/knowledge.ts'
 import { getNode, selectNodes } from '../../db/nodeRecords.ts'
@@ -14,6 +14,7 @@ import { getDirectoryPerson } from '../../db/session.ts'
 import { getWidget, listWidgetsByTask } from '../../db/widgets.ts'
 import { DOC_TEXT_CAP, extractDocText } from './documentText.ts'
 import { tableText } from './resolvers.ts'
+import { shortDocument } from './shortDocument.ts'
 
 const PER_MENTION = 8_000
 const DESK_WIDGET_LIMIT = 12
@@ -54,7 +55,7 @@ const found = (text: string, source: string | null, upstreamTruncated = false): 
 const resolvers: WidgetTextResolvers = {
   table: tableText,
   docText(id) {
-    const document = getDocument(id)
+    const document = shortDocument(id)
     return document && extractDocText(document.docType, document.body)
   },
 }
@@ -139,7 +140,7 @@ async function fileContent(id: string): Promise<MentionContent> {
 }
 
 function documentContent(id: string): MentionContent {
-  const document = getDocument(id)
+  const document = shortDocument(id)
   if (!document) return nothing('this document no longer exists')
   const text = extractDocText(document.docType, document.body)
   if (!text) return nothing('this document is empty')
@@ -205,15 +206,6 @@ export function mentionedDeskIds(refs: readonly Mention[]): string[] {
   return [...new Set(ids)]
 }
 
-export interface MentionReport {
-  kind: string
-  id: string
-  title: string
-  resolved: boolean
-  chars: number
-  truncated: boolean
-  reason: string | null
-}
 /** `admitted`: what found room in the prompt, by kind, ":" and id. */
 export function reportResolutions(
   resolutions: readonly MentionResolution[],

@@ -6,13 +6,13 @@ import { matchesMailFilter, readInboxRules } from '../../../shared/mailFilter.ts
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { listContactsForNode } from '../../calendar/contacts.ts'
-import { getDocument } from '../../db/documents.ts'
 import { getFile } from '../../db/files.ts'
 import { listNodes } from '../../db/nodes.ts'
 import { sql } from '../../db/statements.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { getAccountKey } from '../../mail/account.ts'
 import { listWorkItems } from '../../workItems/reads.ts'
+import { shortDocument } from './shortDocument.ts'
 
 /** Newest messages that a filter looks through, and those told at most. */
 const MAIL_SCANNED = 600
@@ -104,7 +104,7 @@ function fileRefs({ kind, content }: WidgetSource) {
 export const mainWidgetResolvers = (): WidgetTextResolvers => ({
   table: tableText,
   docText(id) {
-    const document = getDocument(id)
+    const document = shortDocument(id)
     return document && docBodyToText(document.docType, document.body)
   },
   mailItems,

@@ -1,9 +1,9 @@
 // Finds the documents that answer a question, with the passages that do, by words and where known by meaning.
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { getDocument, listDocuments } from '../../db/documents.ts'
+import { listDocuments } from '../../db/documents.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { listChunkRows, searchChunks } from '../chunks/index.ts'
-import { extractDocText } from '../content/index.ts'
+import { extractDocText, shortDocument } from '../content/index.ts'
 import { keywordScore } from '../entries/index.ts'
 import {
   blendSemantic,
@@ -33,7 +33,7 @@ async function loadDocItems(): Promise<SourceRecord[]> {
   const items: SourceRecord[] = []
   let turn = performance.now()
   for (const { id, title, docType } of live) {
-    const text = extractDocText(docType, getDocument(id)?.body)
+    const text = extractDocText(docType, shortDocument(id)?.body)
     if (text) items.push({ docId: id, title, docType, text })
     if (performance.now() - turn < SLICE_MS) continue
     await nextTurn()
@@ -125,7 +125,7 @@ const READ_CHARS = 8000
 
 /** Asks for the words that the document says most often. */
 export function relatedDocuments(docId: string, limit = 5): RetrievalSource[] {
-  const document = getDocument(docId)
+  const document = shortDocument(docId)
   if (!document) return []
   const text = `${document.title} ${extractDocText(document.docType, document.body)}`.slice(0, READ_CHARS)
   const counts = new Map(queryTerms(text).map((term) => [term, 0]))

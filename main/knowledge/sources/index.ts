@@ -1,9 +1,9 @@
 // Gathers what of the workspace grounds an answer to a question.
-import { getDocument, listDocuments } from '../../db/documents.ts'
+import { listDocuments } from '../../db/documents.ts'
 import { listOwnKnowledge } from '../../db/knowledge.ts'
 import { sqlValue } from '../../db/statements.ts'
 import { chunkIndexActive } from '../chunks/index.ts'
-import { extractDocText } from '../content/index.ts'
+import { extractDocText, shortDocument } from '../content/index.ts'
 import { findKnowledge, knowledgeText } from '../entries/index.ts'
 import { type DocMetadata, listDocMetadata } from '../metadata.ts'
 import {
@@ -97,7 +97,7 @@ function describedDocuments(query: string, limit: number, found: readonly Retrie
     return document && !known.has(about.docId) ? [{ ...about, title: document.title, docType: document.docType }] : []
   })
   return rankByMetadata(query, candidates, limit).flatMap(({ docId, title, docType, score, summary, category, dates, entities }) => {
-    const text = extractDocText(docType, getDocument(docId)?.body)
+    const text = extractDocText(docType, shortDocument(docId)?.body)
     if (!text) return []
     const about = { ...(summary ? { summary } : {}), ...(category ? { category } : {}), dates, entities }
     return [

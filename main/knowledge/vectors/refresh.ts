@@ -2,12 +2,11 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { backgroundModelAllowed, EMBED_BATCH, type EmbedResult, embedAs, gatedActiveEmbedModel } from '../../ai/embedding/index.ts'
 import { databaseIsOpen } from '../../db/database.ts'
-import { getDocument } from '../../db/documents.ts'
 import { getKnowledge } from '../../db/knowledge.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql, sqlValue } from '../../db/statements.ts'
 import { DOCUMENT_IS_INDEXED } from '../chunks/index.ts'
-import { extractDocText } from '../content/index.ts'
+import { extractDocText, shortDocument } from '../content/index.ts'
 import { knowledgeText } from '../entries/index.ts'
 import { getDocMetadata } from '../metadata.ts'
 import type { MeaningType, Refreshed } from './index.ts'
@@ -25,7 +24,7 @@ interface Source {
 }
 
 function documentText(id: string): string {
-  const document = getDocument(id)
+  const document = shortDocument(id)
   const text = document ? extractDocText(document.docType, document.body) : ''
   if (!document || !text) return ''
   const { category = '', summary = '', keywords = [], entities = [] } = getDocMetadata(id) ?? {}

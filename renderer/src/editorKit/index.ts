@@ -43,6 +43,5 @@ export { type FindMatch, type FindRecord, FindReplacePanel, type FindReplacePane
 export { LayerRow, type LayerRowProps } from './parts/LayerRow.tsx'
 export { OtherMark } from './parts/OtherMark.tsx'
 export { PagedOutput } from './parts/PagedOutput.tsx'
-export { SnippetPicker, type SnippetPickerProps } from './parts/SnippetPicker.tsx'
 export { SharedSteps } from './sharedSteps.ts'
 export { useLiveBody } from './useLiveBody.ts'

@@ -19,6 +19,7 @@ export const afterWriting = <State extends ElementState, Step>(
     ...command,
     run() {
       session.words.current?.write()
+      session.fitText.current?.()
       return command.run()
     },
   }))

@@ -45,6 +45,8 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   /** What takes the keys while nothing is typed. */
   readonly stage: { current: HTMLElement | null } = { current: null }
   readonly words: { current: OpenWords | null } = { current: null }
+  /** Gives the text that is being typed the room it needs. */
+  readonly fitText: { current: (() => void) | null } = { current: null }
   protected readonly history: EditHistory<Step>
   /** An answer that comes after the editor was left would write over what another one has saved since. */
   protected isOver = false
@@ -113,8 +115,10 @@ export abstract class ElementSession<State extends ElementState, Step> implement
 
   /** What is being typed is in the document. Its words stay open; the cell of a table is left. */
   settle(): void {
-    if (this.words.current) this.words.current.write()
-    else this.leaveField()
+    if (this.words.current) {
+      this.words.current.write()
+      this.fitText.current?.()
+    } else this.leaveField()
   }
   /** At once: a frame grows with its words only while its page is shown. */
   leaveField(): void {

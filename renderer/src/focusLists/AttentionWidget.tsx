@@ -28,7 +28,7 @@ export function AttentionWidget({ widget, inline }: WidgetBodyProps) {
   const own = fellBack ? 0 : scoped.filter((item) => isLiveWorkItem(item, now)).length
   const choose = (next: Scope) => useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ scope: next }) })
   return (
-    <WidgetBodyFrame widget={widget} label="focus" inline={inline}>
+    <WidgetBodyFrame widget={widget} inline={inline}>
       <div className={styles.scope}>
         <Segmented
           label="Which items"

@@ -6,6 +6,7 @@ import { loadPeopleMap } from '../lib/cloud/organisations.ts'
 import { personName } from '../lib/services/personName.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { usePresenceStore } from '../lib/stores/presence.ts'
+import { usePeopleNews } from './usePeopleNews.ts'
 
 export interface LivePerson extends MapPerson {
   isSelf: boolean
@@ -59,6 +60,14 @@ export function usePeopleMapData(orgId: string | null) {
       newest.current++
     }
   }, [refresh])
+
+  usePeopleNews(orgId, () => {
+    if (!token || !orgId || !data) return
+    const own = ++newest.current
+    void loadPeopleMap(token, orgId).then((read) => {
+      if (read && newest.current === own) setData(read)
+    })
+  })
 
   const live = useMemo(
     () => data && withPresence(data, { id: myId, status: myStatus, workingOn: myWorkingOn }, peers),

@@ -4,6 +4,7 @@ import { isPersonalOrg } from '../../../shared/organisation.ts'
 import { type ListedOrganisation, listOrganisations } from '../lib/cloud/accountService.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
+import { usePeopleNews } from './usePeopleNews.ts'
 
 export function useRealOrganisations() {
   const token = useAccountStore(({ sessionToken }) => sessionToken)
@@ -15,9 +16,11 @@ export function useRealOrganisations() {
     if (!token) return setOrgs(null)
     const listed = await listOrganisations(token).catch(() => null)
     setFailed(!listed)
-    setOrgs(listed?.filter((org) => !isPersonalOrg({ personal: false, ...org })) ?? [])
+    setOrgs((before) => listed?.filter((org) => !isPersonalOrg({ personal: false, ...org })) ?? before ?? [])
   }, [token])
   useEffect(() => void reload(), [reload])
+  // Also when this person is the one who was let in or out.
+  usePeopleNews(null, () => void reload())
   const org = orgs?.find(({ id }) => id === chosen) ?? orgs?.find(({ id }) => id === activeOrgId) ?? orgs?.[0] ?? null
   return { token, orgs: orgs ?? [], isLoaded: orgs !== null, failed, org, choose, reload }
 }

@@ -15,7 +15,7 @@ export interface EditorPlace<K extends SnippetKind> {
   readOnly: boolean
   host: K
   /** Made anew for each insertion, so that it knows the place of the moment. */
-  target: () => InsertTarget<K>
+  target: (snippet: Snippet) => InsertTarget<K>
   /** Shows a saved piece live, where the editor can. */
   insertLive?: (id: string) => boolean
 }
@@ -46,7 +46,7 @@ export function useEditorSnippets<K extends SnippetKind>(place: EditorPlace<K>):
       host,
       insert(snippet: Snippet, mode: InsertMode) {
         const { target, insertLive: show } = latest.current
-        return mode === 'live' ? (show?.(snippet.id) ?? false) : insertForTarget(snippet, target())
+        return mode === 'live' ? (show?.(snippet.id) ?? false) : insertForTarget(snippet, target(snippet))
       },
     })
   }, [own, of, title, noun, readOnly, host, isLive])

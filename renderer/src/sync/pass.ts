@@ -7,6 +7,7 @@ import { noteDeskOwners } from '../lib/stores/deskOwners.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
 import { useSyncStatusStore } from '../lib/stores/syncStatus.ts'
 import { carryDeskFiles, carryFileBytes } from './fileBytes.ts'
+import { letGoOfLeftOrganisations } from './leftOrganisations.ts'
 import { showWires } from './live/showReceived.ts'
 import { SyncPass } from './passState.ts'
 import { applyPulled, pullScope } from './pull.ts'
@@ -68,6 +69,7 @@ async function runPass(pass: SyncPass, account: { id: string; email: string }): 
   const use = await mayUseWorkspace(account)
   const { isOurs } = use
   const organisations = orgsToSync()
+  await alone(pass, () => letGoOfLeftOrganisations(pass, account.id))
   for (const orgId of organisations) await alone(pass, () => syncScope(orgScope(orgId), pass))
   const takesPersonal = isOurs && !isKeptLocal()
   const own = () => syncScope(personalScope, pass)

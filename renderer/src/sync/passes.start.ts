@@ -90,6 +90,8 @@ export function startSyncPasses(): () => void {
       const isKnown = useOrgStore.getState().orgs.some(({ id }) => id === orgId)
       void (isKnown ? sync() : beginSession())
     }),
+    // How many are in it stands beside its name.
+    onRealtime('orgPeople', () => void useOrgStore.getState().load()),
     onRealtime('sharedWorkspace', again),
     onRealtime('reconnect', reconnected),
     onRealtime('signedOut', () => void checkSession()),

@@ -8,7 +8,8 @@ import { WaitingCard } from '../lib/kit/WaitingCard.tsx'
 import { CallButton } from '../lib/peers/CallButton.tsx'
 import { StreamSound, StreamVideo } from '../lib/peers/StreamVideo.tsx'
 import styles from './CallWindow.module.css'
-import { type CallStatus, calledName, useCallStore } from './callStore.ts'
+import { type CallStatus, calledName } from './callState.ts'
+import { useCallStore } from './callStore.ts'
 
 const STATUS_WORDS: Readonly<Partial<Record<CallStatus, string>>> = {
   calling: 'Calling…',

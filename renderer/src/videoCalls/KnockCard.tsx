@@ -3,7 +3,7 @@ import { Button } from '../lib/kit/Button.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { WaitingCard } from '../lib/kit/WaitingCard.tsx'
 import styles from './CallWindow.module.css'
-import { calledName } from './callStore.ts'
+import { calledName } from './callState.ts'
 import { useKnockStore } from './knockStore.ts'
 
 export default function KnockCard() {

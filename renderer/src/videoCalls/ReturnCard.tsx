@@ -1,7 +1,7 @@
 import { Button } from '../lib/kit/Button.tsx'
 import { WaitingCard } from '../lib/kit/WaitingCard.tsx'
 import styles from './CallWindow.module.css'
-import { calledName } from './callStore.ts'
+import { calledName } from './callState.ts'
 import { useReturnStore } from './returnStore.ts'
 
 export default function ReturnCard() {

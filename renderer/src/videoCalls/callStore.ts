@@ -12,65 +12,12 @@ import { beginTalking } from '../lib/peers/talking.ts'
 import type { CallMedia, ReceivedFrame } from '../lib/realtime/frames.ts'
 import { onRealtime } from '../lib/realtime/handlers.ts'
 import { sendLastWord, sendRealtimeFrame } from '../lib/realtime/socket.ts'
-import { accountName, type NamedPerson, personName } from '../lib/services/personName.ts'
+import { accountName } from '../lib/services/personName.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { LiveRecording, useWrapupStore } from '../meetings/index.ts'
-
-export interface CallPeer extends NamedPerson {
-  accountId: string
-  handle: string
-}
-export type ConsentChoice = 'accepted' | 'declined'
-export type CallStatus = 'idle' | 'calling' | 'incoming' | 'connecting' | 'connected' | 'ended'
-
-interface CallFields {
-  status: CallStatus
-  callId: string | null
-  peer: CallPeer | null
-  media: CallMedia
-  localStream: MediaStream | null
-  remoteStream: MediaStream | null
-  muted: boolean
-  cameraOff: boolean
-  /** What the other side sends right now. */
-  remote: { sound: boolean; camera: boolean }
-  error: string | null
-  transcribing: boolean
-  recordingBy: 'me' | 'peer' | null
-  peerConsent: ConsentChoice | 'pending' | null
-  /** The other side asks whether it may write down what the user says. */
-  consentAsk: { byName: string } | null
-  /** When the other side was first seen or heard. */
-  connectedAt: number | null
-}
-interface CallState extends CallFields {
-  ready: boolean
-  /** Records each call from its beginning, and says yes when the other side asks. */
-  transcribesCalls: boolean
-  init(): void
-  startCall(peer: CallPeer, media: CallMedia): Promise<void>
-  accept(): Promise<void>
-  decline(): void
-  hangup(): void
-  answerCallConsent(choice: ConsentChoice): void
-  startTranscribing(): void
-  stopTranscribing(): void
-  setTranscribesCalls(on: boolean): void
-  toggleMute(): void
-  toggleCamera(): Promise<void>
-}
-
-/** A call that the window left in the middle. */
-export interface LastCall {
-  peer: CallPeer
-  media: CallMedia
-}
-export function readLastCall({ peer, media }: Record<string, unknown>): LastCall | null {
-  const known = readPeer(peer)
-  return known && { peer: known, media: media === 'audio' ? 'audio' : 'video' }
-}
+import { type CallPeer, type CallState, type ConsentChoice, calledName, type LastCall, NO_TALK, readPeer } from './callState.ts'
 
 type CallSignal =
   | PeerSignal
@@ -86,33 +33,6 @@ const ME = 'me'
 export const NO_WAY = 'The connection failed. Your network may need a TURN server.'
 const LOST = 'The connection was lost. You can call again.'
 const IN_A_MEETING = 'You are in a meeting. Leave it to make a call.'
-
-const TALK: Omit<CallFields, 'status' | 'callId' | 'peer' | 'media' | 'error'> = {
-  localStream: null,
-  remoteStream: null,
-  muted: false,
-  cameraOff: false,
-  remote: { sound: true, camera: true },
-  transcribing: false,
-  recordingBy: null,
-  peerConsent: null,
-  consentAsk: null,
-  connectedAt: null,
-}
-
-export const calledName = (peer: NamedPerson | null, otherwise: string): string => (peer && personName(peer)) || otherwise
-
-function readPeer(value: unknown): CallPeer | null {
-  if (!isObject(value) || typeof value.accountId !== 'string') return null
-  const text = (key: string) => (typeof value[key] === 'string' ? value[key] : undefined)
-  return {
-    accountId: value.accountId,
-    handle: text('handle') ?? '',
-    firstName: text('firstName'),
-    lastName: text('lastName'),
-    name: text('name'),
-  }
-}
 
 /** What lives as long as one call, and ends with it at once. */
 class Talk {
@@ -264,10 +184,10 @@ function end(status: 'ended' | 'idle', error: string | null = null, { tellsPeer 
   // The card goes too soon for a sentence that says what to do.
   if (error) showNotice({ text: error, icon: 'call' }, 9000)
   if (status === 'idle') {
-    useCallStore.setState({ ...TALK, status, callId: null, peer: null, error })
+    useCallStore.setState({ ...NO_TALK, status, callId: null, peer: null, error })
     return
   }
-  useCallStore.setState({ ...TALK, status, ...(error !== null && { error }) })
+  useCallStore.setState({ ...NO_TALK, status, ...(error !== null && { error }) })
   fading = setTimeout(() => {
     if (useCallStore.getState().status === 'ended') useCallStore.setState({ status: 'idle', callId: null, peer: null, error: null })
   }, ENDED_MS)
@@ -346,7 +266,7 @@ function takeInvite({ callId, from, media }: Record<string, unknown>) {
   }
   clearTimeout(fading)
   const kind = media === 'audio' ? 'audio' : 'video'
-  useCallStore.setState({ ...TALK, status: 'incoming', callId, peer, media: kind, error: null })
+  useCallStore.setState({ ...NO_TALK, status: 'incoming', callId, peer, media: kind, error: null })
   postLiveNotification(`Incoming ${kind} call`, `${calledName(peer, 'Someone')} is calling`, { force: true, tag: `call-${callId}` })
 }
 
@@ -389,7 +309,7 @@ export const useCallStore = createWindowStore<CallState>((set, get) => ({
   peer: null,
   media: 'video',
   error: null,
-  ...TALK,
+  ...NO_TALK,
   ready: false,
   transcribesCalls: readStored(SWITCH) === true,
 
@@ -412,10 +332,10 @@ export const useCallStore = createWindowStore<CallState>((set, get) => ({
     const own = startTalk(callId, peer, true)
     clearTimeout(fading)
     if (!own) {
-      set({ ...TALK, callId: null, peer, media })
+      set({ ...NO_TALK, callId: null, peer, media })
       return end('ended', IN_A_MEETING)
     }
-    set({ ...TALK, status: 'calling', callId, peer, media, error: null })
+    set({ ...NO_TALK, status: 'calling', callId, peer, media, error: null })
     if (!(await openDevices(own, media))) return
     own.connect()
     void own.offer()

@@ -1,7 +1,8 @@
 // Brings calls and knocks to life, and gives the other screens their buttons.
 import { providePeopleCalls } from '../lib/services/callPeople.ts'
 import { usePresenceStore } from '../lib/stores/presence.ts'
-import { type CallPeer, useCallStore } from './callStore.ts'
+import type { CallPeer } from './callState.ts'
+import { useCallStore } from './callStore.ts'
 import { hearKnocks, useKnockStore } from './knockStore.ts'
 import { findLastTalk } from './returnStore.ts'
 

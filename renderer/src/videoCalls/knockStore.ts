@@ -7,7 +7,8 @@ import { sendKnock, useRealtimeStore } from '../lib/realtime/socket.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { usePresenceStore } from '../lib/stores/presence.ts'
 import { writeTo } from '../messages/index.ts'
-import { type CallPeer, calledName, useCallStore } from './callStore.ts'
+import { type CallPeer, calledName } from './callState.ts'
+import { useCallStore } from './callStore.ts'
 
 const LONGEST_NOTE = 500
 

@@ -2,7 +2,8 @@
 import { forgetLastTalk, readLastTalk } from '../lib/peers/lastTalk.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { type LastRoom, readLastRoom, rejoinMeetingRoom, saveNotesAlone, withdrawMeetingAccess } from '../meetings/index.ts'
-import { type LastCall, readLastCall, useCallStore } from './callStore.ts'
+import { type LastCall, readLastCall } from './callState.ts'
+import { useCallStore } from './callStore.ts'
 
 interface ReturnState {
   room: LastRoom | null

@@ -16,6 +16,7 @@ import { insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
 import { keepSteps, recallSteps } from './keptSteps.ts'
 import { pasteRows } from './pasteText.ts'
+import { redoKey } from './steps.ts'
 import { applyStyleEverywhere, captureStyle, describeCapturedStyle } from './textStyle.ts'
 import { insertImported } from './useDocActions.ts'
 
@@ -250,6 +251,26 @@ test('cells become a table, and lines that only hold tabs stay text', () => {
   expect(pasteRows(editor, 'if x:\n\treturn')).toBe(false)
   expect(pasteRows(editor, 'Name\tCost\nClay\t640\n')).toBe(true)
   expect(editor.getHTML()).toMatch(/<th.*Name.*<th.*Cost.*<td.*Clay.*<td.*640/)
+})
+
+test('with nothing left to redo the key takes no step back, also with Caps Lock', () => {
+  const editor = new Editor({ element: null, extensions: buildDocEditorExtensions({ more: [redoKey] }) })
+  made.push(editor)
+  editor.mount(document.createElement('div'))
+  editor.commands.insertContent('One')
+  const event = new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, shiftKey: true })
+  editor.view.someProp('handleKeyDown', (run) => run(editor.view, event))
+  expect(editor.getText()).toBe('One')
+})
+
+test('contents leave out what is suggested to go', () => {
+  const editor = write('')
+  const content = '<h2><del class="tc-delete">Money</del><ins class="tc-insert">Accounts</ins></h2>'
+  editor.chain().insertContent(content).insertTableOfContents().run()
+  expect(marked(editor)).toBe('Money[-]|Accounts[+]')
+  expect(editor.getJSON().content.find(({ type }) => type === 'tableOfContents')?.attrs).toEqual({
+    items: [{ level: 2, text: 'Accounts' }],
+  })
 })
 
 test('a footnote stands behind the selected words', () => {

@@ -1,4 +1,5 @@
 // How many steps can be taken back in a text, whoever keeps them: the editor itself, or the shared document behind it.
+import { Extension } from '@tiptap/core'
 import { redoDepth as ownRedoDepth, undoDepth as ownUndoDepth } from '@tiptap/pm/history'
 import type { EditorState } from '@tiptap/pm/state'
 
@@ -10,3 +11,15 @@ const sharedSteps = (state: EditorState) => (state as unknown as Record<string, 
 
 export const undoDepth = (state: EditorState): number => sharedSteps(state)?.undoManager.undoStack.length ?? ownUndoDepth(state)
 export const redoDepth = (state: EditorState): number => sharedSteps(state)?.undoManager.redoStack.length ?? ownRedoDepth(state)
+
+/** With Caps Lock the library takes the key for the one without Shift as soon as nothing is left to redo, and takes a step back instead. */
+export const redoKey = Extension.create({
+  name: 'redoKey',
+  priority: 1000,
+  addKeyboardShortcuts: () => ({
+    'Shift-Mod-z': ({ editor }) => {
+      editor.commands.redo()
+      return true
+    },
+  }),
+})

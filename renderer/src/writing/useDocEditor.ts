@@ -28,6 +28,7 @@ import { ContentsView, FootnoteView } from './nodes/index.ts'
 import { takeLargeTable } from './pasteLargeTable.ts'
 import { pasteRows } from './pasteText.ts'
 import { describePicture, pictureAt, takePictures } from './pictures.ts'
+import { redoKey } from './steps.ts'
 
 export interface DocEditorOptions {
   documentId: string
@@ -60,6 +61,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
           commentDecorations,
           trackChanges,
           insertParts,
+          redoKey,
           mentionQuery,
           ContentsView,
           FootnoteView,

@@ -10,6 +10,7 @@ import type { Paragraph, TextElement } from '../../slides/types.ts'
 import { renderCellsSvg } from '../cells/picture.ts'
 import { type ClipboardForm, normaliseLines, pickBestForm, type SvgForm } from '../forms.ts'
 import { cameAsPicture, joinLosses, lossesOf, pictureFrom } from '../losses.ts'
+import { plainTextOfNodes } from '../nodes.ts'
 import { lossesOfPlainText } from '../offers/docForms.ts'
 import { addressOfSvg, linkText } from './pictures.ts'
 import { explainInsertRefusal, linkedPicture } from './refusals.ts'
@@ -103,7 +104,9 @@ export const toDraw: Conversion<'draw'> = ({ body, forms, verb }): Converted<'dr
       const table = pictureOfTable(forms)
       if (table) return { ok: true, body: table, lossy: joinLosses(lossesOf(['tablePicture']), best.lossy) }
       const nodes = pickBestForm(forms, ['docNodes'])?.value ?? []
-      const text = best.kind === 'link' ? linkText(best.value) : normaliseLines(best.value).trim()
+      // A sticky writes its bold words between stars.
+      const plain = body?.kind === 'widget' && nodes.length ? plainTextOfNodes(nodes) : best.kind === 'text' ? best.value : ''
+      const text = best.kind === 'link' ? linkText(best.value) : normaliseLines(plain).trim()
       if (!text) return explainInsertRefusal(body, 'draw', verb)
       const object = {
         id: newId(),

@@ -1,6 +1,6 @@
 // The preview of AI Assist: what is asked, what came of it, and what to do with that.
 import { useEffect, useRef, useState } from 'react'
-import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -24,6 +24,8 @@ function Preview({ request }: { request: TextToTransform }) {
   const [instruction, setInstruction] = useState(request.instruction)
   const [problem, setProblem] = useState('')
   const isLoading = status === 'loading'
+  const sources = useRequestSources()
+  const ask = () => void run(instruction, sources.options)
   const shown = useRef<HTMLDivElement>(null)
 
   async function apply() {
@@ -55,7 +57,7 @@ function Preview({ request }: { request: TextToTransform }) {
           </Button>
           {status === 'ready' ? (
             <>
-              <Button onClick={() => void run(instruction)}>Regenerate</Button>
+              <Button onClick={ask}>Regenerate</Button>
               <Button onClick={copy}>Copy</Button>
               {request.addToDesk ? (
                 <Button
@@ -74,7 +76,7 @@ function Preview({ request }: { request: TextToTransform }) {
               )}
             </>
           ) : (
-            <Button tone="primary" disabled={isLoading || !instruction.trim()} onClick={() => void run(instruction)}>
+            <Button tone="primary" disabled={isLoading || !instruction.trim()} onClick={ask}>
               {isLoading ? 'Working' : 'Run'}
             </Button>
           )}
@@ -92,10 +94,11 @@ function Preview({ request }: { request: TextToTransform }) {
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
             event.preventDefault()
-            if (!isLoading) void run(instruction)
+            if (!isLoading) ask()
           }}
         />
       </label>
+      {request.takesSources && <RequestSources sources={sources} prompt={instruction} disabled={isLoading} />}
       {isLoading && (
         <div className={styles.working}>
           <SymbolIcon name="autorenew" size={18} />

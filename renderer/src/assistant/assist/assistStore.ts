@@ -1,4 +1,5 @@
 // A piece of text that AI works on: the result is shown before anything changes.
+import type { ResearchOptions } from '../../../../shared/ai/research.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import type { TextToTransform } from '../../lib/services/assistant.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
@@ -14,7 +15,7 @@ interface AiAssistState {
   /** When the last run began, in milliseconds. */
   ranAt: number
   start(request: TextToTransform): void
-  run(instruction: string): Promise<void>
+  run(instruction: string, sources?: ResearchOptions): Promise<void>
   /** The answer on its way is not wanted any more; the instruction can be changed and run anew. */
   stop(): void
   close(): void
@@ -30,7 +31,7 @@ export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => (
     // Where the user has yet to say what they want, nothing runs and nothing is paid for.
     if (!request.awaitsInput) void get().run(request.instruction)
   },
-  async run(instruction) {
+  async run(instruction, sources = {}) {
     const { request } = get()
     if (!request || !instruction.trim()) return
     const ranAt = Math.max(Date.now(), get().ranAt + 1)
@@ -41,7 +42,7 @@ export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => (
     asking = new AbortController()
     const asked = stoppable(asking.signal, () =>
       request.make
-        ? request.make(wanted).then((result) => ({ ok: true as const, result }))
+        ? request.make(wanted, sources).then((result) => ({ ok: true as const, result }))
         : api.ai.transformText({ text, instruction: wanted, ...(kind && { kind }) }),
     )
     const answer = await asked.catch((error: unknown) => ({

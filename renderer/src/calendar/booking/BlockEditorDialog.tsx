@@ -1,6 +1,6 @@
 // Books a stretch of time, alone or with others, and changes one that is booked.
 import { type FormEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
-import { durationLabel, parseBookingText } from '../../../../shared/bookingText.ts'
+import { parseBookingText } from '../../../../shared/bookingText.ts'
 import { newMeetingRoomId } from '../../../../shared/meetings/room.ts'
 import { formatClockTime } from '../../../../shared/planner/intent.ts'
 import type { Node } from '../../../../shared/records/node.ts'
@@ -16,9 +16,10 @@ import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import type { Proposal } from '../grid/proposals.ts'
 import styles from './BlockEditorDialog.module.css'
 import { createBlockWithInvites, updateBlockWithUndo } from './booking.ts'
-import { dateField, lengthOptions, readFields, timeField } from './fields.ts'
+import { dateField, REPEATS, readFields, timeField } from './fields.ts'
 import { InviteeField } from './InviteeField.tsx'
 import { SeriesPreferences } from './SeriesPreferences.tsx'
+import { RepeatField, WhenFields } from './WhenFields.tsx'
 
 export interface EditorRequest {
   startMs: number
@@ -34,12 +35,6 @@ export interface EditorRequest {
 
 const DEFAULT_MINUTES = 30
 const WRITTEN = 'input:not([type="checkbox"]), select, textarea'
-const REPEATS = [
-  { value: '', label: 'Does not repeat' },
-  { value: 'daily', label: 'Every day' },
-  { value: 'weekly', label: 'Every week' },
-  { value: 'monthly', label: 'Every month' },
-]
 const PLACES = [
   { value: 'link', label: 'Link' },
   { value: 'inperson', label: 'In person' },
@@ -192,20 +187,11 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
           onBlur={({ relatedTarget }) => relatedTarget?.matches(WRITTEN) && takeSpoken()}
         />
         <div className={styles.when}>
-          <TextField label="Day" type="date" value={form.date} onChange={(date) => set({ date })} />
-          <TextField label="Start" type="time" value={form.time} onChange={(time) => set({ time })} />
-          <SelectField
-            label="Length"
-            value={String(form.durationMin)}
-            options={lengthOptions(form.durationMin).map((length) => ({ value: String(length), label: durationLabel(length) }))}
-            onChange={(length) => set({ durationMin: Number(length) })}
-          />
+          <WhenFields date={form.date} time={form.time} durationMin={form.durationMin} onChange={set} />
         </div>
         <div className={styles.two}>
           <SelectField label="For" value={form.taskId} options={places} onChange={(taskId) => set({ taskId })} />
-          {!block && (
-            <SelectField label="Repeat" value={form.recurrence} options={REPEATS} onChange={(recurrence) => set({ recurrence })} />
-          )}
+          {!block && <RepeatField value={form.recurrence} onChange={(recurrence) => set({ recurrence })} />}
         </div>
         {block?.seriesId && (
           <p className={styles.series}>

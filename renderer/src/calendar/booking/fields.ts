@@ -19,3 +19,10 @@ const LENGTHS = [15, 30, 45, 60, 90, 120, 180, 240]
 export function lengthOptions(own: number): number[] {
   return LENGTHS.includes(own) ? LENGTHS : [...LENGTHS, own].sort((a, b) => a - b)
 }
+
+export const REPEATS = [
+  { value: '', label: 'Does not repeat' },
+  { value: 'daily', label: 'Every day' },
+  { value: 'weekly', label: 'Every week' },
+  { value: 'monthly', label: 'Every month' },
+]

@@ -1,11 +1,12 @@
 // The dialogs of a design.
 import { refreshBrandSwatches } from '../../../../shared/design/swatches.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
-import { type EditorCommand, KeyboardShortcutsDialog, SnippetPicker } from '../../editorKit/index.ts'
+import { type EditorCommand, KeyboardShortcutsDialog } from '../../editorKit/index.ts'
 import { ElementDialogs, useFocusAfterDialog } from '../../elements/index.ts'
+import { useEditorSnippets } from '../../snippets/index.ts'
 import { BrandKitDialog } from '../brand/BrandKitDialog.tsx'
 import { designAdditions } from './additions.ts'
-import { insertDesignSnippet, snippetWords } from './files.ts'
+import { snippetTarget } from './clipboard.ts'
 import { chosenOf, useDesign, useDesignSession } from './session.ts'
 
 const SHORTCUTS = [
@@ -36,6 +37,13 @@ export function DesignDialogs({ commands }: { commands: ReadonlyMap<string, Edit
   const element = useDesign((state) => chosenOf(state).find(({ id }) => id === state.dialog?.elementId))
   const close = () => session.closeDialog()
   useFocusAfterDialog(session, !!open)
+  useEditorSnippets({
+    of: session,
+    noun: 'design',
+    readOnly: session.readOnly,
+    host: 'design',
+    target: ({ kind }) => snippetTarget(session, kind),
+  })
   switch (open?.id) {
     case 'brand':
       return (
@@ -45,16 +53,6 @@ export function DesignDialogs({ commands }: { commands: ReadonlyMap<string, Edit
             session.setKit(kit)
             session.changeDesign((design) => refreshBrandSwatches(design, kit))
           }}
-        />
-      )
-    case 'snippet':
-      return (
-        <SnippetPicker
-          kind="design"
-          wordsOf={snippetWords}
-          onPick={(snippet) => insertDesignSnippet(session, snippet)}
-          onClose={close}
-          testid="design-snippets"
         />
       )
     case 'shortcuts':

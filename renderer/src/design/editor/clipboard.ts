@@ -5,6 +5,7 @@ import { blockPlainText, type DesignText, designTextStats, parsePlainText } from
 import { pourStory, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { pickBestForm } from '../../../../shared/interchange/forms.ts'
+import type { SnippetKind } from '../../../../shared/records/snippet.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
 import { addPictures, copiedElements, copySelection, pasteCopy, placePicture } from '../../elements/index.ts'
 import { type ClipboardInput, DESIGN_TYPE, formsOf, inputOf, isDrawnCopy, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
@@ -113,6 +114,13 @@ export function designTarget(session: DesignSession, at?: { x: number; y: number
       return insertIntoDesign(session, story ? looseText(session, content) : content, at ?? middle)
     },
   }
+}
+
+/** What was kept from a page comes as it was. */
+export function snippetTarget(session: DesignSession, kind: SnippetKind): InsertTarget<'design'> {
+  const target = designTarget(session)
+  const middle = { x: session.size.w / 2, y: session.size.h / 2 }
+  return kind === 'design' ? { ...target, insert: (body) => insertIntoDesign(session, readContent(body), middle) } : target
 }
 
 /** As large as words of this page are. */

@@ -17,6 +17,7 @@ import {
   insertTable,
   removeSelection,
 } from '../../elements/index.ts'
+import { openSnippetsFor } from '../../snippets/index.ts'
 import { designAdditions } from './additions.ts'
 import { copyFromDesign, duplicateSelection, pasteIntoDesign } from './clipboard.ts'
 import { type DesignFile, saveDesignSnippet } from './files.ts'
@@ -79,7 +80,7 @@ export function buildDesignCommands({ session, exportFile }: DesignCommandsInput
     command('insert-table', 'Table', 'Insert', 'grid_on', () => insertTable(session), { keywords: 'insert rows columns' }),
     command('insert-chart', 'Chart', 'Insert', 'bar_chart', () => insertChart(session), { keywords: 'insert graph' }),
     command('insert-page-number', 'Page-number frame', 'Insert', 'tag', () => insertPageNumberFrame(session), { keywords: 'insert folio' }),
-    verbCommand('ds-insert-snippet', 'insertSnippet', () => session.openDialog('snippet'), {
+    verbCommand('ds-insert-snippet', 'insertSnippet', () => openSnippetsFor(session, () => session.focus()), {
       group: 'Insert',
       icon: 'bookmarks',
       ...edit(),

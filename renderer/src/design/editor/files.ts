@@ -1,15 +1,13 @@
 // A design as a file, and pieces of it that are kept to be used again.
-import { atCorner, contentOf, readContent } from '../../../../shared/design/copies.ts'
+import { atCorner, contentOf } from '../../../../shared/design/copies.ts'
 import { type DesignText, storyPlainText } from '../../../../shared/design/text.ts'
 import { storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
-import type { Snippet } from '../../../../shared/records/snippet.ts'
 import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import { nameFromText } from '../../../../shared/snippets/summary.ts'
 import { NO_SELECTION } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { openSaveSnippet } from '../../snippets/index.ts'
-import { insertIntoDesign } from './clipboard.ts'
 import type { DesignSession } from './session.ts'
 
 export type DesignFile = 'png' | 'pdf' | 'print'
@@ -37,13 +35,6 @@ const wordsOf = (elements: readonly DesignElement[], stories: Readonly<Record<st
     return text.trim() ? [text.trim()] : []
   })
 
-const contentOfSnippet = ({ body }: Snippet) => (body.kind === 'design' ? readContent(body) : { elements: [] })
-
-export const snippetWords = (snippet: Snippet): string => {
-  const { elements, stories } = contentOfSnippet(snippet)
-  return wordsOf(elements, stories).join(' ').replace(/\s+/g, ' ')
-}
-
 export function saveDesignSnippet(session: DesignSession): void {
   const elements = session.chosen as readonly DesignElement[]
   if (!elements.length) {
@@ -57,11 +48,4 @@ export function saveDesignSnippet(session: DesignSession): void {
     suggestedName: nameFromText(words) || (elements.length > 1 ? `${elements.length} design elements` : 'Design element'),
     onClosed: () => session.focus(),
   })
-}
-
-export function insertDesignSnippet(session: DesignSession, snippet: Snippet): void {
-  const { w, h } = session.size
-  const content = contentOfSnippet(snippet)
-  if (!content.elements.length) session.tell(`There is nothing in “${snippet.name}” that a design can show.`)
-  else if (insertIntoDesign(session, content, { x: w / 2, y: h / 2 })) api.snippets.recordUse(snippet.id).catch(() => undefined)
 }

@@ -4,7 +4,7 @@ import { designTextDigest, typographyFindings } from '../../../../shared/design/
 import { describeDesignForAi } from '../../../../shared/design/describe.ts'
 import { isTextFrame, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
-import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { AiProgress, answered, useAiRequest } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -38,6 +38,7 @@ function Generate({ session, onStart }: PartProps) {
   const busy = useDesign((state) => state.busy)
   const notice = useDesign((state) => state.notice)
   const [prompt, setPrompt] = useState('')
+  const sources = useRequestSources()
   const off = !!busy || !prompt.trim() || session.readOnly
   const run = async (work: (session: DesignSession, prompt: string) => Promise<unknown>) => {
     onStart()
@@ -54,8 +55,9 @@ function Generate({ session, onStart }: PartProps) {
         onChange={setPrompt}
         onKeyDown={(event) => event.stopPropagation()}
       />
+      <RequestSources sources={sources} prompt={prompt} disabled={!!busy} />
       <div className={styles.buttons}>
-        <Button icon="auto_awesome" disabled={off} onClick={() => void run(generateDesign)}>
+        <Button icon="auto_awesome" disabled={off} onClick={() => void run((own, wanted) => generateDesign(own, wanted, sources.options))}>
           Design this page
         </Button>
         <Button icon="view_quilt" disabled={off} onClick={() => void run(generateVariations)}>

@@ -1,5 +1,6 @@
 // What AI and outside services do for a design. Each runs once at a time, says what it is doing, and leaves the design alone when it fails.
 import type { StockPhoto } from '../../../../bridge/families/design.ts'
+import type { ResearchOptions } from '../../../../shared/ai/research.ts'
 import { changeShown, withPages } from '../../../../shared/design/changes.ts'
 import { type DesignConcept, layoutConcept } from '../../../../shared/design/templates/layouts.ts'
 import { withoutLooseStories } from '../../../../shared/design/threads.ts'
@@ -140,10 +141,10 @@ export function putLayout(session: DesignSession, made: DesignBody): boolean {
   )
 }
 
-export async function generateDesign(session: DesignSession, prompt: string): Promise<boolean> {
+export async function generateDesign(session: DesignSession, prompt: string, sources?: ResearchOptions): Promise<boolean> {
   if (!prompt.trim()) return false
   const designKind = kindOfDesign(session.design)
-  const answer = await ask(session, 'Designing…', () => api.design.generateContent({ prompt, designKind }), {
+  const answer = await ask(session, 'Designing…', () => api.design.generateContent({ prompt, designKind, ...sources }), {
     key: NEEDS_ANTHROPIC,
     other: 'Design generation failed.',
   })

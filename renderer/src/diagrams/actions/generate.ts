@@ -1,4 +1,5 @@
 // A diagram that the assistant makes from a description.
+import type { ResearchOptions } from '../../../../shared/ai/research.ts'
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import { layoutDiagram } from '../../../../shared/diagrams/layout/layoutDiagram.ts'
 import { api } from '../../lib/api/index.ts'
@@ -13,9 +14,10 @@ export async function aiGenerate(
   prompt: string,
   mode: 'add' | 'replace',
   stopped?: AbortSignal,
+  sources?: ResearchOptions,
 ): Promise<string | undefined> {
   const onPage = session.notePage()
-  const answer = await api.documents.generate({ docType: 'map', prompt })
+  const answer = await api.documents.generate({ docType: 'map', prompt, ...sources })
   if (stopped?.aborted) return undefined
   if (!answer.ok) return answer.error || FAILED
   const { nodes, edges } = normalizeBody(answer.body)

@@ -1,6 +1,6 @@
 // A diagram from a description, beside the canvas.
 import { useRef, useState } from 'react'
-import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { AiProgress, AiPrompt, useAiRequest } from '../../editorKit/index.ts'
 import { undoKeys } from '../../lib/computerWords.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -19,6 +19,7 @@ export function DiagramAiPanel({ context: { session, readOnly } }: { context: Di
   const [mode, setMode] = useState<InsertMode>('replace')
   const [status, setStatus] = useState<string | null>(null)
   const request = useAiRequest()
+  const sources = useRequestSources()
   const { busy, error, askedAt } = request
   const running = useRef<AbortController>(null)
   const run = async () => {
@@ -28,7 +29,7 @@ export function DiagramAiPanel({ context: { session, readOnly } }: { context: Di
     const own = new AbortController()
     running.current = own
     const isDone = await request.run(async () => {
-      const fault = await aiGenerate(session, wanted, mode, own.signal)
+      const fault = await aiGenerate(session, wanted, mode, own.signal, sources.options)
       if (fault) throw new Error(fault)
       return true
     })
@@ -54,6 +55,7 @@ export function DiagramAiPanel({ context: { session, readOnly } }: { context: Di
           onAsk={() => void run()}
         />
       </div>
+      <RequestSources sources={sources} prompt={prompt} disabled={busy} />
       <InsertModePicker mode={mode} setMode={setMode} />
       <AiProgress busy={busy} error={error} onStop={stop} />
       {status && <p role="status">{status}</p>}

@@ -1,7 +1,7 @@
 // The Documents screen: begin something, or go on with what was written last.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { DocType } from '../../../../shared/records/document.ts'
-import { AiMark, tellWhatToCheck } from '../../aiRuntime/index.ts'
+import { AiMark, RequestSources, tellWhatToCheck, useRequestSources } from '../../aiRuntime/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import { documentEditorOf } from '../../lib/documents/editors.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -65,10 +65,11 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
       setBusy(false)
     }
   }
+  const sources = useRequestSources()
   const asking = useRef<AbortController>(null)
   const createWithAI = () =>
     attempt(async () => {
-      const request = { docType: type, prompt: prompt.trim(), ...(audience.trim() && { audience: audience.trim() }) }
+      const request = { docType: type, prompt: prompt.trim(), ...(audience.trim() && { audience: audience.trim() }), ...sources.options }
       const [own, askedAt] = [new AbortController(), Date.now()]
       asking.current = own
       setStoppable(true)
@@ -192,6 +193,7 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
           {isStoppable && <Button onClick={() => asking.current?.abort()}>Stop</Button>}
           <AiMark feature="office" />
         </div>
+        {begun && <RequestSources sources={sources} prompt={prompt} disabled={busy} />}
         {fault && (
           <p role="alert" className={styles.fault}>
             {fault}

@@ -4,7 +4,7 @@ import { drawingBytes, writeDrawing } from '../../../../shared/draw/doc/bodyText
 import { v1Blocker, v2ToV1 } from '../../../../shared/draw/doc/compatibility.ts'
 import type { DrawBodyV1, DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
 import type { BodyReader, NewBody } from '../../lib/documentSaver/documentSaver.ts'
-import { ReadyBody } from '../../lib/documentSaver/readyBody.ts'
+import { ReadyBody, readyInSlices } from '../../lib/documentSaver/readyBody.ts'
 import type { DrawStudioState } from './state.ts'
 
 type Stored = Pick<DrawStudioState, 'storedSchema' | 'v2Blocked' | 'v2Writes'>
@@ -29,23 +29,8 @@ export function drawBodyForStore(doc: DrawDocV2, { stored, allowV2 }: { stored: 
   return doc
 }
 
-const SLICE_MS = 8
 /** Shorter than the pause after which hosts write, so that the words are there when they are asked for. */
 const WAIT_MS = 250
-
-async function writeInSlices(body: DrawDocV2 | DrawBodyV1, isWanted: () => boolean = () => true): Promise<ReadyBody | undefined> {
-  const writing = writeDrawing(body)
-  let until = performance.now() + SLICE_MS
-  for (;;) {
-    const { done, value } = writing.next()
-    if (done) return new ReadyBody(value)
-    // The timers of a hidden window hardly run, and nobody waits for its pictures.
-    if (performance.now() < until || document.hidden) continue
-    await new Promise((next) => setTimeout(next))
-    if (!isWanted()) return undefined
-    until = performance.now() + SLICE_MS
-  }
-}
 
 /** Puts changed objects into words in short slices, long before the drawing is written. */
 export class DrawingWriter {
@@ -60,7 +45,7 @@ export class DrawingWriter {
   }
   /** Another change puts an end to it: what is in words already stays so. */
   async #write(body: DrawDocV2 | DrawBodyV1, turn: number): Promise<void> {
-    await writeInSlices(body, () => turn === this.#turn)
+    await readyInSlices(writeDrawing(body), () => turn === this.#turn)
   }
   end(): void {
     clearTimeout(this.#timer)
@@ -73,7 +58,7 @@ export function bodyReader(read: () => DrawDocV2 | DrawBodyV1): NewBody {
   let ready: ReadyBody | undefined
   const reader: BodyReader = (takes) => (takes?.ready ? (ready ?? new ReadyBody(drawingBytes(read()))) : read())
   reader.whenReady = async () => {
-    ready = await writeInSlices(read())
+    ready = await readyInSlices(writeDrawing(read()))
   }
   return reader
 }

@@ -27,6 +27,21 @@ export function useGrowingText<State extends ElementState, Step>(
 ): void {
   const before = useRef(slide)
   const typed = useRef<string | null>(null)
+  const giveRoom = (id: string | undefined, now: GrowingText['slide']) => {
+    const [last, own] = [before.current, now].map((one) => one?.elements.find((element) => element.id === id))
+    before.current = now
+    if (own?.type !== 'text' || last?.type !== 'text' || isOwn?.(own) === false) return
+    const isSame = last.paragraphs === own.paragraphs && last.fontFamily === own.fontFamily && last.w === own.w
+    // After a step back the box is as it was.
+    if (isSame || last.h !== own.h || session.state.canRedo) return
+    const needed = heightOfWords(stage.current?.querySelector(`[data-element-id="${CSS.escape(own.id)}"]`)) + 2 * (own.border?.width ?? 0)
+    if (needed <= own.h + 1) return
+    const grown = grow(own, needed, session.size.h)
+    if (needed > grown.h + 1) session.tell(full)
+    if (grown.h <= own.h) return
+    session.amendElement(own.id, (element) => ({ ...element, ...grown }) as SlideElement)
+    before.current = { elements: [...session.elements] }
+  }
   // biome-ignore lint/correctness/useExhaustiveDependencies: only with another page, or as the typing ends
   useLayoutEffect(() => {
     // Words are saved at every pause: the box is measured as the typing ends.
@@ -37,19 +52,25 @@ export function useGrowingText<State extends ElementState, Step>(
     }
     // A press on something else ends the typing too.
     const id = typed.current ?? session.single?.id
-    const [last, own] = [before.current, slide].map((one) => one?.elements.find((element) => element.id === id))
-    before.current = slide
     typed.current = null
-    if (own?.type !== 'text' || last?.type !== 'text' || isOwn?.(own) === false) return
-    const isSame = last.paragraphs === own.paragraphs && last.fontFamily === own.fontFamily && last.w === own.w
-    // After a step back the box is as it was.
-    if (isSame || last.h !== own.h || session.state.canRedo) return
-    const needed = heightOfWords(stage.current?.querySelector(`[data-element-id="${CSS.escape(own.id)}"]`)) + 2 * (own.border?.width ?? 0)
-    if (needed <= own.h + 1) return
-    const grown = grow(own, needed, session.size.h)
-    if (needed > grown.h + 1) session.tell(full)
-    if (grown.h > own.h) session.amendElement(own.id, (element) => ({ ...element, ...grown }) as SlideElement)
+    giveRoom(id, slide)
   }, [slide, editing])
+
+  const latest = useRef(giveRoom)
+  latest.current = giveRoom
+  useLayoutEffect(() => {
+    const fitTyped = () => {
+      const { current: words } = session.words
+      if (words) latest.current(words.id, { elements: [...session.elements] })
+    }
+    session.fitText.current = fitTyped
+    return () => {
+      // Whoever leaves in mid-sentence ends the typing too, while its words are still there to be measured.
+      session.words.current?.write()
+      fitTyped()
+      session.fitText.current = null
+    }
+  }, [session])
 }
 
 /** To where its words run over, as far as the page goes. */

@@ -168,8 +168,10 @@ class Typing implements OpenWords {
   }
   /** A step back, or what somebody else wrote here. */
   #read(): void {
+    // On a copy of the page something else has the same id.
+    if (this.#isOver || this.#host.pageId !== this.#props.current.pageId) return
     const element = this.#host.elements.find(({ id }) => id === this.id)
-    if (!element || this.#isOver) return
+    if (!element) return
     const paragraphs = hasWords(element) ? element.paragraphs : this.#blank
     if (paragraphs === this.#known) return
     const { doc, tr } = this.#view.state
@@ -226,6 +228,8 @@ class Typing implements OpenWords {
   end(): void {
     if (this.#isOver) return
     this.write()
+    // Whoever comes back begins another step.
+    this.#host.endRun()
     this.#isOver = true
     this.#stopListening()
     document.removeEventListener('focusin', this.#onFocus)

@@ -1,16 +1,16 @@
 // A meeting that begins now, or one that is put on the calendar.
 import { type FormEvent, useId, useRef, useState } from 'react'
-import { durationLabel } from '../../../../shared/bookingText.ts'
 import { newMeetingRoomId } from '../../../../shared/meetings/room.ts'
 import {
   createBlockWithInvites,
   dateField,
   describeSending,
   InviteeField,
-  lengthOptions,
+  RepeatField,
   readFields,
   sendMeetingInvitations,
   timeField,
+  WhenFields,
 } from '../../calendar/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -34,12 +34,6 @@ const PLACES = [
   { value: 'link', label: 'Link' },
   { value: 'inperson', label: 'In person' },
 ] as const
-const REPEATS = [
-  { value: '', label: 'Does not repeat' },
-  { value: 'daily', label: 'Every day' },
-  { value: 'weekly', label: 'Every week' },
-  { value: 'monthly', label: 'Every month' },
-]
 
 /** The next half hour that has not begun. */
 const nextStart = () => Math.ceil((Date.now() + 1) / HALF_HOUR) * HALF_HOUR
@@ -141,14 +135,7 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
         {isLater && (
           <>
             <div className={styles.row}>
-              <TextField label="Day" type="date" value={form.date} onChange={(date) => set({ date })} />
-              <TextField label="Start" type="time" value={form.time} onChange={(time) => set({ time })} />
-              <SelectField
-                label="Length"
-                value={String(form.durationMin)}
-                options={lengthOptions(form.durationMin).map((length) => ({ value: String(length), label: durationLabel(length) }))}
-                onChange={(length) => set({ durationMin: Number(length) })}
-              />
+              <WhenFields date={form.date} time={form.time} durationMin={form.durationMin} onChange={set} />
             </div>
             <div className={styles.row}>
               <SelectField
@@ -160,7 +147,7 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
                 ]}
                 onChange={(taskId) => set({ taskId })}
               />
-              <SelectField label="Repeat" value={form.recurrence} options={REPEATS} onChange={(recurrence) => set({ recurrence })} />
+              <RepeatField value={form.recurrence} onChange={(recurrence) => set({ recurrence })} />
             </div>
             <Segmented label="Where" value={form.place} options={[...PLACES]} onChange={(place) => set({ place })} />
             {form.place === 'link' ? (

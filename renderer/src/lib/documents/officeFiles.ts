@@ -4,7 +4,7 @@ import { nameOfFile } from '../../../../shared/officeFiles.ts'
 import type { Document } from '../../../../shared/records/document.ts'
 import { regionOf } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../api/index.ts'
-import { readyBodyOf } from '../documentSaver/readyBody.ts'
+import { readyBodySoon } from '../documentSaver/readyBody.ts'
 import { pathsOf } from '../link/files.ts'
 import { showNotice } from '../notice/notices.ts'
 import { readStored, writeStored } from '../storeKit/stored.ts'
@@ -59,7 +59,7 @@ export async function documentOfFile(source: OfficeSource): Promise<Document | n
     const body = await documentEditorOf(read.docType)?.bodyOfFile?.(read)
     if (!body) throw new Error(`No editor takes a file of the type "${read.docType}".`)
     const title = nameOfFile(read.fileName) || 'Imported document'
-    const document = await api.documents.create({ docType: read.docType, title, body: readyBodyOf(body).bytes })
+    const document = await api.documents.create({ docType: read.docType, title, body: (await readyBodySoon(body)).bytes })
     if ('comments' in read) await addComments(document.id, read.comments ?? [])
     await useDocumentsStore.getState().refresh()
     const boxes = 'skippedShapes' in read && read.skippedShapes ? ` Shapes that became plain boxes: ${read.skippedShapes}.` : ''

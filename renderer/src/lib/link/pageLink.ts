@@ -1,7 +1,7 @@
 // The page's end of the bridge. The core hands address and token to the page's main frame over its debugging pipe;
 // both stay within this module.
 import { inParts, makeJoiner } from '../../../../bridge/parts.ts'
-import { type Packed, pack, unpack } from '../../../../bridge/wire.ts'
+import { type Packed, packPieces, unpack } from '../../../../bridge/wire.ts'
 
 export type Remove = () => void
 
@@ -95,7 +95,7 @@ function makeLink({ os, socket: address, token, files }: HandOver): OwnLink {
     }
   }
   const send = (message: unknown[]) => {
-    queue.push(...inParts(pack(message)))
+    queue.push(...inParts(packPieces(message)))
     if (!isResting || document.visibilityState === 'hidden') sendQueued()
   }
   /** A long message takes several turns, so that the window goes on answering; nothing overtakes it. */

@@ -92,6 +92,8 @@ export interface RealtimeHandlers {
   /** `crdtSync`, `crdtEvent`. */
   replication: (frame: ReceivedFrame) => void
   orgWorkspace: (orgId: string) => void
+  /** Somebody came to an organisation, left it, or is somebody else in it now. */
+  orgPeople: (orgId: string) => void
   sharedWorkspace: (rootId: string) => void
   /** `callIncoming`, `callAccepted`, `callDeclined`, `callEnded`, `callSignal`. */
   call: (frame: ReceivedFrame) => void

@@ -86,6 +86,7 @@ export function dispatch(frame: ReceivedFrame): void {
     tellAny('message', { conversationId, message: { ...message, conversationId } })
   }
   if (type === 'orgWorkspaceChanged' && typeof payload.orgId === 'string') tellRealtime('orgWorkspace', payload.orgId)
+  if (type === 'orgPeopleChanged' && typeof payload.orgId === 'string') tellRealtime('orgPeople', payload.orgId)
   if (type === 'sharedWorkspaceChanged' && typeof payload.rootId === 'string') tellRealtime('sharedWorkspace', payload.rootId)
   if (type === 'webhookReceived') deliverToWidget(payload)
 }

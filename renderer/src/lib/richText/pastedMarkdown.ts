@@ -1,12 +1,12 @@
 // Markdown in and out of editors, and pasted plain text read as Markdown.
 import { type Editor, Extension, type JSONContent } from '@tiptap/core'
-import { Markdown, MarkdownManager } from '@tiptap/markdown'
+import { Markdown, type MarkdownManager } from '@tiptap/markdown'
 import { DOMSerializer, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { copiedTextOfNodes } from '../../../../shared/interchange/nodes.ts'
 import { type DocTree, prepareTree } from './body.ts'
-import { escapeWords } from './markdownForm.ts'
+import { createMarkdownReader } from './markdownReader.ts'
 
 /** The parser is made when it is first needed: a text that is stored as a tree may never ask for it. */
 export const textAsMarkdown = (breaks: boolean) =>
@@ -17,9 +17,7 @@ export const textAsMarkdown = (breaks: boolean) =>
       let manager: MarkdownManager | undefined
       Object.defineProperty(editor, 'markdown', {
         get: () => {
-          manager ??= Object.assign(new MarkdownManager({ ...options, extensions: editor.extensionManager.baseExtensions }), {
-            escapeMarkdownSyntax: escapeWords,
-          })
+          manager ??= createMarkdownReader({ ...options, extensions: editor.extensionManager.baseExtensions })
           return manager
         },
       })

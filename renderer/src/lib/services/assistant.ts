@@ -1,5 +1,6 @@
 // What the assistant does for menus all over the window. Its own area provides it; until then menus offer nothing of it.
 import type { ReactNode } from 'react'
+import type { ResearchOptions } from '../../../../shared/ai/research.ts'
 
 export interface TextForAssistant {
   text: string
@@ -17,7 +18,9 @@ export interface TextToTransform extends TextForAssistant {
   /** The text is all that the widget holds, not a part of it. */
   wholeContent?: boolean
   /** In place of rewriting the text: what is made of the instruction alone. */
-  make?(instruction: string): Promise<string>
+  make?(instruction: string, sources?: ResearchOptions): Promise<string>
+  /** Things of the workspace and of the web can be added to the instruction. */
+  takesSources?: boolean
   /** For results that are more than plain text. */
   show?(result: string): ReactNode
   /** In place of writing it into the widget. Answers why it could not be written. */

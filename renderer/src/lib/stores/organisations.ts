@@ -23,6 +23,8 @@ export interface Organisation {
 interface OrgState {
   orgs: Organisation[]
   activeOrgId: string
+  /** The session whose organisations these are, once they have been read. */
+  listedFor: string | null
   load(): Promise<void>
   setActive(id: string): Promise<void>
 }
@@ -46,12 +48,13 @@ export const useOrgStore = createWindowStore<OrgState>((set, get) => {
   return {
     orgs: [personal],
     activeOrgId: PERSONAL_ORG_ID,
+    listedFor: null,
     async load() {
       if (!known) set({ activeOrgId: (await api.session.getActiveOrg()) || PERSONAL_ORG_ID })
       known = true
       const { sessionToken } = useAccountStore.getState()
       if (!sessionToken) {
-        set({ orgs: [personal] })
+        set({ orgs: [personal], listedFor: null })
         // Without an account there is nobody whose organisation it could be.
         return get().setActive(PERSONAL_ORG_ID)
       }
@@ -60,7 +63,8 @@ export const useOrgStore = createWindowStore<OrgState>((set, get) => {
       // Guests see who the members are; the desks, documents and files of the organisation are not theirs.
       const others = listed.filter((org) => !isPersonalOrg({ personal: false, ...org }) && org.role !== 'guest')
       const left = get().orgs.find(({ id }) => id === get().activeOrgId)
-      set({ orgs: [personal, ...others.map(({ id, name, role, memberCount }) => ({ id, name, personal: false, role, memberCount }))] })
+      const shown = others.map(({ id, name, role, memberCount }) => ({ id, name, personal: false, role, memberCount }))
+      set({ orgs: [personal, ...shown], listedFor: sessionToken })
       const { activeOrgId, setActive } = get()
       if (isPersonalOrg(activeOrgId) || others.some((org) => org.id === activeOrgId)) return
       await setActive(PERSONAL_ORG_ID)

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import { api } from '../api/index.ts'
 import { fetchOrgMembers, type OrgMember } from '../cloud/orgPeople.ts'
+import { onRealtime } from '../realtime/handlers.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { useAccountStore } from './account.ts'
 import { onOrgSwitch, useOrgStore } from './organisations.ts'
@@ -23,6 +24,7 @@ export const usePeopleStore = createWindowStore<PeopleState>((set, get) => {
     set({ people, loadedFor, failed, attempted: true, loading: false })
     api.people.setDirectory(people).catch(() => {})
   }
+  let isAskedAgain = false
   return {
     people: [],
     attempted: false,
@@ -30,7 +32,11 @@ export const usePeopleStore = createWindowStore<PeopleState>((set, get) => {
     failed: false,
     loading: false,
     async load() {
-      if (get().loading) return
+      if (get().loading) {
+        isAskedAgain = true
+        return
+      }
+      isAskedAgain = false
       const { sessionToken } = useAccountStore.getState()
       const { activeOrgId } = useOrgStore.getState()
       if (!sessionToken || isPersonalOrg(activeOrgId)) return take([], activeOrgId)
@@ -38,14 +44,15 @@ export const usePeopleStore = createWindowStore<PeopleState>((set, get) => {
       const people = await fetchOrgMembers(sessionToken, activeOrgId).catch(() => null)
       const isCurrent = useOrgStore.getState().activeOrgId === activeOrgId && useAccountStore.getState().sessionToken === sessionToken
       if (isCurrent) take(people ?? [], activeOrgId, !people)
-      else {
-        set({ loading: false })
-        await get().load()
-      }
+      else set({ loading: false })
+      if (isAskedAgain || !isCurrent) await get().load()
     },
   }
 })
 onOrgSwitch(() => usePeopleStore.getState().load())
+onRealtime('orgPeople', (orgId) => {
+  if (orgId === usePeopleStore.getState().loadedFor) void usePeopleStore.getState().load()
+})
 
 /** The people of the team the user works in; loads them when they are first wanted. */
 export function useTeamPeople() {

@@ -12,7 +12,7 @@ import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { recordUndoWithToast } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
-import { findWidgetKind } from '../widgetKinds.ts'
+import { findWidgetKind, givenTitle, widgetName } from '../widgetKinds.ts'
 import { dropFromView, showAdded } from './addedWidgets.ts'
 import { useDocumentsStore } from './documents.ts'
 import { onWidgetChange, setWidgetFileTarget } from './widgetChanges.ts'
@@ -155,11 +155,13 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
       let failure: unknown
       for (const id of new Set(given)) {
         try {
-          const file = get().files.get(id) ?? (await get().load(id))
+          const known = get().files.get(id)
+          // The core names a file by its first words some time after they were written.
+          const file = known && givenTitle(known.title) ? known : await get().load(id)
           const instances = await api.widgetFiles.instances(id).catch(() => [])
           if (!(await trashOne(id))) continue
           for (const { taskId } of instances) desks.add(taskId)
-          trashed.push({ id, title: file?.title || 'Work widget' })
+          trashed.push({ id, title: file ? widgetName(file) : 'Work widget' })
         } catch (error) {
           // What is in the Trash already must stay undoable.
           failure ??= error

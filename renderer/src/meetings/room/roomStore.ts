@@ -304,6 +304,8 @@ function newRecording(own: Room): LiveRecording {
 
 function hearLive(own: Room): void {
   const { recorder } = own.recording ?? {}
+  // It may have rested since the recording began.
+  void api.voiceNote.preloadLocal().catch(() => {})
   recorder?.enableLive((speaker, samples) => {
     const atMs = Date.now() - recorder.startedAt
     void api.voiceNote

@@ -26,6 +26,7 @@ import { personName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { usePeopleNews } from '../usePeopleNews.ts'
 import { useRealOrganisations } from '../useRealOrganisations.ts'
 import styles from './admin.module.css'
 import { CopyButton } from './CopyButton.tsx'
@@ -46,6 +47,7 @@ function useOrganisation(token: string | null, orgId: string | null) {
     setAnswer('loading')
     void load()
   }, [load])
+  usePeopleNews(orgId, () => void load())
   return { answer, load }
 }
 

@@ -73,6 +73,8 @@ export function planDrop({ ids, queue, rows, onto }: ItemDrop): ItemPatch[] {
   const { items } = useWorkItemStore.getState()
   if (!onto) return planItemsToQueue(ids, queue, rows, items)
   const isElsewhere = items.some((item) => ids.includes(item.id) && intentClassOf(item) !== queue)
+  // The tasks of a desk keep no place of their own here.
+  if (!isElsewhere && items.some((item) => ids.includes(item.id) && item.kind === 'task')) return []
   return planItemsMove(ids, onto.id, onto.position, rows, isElsewhere ? queue : undefined, items)
 }
 

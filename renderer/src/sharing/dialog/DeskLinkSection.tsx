@@ -5,7 +5,6 @@ import type { KeptBack, ShareSnapshot } from '../../../../shared/sharing/snapsho
 import { useDeskViewModeStore } from '../../desk/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
@@ -23,6 +22,7 @@ import { useSharePresentation } from '../presentation/useSharePresentation.ts'
 import { EarlierLinks } from './EarlierLinks.tsx'
 import { LinkBox } from './LinkBox.tsx'
 import { MailRow } from './MailRow.tsx'
+import { MakeLink } from './MakeLink.tsx'
 import styles from './ShareDialog.module.css'
 import { isGone, NOT_PUBLISHED, nounOf, senderHandle } from './subject.ts'
 import { UsableDeskRow } from './UsableDeskRow.tsx'
@@ -175,10 +175,7 @@ export function DeskLinkSection({ kind, id, title }: Props) {
       {shown ? (
         <LinkBox address={shown.address} isCopied={copied === shown.token} copy={() => copy(shown.token, shown.address)} />
       ) : (
-        <Button className={styles.make} disabled={isBusy} onClick={make}>
-          {isBusy && <SymbolIcon name="progress_activity" size={16} className={styles.turning} />}
-          {isBusy ? 'Generating…' : 'Create link & copy'}
-        </Button>
+        <MakeLink isBusy={isBusy} make={make} />
       )}
       {fault && (
         <p role="alert" className={styles.bad}>

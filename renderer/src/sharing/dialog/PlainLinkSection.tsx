@@ -4,7 +4,6 @@ import type { ShareScope } from '../../../../shared/records/desk.ts'
 import type { KeptBack, ShareSnapshot } from '../../../../shared/sharing/snapshot.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { Button } from '../../lib/kit/Button.tsx'
 import { Radio } from '../../lib/kit/Check.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import type { ShareSubject } from '../../lib/services/shareDialog.ts'
@@ -22,6 +21,7 @@ import {
 import { EarlierLinks } from './EarlierLinks.tsx'
 import { LinkBox } from './LinkBox.tsx'
 import { MailRow } from './MailRow.tsx'
+import { MakeLink } from './MakeLink.tsx'
 import styles from './ShareDialog.module.css'
 import { isGone, NOT_PUBLISHED, nounOf, senderHandle } from './subject.ts'
 import { useCopied } from './useCopied.ts'
@@ -142,10 +142,7 @@ export function PlainLinkSection({ subject }: { subject: ShareSubject }) {
           )}
         </>
       ) : (
-        <Button className={styles.make} disabled={isBusy} onClick={make}>
-          {isBusy && <SymbolIcon name="progress_activity" size={16} className={styles.turning} />}
-          {isBusy ? 'Generating…' : 'Create link & copy'}
-        </Button>
+        <MakeLink isBusy={isBusy} make={make} />
       )}
       {fault && (
         <p role="alert" className={styles.bad}>

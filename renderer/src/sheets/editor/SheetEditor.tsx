@@ -4,7 +4,7 @@ import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { EmbeddingDocument, KeyboardShortcutsDialog, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { type BodyReader, settleDocument } from '../../lib/documentSaver/documentSaver.ts'
-import { readyBodyOf } from '../../lib/documentSaver/readyBody.ts'
+import { type ReadyBody, readyBodyOf, readyBodySoon } from '../../lib/documentSaver/readyBody.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { nameAfterFile } from '../../lib/documents/imported.ts'
@@ -36,10 +36,14 @@ import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
 /** A long sheet is a value a cell: the core would read each of them, and answer nobody meanwhile. */
-const newBody =
-  (read: () => SheetBody): BodyReader =>
-  (takes) =>
-    takes?.ready ? readyBodyOf(read()) : read()
+function newBody(read: () => SheetBody): BodyReader {
+  let ready: ReadyBody | undefined
+  const reader: BodyReader = (takes) => (takes?.ready ? (ready ?? readyBodyOf(read())) : read())
+  reader.whenReady = async () => {
+    ready = await readyBodySoon(read())
+  }
+  return reader
+}
 
 export function SheetEditor(props: DocumentEditorProps) {
   const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES, live } = props

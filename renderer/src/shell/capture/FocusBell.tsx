@@ -38,7 +38,7 @@ export function FocusBell() {
   return (
     <IconButton
       icon="notifications"
-      label={`Focus: ${count} ${count === 1 ? 'task' : 'tasks'} need you`}
+      label={`Focus: ${count} ${count === 1 ? 'task needs' : 'tasks need'} you`}
       data-tip="Focus — what needs you"
       data-testid="focus-bell"
       badge={<Badge count={count} />}

@@ -4,13 +4,24 @@ import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 
 const FRAMES = 30
 const ESCAPE = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true }
+const nextFrame = () => new Promise((done) => requestAnimationFrame(done))
+/** How many overlays are on their way. */
+let loading = 0
+/** Overlays take the focus within a few frames of being drawn. */
+async function waitWhile(isLacking: () => boolean): Promise<void> {
+  for (let frames = 0; frames < FRAMES && isLacking(); frames = loading ? 0 : frames + 1) await nextFrame()
+}
+const isInOverlay = () => Boolean(document.activeElement?.closest('[data-overlay], [role="dialog"]'))
 
-/** Collects what is typed; `handOver` gives it to the overlay, which takes the focus within a few frames. */
+/** Collects what is typed; `handOver` gives it to the overlay. */
 function collectKeys() {
-  let typed = ''
+  /** Letters, and each Enter as it was pressed: with Ctrl it may mean something else. */
+  const typed: (string | KeyboardEvent)[] = []
   let isCalledOff = false
+  let isReplaying = false
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event
+    if (isReplaying) return
     if (key === 'Escape') {
       event.preventDefault()
       event.stopImmediatePropagation()
@@ -18,29 +29,53 @@ function collectKeys() {
       // What is typed from here on belongs to the screen again.
       return removeEventListener('keydown', onKey, true)
     }
-    if (ctrlKey || metaKey || altKey || ([...key].length !== 1 && key !== 'Enter')) return
+    const isEnter = key === 'Enter'
+    if (!isEnter && (ctrlKey || metaKey || altKey || [...key].length !== 1)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    if (key !== 'Enter') typed += key
+    // The key that has opened the overlay may still be held.
+    if (!isEnter) typed.push(key)
+    else if (!event.repeat) typed.push(event)
   }
   addEventListener('keydown', onKey, true)
-  return function handOver(frames = FRAMES) {
-    const isThere = document.activeElement?.closest('[data-overlay], [role="dialog"]')
-    if (!isThere && frames) return void requestAnimationFrame(() => handOver(frames - 1))
-    removeEventListener('keydown', onKey, true)
-    if (isCalledOff) {
-      if (isThere) document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', ESCAPE))
-      return
-    }
+
+  /** Up to the next Enter. */
+  function insertWords() {
+    const end = typed.findIndex((one) => typeof one !== 'string')
+    const words = typed.splice(0, end < 0 ? typed.length : end).join('')
+    if (words) document.execCommand('insertText', false, words)
+  }
+  return async function handOver() {
+    await waitWhile(() => !isInOverlay())
     // An overlay that did not take the focus leaves the words to the field they were typed in.
-    if (typed && (isThere || isEditableTarget(document.activeElement))) document.execCommand('insertText', false, typed)
+    if (!isCalledOff && !isInOverlay() && isEditableTarget(document.activeElement)) insertWords()
+    while (!isCalledOff && isInOverlay() && typed.length) {
+      insertWords()
+      const enter = typed.shift()
+      if (!enter) break
+      // What was found for the words is chosen only once it is shown. It may open the next overlay, for which the rest is meant.
+      await nextFrame()
+      const field = document.activeElement
+      isReplaying = true
+      const isUnused = field?.dispatchEvent(new KeyboardEvent('keydown', enter as KeyboardEvent))
+      isReplaying = false
+      // The browser does this only for keys that were pressed.
+      if (isUnused && field instanceof HTMLInputElement) field.form?.requestSubmit()
+      await waitWhile(() => !isCalledOff && typed.length > 0 && (document.activeElement === field || !isInOverlay()))
+    }
+    removeEventListener('keydown', onKey, true)
+    if (isCalledOff && isInOverlay()) document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', ESCAPE))
   }
 }
 
 export function EarlyKeys() {
   useLayoutEffect(() => {
     const handOver = collectKeys()
-    return () => void requestAnimationFrame(() => handOver())
+    loading++
+    return () => {
+      loading--
+      requestAnimationFrame(() => void handOver())
+    }
   }, [])
   return null
 }

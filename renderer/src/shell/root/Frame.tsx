@@ -1,7 +1,8 @@
 // The frame of the window: bars, sidebar and assistant around the sheet that holds the work. Other areas fill its places.
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import type { SlotPlace } from '../../lib/view/slot.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './Frame.module.css'
 import { slotsAt } from './registry.ts'
 import { isNarrow, liesOver, useMeasuredRoom, useShellRoom } from './shellRoom.ts'
@@ -23,12 +24,26 @@ function skipTo(work: HTMLElement | null) {
   work.removeAttribute('tabindex')
 }
 
+/** Whoever comes to a place by the palette or by a key has the focus nowhere: their next Tab is meant for that place, not for the top bar. */
+function useWorkFirst(work: React.RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const begin = () => {
+      if (document.activeElement === document.body && !document.querySelector('[aria-modal="true"]')) skipTo(work.current)
+    }
+    return useViewStore.subscribe(({ view }, before) => {
+      // The focus of what has just closed comes back within a frame.
+      if (view !== before.view) requestAnimationFrame(() => requestAnimationFrame(begin))
+    })
+  }, [work])
+}
+
 export function Frame({ fullBleed, children }: { fullBleed: boolean; children: ReactNode }) {
   const fill = (place: SlotPlace) => <Fill place={place} fullBleed={fullBleed} />
   const work = useRef<HTMLElement>(null)
   const whole = useRef<HTMLDivElement>(null)
   const assistant = useRef<HTMLDivElement>(null)
   useMeasuredRoom(whole, assistant)
+  useWorkFirst(work)
   const isOver = useShellRoom(liesOver)
   const narrow = useShellRoom(isNarrow)
   return (

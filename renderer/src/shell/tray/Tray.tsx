@@ -12,14 +12,16 @@ import { useDesksNamed } from '../../lib/services/openDesk.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { type OpenTrayEntry, useOpenTrayStore } from './openTray.ts'
+import { useEntriesHere } from './otherWorkspaces.ts'
 import styles from './Tray.module.css'
 import { shownTrayKey } from './trayKeys.ts'
 import { useTrayDocument, useTrayLabel } from './trayLabels.ts'
 import { sendToDesk, trayMenuItems } from './trayMenu.ts'
 
 export function Tray() {
-  const entries = useOpenTrayStore((state) => state.entries)
+  const all = useOpenTrayStore((state) => state.entries)
   const current = useViewStore((state) => shownTrayKey(state.view))
+  const entries = useEntriesHere(all, current)
   const strip = useRef<HTMLElement>(null)
   const shown = entries.length > 0
   useRoomAbove(strip, shown)

@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { View } from '../../lib/view/views.ts'
 import { type OpenTrayEntry, readEntries, useOpenTrayStore, withVisit } from './openTray.ts'
@@ -95,4 +96,30 @@ test('at the start the tabs are out of sight until all have their names, whose w
   expect(isBusy()).toBe('true')
   act(() => useNodeStore.setState({ nodes: [{ id: 'a', kind: 'task', title: 'Opening' }] as never, loaded: true }))
   expect(isBusy()).toBe('false')
+})
+
+test('places of another workspace wait with their tabs until it is open again', async () => {
+  const plan = { id: 'p', docType: 'doc', title: 'Own plan', orgId: 'personal' }
+  answerCalls({
+    documents: { list: () => [{ id: 'o', docType: 'doc', title: 'Minutes' }] as never, about: (id) => (id === 'p' ? plan : null) as never },
+    nodes: { get: () => ({ id: 'a', title: 'Garden', orgId: 'personal', trashedAt: null }) as never },
+  })
+  useOrgStore.setState({ activeOrgId: 'studio' })
+  useNodeStore.setState({ nodes: [{ id: 'x', kind: 'task', title: 'Fair' }] as never, loaded: true })
+  const places: View[] = [
+    { kind: 'document', documentId: 'p' },
+    { kind: 'document', documentId: 'gone' },
+    { kind: 'task', taskId: 'a' },
+    { kind: 'document', documentId: 'o' },
+  ]
+  act(() => useOpenTrayStore.setState({ entries: places.map((view, at) => ({ key: trayKeyOf(view) ?? '', view, at })) }))
+  act(() => useViewStore.setState({ view: { kind: 'home' } }))
+  render(<Tray />)
+  const tabs = () => screen.getAllByTestId(/^tray-item/).map((tab) => tab.textContent?.replace(/^[a-z_]+|close$/g, ''))
+  await expect.poll(tabs).toEqual(['Document', 'Minutes'])
+  // The one that is looked at has a tab, and its name.
+  act(() => useViewStore.setState({ view: { kind: 'document', documentId: 'p' } }))
+  expect(tabs()).toEqual(['Own plan', 'Document', 'Minutes'])
+  act(() => useOrgStore.setState({ activeOrgId: 'personal' }))
+  expect(tabs()).toHaveLength(4)
 })

@@ -12,6 +12,8 @@ import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import type { View } from '../../lib/view/views.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { usePlaceElsewhere } from './otherWorkspaces.ts'
+import { trayKeyOf } from './trayKeys.ts'
 
 export interface TrayLabel {
   label: string
@@ -55,7 +57,9 @@ export function useTrayDocument(view: View) {
   const id = documentIdOf(view)
   const found = useDocumentsStore(({ list }) => (id === null ? undefined : list.find((other) => other.id === id)))
   const known = useDocumentsStore(({ list }) => list.length > 0)
-  return { document: found, isDocument: id !== null, missing: id !== null && known && !found }
+  const elsewhere = usePlaceElsewhere(`document:${id}`)?.document
+  const document = found ?? elsewhere
+  return { document, isDocument: id !== null, missing: id !== null && known && !document }
 }
 
 export function useTrayLabel(view: View): TrayLabel {
@@ -64,6 +68,7 @@ export function useTrayLabel(view: View): TrayLabel {
   const { document, isDocument, missing } = useTrayDocument(view)
   const apps = useConnectedAppStore((state) => state.apps)
   const shared = useLiveName(view.kind === 'livedoc' ? view.liveDocId : view.kind === 'livefolder' ? view.liveFolderId : null)
+  const elsewhere = usePlaceElsewhere(trayKeyOf(view) ?? '')
   const product = useProduct(view.kind === 'product' ? view.productKey : null)
 
   if (isDocument) {
@@ -82,8 +87,10 @@ export function useTrayLabel(view: View): TrayLabel {
       const look = fixed[view.kind] as TrayLabel
       return shared?.title ? { ...look, label: shared.title } : look
     }
-    case 'task':
-      return { label: desk.node ? desk.node.title || 'Untitled desk' : 'Desk', icon: 'desk', tone: 'sky', missing: desk.missing }
+    case 'task': {
+      const known = desk.node ?? elsewhere
+      return { label: known ? known.title || 'Untitled desk' : 'Desk', icon: 'desk', tone: 'sky', missing: desk.missing && !elsewhere }
+    }
     case 'project-dashboard':
       return { label: room.node?.title || 'Project', icon: 'dashboard', tone: 'violet' }
     case 'desks':

@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react'
 import { resolveTheme } from '../../../../shared/slides/themes.ts'
 import type { SlideDeck } from '../../../../shared/slides/types.ts'
-import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { AiProgress, answered, useAiRequest } from '../../editorKit/index.ts'
 import { SlideView } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -31,6 +31,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
   const [prompt, setPrompt] = useState('')
   const [made, setMade] = useState<SlideDeck | null>(null)
   const { busy, error, askedAt, run, stop } = useAiRequest()
+  const sources = useRequestSources()
   useEffect(() => stop, [stop])
   const own = slideText(session.slide)
 
@@ -38,7 +39,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
     const wanted = text.trim()
     if (busy || !wanted) return
     setMade(null)
-    const answer = await run(() => answered(api.documents.generateSlides({ mode, prompt: wanted })))
+    const answer = await run(() => answered(api.documents.generateSlides({ mode, prompt: wanted, ...sources.options })))
     if (answer) setMade(answer.body)
   }
   const beautify = () => {
@@ -98,6 +99,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
             void generate()
           }}
         />
+        <RequestSources sources={sources} prompt={prompt} disabled={busy} />
         {mode === 'redesign' && own && (
           <Button tone="plain" icon="auto_fix_high" disabled={busy} onClick={beautify}>
             Make this slide beautiful in the theme

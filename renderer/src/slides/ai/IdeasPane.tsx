@@ -34,7 +34,9 @@ const COPIED = 1500
 export function IdeasPane({ ideas }: { ideas: SlideIdeas }) {
   const session = useSlidesSession()
   const hasText = useSlides(({ deck, index }) => slideText(deck.slides[index]) !== '')
-  const { busy, error, result, kind, label } = useStore(ideas.store)
+  const { busy, error, result, kind, label, instruction: asked, before } = useStore(ideas.store)
+  const [next, setNext] = useState({ asked, text: asked })
+  const wanted = next.asked === asked ? next.text : asked
   const [hasMore, setMore] = useState(false)
   const [instruction, setInstruction] = useState('')
   const [isCopied, setCopied] = useState(false)
@@ -93,13 +95,24 @@ export function IdeasPane({ ideas }: { ideas: SlideIdeas }) {
       {result !== null && (
         <section className={styles.result}>
           {label && <h4>{label}</h4>}
-          <p>{result}</p>
+          {before.trim() && (
+            <>
+              <span className={styles.hint}>Now</span>
+              <p className={styles.before}>{before}</p>
+              <span className={styles.hint}>Proposed</span>
+            </>
+          )}
+          <p data-testid="slide-idea">{result}</p>
           <div>
             <Button tone="primary" disabled={session.readOnly} onClick={ideas.apply}>
               {APPLY[kind ?? 'transform']}
             </Button>
             <Button onClick={() => void copy(result)}>{isCopied ? 'Copied' : 'Copy'}</Button>
           </div>
+          <TextArea rows={3} aria-label="What was asked" value={wanted} onChange={(text) => setNext({ asked, text })} />
+          <Button tone="plain" disabled={busy || !wanted.trim()} onClick={() => void ideas.again(wanted.trim())}>
+            Ask again
+          </Button>
         </section>
       )}
     </div>

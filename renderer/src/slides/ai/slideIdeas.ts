@@ -14,9 +14,22 @@ export interface SlideIdea {
   kind: IdeaKind | null
   /** The heading over the result. */
   label: string | null
+  /** What was asked, to be put in other words. */
+  instruction: string
+  /** What the result would take the place of. */
+  before: string
   slideId: string | undefined
 }
-const NOTHING: SlideIdea = { busy: false, error: null, result: null, kind: null, label: null, slideId: undefined }
+const NOTHING: SlideIdea = {
+  busy: false,
+  error: null,
+  result: null,
+  kind: null,
+  label: null,
+  instruction: '',
+  before: '',
+  slideId: undefined,
+}
 
 const textsOf = (slide: Slide | undefined) => (slide?.elements ?? []).filter((element): element is TextElement => element.type === 'text')
 export const slideText = (slide: Slide | undefined): string => (slide?.elements ?? []).filter(hasWords).map(elementText).join('\n').trim()
@@ -62,9 +75,9 @@ export function createSlideIdeas(session: SlidesSession) {
   let current = NOTHING
   let asking = new AbortController()
   const text = () => slideText(session.slide)
-  const run = async (kind: IdeaKind, label: string, work: () => Promise<string>) => {
+  const run = async (given: Pick<SlideIdea, 'kind' | 'label' | 'instruction' | 'before'>, work: () => Promise<string>) => {
     if (store.getState().busy) return
-    const own = { ...NOTHING, busy: true, kind, label, slideId: session.slide?.id }
+    const own = { ...NOTHING, ...given, busy: true, slideId: session.slide?.id }
     current = own
     asking = new AbortController()
     store.setState(own)
@@ -75,11 +88,21 @@ export function createSlideIdeas(session: SlidesSession) {
       if (current === own) store.setState({ busy: false, error: (fault instanceof Error && fault.message) || String(fault) })
     }
   }
-  const transform = (instruction: string, label: string) =>
-    run('transform', label, () => {
-      const target = textToRewrite(session.slide)
-      return wordsOf(api.ai.rewriteSelection({ text: target ? elementText(target) : '', instruction }))
+  const transform = (instruction: string, label: string) => {
+    const target = textToRewrite(session.slide)
+    const before = target ? elementText(target) : ''
+    return run({ kind: 'transform', label, instruction, before }, () => wordsOf(api.ai.rewriteSelection({ text: before, instruction })))
+  }
+  const draftNotes = (instruction = NOTES) =>
+    run({ kind: 'notes', label: 'Speaker notes', instruction, before: session.slide?.notes ?? '' }, async () => {
+      const own = text()
+      if (!own) throw new Error('This slide has no text to draft notes from yet. Add some text first.')
+      return ask(`${instruction}\n\n${own}`)
     })
+  const recommendDesign = (instruction = designPrompt(BUILTIN_THEMES.map(({ name }) => name).join(', '))) =>
+    run({ kind: 'design', label: 'Design upgrade', instruction, before: session.theme.name }, () =>
+      ask(`${instruction}\n\n${text() || '(no text yet)'}`),
+    )
 
   const putText = (result: string): string | null => {
     const target = textToRewrite(session.slide)
@@ -98,16 +121,14 @@ export function createSlideIdeas(session: SlidesSession) {
     store,
     transform,
     freeform: (instruction: string) => transform(instruction, 'Your instruction'),
-    draftNotes: () =>
-      run('notes', 'Speaker notes', async () => {
-        const own = text()
-        if (!own) throw new Error('This slide has no text to draft notes from yet. Add some text first.')
-        return ask(`${NOTES}\n\n${own}`)
-      }),
-    recommendDesign: () =>
-      run('design', 'Design upgrade', () =>
-        ask(`${designPrompt(BUILTIN_THEMES.map(({ name }) => name).join(', '))}\n\n${text() || '(no text yet)'}`),
-      ),
+    draftNotes: () => draftNotes(),
+    recommendDesign: () => recommendDesign(),
+    /** The same once more, in other words. */
+    again(instruction: string) {
+      const { kind, label } = store.getState()
+      if (kind === 'notes') return draftNotes(instruction)
+      return kind === 'design' ? recommendDesign(instruction) : transform(instruction, label ?? '')
+    },
     stop() {
       asking.abort()
       current = NOTHING

@@ -125,6 +125,25 @@ test('what was typed this very moment is taken back too', () => {
   expect([field.textContent, words(), session.state.canRedo]).toEqual(['Kiln', [{ runs: [{ text: 'Kiln' }] }], true])
 })
 
+test('whoever comes back to a text at once begins another step', () => {
+  const { session, words, press } = write({ ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'Kiln' }] }] })
+  press('Backspace')
+  cleanup()
+  const between = words()
+  expect(between).toMatchObject([{ runs: [{ text: '' }] }])
+  render(
+    <SlidesSessionProvider value={session}>
+      <Page id="a" />
+    </SlidesSessionProvider>,
+  )
+  const field = screen.getByRole('textbox', { name: 'Text' })
+  const key = (name: string, more: KeyboardEventInit = {}) =>
+    act(() => void field.dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more })))
+  key('Enter')
+  key('z', { ctrlKey: true })
+  expect(words()).toEqual(between)
+})
+
 test('a shape has no words before somebody writes some, and what another person writes there stays', () => {
   const { session, words } = write({ ...at, id: 'a', type: 'shape', shape: 'rect', fill: { type: 'solid', color: '#000000' } })
   expect(words()).toBeUndefined()

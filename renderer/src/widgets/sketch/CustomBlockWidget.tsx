@@ -85,7 +85,7 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
   }
   const bottom = Math.max(0, ...fields.map(({ y, h }) => y + h)) + 16
   return (
-    <WidgetBodyFrame widget={widget} label="custom block" inline={inline} flush>
+    <WidgetBodyFrame widget={widget} inline={inline} flush>
       <div ref={area} className={styles.pad}>
         {editable && (
           <div className={styles.tools}>

@@ -17,7 +17,7 @@ export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
   const set = (part: Partial<ShapeContent>) => change((now) => ({ ...now, ...part }))
   const done = () => setNaming(false)
   return (
-    <WidgetBodyFrame widget={widget} label="shape" inline={inline} flush>
+    <WidgetBodyFrame widget={widget} inline={inline} flush>
       <div className={styles.shapeBody} data-open={isOpen(shape) || undefined}>
         <ShapeGraphic {...content} />
         {naming ? (

@@ -4,6 +4,7 @@ import { coerceCellValue } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, isFieldType } from '../../../../shared/fieldTypes.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { Cells, Table, TableColumn } from '../../../../shared/records/table.ts'
+import { RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
@@ -52,6 +53,7 @@ export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
   const [rows, setRows] = useState<Proposal[]>([])
   const [columns, setColumns] = useState<TableColumn[]>([])
 
+  const sources = useRequestSources()
   const asking = useRef<AbortController>(null)
   useEffect(() => () => asking.current?.abort(), [])
 
@@ -64,7 +66,7 @@ export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
     setRows([])
     setColumns([])
     try {
-      const answer = await stoppable(own.signal, () => api.ai.suggestTableRows(table.id, prompt, isFree ? 0 : count))
+      const answer = await stoppable(own.signal, () => api.ai.suggestTableRows(table.id, prompt, isFree ? 0 : count, sources.options))
       if (own.signal.aborted) return
       const found = isObject(answer) && answer.ok && Array.isArray(answer.rows) ? answer.rows.filter(isObject) : []
       if (!isObject(answer) || !answer.ok)
@@ -129,6 +131,7 @@ export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
           />
         )}
       </div>
+      <RequestSources sources={sources} prompt={prompt} disabled={busy} />
       {error && (
         <p className={styles.fault} role="alert">
           {error}

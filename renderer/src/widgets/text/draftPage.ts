@@ -38,8 +38,9 @@ export async function draftPage(widgetId: string): Promise<void> {
     label: 'Draft with AI',
     instruction: '',
     awaitsInput: true,
-    async make(prompt) {
-      const answer = await api.ai.suggestPageContent(prompt)
+    takesSources: true,
+    async make(prompt, sources) {
+      const answer = await api.ai.suggestPageContent(prompt, sources)
       if (answer.ok) return answer.markdown
       throw new Error(answer.error)
     },

@@ -31,7 +31,7 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
       return value === 'err' ? before : value
     })
   return (
-    <WidgetBodyFrame widget={widget} label="calculator" inline={inline}>
+    <WidgetBodyFrame widget={widget} inline={inline}>
       <div className={styles.calculator}>
         <input
           type="text"

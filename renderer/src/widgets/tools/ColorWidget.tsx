@@ -41,7 +41,7 @@ export default function ColorWidget({ widget, inline }: WidgetBodyProps) {
       () => {},
     )
   return (
-    <WidgetBodyFrame widget={widget} label="color" inline={inline}>
+    <WidgetBodyFrame widget={widget} inline={inline}>
       <div className={styles.colour}>
         <span className={styles.swatch} style={{ background: described ?? 'transparent' }} />
         <div className={styles.line}>

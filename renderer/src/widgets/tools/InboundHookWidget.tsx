@@ -61,7 +61,7 @@ export default function InboundHookWidget({ widget, inline }: WidgetBodyProps) {
       () => {},
     )
   return (
-    <WidgetBodyFrame widget={widget} label="inbound webhook" inline={inline}>
+    <WidgetBodyFrame widget={widget} inline={inline}>
       <div className={styles.hook}>
         <strong>Receive from a URL</strong>
         {url && (

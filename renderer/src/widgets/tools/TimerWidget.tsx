@@ -81,7 +81,7 @@ export default function TimerWidget({ widget, inline }: WidgetBodyProps) {
   const urgent = isOver || (running && remaining <= 10)
   const colour = urgent ? '#ef4444' : progress > 0.75 ? '#f59e0b' : progress > 0.5 ? '#eab308' : '#10b981'
   return (
-    <WidgetBodyFrame widget={widget} label="timer" inline={inline}>
+    <WidgetBodyFrame widget={widget} inline={inline}>
       <div className={styles.timer}>
         <div className={styles.dial} style={{ width: inline ? 220 : 140 }}>
           <svg viewBox="0 0 100 100" aria-hidden="true">

@@ -34,7 +34,7 @@ export default function WebhookWidget({ widget, inline }: WidgetBodyProps) {
     setResult({ ok: answer.ok, text: answer.ok ? `Sent OK${status}` : answer.error || 'Send failed.' })
   }
   return (
-    <WidgetBodyFrame widget={widget} label="webhook" inline={inline}>
+    <WidgetBodyFrame widget={widget} inline={inline}>
       <div className={styles.hook}>
         <strong>Send to a URL</strong>
         <input

@@ -224,8 +224,8 @@ export class BlockSizes {
     // Each change of what is laid out costs a look at the whole text.
     const closed = this.isLong ? elements.filter((element) => !this.#open.has(element)) : []
     const [typed, ...more] = closed
-    // The one that somebody writes in is in sight.
-    if (!typed || (!more.length && typed.checkVisibility?.({ contentVisibilityAuto: true }))) return run()
+    // The one that somebody writes in is in sight. One that has just come is taken for far away until the next picture.
+    if (!typed || (!more.length && this.#known.has(typed) && typed.checkVisibility?.({ contentVisibilityAuto: true }))) return run()
     const show = (value: string) => {
       for (const element of closed) element.style.contentVisibility = value
     }

@@ -34,6 +34,8 @@ export interface PagesPart {
   to: number
   /** The block to go on with; null at the end of the text. */
   next: number | null
+  /** Behind this part the pages end where they did. */
+  joins: boolean
   /** What the text behind it takes. */
   rest: number
 }
@@ -44,6 +46,12 @@ export interface Laid {
   breaks: readonly PageBreak[]
   /** The block to go on with, while a long text is being laid out. */
   next: number | null
+}
+
+/** All pages of the text as it was before it changed. */
+export interface Whole extends Pick<Laid, 'doc' | 'breaks'> {
+  /** So many blocks at the end of the text still show these pages. */
+  shown: number
 }
 
 /** Blocks never measured before: what can be done between two pictures. */
@@ -198,12 +206,39 @@ export function withHeadings(doc: Node, first: number): number {
 }
 const isHeading = (node: Node) => node.type.name === 'heading'
 
-/** Lays out the pages from a block on, where `known` are the breaks before it. In a long text, only as many as fit between two pictures. */
+type PagesBehind = (start: PageBreak, child: number) => PageBreak[] | null
+/** Finds the pages that follow one which begins where a page began before the change: they are the same as then. */
+function pagesBehind(doc: Node, whole: Whole | null): PagesBehind {
+  if (!whole) return () => null
+  const { doc: before, breaks, shown } = whole
+  const further = doc.childCount - before.childCount
+  let same = before.childCount
+  while (same > 0 && same + further > 0 && before.child(same - 1) === doc.child(same - 1 + further)) same--
+  const old = new Map(breaks.map((one, index) => [`${one.child + further} ${one.offset}`, index]))
+  return (start, child) => {
+    const holds = start.child - further >= same && doc.childCount - child - 1 <= shown
+    const index = holds ? old.get(`${start.child} ${start.offset}`) : undefined
+    if (index === undefined) return null
+    const lower = start.top - (breaks[index]?.top ?? 0)
+    return breaks.slice(index + 1).map(({ child, top, offset }) => ({ child: child + further, top: top + lower, offset }))
+  }
+}
+
+interface From {
+  first: number
+  /** The breaks before it. */
+  known: readonly PageBreak[]
+  pace: keyof typeof MOST
+  notes: NoteRoom
+  whole: Whole | null
+}
+
+/** Lays out the pages from a block on. In a long text, only as many as fit between two pictures. */
 export function layoutPages(
   view: EditorView,
   sizes: BlockSizes,
   settings: PaginationSettings,
-  { first, known, pace, notes }: { first: number; known: readonly PageBreak[]; pace: keyof typeof MOST; notes: NoteRoom },
+  { first, known, pace, notes, whole }: From,
 ): PagesPart {
   const most = sizes.isLong ? MOST[pace] : { blocks: Number.POSITIVE_INFINITY, pages: Number.POSITIVE_INFINITY }
   const blocks: Block[] = []
@@ -223,7 +258,7 @@ export function layoutPages(
     for (const { element, node, room } of fresh) sizes.measure(element, node, room)
     const { top = 0 } = known.at(-1) ?? {}
     const start = { top, foot: notes.add(0, notesBefore(view.state.doc, first, known.at(-1))) }
-    const laid = new PagesLayout(sizes, settings, notes, start).layOut(blocks, most.pages)
+    const laid = new PagesLayout(sizes, settings, notes, start).layOut(blocks, most.pages, pagesBehind(view.state.doc, whole))
     const last = blocks[laid.count - 1]
     // While the lengths are known: each look after a change is one more layout.
     const beyond = last ? last.element.offsetTop + last.element.offsetHeight : 0
@@ -235,11 +270,12 @@ export function layoutPages(
   sizes.hold(blocks.slice(0, part.count).map(({ element, child }) => ({ element, room: rooms.get(child) ?? 0 })))
   const from = blocks[0]?.position ?? view.state.doc.content.size
   return {
-    breaks: [...known, ...part.breaks],
+    breaks: [...known, ...part.breaks, ...(part.behind ?? [])],
     decorations: part.decorations,
     from,
     to: last ? last.position + last.node.nodeSize : view.state.doc.content.size,
-    next: isCut && last ? last.child + 1 : next,
+    next: part.behind ? null : isCut && last ? last.child + 1 : next,
+    joins: part.behind !== null,
     rest: part.rest,
   }
 }
@@ -301,10 +337,12 @@ class PagesLayout {
     return true
   }
 
-  layOut(blocks: readonly Block[], mostPages: number) {
+  layOut(blocks: readonly Block[], mostPages: number, pagesBehind: PagesBehind) {
     for (;;) {
       const missing: { block: Block; size: BlockSize; index: number }[] = []
       let count = 0
+      let behind: PageBreak[] | null = null
+      let looked = 0
       for (const block of blocks) {
         if (this.#breaks.length >= mostPages) break
         count++
@@ -314,8 +352,13 @@ class PagesLayout {
         this.#headings = isHeading(block.node)
           ? { block, top, ...this.#headings, notes: [...(this.#headings?.notes ?? []), ...notesIn(block.node)] }
           : null
+        // Headings may still go to the next page with what follows them.
+        if (this.#headings || this.#breaks.length === looked) continue
+        looked = this.#breaks.length
+        behind = pagesBehind(this.#breaks[looked - 1] as PageBreak, block.child)
+        if (behind) break
       }
-      if (!missing.length) return { breaks: this.#breaks, decorations: this.#decorations, rooms: this.#rooms, count }
+      if (!missing.length) return { breaks: this.#breaks, decorations: this.#decorations, rooms: this.#rooms, count, behind }
       // All at one go: each block that is laid out for itself costs a look at the whole text.
       const elements = [...new Set(missing.map(({ block }) => block.element))]
       this.#sizes.open(elements, () => {

@@ -13,6 +13,7 @@ import {
   layoutPages,
   type PagesPart,
   type PaginationSettings,
+  type Whole,
   withHeadings,
 } from './pageBreaks.ts'
 
@@ -78,6 +79,7 @@ class Pages {
   readonly #notes: NoteRoom
   readonly #observer: ResizeObserver
   #laid: Laid | null = null
+  #whole: Whole | null = null
   #frame = 0
   #later: ReturnType<typeof setTimeout> | undefined
   #typedAt = Number.NEGATIVE_INFINITY
@@ -112,6 +114,7 @@ class Pages {
 
   readonly layOutAnew = (): void => {
     this.#laid = null
+    this.#whole = null
     this.#soon()
   }
 
@@ -170,6 +173,7 @@ class Pages {
       } catch {
         // The text was changing under the measurement.
         this.#laid = null
+        this.#whole = null
         if (++this.#failed < MOST_TRIES) this.#goOn()
       }
     })
@@ -190,8 +194,12 @@ class Pages {
     this.#sizes.look(`${look} ${this.#fonts}`)
     const laid = this.#laid
     if (laid && laid.doc !== state.doc && keepsLayout(this.#view, laid, this.#sizes)) {
+      const child = firstChange(laid.doc, state.doc)
+      // The words that begin a page within the block may have moved in it.
+      if (laid.breaks.some((one) => one.child === child && one.offset > 0)) this.#whole = null
       laid.doc = state.doc
       if (laid.next !== null) this.#goOn()
+      else if (this.#whole) this.#whole.doc = state.doc
       return
     }
     this.#sizes.letGo()
@@ -203,8 +211,11 @@ class Pages {
       known,
       pace: this.#restLeft() > 0 ? 'typing' : 'resting',
       notes: this.#notes,
+      whole: this.#whole,
     })
     this.#laid = { doc: state.doc, breaks: part.breaks, next: part.next }
+    if (part.next === null) this.#whole = { doc: state.doc, breaks: part.breaks, shown: state.doc.childCount }
+    else if (this.#whole) this.#whole.shown = Math.min(this.#whole.shown, state.doc.childCount - part.next)
     const later = this.#place(part)
     onPages?.(part.breaks.length + 1 + (part.next === null ? 0 : later || Math.ceil(part.rest / pageContentPx)))
     if (part.next !== null) this.#goOn()
@@ -226,10 +237,10 @@ class Pages {
   }
 
   /** Puts the room for page ends into that part of the text. Returns how many pages end behind it. */
-  #place({ decorations, from, to, next }: PagesPart): number {
+  #place({ decorations, from, to, next, joins }: PagesPart): number {
     const { state } = this.#view
     const before = key.getState(state)?.set ?? DecorationSet.empty
-    const end = next === null ? Number.POSITIVE_INFINITY : to
+    const end = next === null && !joins ? Number.POSITIVE_INFINITY : to
     const old = before.find(from).filter((one) => one.from >= from)
     const gone = old.filter((one) => one.from < end)
     const nameOf = (one: { from: number; spec: { key?: string } }) => `${one.from} ${one.spec.key}`

@@ -2,7 +2,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { BuildSuggestion } from '../../../../../shared/assistant/deskBuild.ts'
 import { isObject } from '../../../../../shared/records/common.ts'
-import { AiRouteNote } from '../../../aiRuntime/index.ts'
+import { AiRouteNote, RelatedThingsList } from '../../../aiRuntime/index.ts'
 import { api } from '../../../lib/api/index.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../../lib/kit/Button.tsx'
@@ -19,7 +19,6 @@ import styles from './ai.module.css'
 import { askQuietly, type Refusal, refusalOf } from './answers.ts'
 import { placeSuggestions, readSuggestions } from './placeSuggestions.ts'
 import { Refused } from './Refused.tsx'
-import { RelatedThingsList } from './RelatedThingsList.tsx'
 import { SuggestionPreview } from './SuggestionPreview.tsx'
 
 interface Source {

@@ -1,15 +1,15 @@
 // Things of the workspace that may belong to a request. Only what the user adds is sent with it.
 import { useEffect, useState } from 'react'
-import type { ContextSuggestion } from '../../../../../bridge/families/aiContext.ts'
-import { api } from '../../../lib/api/index.ts'
-import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
-import { Button } from '../../../lib/kit/Button.tsx'
-import { IconButton } from '../../../lib/kit/IconButton.tsx'
-import styles from './ai.module.css'
+import type { ContextSuggestion } from '../../../bridge/families/aiContext.ts'
+import { api } from '../lib/api/index.ts'
+import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
+import { Button } from '../lib/kit/Button.tsx'
+import { IconButton } from '../lib/kit/IconButton.tsx'
+import styles from './RequestSources.module.css'
 
 interface Props {
   prompt: string
-  taskId: string
+  taskId: string | null
   added: ReadonlySet<string>
   onToggle: (id: string) => void
   disabled: boolean

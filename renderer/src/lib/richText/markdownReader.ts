@@ -1,0 +1,103 @@
+// The library's reader and writer of Markdown, spared what it would make anew for each word. A long text is read in sections, so that
+// what each leaves behind is gone before the next begins.
+import type { JSONContent, MarkdownParseHelpers } from '@tiptap/core'
+import { MarkdownManager } from '@tiptap/markdown'
+import { escapeWords } from './markdownForm.ts'
+
+type Options = NonNullable<ConstructorParameters<typeof MarkdownManager>[0]>
+type Patterns = Record<string, unknown>
+interface Lexer {
+  tokenizer: { rules: { other: Patterns } }
+}
+/** What the library keeps to itself. */
+interface Inner {
+  createLexer(): Lexer
+  createTokenizerHelpers(lexer: Lexer): object
+  createParseHelpers(): MarkdownParseHelpers
+  parse(text: string): JSONContent
+}
+const Library = MarkdownManager as unknown as new (options: Options) => Inner
+
+const remembered = <Made>(make: (given: string | number) => Made) => {
+  const made = new Map<string | number, Made>()
+  return (given: string | number): Made => {
+    const known = made.get(given) ?? make(given)
+    made.set(given, known)
+    return known
+  }
+}
+let patterns: { from: Patterns; own: Patterns } | undefined
+/** Six are made for each item of a list, and there are but a few of them. */
+function rememberPatterns(from: Patterns): Patterns {
+  if (patterns?.own === from) return from
+  if (patterns?.from !== from) {
+    const all = Object.entries(from).map(([name, one]) => [name, typeof one === 'function' ? remembered(one as () => unknown) : one])
+    patterns = { from, own: Object.fromEntries(all) }
+  }
+  return patterns.own
+}
+
+const SECTION = 20_000
+/** A blank line before words or a heading at the margin, or the first or last line of code. */
+const PLACES = /[^\s]\n\n(?=#{1,6} \S|\p{L}{2,} )|^(`{3,}|~{3,})(.*)$/gmu
+/** Such marks reach over blank lines or mean something in all of the text; code within a list ends with it, closed or not. */
+const REACHES_FAR = /<(?:pre|script|style|textarea|[!?])|^[ \t>]*\[[^\]\n]+\]:|^(?:[ \t>]|[-+*][ \t]|\d+[.)][ \t])+(?:`{3}|~{3})/im
+
+/** Parts that say the same read each by itself. */
+export function markdownSections(written: string): string[] {
+  if (written.length < 2 * SECTION || REACHES_FAR.test(written)) return [written]
+  const text = written.replace(/\r\n?/g, '\n')
+  const sections: string[] = []
+  let from = 0
+  let fence = ''
+  for (const { 0: found, 1: mark, 2: behind = '', index } of text.matchAll(PLACES)) {
+    if (mark) {
+      if (!fence) fence = mark
+      else if (mark.startsWith(fence) && !behind.trim()) fence = ''
+    } else if (!fence && index - from > SECTION) {
+      sections.push(text.slice(from, index + 1))
+      from = index + found.length
+    }
+  }
+  return [...sections, text.slice(from)]
+}
+
+class MarkdownReader extends Library {
+  /** Signs of the text that would be read as marks. */
+  escapeMarkdownSyntax = escapeWords
+  #lexer: Lexer | undefined
+  #ofLexer: object = {}
+  #helpers: MarkdownParseHelpers | undefined
+
+  override createLexer(): Lexer {
+    const lexer = super.createLexer()
+    const { rules } = lexer.tokenizer
+    rules.other = rememberPatterns(rules.other)
+    return lexer
+  }
+
+  override createTokenizerHelpers(lexer: Lexer): object {
+    if (this.#lexer !== lexer) {
+      this.#lexer = lexer
+      this.#ofLexer = super.createTokenizerHelpers(lexer)
+    }
+    return this.#ofLexer
+  }
+
+  override createParseHelpers(): MarkdownParseHelpers {
+    this.#helpers ??= {
+      ...super.createParseHelpers(),
+      createNode: (type, attrs, content) =>
+        attrs && Object.keys(attrs).length ? { type, attrs, content: content || undefined } : { type, content: content || undefined },
+    } as MarkdownParseHelpers
+    return this.#helpers
+  }
+
+  override parse(text: string): JSONContent {
+    const content: JSONContent[] = []
+    for (const section of markdownSections(text)) for (const node of super.parse(section).content ?? []) content.push(node)
+    return { type: 'doc', content }
+  }
+}
+
+export const createMarkdownReader = (options: Options): MarkdownManager => new MarkdownReader(options) as unknown as MarkdownManager

@@ -1,0 +1,69 @@
+// Places that belong to another workspace than the open one. Its lists do not have them, so the core is asked whose they are: their tabs
+// wait until that workspace is open again.
+import { useEffect } from 'react'
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
+import type { DocumentMeta } from '../../../../shared/records/document.ts'
+import { api } from '../../lib/api/index.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
+import type { OpenTrayEntry } from './openTray.ts'
+
+export interface PlaceElsewhere {
+  orgId: string
+  title: string
+  document?: DocumentMeta
+}
+/** By the key of the tab; null for what is nowhere. */
+const usePlaces = createWindowStore<{ places: Readonly<Record<string, PlaceElsewhere | null>> }>(() => ({ places: {} }))
+
+const OF_NODES = ['task', 'project', 'room']
+const partsOf = (key: string) => [key.slice(0, key.indexOf(':')), key.slice(key.indexOf(':') + 1)] as const
+
+async function findPlace(key: string): Promise<PlaceElsewhere | null> {
+  const [kind, id] = partsOf(key)
+  if (kind === 'document') {
+    const document = await api.documents.about(id)
+    return document && { orgId: document.orgId, title: document.title, document }
+  }
+  const node = await api.nodes.get(id)
+  return node && node.trashedAt === null ? { orgId: node.orgId, title: node.title } : null
+}
+
+export const usePlaceElsewhere = (key: string): PlaceElsewhere | null | undefined => usePlaces(({ places }) => places[key])
+
+/** The entries whose tabs are shown; the open place always has its own. */
+export function useEntriesHere(entries: readonly OpenTrayEntry[], current: string | null): readonly OpenTrayEntry[] {
+  const activeOrgId = useOrgStore((state) => state.activeOrgId)
+  const nodes = useNodeStore((state) => state.nodes)
+  const areNodesRead = useNodeStore((state) => state.loaded)
+  const documents = useDocumentsStore((state) => state.list)
+  const areDocumentsRead = useDocumentsStore((state) => !state.loadingList)
+  const places = usePlaces((state) => state.places)
+  const isListed = (key: string) => {
+    const [kind, id] = partsOf(key)
+    if (kind === 'document') return !areDocumentsRead || documents.some((document) => document.id === id)
+    return !OF_NODES.includes(kind) || !areNodesRead || nodes.some((node) => node.id === id)
+  }
+  const unknown = entries.flatMap(({ key }) => (isListed(key) ? [] : key)).join(' ')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is elsewhere may have moved with each change of workspace
+  useEffect(() => {
+    let isOver = false
+    const keys = unknown ? unknown.split(' ') : []
+    const find = async (key: string) => [key, await findPlace(key).catch(() => null)] as const
+    if (keys.length)
+      void Promise.all(keys.map(find)).then((found) => {
+        if (!isOver) usePlaces.setState((state) => ({ places: { ...state.places, ...Object.fromEntries(found) } }))
+      })
+    return () => {
+      isOver = true
+    }
+  }, [unknown, activeOrgId])
+  const isElsewhere = (key: string) => {
+    const place = places[key]
+    if (!place || isListed(key)) return false
+    return isPersonalOrg(place.orgId) !== isPersonalOrg(activeOrgId) || (!isPersonalOrg(activeOrgId) && place.orgId !== activeOrgId)
+  }
+  return entries.filter(({ key }) => key === current || !isElsewhere(key))
+}
