@@ -4,6 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { closeDb, getDb } from '../main/db/database.ts'
+import { writeWhenSound } from '../main/db/documentBodies.ts'
+import { createDocument } from '../main/db/documents.ts'
 import { reindexSourceChunks, searchChunks, sweepDocumentChunks, sweepWidgetChunks } from '../main/knowledge/chunks/index.ts'
 import { searchAll } from '../main/knowledge/search/index.ts'
 import { PERSONAL_ORG_ID } from '../shared/records/common.ts'
@@ -26,6 +28,7 @@ async function longestHold(work: () => Promise<unknown>): Promise<number> {
     last = now
   }, 1)
   await work()
+  await pause(5)
   clearInterval(timer)
   return longest
 }
@@ -63,6 +66,13 @@ export async function run(): Promise<Row[]> {
     let edit = 0
     const save = () => reindexSourceChunks({ sourceType: 'document', sourceId: 'document-7', title: `Plan ${edit++}`, text, orgId })
     rows.push({ name: 'a saved document of 20 passages', value: await median(9, save), unit: 'ms', target: 20 })
+    const cells = Array.from({ length: 200_000 }, (_, row) => Array.from({ length: 9 }, (_, column) => `${row * column}`))
+    const sheet = { version: 2, sheets: [{ id: 'all', name: 'All', columns: [...'ABCDEFGHI'], rows: cells }], activeSheet: 0 }
+    const body = new TextEncoder().encode(JSON.stringify(sheet))
+    await pause(500)
+    const store = async () => writeWhenSound(body, () => createDocument({ docType: 'sheet', title: 'Large', body }))
+    rows.push({ name: 'a sheet of 1.8 million cells stored: longest hold', value: await longestHold(store), unit: 'ms', target: 100 })
+    rows.push({ name: 'the same read for the index: longest hold', value: await longestHold(sweepDocumentChunks), unit: 'ms', target: 20 })
     return rows
   } finally {
     closeDb()

@@ -164,11 +164,6 @@ test('a page that came without its script, or whose process has ended, is loaded
   await running.inPage('globalThis.mark = 1')
   await page.send('Page.crash').catch(() => {})
   await expect.poll(state).toBe('complete object undefined')
-  // As from the menu of the window's title.
-  await running.inPage('globalThis.mark = 1')
-  await page.send('Page.reload').catch(() => {})
-  await expect.poll(state).toBe('complete object undefined')
-  expect(running.window.gone).toBe(false)
 })
 
 test('code in a widget frame finds no way out', async () => {
@@ -243,4 +238,12 @@ test('documents become PDF and pictures out of sight', async () => {
   )
   const size = { width: 300, height: 200 }
   expect(made).toEqual({ size, picture: size, pdf: '%PDF-' })
+})
+
+test('the window stays open when the browser’s own menu loads its page anew', async () => {
+  await running.inPage('globalThis.mark = 1')
+  await running.window.page.send('Page.reload').catch(() => {})
+  const state = () => running.inPage('[typeof link, typeof mark].join(" ")').catch(() => 'no answer')
+  await expect.poll(state).toBe('object undefined')
+  expect(running.window.gone).toBe(false)
 })

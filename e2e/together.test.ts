@@ -48,6 +48,22 @@ const wordsOf = (page: Page) =>
     }).join('|'),
   )
 
+async function open(page: Page, title: string): Promise<void> {
+  await page.keyboard.press('Control+k')
+  await page.getByRole('combobox', { name: 'Search or run a command' }).fill('Collaborations')
+  await page
+    .getByRole('option', { name: /^Collaborations/ })
+    .first()
+    .click()
+  await page.getByTestId('collaboration').filter({ hasText: title }).first().click()
+  await page.getByTestId('live-document').waitFor()
+}
+async function share(docType: string, title: string, body: object): Promise<void> {
+  const [owner, editor] = people as [TestPerson, TestPerson]
+  const { json } = await ask(services.first.url, 'POST /livedocs', owner.token, { docType, title, body: JSON.stringify(body) })
+  await ask(services.first.url, `POST /livedocs/${json.id}/invite`, owner.token, { handle: editor.handle })
+}
+
 test('two write in one document, and whoever may only read cannot', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const [ada, ben, cleo] = windows.map(({ page }) => page) as [Page, Page, Page]
@@ -58,13 +74,7 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   await ask(services.first.url, `POST /livedocs/${json.id}/invite`, owner.token, { handle: editor.handle })
   await ask(services.first.url, `POST /livedocs/${json.id}/invite`, owner.token, { handle: viewer.handle, role: 'viewer' })
   for (const page of [ada, ben, cleo]) {
-    await page.keyboard.press('Control+k')
-    await page.getByRole('combobox', { name: 'Search or run a command' }).fill('Collaborations')
-    await page
-      .getByRole('option', { name: /^Collaborations/ })
-      .first()
-      .click()
-    await page.getByTestId('collaboration').filter({ hasText: 'Summer party' }).first().click()
+    await open(page, 'Summer party')
     await text(page).getByText('Plan').waitFor()
   }
 
@@ -86,6 +96,76 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   await ada.keyboard.type('.')
   for (const page of [ada, ben, cleo]) await expect.poll(() => wordsOf(page)).toBe(`${whole}.`)
   await expect.poll(() => ada.getByTestId('live-state').textContent()).toBe('Saved')
+}, 240_000)
+
+test('in one deck two write in the same words, and what one deletes while the other writes in it stays', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const [ada, ben] = windows.map(({ page }) => page) as [Page, Page]
+  const box = { z: 1, x: 140, w: 1000, h: 160 }
+  const words = (text: string) => ({ paragraphs: [{ runs: [{ text, fontSize: 40 }] }] })
+  const elements = [
+    { ...box, id: 'title', type: 'text', y: 60, ...words('Fair') },
+    { ...box, id: 'shape', type: 'shape', shape: 'rect', y: 400, fill: { type: 'solid', color: '#dde7f3' } },
+  ]
+  await share('slides', 'Spring deck', { schemaVersion: 2, theme: 'plain', slides: [{ id: 's1', schemaVersion: 2, elements }] })
+  const element = (page: Page, id: string) => page.locator(`[data-slide-canvas] [data-element-id="${id}"]`).first()
+  const wordsOf = async (page: Page, id: string) => ((await element(page, id).textContent()) ?? '').replaceAll(/[\u200b\u2060]/g, '')
+  for (const page of [ada, ben]) await open(page, 'Spring deck')
+  for (const page of [ada, ben]) await element(page, 'title').dblclick()
+  await Promise.all([ada.keyboard.press('Control+End'), ben.keyboard.press('Control+Home')])
+  await Promise.all([ada.keyboard.type(' with roses and tulips', { delay: 60 }), ben.keyboard.type('Our spring ', { delay: 110 })])
+  for (const page of [ada, ben])
+    await expect.poll(() => wordsOf(page, 'title'), { timeout: 30_000 }).toBe('Our spring Fair with roses and tulips')
+
+  // Each takes back only what they have written.
+  await ada.keyboard.press('Control+z')
+  for (const page of [ada, ben])
+    await expect.poll(() => wordsOf(page, 'title'), { timeout: 30_000 }).toMatch(/^Our spring Fair(?! with roses and tulips)/)
+  for (const page of [ada, ben]) await page.keyboard.press('Escape')
+
+  // Both begin to write in an empty shape.
+  for (const page of [ada, ben]) await element(page, 'shape').dblclick()
+  await Promise.all([ada.keyboard.type('music'), ben.keyboard.type('cakes')])
+  for (const page of [ada, ben]) await expect.poll(() => wordsOf(page, 'shape'), { timeout: 30_000 }).toMatch(/music.*cakes|cakes.*music/s)
+
+  await ada.keyboard.press('Escape')
+  await ada.keyboard.press('Delete')
+  for (const word of ' by the gate at noon'.split(/(?= )/)) {
+    await ben.keyboard.type(word)
+    await ben.waitForTimeout(250)
+  }
+  for (const page of [ada, ben]) await expect.poll(() => wordsOf(page, 'shape'), { timeout: 30_000 }).toContain('by the gate at noon')
+}, 240_000)
+
+test('in one diagram two write in the same shape and move it', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const [ada, ben] = windows.map(({ page }) => page) as [Page, Page]
+  const node = { shape: 'process', color: '#2563eb', width: 260, height: 90 }
+  const nodes = [
+    { ...node, id: 'a', x: 0, y: 0, label: 'Fair' },
+    { ...node, id: 'b', x: 0, y: 240, label: 'Tent' },
+  ]
+  await share('map', 'Fair plan', { version: 1, viewport: { x: 0, y: 0, zoom: 1 }, nodes, edges: [] })
+  const shape = (page: Page, id: string) => page.locator(`[data-diagram-canvas] [data-node="${id}"]`)
+  const labelOf = (page: Page, id: string) => shape(page, id).getAttribute('aria-label')
+  for (const page of [ada, ben]) await open(page, 'Fair plan')
+  for (const page of [ada, ben]) await shape(page, 'a').dblclick()
+  await Promise.all([ada.keyboard.press('Control+End'), ben.keyboard.press('Control+Home')])
+  await Promise.all([ada.keyboard.type(' with roses', { delay: 70 }), ben.keyboard.type('Our ', { delay: 150 })])
+  for (const page of [ada, ben]) await page.keyboard.press('Escape')
+  for (const page of [ada, ben]) await expect.poll(() => labelOf(page, 'a'), { timeout: 30_000 }).toBe('Our Fair with roses')
+
+  const drag = async (page: Page, by: number) => {
+    const at = await shape(page, 'b').boundingBox()
+    if (!at) throw new Error('The shape is not there.')
+    await page.mouse.move(at.x + 30, at.y + 20)
+    await page.mouse.down()
+    await page.mouse.move(at.x + 30 + by, at.y + 60, { steps: 8 })
+    await page.mouse.up()
+  }
+  await Promise.all([drag(ada, 90), drag(ben, -90)])
+  const placeOf = (page: Page) => shape(page, 'b').getAttribute('transform')
+  await expect.poll(async () => (await placeOf(ada)) === (await placeOf(ben)), { timeout: 30_000 }).toBe(true)
 }, 240_000)
 
 test('three talk at once over such lines, and nobody misses a word', async ({ skip }) => {

@@ -27,6 +27,8 @@ test.each([
   [{ text: '[x] Ring Maya\n[ ] shelves' }, 'Ring Maya'],
   [{ text: '# \n\n- ' }, null],
   [{ text: '![Kiln shelf](zv-file://a)\nThen words' }, 'Kiln shelf'],
+  [{ text: '| Item | Price |\n| --- | --- |' }, 'Item, Price'],
+  [{ text: '<img src="zv-file://a" alt="">' }, null],
 ])('a title from %j', (sources, expected) => {
   expect(deriveTitle(sources)).toBe(expected)
 })

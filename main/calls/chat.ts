@@ -2,8 +2,9 @@ import type { chat } from '../../bridge/families/chat.ts'
 import { chatStreamChannel } from '../../bridge/streams.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { readChatRequest, sendChat, sendChatStream } from '../ai/chat/index.ts'
+import { getLocalRuntime } from '../ai/device/index.ts'
 import { generateProactiveWelcome } from '../ai/features/welcome.ts'
-import { getClient } from '../ai/runtime/index.ts'
+import { effectiveRouteFor, getClient } from '../ai/runtime/index.ts'
 import { tellStream } from './events.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -15,7 +16,8 @@ export const handlers: Handlers<typeof chat> = {
     return sendChat(readChatRequest(request))
   },
   proactiveWelcome: generateProactiveWelcome,
-  hasApiKey: () => getClient() !== null,
+  /** Also with AI on this device: there a model has to be. */
+  hasApiKey: () => getClient() !== null && (effectiveRouteFor('assistant') !== 'local' || getLocalRuntime().installed()),
   cancelStream(requestId) {
     const turn = live.get(requestId)
     turn?.abort()

@@ -42,6 +42,8 @@ export interface ChatAttachment {
   widgetId?: string | null
   /** It fills the user's screen: their "this" means it. */
   isOpen?: true
+  /** The user has marked it: "this" means it. */
+  isMarked?: true
 }
 /** What fills the user's screen; the core reads it. */
 export interface OpenContent {
@@ -63,6 +65,8 @@ export interface ChatRequest {
   conversationId?: string | null
   mentions?: MentionRef[]
   open?: OpenContent | null
+  /** The words or cells that the user has marked on the screen. */
+  marked?: string | null
   attachments?: ChatAttachment[]
   pinnedWidgetId?: string | null
   images?: ChatImage[]

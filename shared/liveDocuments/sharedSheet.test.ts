@@ -118,3 +118,40 @@ test('what was typed into a free row is taken back, and what others wrote there 
   meet([ann, ben])
   expect([ann.sheet.rows[2], ben.sheet.rows[2], ann.sheet.rows.length]).toEqual([['', '7', '', ''], ['', '7', '', ''], 2 + ROWS])
 })
+
+test('merged cells, heights, groups, widths and rules stay with their rows while others insert rows above and add their own', async () => {
+  const rule = { id: 'old', range: 'B2:B5', op: 'gt' as const, value: '3' }
+  const merge = (r: number) => ({ r1: r, c1: 0, r2: r + 1, c2: 1 })
+  const body = { ...START, sheets: [{ ...START.sheets[0], condRules: [rule], merges: [merge(3)], rowHeights: { 4: 50 } }] } as SheetBody
+  const start = await seedLiveDocument('y', (doc) => new SharedBody(doc).change(() => body as unknown as Fields, 'seed'))
+  const [ann, ben] = [new Person(), new Person()]
+  for (const { doc } of [ann, ben]) Y.applyUpdate(doc, start, 'remote')
+  ann.change((now) => insertLines(now, 0, 'row', 1, 2))
+  ann.changeSheet((sheet) => ({ ...sheet, merges: [...(sheet.merges ?? []), merge(9)], colWidths: { 0: 200 } }))
+  ben.changeSheet((sheet) => ({
+    ...sheet,
+    merges: [...(sheet.merges ?? []), merge(5)],
+    rowHeights: { ...sheet.rowHeights, 6: 70 },
+    rowGroups: [{ start: 2, end: 4, collapsed: true }],
+    filters: { 1: ['4'] },
+    colWidths: { 1: 90 },
+    condRules: [...(sheet.condRules ?? []), { ...rule, id: 'new', range: 'A3' }],
+  }))
+  meet([ann, ben])
+  expect(ann.sheet).toEqual(ben.sheet)
+  const { merges, rowHeights, rowGroups, filters, colWidths, condRules } = ben.sheet
+  expect({ merges, rowHeights, rowGroups, filters, colWidths }).toEqual({
+    merges: [merge(5), merge(7), merge(9)],
+    rowHeights: { 6: 50, 8: 70 },
+    rowGroups: [{ start: 4, end: 6, collapsed: true }],
+    filters: { 1: ['4'] },
+    colWidths: { 0: 200, 1: 90 },
+  })
+  expect(condRules?.map(({ id, range }) => `${id} ${range}`)).toEqual(['old B4:B7', 'new A5'])
+  ben.change((now) => deleteLines(now, 0, 'row', 1, 2))
+  meet([ann, ben])
+  expect([ann.sheet.merges, ann.sheet.condRules?.map(({ range }) => range)]).toEqual([
+    [merge(3), merge(5), merge(7)],
+    ['B2:B5', 'A3'],
+  ])
+})

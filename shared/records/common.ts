@@ -7,9 +7,14 @@ export const PERSONAL_ORG_ID = 'personal'
 
 export type Result<T = object> = ({ ok: true } & T) | { ok: false; error: string }
 
-/** Stored JSON text, or the fallback when it is missing or broken. */
+const BEGINS_LIKE_JSON = /^\s*(?:[{["\d-]|(?:true|false|null)\s*$)/
+
+/**
+ * Stored JSON text, or the fallback when it is missing or broken. Most texts are plain words: the engine keeps each that it refuses until
+ * it clears everything at once, which holds up whoever waits.
+ */
 export function parseJson(text: unknown, fallback: unknown = null): unknown {
-  if (typeof text !== 'string' || text === '') return fallback
+  if (typeof text !== 'string' || !BEGINS_LIKE_JSON.test(text)) return fallback
   try {
     return JSON.parse(text)
   } catch {

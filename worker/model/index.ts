@@ -5,8 +5,8 @@ import { ChatModel } from './chatModel.ts'
 import { EmbedModel } from './embedModel.ts'
 import { endRuntimes } from './runtime.ts'
 
-/** Pieces of text that follow each other sooner go together: a message for each would slow a fast model down. */
-const GATHER_MS = 15
+/** Pieces of text that follow each other sooner go together, and nobody sees it: a message for each would slow a fast model down. */
+const GATHER_MS = 33
 
 const chat = new ChatModel()
 const embeddings = new EmbedModel()

@@ -37,6 +37,7 @@ import { foundAs, readOpenContent } from './openContent.ts'
 import { turnRetrieval } from './retrievalGate.ts'
 import { type Finds, noFinds, retrieveFor } from './retrieve.ts'
 import { citeSources, renderRetrieved, renderWebBlock } from './retrievedMaterial.ts'
+import { totalsOf } from './totals.ts'
 
 export interface PreparedChatCall {
   system: TextBlock[]
@@ -159,7 +160,10 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
 
   const text = lastUserText(messages).trim()
   const opened = await readOpenContent(open, text)
-  const attachments = [...(opened ? [opened] : []), ...(request.attachments ?? [])]
+  const marked: ChatAttachment[] = request.marked
+    ? [{ kind: 'passage', title: opened?.title ?? 'On the screen', text: request.marked, isMarked: true }]
+    : []
+  const attachments = [...marked, ...(opened ? [opened] : []), ...(request.attachments ?? [])]
   const gate = turnRetrieval({
     mode,
     text,
@@ -203,6 +207,7 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
       fitted.mentions.block,
       retrieved,
       fitted.attachments.block,
+      ...attachments.filter(({ kind, isMarked }) => isMarked || kind === 'spreadsheet').map(({ text }) => totalsOf(text)),
       ...messages.filter(({ role }) => role === 'user').map(({ content }) => content),
     ].join('\n'),
     retrievalMs: Date.now() - start,

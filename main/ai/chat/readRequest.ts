@@ -52,6 +52,7 @@ export function readChatRequest(value: unknown): ChatRequest {
     conversationId: textOrNull(request.conversationId),
     mentions: objects(request.mentions).flatMap(readMention),
     open: readOpen(request.open),
+    marked: textOrNull(request.marked),
     attachments: objects(request.attachments).map(readAttachment),
     pinnedWidgetId: textOrNull(request.pinnedWidgetId),
     images: objects(request.images).map(readImage),

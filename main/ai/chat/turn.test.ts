@@ -216,6 +216,20 @@ test('a page that loads anew ends its turns', async () => {
   await vi.waitFor(() => expect(provider.requests[0]?.left).toBe(true))
 })
 
+test('what is marked goes along, and its total is no invention', async () => {
+  provider.answer('{"reply": "Together 2,270 euros, and 77 euros for the driver.", "actions": []}')
+  const answer = await ask('What do these cost together?', { marked: 'Cells B2:B3\n820\n1450' }).ended
+  expect(sent()).toContain('Cells B2:B3\\n820\\n1450')
+  expect('grounding' in answer && answer.grounding?.flagged.map(({ span }) => span)).toEqual(['77 euros'])
+})
+
+test('AI on this device answers once a model is there', async () => {
+  expect(await api.chat.hasApiKey()).toBe(true)
+  await api.localAi.setFeatureRoute('assistant', 'local')
+  expect(await api.chat.hasApiKey()).toBe(false)
+  await api.localAi.setFeatureRoute('assistant', null)
+})
+
 test('without a key the user is told where to put one', async () => {
   vi.stubEnv('ANTHROPIC_API_KEY', '')
   expect(await api.chat.hasApiKey()).toBe(false)

@@ -14,7 +14,8 @@ const LEAST_PIECE = 200
 const titleOf = (title: string) => `"${asOneLine(title) || 'Untitled'}"`
 const sourceOf = (source?: string | null) => (source ? ` (${asOneLine(source)})` : '')
 
-function markerOf(isPinned: boolean, { isOpen }: ChatAttachment): string {
+function markerOf(isPinned: boolean, { isOpen, isMarked }: ChatAttachment): string {
+  if (isMarked) return '[MARKED BY THE USER · "this" in the question means it] '
   if (isPinned) return '[PINNED · primary reference] '
   return isOpen ? '[OPEN · fills the screen] ' : ''
 }

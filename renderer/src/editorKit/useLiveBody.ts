@@ -8,6 +8,8 @@ interface LiveSession {
   /** Where this person is now, told again whenever `follow` hears of a change. */
   place: () => LivePlace
   follow: (run: () => void) => () => void
+  /** Writes what is being typed. */
+  settle?: () => void
   /** Shows a place: its sheet, slide or page, and what is there selected. */
   go?: (place: LivePlace) => void
 }
@@ -24,6 +26,7 @@ export function useLiveBody(live: LiveEditing | undefined, session: LiveSession)
     if (live.body !== first.current) latest.current.take(live.body)
     return live.onChange((body) => latest.current.take(body))
   }, [live])
+  useEffect(() => live?.beforeOthers?.(() => latest.current.settle?.()), [live])
   useEffect(() => live?.people.onGo((place) => latest.current.go?.(place)), [live])
   useEffect(() => {
     if (!live) return

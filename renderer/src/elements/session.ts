@@ -51,6 +51,8 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   /** An answer that comes after the editor was left would write over what another one has saved since. */
   protected isOver = false
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
+  /** A shared document tells of one's own steps back and forth as it tells of the others' changes. */
+  #isTravelling = false
 
   constructor(readOnly: boolean, history: EditHistory<Step>) {
     this.readOnly = readOnly
@@ -81,13 +83,34 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   protected abstract travel(step: Step): void
   readonly undo = (): void => {
     this.settle()
-    const step = this.readOnly ? undefined : this.history.undo(this.step)
-    if (step !== undefined) this.travel(step)
+    this.#go(() => this.history.undo(this.step))
   }
   readonly redo = (): void => {
     this.settle()
-    const step = this.readOnly ? undefined : this.history.redo(this.step)
+    this.#go(() => this.history.redo(this.step))
+  }
+  #go(find: () => Step | undefined): void {
+    this.#isTravelling = true
+    const step = this.readOnly ? undefined : find()
+    this.#isTravelling = false
     if (step !== undefined) this.travel(step)
+  }
+
+  /** Somebody else may delete the element in which words are being written: it comes back with them. */
+  protected takeFromOthers(take: () => void): void {
+    const { words, pageId } = this
+    const { current } = words
+    const written = current?.hasWritten && !this.#isTravelling ? this.elements.find(({ id }) => id === current.id) : undefined
+    // Before anything is drawn, so that the words stay open.
+    if (written) queueMicrotask(() => this.#putBack(written, pageId))
+    take()
+  }
+  #putBack(element: SlideElement, pageId: string | undefined): void {
+    if (this.isOver || this.elements.some(({ id }) => id === element.id)) return
+    const add = (elements: SlideElement[]) => [...elements, element]
+    // Where its page is gone too, it stands on the one that is shown.
+    if (!this.changeElements(add, { pageId }) && !this.changeElements(add)) return
+    this.tell('Somebody deleted this while you were writing in it. It is still here, with your words.', 12_000)
   }
   endRun(): void {
     this.history.endRun()

@@ -1,4 +1,6 @@
 // What can be done with a room or desk from its menu and from the lists of desks.
+
+import { counted } from '../../../shared/counted.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
 import { askAccountService } from '../lib/cloud/accountService.ts'
@@ -11,7 +13,6 @@ import { useUndoStore } from '../lib/undo/undo.ts'
 
 export const isShared = (node: Node): boolean => node.sharedRootId !== null
 const kindWord = (node: Pick<Node, 'kind'>) => (node.kind === 'folder' ? 'room' : 'desk')
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 const refreshAll = () => Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
 

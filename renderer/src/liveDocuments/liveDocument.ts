@@ -57,6 +57,7 @@ export class LiveDocument {
   readonly user: LiveUser
   /** Before something of the others is taken in. */
   beforeFrame: (() => void) | null = null
+  #settle: (() => void) | null = null
   readonly #events: LiveDocumentEvents
   readonly #files: DocumentFiles
   readonly #ends: (() => void)[]
@@ -99,6 +100,8 @@ export class LiveDocument {
       onRealtime('yjs', (frame) => {
         if (frame.payload.docId !== meta.id) return
         this.beforeFrame?.()
+        // What was typed here is in the shared words before theirs are, which then go together letter by letter.
+        if (frame.type === 'yjsUpdate' || frame.type === 'yjsSync') this.#settle?.()
         this.connection.handleFrame(frame)
       }),
       onRealtime('reconnect', () => this.connection.rejoin()),
@@ -122,6 +125,12 @@ export class LiveDocument {
       },
       change: (next) => body.change(next),
       onChange: (listener) => body.onChange(listener),
+      beforeOthers: (run) => {
+        this.#settle = run
+        return () => {
+          if (this.#settle === run) this.#settle = null
+        }
+      },
       undo: body.undo,
       people,
     }

@@ -1,5 +1,6 @@
 // All desks, or those of one room and the rooms in it.
 import { useMemo } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { formatTimeAgo } from '../../../shared/timeAgo.ts'
@@ -113,7 +114,7 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
     const items = open.get(id)
     const facts = [
       labelOfStatus(status),
-      count !== undefined && (count ? `${count} item${count === 1 ? '' : 's'}` : 'empty'),
+      count !== undefined && (count ? counted(count, 'item') : 'empty'),
       items && `${items.open} open`,
       items?.due && `${items.due} due`,
     ]

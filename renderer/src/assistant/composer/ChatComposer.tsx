@@ -1,6 +1,8 @@
 // The foot of the conversation: what is being written, what goes with it, and the button that sends.
 import type { Editor, JSONContent } from '@tiptap/core'
 import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
+import { cutText } from '../../../../shared/cutText.ts'
+import { useLocalAiStatusStore } from '../../aiRuntime/index.ts'
 import { CaptureFilingPanel } from '../../capture/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -15,6 +17,7 @@ import { parseFocusCapture } from '../../workItems/index.ts'
 import { endEarlyKeys } from '../overlay/earlyKeys.ts'
 import type { AssistantContext } from '../panel/context.ts'
 import { type ComposerDocument, mentionKey, type SendExtras, useChatStore } from '../store/chatStore.ts'
+import { forgetMarked, useMarkedStore } from '../store/marked.ts'
 import { useAssistantPanelStore } from '../store/panelStore.ts'
 import { AiRouteChooser } from './AiRouteChooser.tsx'
 import { attachedLine } from './attachments.ts'
@@ -43,6 +46,18 @@ function focusWhenAsked(editor: Editor | null) {
   editor.view.focus()
 }
 
+function waitingText(staysHere: boolean, refused: boolean): string {
+  if (!refused) {
+    return staysHere
+      ? 'Ombrix answers as soon as its model is on this device.'
+      : 'Ombrix answers as soon as it has an AI key or a model on this device.'
+  }
+  const wanted = staysHere
+    ? 'its model is on this device, or you choose another way below'
+    : 'you have added an AI key or a model for this device'
+  return `Nobody is there to answer yet. Your words stay here until ${wanted}.`
+}
+
 interface ChatComposerProps {
   context: AssistantContext
   /** Sends into the conversation that is shown. */
@@ -53,11 +68,13 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
   const key = useChatStore((state) => state.conversationKey())
   const sending = useChatStore((state) => state.sendingByThread[key] === true)
   const hasKey = useChatStore((state) => state.hasApiKey)
+  const staysHere = useLocalAiStatusStore(({ status }) => status?.effectiveRoutes.assistant === 'local')
   const webSearch = useChatStore((state) => state.activeWebSearch())
   const mode = useChatStore((state) => state.activeMode())
   const mentions = useChatStore((state) => state.mentions)
   const resolution = useChatStore((state) => state.mentionResolution)
   const draft = useChatStore((state) => state.draftDocByThread[key] ?? null)
+  const marked = useMarkedStore((state) => state.text)
   const focusToken = useAssistantPanelStore((state) => state.focusToken)
   const attachments = useAttachments()
   const [capture, setCapture] = useState<{ text: string; tree: ComposerDocument | null } | null>(null)
@@ -174,16 +191,22 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
       )}
       {hasKey === false && (
         <div className={join(styles.noKey, refused && styles.insists)} role={refused ? 'alert' : 'status'} data-testid="assistant-no-key">
-          <SymbolIcon name="key" size={16} />
-          <p>
-            {refused
-              ? 'Nobody is there to answer yet. Your words stay here until you have added an AI key or a model for this device.'
-              : 'Ombrix answers as soon as it has an AI key or a model on this device.'}
-          </p>
+          <SymbolIcon name={staysHere ? 'computer' : 'key'} size={16} />
+          <p>{waitingText(staysHere, refused)}</p>
           <Button small tone="soft" onClick={() => openSettings('ai')}>
             Open settings
           </Button>
         </div>
+      )}
+      {/* Above the field: below, it would push the field away from under the pointer that goes there. */}
+      {marked && (
+        <ul className={styles.refs} aria-label="Marked on the screen">
+          <li data-tip="You have marked this. It goes with your next question.">
+            <SymbolIcon name="format_quote" size={13} />
+            <span className={styles.name}>{cutText(marked.replace(/\s+/g, ' '), 60)}</span>
+            <IconButton small icon="close" iconSize={12} label="Ask without what is marked" onClick={forgetMarked} />
+          </li>
+        </ul>
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: files are dropped here; the button beside does the same */}
       <div

@@ -6,6 +6,7 @@ import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
 import { useAiAssistStore } from '../assist/assistStore.ts'
 import { serializeComposer } from '../composer/serialize.ts'
 import { useChatStore } from '../store/chatStore.ts'
+import { followMarked } from '../store/marked.ts'
 import { useAssistantPanelStore } from '../store/panelStore.ts'
 import { keepEarlyKeys } from './earlyKeys.ts'
 
@@ -43,6 +44,7 @@ export function offerAssistant() {
   api.localAi.onChanged(() => void store().checkApiKey())
   void store().checkApiKey()
   keepEarlyKeys()
+  followMarked()
 
   const onStage = (event: Event) => event instanceof CustomEvent && typeof event.detail === 'string' && stage(event.detail)
   addEventListener('zv:open-assistant', show)

@@ -180,7 +180,9 @@ export const AssistantTurn = memo(function AssistantTurn(props: AssistantTurnPro
               onClick={() => onRetry(ts)}
             />
           )}
-          {insert && <IconButton small icon="post_add" label="Insert this into the document" onClick={() => insert(content)} />}
+          {insert && trace?.error !== content && (
+            <IconButton small icon="post_add" label="Insert this into the document" onClick={() => insert(content)} />
+          )}
         </footer>
       )}
     </article>

@@ -41,6 +41,8 @@ type ByThread<T> = Readonly<Record<string, T>>
 export interface SendExtras {
   files?: readonly ChatAttachment[]
   images?: readonly ChatImage[]
+  /** What was marked on the screen. */
+  marked?: string
 }
 
 /** What belongs to one message; gone with it. */

@@ -26,6 +26,7 @@ import {
 } from './chatState.ts'
 import { type Creation, keepApplied, type LiveTurn } from './conversations.ts'
 import { packDeskContext } from './deskContext.ts'
+import { takeMarked } from './marked.ts'
 import { openContent } from './openContent.ts'
 import { speakAnswer } from './speech.ts'
 
@@ -227,7 +228,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
   }
 
   return {
-    async send(deskId, given, givenKey, extras = {}) {
+    async send(deskId, given, givenKey, sent = {}) {
       const capture = parseFocusCapture(given)
       if (capture.mode !== 'none') {
         const { captureText } = capture
@@ -237,6 +238,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
         if (capture.mode === 'leading' || !capture.messageText) return
       }
       const text = capture.mode === 'none' ? given : capture.messageText
+      const extras: SendExtras = { ...sent, marked: sent.marked ?? takeMarked() }
       const turn: LiveTurn = { key: givenKey ?? deskId ?? DEFAULT_THREAD_KEY }
       turns.add(turn)
       const [mode, webSearch] = [get().activeMode(), get().activeWebSearch()]
@@ -247,7 +249,9 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
         liveTraceByThread: { ...state.liveTraceByThread, [turn.key]: newTrace() },
         sendingByThread: { ...state.sendingByThread, [turn.key]: true },
         ...(mentions.length && { mentionsByMessage: { ...state.mentionsByMessage, [question.ts]: mentions } }),
-        ...((extras.images?.length || extras.files?.length) && { extrasByMessage: { ...state.extrasByMessage, [question.ts]: extras } }),
+        ...((extras.images?.length || extras.files?.length || extras.marked) && {
+          extrasByMessage: { ...state.extrasByMessage, [question.ts]: extras },
+        }),
       }))
       if (deskId) recordTrail('chat_sent', deskId, { preview: text.slice(0, 200) })
 
@@ -272,6 +276,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
         taskId: deskId,
         messages: history(turn.key),
         open,
+        ...(extras.marked && { marked: extras.marked }),
         attachments: [...(extras.files ?? []), ...packed, ...earlierFiles(turn.key, extras)],
         ...(extras.images?.length && { images: [...extras.images] }),
         supportsQuestions: true,

@@ -2,17 +2,11 @@
 import { useState } from 'react'
 import type { AppComponent } from '../../../../shared/automation/apps.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
-import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
-import { showNotice } from '../../lib/notice/notices.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import styles from './Build.module.css'
-
-async function openLink(url: string) {
-  const opened = await api.files.openExternal(url).catch(() => ({ ok: false, error: 'The link could not be opened.' }) as const)
-  if (!opened.ok) showNotice({ text: opened.error, icon: 'error' }, 8000)
-}
 
 function PreviewField({ label, fieldType = 'text', placeholder, options = [] }: AppComponent) {
   const [value, setValue] = useState('')
@@ -42,7 +36,7 @@ export function PreviewComponent({ component }: { component: AppComponent }) {
         <div>
           <Button
             data-tip={isLink && !address ? 'This button links to an address that cannot be opened' : undefined}
-            onClick={() => address && void openLink(address.href)}
+            onClick={() => address && void openAddress(address.href)}
           >
             {label || 'Button'}
           </Button>

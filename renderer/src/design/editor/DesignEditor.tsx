@@ -49,6 +49,7 @@ export default function DesignEditor(props: DocumentEditorProps) {
     take: (body) => session.takeIn(readLiveDesign(body)),
     place: () => ({ page: session.pageId, items: [...session.selected] }),
     follow: (run) => session.store.subscribe(run),
+    settle: () => session.words.current?.write(),
     go({ page, items }) {
       session.goTo(session.design.pages.findIndex(({ id }) => id === page))
       session.select(items)

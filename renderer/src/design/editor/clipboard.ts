@@ -1,4 +1,6 @@
 // Copies of elements with their stories. Slides get them in a form of their own, and whatever comes from elsewhere becomes part of the page.
+
+import { counted } from '../../../../shared/counted.ts'
 import { contentOf, type DesignContent, insertContent, MASTER_REFUSES_STORIES, readContent } from '../../../../shared/design/copies.ts'
 import { designTextOfNodes, toSlideElements } from '../../../../shared/design/interchange.ts'
 import { blockPlainText, type DesignText, designTextStats, parsePlainText } from '../../../../shared/design/text.ts'
@@ -86,9 +88,7 @@ export function pourText(session: DesignSession, story: DesignText): void {
   const count = frames.flat().length
   const pages = frames.filter(({ length }) => length).length
   session.select(frames[session.design.activePage]?.slice(0, 1).map(({ id }) => id) ?? [])
-  session.tell(
-    `Your text runs through ${count} frame${count === 1 ? '' : 's'} on ${pages} page${pages === 1 ? '' : 's'}. Double-click to write in it.`,
-  )
+  session.tell(`Your text runs through ${counted(count, 'frame')} on ${counted(pages, 'page')}. Double-click to write in it.`)
 }
 
 /** A long text runs through columns, a short one stands in a frame of its own, and pictures are as large as the page allows. */

@@ -1,4 +1,6 @@
 // The commands of a design. They read the open design when they are asked, so that menus, strips and rail stay the same while it changes.
+
+import { counted } from '../../../../shared/counted.ts'
 import { applyBrand } from '../../../../shared/design/applyBrand.ts'
 import { addMaster } from '../../../../shared/design/masters.ts'
 import { addPage, deletePage, duplicatePage } from '../../../../shared/design/pageList.ts'
@@ -192,7 +194,7 @@ function checkAccessibility(session: DesignSession): void {
     session.tell('Every image on this page has a description.')
     return
   }
-  const images = `${silent.length} image${silent.length === 1 ? '' : 's'}`
+  const images = counted(silent.length, 'image')
   session.select(silent.map(({ id }) => id))
   session.tell(`${images} missing alt text — add a description in the inspector for accessibility.`)
 }

@@ -6,7 +6,7 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import { changeShown, goToPage, openAtChange, shownOf } from '../../../../shared/design/changes.ts'
 import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
 import { measureAhead, reflowStories, storyFrames, storyParagraphs } from '../../../../shared/design/flow/reflow.ts'
-import type { FlowParagraph } from '../../../../shared/design/flow/types.ts'
+import type { FlowParagraph, Measure } from '../../../../shared/design/flow/types.ts'
 import { onOpenLayer } from '../../../../shared/design/layers.ts'
 import { caretAt, type StoryPosition, type StorySelection } from '../../../../shared/design/story/places.ts'
 import { type DesignText, storyNotes } from '../../../../shared/design/text.ts'
@@ -18,6 +18,7 @@ import { type BrandKit, DEFAULT_BRAND_KIT } from '../../../../shared/records/doc
 import type { ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
 import { EditHistory } from '../../editorKit/index.ts'
 import { chosenAmong, type ElementChanges, ElementSession, type ElementState, emptyElementState, onlyOne } from '../../elements/index.ts'
+import { sameBody } from '../../lib/documentSaver/sameBody.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { loadFonts } from '../fonts.ts'
 import { textMeasure } from '../measure.ts'
@@ -78,6 +79,9 @@ export class DesignSession extends ElementSession<DesignState, Step> {
   kit: BrandKit = DEFAULT_BRAND_KIT
   readonly #onChange: (design: DesignBody) => void
   readonly #fonts = new Set<string>()
+  #isMeasuring = false
+  /** What the lines were last made with. */
+  #laidOut: { kit: BrandKit; measure: Measure } | null = null
   #paragraphs = new WeakMap<DesignBody, Map<string, readonly FlowParagraph[]>>()
   /** Lines that nobody has changed are only stored when there were none. */
   #isUnsaved: boolean
@@ -110,14 +114,28 @@ export class DesignSession extends ElementSession<DesignState, Step> {
   /** Once, when it is shown: text can only be laid out in fonts that are there. Returns the way to end it. */
   begin(): () => void {
     // Whoever measures forgets its widths at the same event, after this listener.
-    const onFonts = () => setTimeout(this.#layOut)
+    const onFonts = () => setTimeout(() => void this.#layOutAnew())
     document.fonts?.addEventListener('loadingdone', onFonts)
-    void Promise.resolve(this.#loadFonts()).then(async () => {
-      const pause = () => new Promise((done) => setTimeout(done))
-      await measureAhead(this.state.design, { measure: textMeasure(), pause, brandKit: this.kit })
-      this.#layOut()
-    })
+    void this.#layOutAnew()
     return () => document.fonts?.removeEventListener('loadingdone', onFonts)
+  }
+  /** All of it, with every word measured in short slices before: fonts and the brand kit come one after the other while it opens. */
+  async #layOutAnew(): Promise<void> {
+    if (this.#isMeasuring) return
+    this.#isMeasuring = true
+    await this.#loadFonts()
+    // Only then have the widths of the fonts that stood in been forgotten.
+    await document.fonts?.ready
+    const pause = () => new Promise((done) => setTimeout(done))
+    while (!this.isOver && (this.#laidOut?.kit !== this.kit || this.#laidOut.measure !== textMeasure())) {
+      const { kit } = this
+      const measure = textMeasure()
+      await measureAhead(this.design, { measure, pause, brandKit: kit })
+      if (kit !== this.kit || measure !== textMeasure()) continue
+      this.#laidOut = { kit, measure }
+      this.#layOut()
+    }
+    this.#isMeasuring = false
   }
 
   get design(): DesignBody {
@@ -160,8 +178,9 @@ export class DesignSession extends ElementSession<DesignState, Step> {
     )
   }
   setKit(kit: BrandKit): void {
+    if (sameBody(kit, this.kit)) return
     this.kit = kit
-    this.#layOut()
+    void this.#layOutAnew()
   }
 
   storyOf(id: string): DesignText {
@@ -215,7 +234,7 @@ export class DesignSession extends ElementSession<DesignState, Step> {
     const at = next.pages.findIndex(({ id }) => id === pages[activePage]?.id)
     const opened = goToPage({ ...next, activePage: -1, editingMasterId: null }, Math.max(0, at))
     const isMasterThere = next.masters?.some(({ id }) => id === editingMasterId)
-    this.#take(isMasterThere ? { ...opened, editingMasterId } : opened, {})
+    this.takeFromOthers(() => this.#take(isMasterThere ? { ...opened, editingMasterId } : opened, {}))
   }
   /** The same for a stored design. Undo takes back only what was done here. */
   takeStored(next: DesignBody): void {

@@ -1,5 +1,6 @@
 // The named colours of a design. A changed one changes everything that is filled with it.
 import { useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { tintColor } from '../../../../shared/design/brand.ts'
 import {
   addSwatch,
@@ -21,7 +22,6 @@ import styles from './panels.module.css'
 
 const HEX = /^#[\da-f]{6}$/i
 const NEW = { name: '', color: '#2563eb', ink: '' }
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 const BRAND_TIP = 'Brand colours come from the brand kit — change them with the Brand kit button in the toolbar'
 
 export function SwatchesPanel() {

@@ -1,5 +1,6 @@
 // A text becomes a publication: it is poured in, looked at in every look side by side, and laid out in the chosen one.
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { contentOfDesign } from '../../../../shared/design/describe.ts'
 import { adviseLayout, type LayoutPlan } from '../../../../shared/design/plan/advice.ts'
 import type { PlannedDesign } from '../../../../shared/design/plan/build.ts'
@@ -26,8 +27,6 @@ const PLACEHOLDER =
 const PLANNING = 'Planning the layout…'
 const SETTLE_MS = 180
 const PREVIEW = 118
-
-const counted = (count: number, word: string) => `${count.toLocaleString()} ${word}${count === 1 ? '' : 's'}`
 
 function summaryOf(content: DesignText): string {
   const { words, paragraphs, headings, lists, images } = designTextStats(content)

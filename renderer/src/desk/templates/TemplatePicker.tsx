@@ -1,5 +1,6 @@
 // What a new desk begins with: nothing, one of the user's own templates, or a starter.
 import { type ReactNode, useEffect } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { Template } from '../../../../shared/records/desk.ts'
 import { useDeskTemplateStore } from '../../lib/deskTemplates/deskTemplates.ts'
 import { isStarterTemplate, STARTER_TEMPLATES } from '../../lib/deskTemplates/starters.ts'
@@ -43,7 +44,7 @@ export function TemplatePicker({ chosen, disabled, onChoose }: TemplatePickerPro
   )
 }
 
-const countWidgets = (count: number) => `${count} work widget${count === 1 ? '' : 's'}`
+const countWidgets = (count: number) => counted(count, 'work widget')
 
 interface TileProps {
   icon: string

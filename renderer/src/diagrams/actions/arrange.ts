@@ -1,4 +1,6 @@
 // Where shapes lie: before or behind each other, in line, turned, and laid out by themselves.
+
+import { counted } from '../../../../shared/counted.ts'
 import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
 import { isContainer } from '../../../../shared/diagrams/layers.ts'
 import { type LayoutAlgorithm, type LayoutDirection, layoutDiagram } from '../../../../shared/diagrams/layout/layoutDiagram.ts'
@@ -98,8 +100,6 @@ export function layout(session: DiagramSession, algorithm: LayoutAlgorithm, dire
   })
   fitSoon(session)
 }
-
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 export function tidyConnections(session: DiagramSession): string {
   const { page, settings } = session

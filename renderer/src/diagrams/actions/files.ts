@@ -1,6 +1,6 @@
 // Files and pictures, from the user's disk and back to it.
 import { DIAGRAM_LIMITS } from '../../../../shared/diagrams/types.ts'
-import { api } from '../../lib/api/index.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import type { DiagramSession } from '../editor/session.ts'
 
 const USUAL = { w: 200, h: 150 }
@@ -63,6 +63,6 @@ export const fileNameOf = (title: string): string => (title || 'diagram').replac
 /** Through the shell, and only what can do no harm there. */
 export function openNodeLink(session: DiagramSession, link: string): void {
   const address = /^[a-z][a-z\d+.-]*:/i.test(link) ? link : `https://${link}`
-  if (/^(https?|mailto):/i.test(address)) api.files.openExternal(address).catch(() => session.tell('The link could not be opened.'))
+  if (/^(https?|mailto):/i.test(address)) void openAddress(address)
   else session.tell('Only web and mail addresses can be opened.')
 }

@@ -5,6 +5,7 @@ import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
 import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagrams/styles.ts'
 import { labelBox } from '../../../../shared/diagrams/svg/compartments.ts'
 import { DIAGRAM_LIMITS, type MapNode } from '../../../../shared/diagrams/types.ts'
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { useSavePause } from '../../lib/savePause.ts'
 import { commitCell, commitLabel } from '../actions/shapes.ts'
 import type { Editing } from '../editor/session.ts'
@@ -68,6 +69,24 @@ function placeOf(view: DiagramView, editing: Editing): Place | null {
   return editing.cell ? cellPlace(node, editing.cell, theme) : nodePlace(node, theme)
 }
 
+/** What the diagram has there now; undefined once the shape or line is gone. */
+function textIn({ page }: DiagramView['session'], editing: Editing): string | undefined {
+  if ('edge' in editing) {
+    const edge = page.edges.find(({ id }) => id === editing.edge)
+    return edge && (edge.label ?? '')
+  }
+  const node = page.nodes.find(({ id }) => id === editing.node)
+  return node && (editing.cell ? (node.cells?.[editing.cell[0]]?.[editing.cell[1]] ?? '') : node.label)
+}
+
+/** Where a caret stands once other words have come in before or behind it. */
+function followCaret(before: string, after: string, at: number): number {
+  const shorter = Math.min(before.length, after.length)
+  let from = 0
+  while (from < shorter && before[from] === after[from]) from++
+  return at <= from ? at : Math.max(from, at + after.length - before.length)
+}
+
 export function LabelField({ view, editing }: { view: DiagramView; editing: Editing }) {
   const { session } = view
   const field = useRef<HTMLTextAreaElement>(null)
@@ -77,6 +96,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   latest.current = text
   const isDone = useRef(false)
   const written = useRef<unknown>(null)
+  const caret = useRef<readonly [number, number] | null>(null)
 
   const write = () => {
     if (isDone.current || !place) return
@@ -106,6 +126,28 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
       if (session.commitTyping === run) session.commitTyping = null
     }
   }, [session, pause])
+  // What others write here comes into the field, and the caret stays with its words.
+  useEffect(() => {
+    let known = textIn(session, editing)
+    session.hasTyped = false
+    return session.store.subscribe(() => {
+      const now = textIn(session, editing)
+      if (now === known || now === undefined) return
+      const own = latest.current
+      const next = mergeBodies({ text: known }, { text: own }, { text: now }).text ?? now
+      known = now
+      if (next === own || isDone.current) return
+      const { selectionStart = 0, selectionEnd = 0 } = field.current ?? {}
+      caret.current = [followCaret(own, next, selectionStart), followCaret(own, next, selectionEnd)]
+      latest.current = next
+      setText(next)
+    })
+  }, [session, editing])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text puts the caret at its end
+  useLayoutEffect(() => {
+    if (caret.current) field.current?.setSelectionRange(...caret.current)
+    caret.current = null
+  }, [text])
   useLayoutEffect(() => {
     const own = field.current
     if (!own) return
@@ -158,6 +200,8 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
       value={text}
       onChange={(event) => {
         setText(event.target.value)
+        latest.current = event.target.value
+        session.hasTyped = true
         pause.touch()
       }}
       onKeyDown={onKeyDown}

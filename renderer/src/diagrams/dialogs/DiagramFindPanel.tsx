@@ -1,5 +1,6 @@
 // Finds and replaces text, while the diagram stays usable.
 import { type KeyboardEvent, useMemo, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -66,7 +67,7 @@ export function DiagramFindPanel({ session, onClose }: { session: DiagramSession
             disabled={!query}
             onClick={() => {
               const count = replaceAll(session, query, replacement, { caseSensitive })
-              setMessage(`Replaced ${count} occurrence${count === 1 ? '' : 's'}.`)
+              setMessage(`Replaced ${counted(count, 'occurrence')}.`)
             }}
           >
             Replace all

@@ -93,6 +93,7 @@ export function DiagramEditor(props: DocumentEditorProps) {
     take: (body) => session.takeIn(readLiveDiagram(body)),
     place: () => ({ page: session.place.pageId, items: [...session.state.selection.nodes] }),
     follow: (run) => session.store.subscribe(run),
+    settle: () => session.commitTyping?.(),
     go({ page, items }) {
       session.gotoPage(diagramPageIndex(session.state.body, page))
       session.select({ nodes: new Set(items), edges: new Set() })

@@ -1,5 +1,6 @@
 // The pages below the canvas, and what is selected.
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { diagramPageList } from '../../../../shared/diagrams/pages.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -14,8 +15,6 @@ import { pageOf, useDiagramAtRest } from './session.ts'
 /** Of the page's menu, which stands above its tab. */
 const MENU_HEIGHT = 208
 const SECOND_PRESS_MS = 300
-
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 function Summary() {
   const status = useDiagramAtRest((state) => state.status)

@@ -82,6 +82,8 @@ export class DiagramSession {
   readonly camera = new DiagramCamera()
   /** Writes what is being typed. */
   commitTyping: (() => void) | null = null
+  /** Something was typed into the open field. */
+  hasTyped = false
   /** While the canvas is there. */
   view: OpenCanvas | null = null
   /** Who else has it open, when it is a shared one. */
@@ -90,6 +92,8 @@ export class DiagramSession {
   readonly #history: EditHistory<Step>
   readonly #isShared: boolean
   #statusTimer: ReturnType<typeof setTimeout> | undefined
+  /** A shared diagram tells of one's own steps back and forth as it tells of the others' changes. */
+  #isTravelling = false
   /** Where each page was left. */
   readonly #views = new Map<string, MapViewport>()
   /** The last body that was handed on. */
@@ -191,11 +195,20 @@ export class DiagramSession {
     const left = (ids: ReadonlySet<string>) =>
       [...ids].every((id) => there.has(id)) ? ids : new Set([...ids].filter((id) => there.has(id)))
     const typedAt = editing && ('edge' in editing ? editing.edge : editing.node)
+    const typed = editing && 'node' in editing && this.hasTyped && !this.#isTravelling ? editing.node : null
+    const lost = typed && !there.has(typed) ? this.page.nodes.find(({ id }) => id === typed) : undefined
+    // Before anything is drawn, so that its field stays open.
+    if (lost) queueMicrotask(() => this.#putBack(lost))
     this.#put(merged, {
       page,
       selection: { nodes: left(selection.nodes), edges: left(selection.edges) },
-      editing: typedAt && there.has(typedAt) ? editing : null,
+      editing: typedAt && (lost || there.has(typedAt)) ? editing : null,
     })
+  }
+  /** Somebody else deleted the shape in which this person writes. */
+  #putBack(node: MapNode): void {
+    if (!this.update((graph) => ({ ...graph, nodes: [...graph.nodes, node] }))) return
+    this.tell('Somebody deleted this shape while you were writing in it. It is still here, with your words.')
   }
 
   update(change: (graph: DiagramGraph) => DiagramGraph, key?: string | false, part?: Partial<DiagramState>): boolean {
@@ -258,11 +271,18 @@ export class DiagramSession {
   }
   readonly undo = (): void => {
     this.settle()
-    if (!this.readOnly && !this.state.live) this.#travel(this.#history.undo(this.#step()))
+    this.#go(() => this.#history.undo(this.#step()))
   }
   readonly redo = (): void => {
     this.settle()
-    if (!this.readOnly && !this.state.live) this.#travel(this.#history.redo(this.#step()))
+    this.#go(() => this.#history.redo(this.#step()))
+  }
+  #go(find: () => Step | undefined): void {
+    if (this.readOnly || this.state.live) return
+    this.#isTravelling = true
+    const step = find()
+    this.#isTravelling = false
+    this.#travel(step)
   }
 
   select(selection: DiagramSelection): void {

@@ -1,4 +1,6 @@
 // Objects of a drawing on their way to another place, with the pictures and colours that they use.
+
+import { counted } from '../../../../shared/counted.ts'
 import { assetIdFor } from '../../../../shared/draw/doc/assets.ts'
 import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import { normalizeDrawDoc } from '../../../../shared/draw/doc/normalise.ts'
@@ -120,7 +122,7 @@ export function parseDrawingPayload(value: unknown): ReadPayload | undefined {
 }
 
 export function leftOut(count: number): string | undefined {
-  return count ? `${count} object${count === 1 ? '' : 's'} made in a newer OmbrixDraw ${count === 1 ? 'was' : 'were'} left out.` : undefined
+  return count ? `${counted(count, 'object')} made in a newer OmbrixDraw ${count === 1 ? 'was' : 'were'} left out.` : undefined
 }
 
 const DEEPEST = 200

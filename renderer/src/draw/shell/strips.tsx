@@ -1,4 +1,6 @@
 // Lines between the ribbon and the stage: why a drawing cannot be changed, and which group one works in.
+
+import { counted } from '../../../../shared/counted.ts'
 import type { DrawCompatibility, ReadOnlyReason } from '../../../../shared/draw/doc/compatibility.ts'
 import { isolationPath } from '../../../../shared/draw/ops/hits.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -12,7 +14,7 @@ const SENTENCES: Readonly<Record<ReadOnlyReason, (compat: DrawCompatibility) => 
   'newer-schema': ({ minWriterVersion, schemaVersion }) =>
     `It was saved in a newer file format (version ${Math.max(schemaVersion, minWriterVersion)}).`,
   'unknown-objects': ({ unknownCount, unknownTypes }) =>
-    `${unknownCount} object${unknownCount === 1 ? '' : 's'} (${unknownTypes.join(', ')}) can't be shown here; they are kept in the file untouched.`,
+    `${counted(unknownCount, 'object')} (${unknownTypes.join(', ')}) can't be shown here; they are kept in the file untouched.`,
   'unknown-layers': () => 'Some layers are of a kind this version cannot show.',
 }
 

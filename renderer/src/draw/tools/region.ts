@@ -1,12 +1,15 @@
 // What a frame that was drawn around things catches.
 import type { DrawBox, DrawNode } from '../../../../shared/draw/doc/types.ts'
-import { boxesTouch, boxHolds, mapBox } from '../../../../shared/draw/geometry/boxes.ts'
+import { boxesTouch, boxHolds, isInBox, mapBox } from '../../../../shared/draw/geometry/boxes.ts'
 import { factsOf } from '../../../../shared/draw/geometry/facts.ts'
 import { isIdentityMatrix } from '../../../../shared/draw/geometry/matrix.ts'
 import { objectsNear } from '../../../../shared/draw/geometry/reaches.ts'
 import { isolationPath, type Looked } from '../../../../shared/draw/ops/hits.ts'
 import { isSelectable } from '../../../../shared/draw/ops/selection.ts'
 import { parentsMatrix, walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
+
+const hasAnchorIn = (object: DrawNode, box: DrawBox): boolean =>
+  object.type === 'path' && object.path.subpaths.some(({ nodes }) => nodes.some((node) => isInBox(box, node)))
 
 /** Groups as a whole, at the level that is worked at. */
 export function objectsInBox(state: Looked, box: DrawBox): string[] {
@@ -18,11 +21,12 @@ export function objectsInBox(state: Looked, box: DrawBox): string[] {
     ? [group.children]
     : state.doc.layers.flatMap((layer) => (layer.kind === 'vector' && layer.visible && !layer.locked ? [layer.objects] : []))
   const touches = (own: DrawBox | undefined) => own !== undefined && boxesTouch(isPlain ? own : mapBox(around, own), box)
-  // The exact box takes forty times as long, so it is asked only of what comes near and is not plainly inside.
+  // The exact box takes forty times as long, so it is asked only of what comes near and is not plainly inside, with an anchor at least.
   const isCaught = (object: DrawNode): boolean => {
     const facts = factsOf(object)
     if (!isSelectable(object) || !touches(facts.reach)) return false
-    return (isPlain && facts.reach !== undefined && boxHolds(box, facts.reach)) || touches(facts.bounds)
+    if (isPlain && facts.reach !== undefined && boxHolds(box, facts.reach)) return true
+    return (isPlain && hasAnchorIn(object, box)) || touches(facts.bounds)
   }
   return lists.flatMap((objects) => {
     const near = isPlain ? [...objectsNear(objects, box)].reverse().map((at) => objects[at] as DrawNode) : objects

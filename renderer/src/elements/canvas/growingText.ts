@@ -1,5 +1,8 @@
-// A text box grows with its words: what is cut off is missed in the talk and on paper. Whoever makes it lower means it.
+// Text boxes and shapes grow with their words: what is cut off, or runs out of a shape in the colour of the page, is missed in the talk
+// and on paper. Whoever makes one lower means it.
 import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { wordInsets } from '../../../../shared/slides/shapeWords.ts'
+import { hasWords, type WordElement } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement, TextElement } from '../../../../shared/slides/types.ts'
 import type { ElementSession, ElementState } from '../session.ts'
 
@@ -30,11 +33,13 @@ export function useGrowingText<State extends ElementState, Step>(
   const giveRoom = (id: string | undefined, now: GrowingText['slide']) => {
     const [last, own] = [before.current, now].map((one) => one?.elements.find((element) => element.id === id))
     before.current = now
-    if (own?.type !== 'text' || last?.type !== 'text' || isOwn?.(own) === false) return
-    const isSame = last.paragraphs === own.paragraphs && last.fontFamily === own.fontFamily && last.w === own.w
+    if (!hasWords(own) || !last || (own.type === 'text' && isOwn?.(own) === false)) return
+    const known = hasWords(last) ? last : undefined
+    const isSame = known?.paragraphs === own.paragraphs && known.fontFamily === own.fontFamily && known.w === own.w
     // After a step back the box is as it was.
     if (isSame || last.h !== own.h || session.state.canRedo) return
-    const needed = heightOfWords(stage.current?.querySelector(`[data-element-id="${CSS.escape(own.id)}"]`)) + 2 * (own.border?.width ?? 0)
+    const words = heightOfWords(stage.current?.querySelector(`[data-element-id="${CSS.escape(own.id)}"]`))
+    const needed = heightFor(own, words)
     if (needed <= own.h + 1) return
     const grown = grow(own, needed, session.size.h)
     if (needed > grown.h + 1) session.tell(full)
@@ -73,8 +78,25 @@ export function useGrowingText<State extends ElementState, Step>(
   }, [session])
 }
 
+/** A figure in a small circle may reach its edge: it is meant to stay a circle. */
+const SHAPE_SLACK = 12
+/** The corners of a round shape grow with it, and take their part each time. */
+const MOST_ROUNDS = 30
+function heightFor(element: WordElement, words: number): number {
+  if (element.type === 'text') return words + 2 * (element.border?.width ?? 0)
+  let { h } = element
+  if (words <= h + SHAPE_SLACK) return h
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    const { top, bottom } = wordInsets({ ...element, h })
+    const lack = words + top + bottom - h
+    if (lack < 1) break
+    h += lack
+  }
+  return h
+}
+
 /** To where its words run over, as far as the page goes. */
-function grow({ y, h, vAlign = 'top' }: TextElement, needed: number, pageHeight: number): { y: number; h: number } {
+function grow({ type, y, h, vAlign = type === 'text' ? 'top' : 'middle' }: WordElement, needed: number, pageHeight: number) {
   const more = needed - h
   const above = Math.min(Math.max(0, y), vAlign === 'bottom' ? more : vAlign === 'middle' ? more / 2 : 0)
   const top = Math.round(y - above)

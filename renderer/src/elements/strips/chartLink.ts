@@ -3,7 +3,6 @@ import type { SeriesData } from '../../../../shared/charts/series.ts'
 import type { Document } from '../../../../shared/records/document.ts'
 import { formatRange, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import { createSheet, normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
-import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import type { ChartSheetLink, SlideChart } from '../../../../shared/slides/types.ts'
 import { api } from '../../lib/api/index.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -32,6 +31,8 @@ export async function readChartRange(link: ChartSheetLink): Promise<SeriesData |
   const rect = parseRange(link.range)
   const [sheet] = body?.sheets ?? []
   if (!body || !rect || !sheet) return null
+  // Few decks and pages hold such a chart, and none should wait for it when it opens.
+  const { Calculator } = await import('../../../../shared/sheets/engine/calculator.ts')
   const calculator = new Calculator(body)
   calculator.compute()
   const filled = withoutEmptyRows({ ...rect, r2: Math.min(rect.r2, sheet.rows.length - 1) }, sheet)

@@ -11,7 +11,7 @@ import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/t
 import { SavePause } from '../../lib/savePause.ts'
 import { toggleMark } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
-import { keepsLooks, lineIn, lineSigns, lookIn, restyle, restyleLines, wordKeys } from './editing.ts'
+import { keepsLooks, lineIn, lineSigns, lookIn, plainLines, restyle, restyleLines, wordKeys } from './editing.ts'
 import { isHint } from './hints.ts'
 import { type OpenWords, wordAt } from './openWords.ts'
 import { docOf, type LineLook, lookOf, marksOf, paragraphsOf, type RunLook } from './schema.ts'
@@ -51,6 +51,7 @@ class Typing implements OpenWords {
   readonly id: string
   look: RunLook = {}
   line: LineLook = {}
+  hasWritten = false
   readonly #props: { readonly current: WordsFieldProps }
   readonly #view: EditorView
   readonly #pause = new SavePause(() => this.write())
@@ -82,6 +83,7 @@ class Typing implements OpenWords {
           return isAnswered
         },
         transformPasted: (slice) => this.#lookLikeHere(slice),
+        ...plainLines,
       },
     )
     host.words.current = this
@@ -139,6 +141,7 @@ class Typing implements OpenWords {
     this.#view.updateState(this.#view.state.apply(change))
     if (change.docChanged && !change.getMeta(FROM_PAGE)) {
       this.#isChanged = true
+      this.hasWritten = true
       this.#pause.touch()
     }
     this.#tellLook()

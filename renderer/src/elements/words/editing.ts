@@ -1,7 +1,7 @@
 // What keys and strips do to words that are typed on a page.
 import { baseKeymap, chainCommands, splitBlock } from '@tiptap/pm/commands'
 import { keydownHandler } from '@tiptap/pm/keymap'
-import type { Mark } from '@tiptap/pm/model'
+import { Fragment, type Mark, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type Command, type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
@@ -114,6 +114,20 @@ export const wordKeys = (more: Readonly<Record<string, Command>>) =>
     },
     ...more,
   })
+
+/** Line for line, also empty ones: the library would make one end of several, and two of one. */
+export const plainLines = {
+  clipboardTextParser(text: string, $context: ResolvedPos): Slice {
+    const { line } = wordsSchema.nodes
+    const marks = $context.marks()
+    const { look } = $context.parent.attrs
+    const lines = text
+      .split(/\r\n?|\n/)
+      .map((words) => line.create({ look, empty: lookOf(marks) }, words ? wordsSchema.text(words, marks) : null))
+    return new Slice(Fragment.fromArray(lines), 1, 1)
+  },
+  clipboardTextSerializer: ({ content }: Slice) => content.textBetween(0, content.size, '\n'),
+}
 
 /** A line whose last word goes keeps how it looked, and what is typed into an empty one takes it up. */
 export const keepsLooks = new Plugin({

@@ -5,6 +5,8 @@ import type { LineLook, RunLook } from './schema.ts'
 export interface OpenWords {
   /** The element that they stand in. */
   readonly id: string
+  /** Something was typed since it was opened. */
+  readonly hasWritten: boolean
   /** Of what is marked, or of what would be typed next. */
   readonly look: RunLook
   readonly line: LineLook

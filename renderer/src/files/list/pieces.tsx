@@ -1,5 +1,6 @@
 // What an entry shows of itself wherever it is listed.
 import { type MouseEvent, useRef } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { DocumentEntry, FileEntry } from '../../../../shared/records/file.ts'
 import { MAX_SYNCED_FILE_BYTES } from '../../../../shared/records/file.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -114,7 +115,7 @@ export function PlacementLine({ entry }: { entry: DocumentEntry }) {
           </button>
         </span>
       ))}
-      {more > 0 && ` and ${more} more desk${more === 1 ? '' : 's'}`}
+      {more > 0 && ` and ${counted(more, 'more desk')}`}
     </span>
   )
 }

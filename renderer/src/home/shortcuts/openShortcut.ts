@@ -1,5 +1,5 @@
-import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
@@ -25,10 +25,7 @@ export function openShortcut(shortcut: HomeShortcut) {
   const view = useViewStore.getState()
   switch (shortcut.kind) {
     case 'url':
-      api.files.openExternal(shortcut.url).then(
-        (answer) => !answer.ok && fail(answer.error),
-        () => fail('This address could not be opened.'),
-      )
+      void openAddress(shortcut.url)
       return
     case 'section':
       return openHomeSection(shortcut.id)

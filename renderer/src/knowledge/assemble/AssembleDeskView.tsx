@@ -1,6 +1,7 @@
 // Gathers widgets that stand on other desks and opens a new desk that holds them all.
 import { useEffect, useRef, useState } from 'react'
 import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
+import { counted } from '../../../../shared/counted.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -19,7 +20,7 @@ import { type Assembled, assembleDesk, isWorkWidget } from './assemble.ts'
 
 const PAUSE_MS = 220
 const PREVIEW = 120
-const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
+const items = (count: number) => counted(count, 'item')
 
 interface RowProps {
   kind: string | null | undefined

@@ -1,12 +1,13 @@
 // Many files or a whole folder at once. They are stored first; their words follow.
 import { useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { tellFolderImport } from '../../files/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import styles from './KnowledgeBase.module.css'
 
-const files = (count: number) => `${count} file${count === 1 ? '' : 's'}`
+const files = (count: number) => counted(count, 'file')
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || 'unknown error'
 
 async function pickFiles(): Promise<string | null> {

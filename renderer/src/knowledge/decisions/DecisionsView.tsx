@@ -1,5 +1,6 @@
 // What has been decided, and which of it a later change has put at risk.
 import { useCallback, useEffect, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { DecisionRisk } from '../../../../shared/records/event.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -14,7 +15,7 @@ import styles from './DecisionsView.module.css'
 
 const REPEAT_MS = 8000
 const STATES: Readonly<Record<string, string>> = { proposed: 'Proposed', approved: 'Approved' }
-const objects = (count: number) => `${count} linked object${count === 1 ? '' : 's'}`
+const objects = (count: number) => counted(count, 'linked object')
 
 /** null until it has been read once. What was there stays when it cannot be read again. */
 function useDecisions() {

@@ -39,6 +39,8 @@ export interface LiveEditing {
   readonly body: Fields
   change(next: (body: Fields) => Fields): void
   onChange(listener: (body: Fields) => void): () => void
+  /** Runs before words of the others come in, for whoever still holds words of their own. */
+  beforeOthers?(run: () => void): () => void
   /** Only of what was done here. */
   readonly undo: LiveSteps
   readonly people: LivePeople

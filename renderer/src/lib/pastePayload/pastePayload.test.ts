@@ -175,3 +175,21 @@ it('takes thousands of cells of another program as lines, since such a table wou
   const taken = (cells: number) => takeOwnInput(editor, { text: '1', html: `<table>${'<td>1</td>'.repeat(cells)}</table>`, pictures: [] })
   expect([taken(5000), taken(5001)]).toEqual([false, true])
 })
+
+it('a copied work widget is its words elsewhere, and says where it belongs when it has none', async () => {
+  const place = { color: null, x: 0, y: 0, width: 300, height: 200, mode: null, sourceAppId: null, layout: null, section: null }
+  const offer = (...widgets: readonly [kind: string, content: string][]) => {
+    const copied = widgets.map(([kind, content]) => ({ ...place, kind, title: '', content }))
+    return offerOf({ text: 'Its name', html: '', pictures: [], own: { widgets: writeCopiedWidgets(copied) } })
+  }
+  const tasks = JSON.stringify({ scope: 'own', items: [{ title: 'Tea', done: true }] })
+  const into = async (...widgets: readonly [string, string][]) => JSON.stringify(convertOfferTo(await offer(...widgets), 'doc'))
+  expect(await into(['sticky', 'Call **Ann**\n[ ] Clay'])).toMatch(
+    /"text":"Ann","marks":\[\{"type":"bold"\}\].*"taskItem","attrs":\{"checked":false\}/,
+  )
+  expect(await into(['task-list', tasks])).toMatch(/"checked":true.*Tea/)
+  expect(await into(['note', 'One'], ['sticky', 'Two'])).toMatch(/One.*Two/)
+  expect(await into(['streamdeck', ''])).toContain(
+    'A TapBoard work widget cannot be placed in a document yet. Insert it on a desk instead.',
+  )
+})

@@ -1,7 +1,6 @@
 // The way into a meeting. The rooms of the application provide theirs when they are there; without them only a link opens.
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
-import { api } from '../api/index.ts'
-import { showNotice } from '../notice/notices.ts'
+import { openAddress } from './openAddress.ts'
 
 export interface MeetingDetails {
   blockId: string
@@ -22,11 +21,6 @@ export function provideMeetingRooms(provided: MeetingRooms | null): void {
 export const meetingRooms = (): MeetingRooms | null => rooms
 
 export const canJoin = ({ meeting }: Pick<TimeBlock, 'meeting'>): boolean => meeting !== null && Boolean(meeting.joinUrl || rooms)
-
-export async function openAddress(address: string): Promise<void> {
-  const answer = await api.files.openExternal(address).catch((error: unknown) => ({ ok: false as const, error: String(error) }))
-  if (!answer.ok) showNotice({ text: answer.error, icon: 'error' }, 9000)
-}
 
 export async function joinMeeting({ id, title, seriesId, meeting }: TimeBlock): Promise<void> {
   if (meeting?.joinUrl) return openAddress(meeting.joinUrl)

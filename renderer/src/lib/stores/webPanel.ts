@@ -1,7 +1,6 @@
 // The browser that slides in over the right-hand side of the window.
 import { findSearchEngine } from '../../../../shared/webAddress/searchEngines.ts'
-import { api } from '../api/index.ts'
-import { showNotice } from '../notice/notices.ts'
+import { openAddress } from '../services/openAddress.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../storeKit/stored.ts'
 
@@ -39,11 +38,7 @@ export const useWebPanel = createWindowStore<WebPanel>((set, get) => ({
   activeRunId: null,
   openWeb(url, { expanded = get().open && get().expanded } = {}) {
     if (isThere) return set({ open: true, url, expanded })
-    const fail = (text: string) => showNotice({ text, icon: 'error' }, 8000)
-    api.files.openExternal(url).then(
-      (answer) => !answer.ok && fail(answer.error),
-      () => fail('This address could not be opened.'),
-    )
+    void openAddress(url)
   },
   close: () => set({ open: false, url: null, expanded: false, activeRunId: null }),
   toggleExpanded: () => set({ expanded: !get().expanded }),

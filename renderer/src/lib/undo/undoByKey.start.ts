@@ -1,5 +1,6 @@
 // On screens of lists the undo key means the window's history. Desks and editors take it themselves.
 import { api } from '../api/index.ts'
+import { useNodeStore } from '../stores/nodes.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import type { ViewKind } from '../view/views.ts'
 import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
@@ -18,11 +19,19 @@ const SCREENS: readonly ViewKind[] = [
   'projects',
 ]
 
+/** Where the desk itself was taken back there is nobody else to bring it again. */
+function isHere(): boolean {
+  const { view } = useViewStore.getState()
+  if (view.kind !== 'task') return SCREENS.includes(view.kind)
+  const { nodes, loaded } = useNodeStore.getState()
+  return loaded && !nodes.some(({ id }) => id === view.taskId)
+}
+
 export function undoByKey(): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
     const held = api.platform === 'darwin' ? event.metaKey : event.ctrlKey
     if (!held || event.altKey || event.defaultPrevented || event.key.toLowerCase() !== 'z' || isEditableTarget(event.target)) return
-    if (!SCREENS.includes(useViewStore.getState().view.kind) || document.querySelector('[aria-modal="true"], [role="menu"]')) return
+    if (!isHere() || document.querySelector('[aria-modal="true"], [role="menu"]')) return
     event.preventDefault()
     const { undo, redo } = useUndoStore.getState()
     void (event.shiftKey ? redo() : undo())

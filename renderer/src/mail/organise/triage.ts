@@ -16,8 +16,7 @@ export async function applyTriageSuggestion({ uid, action, category, newCategory
     if (action !== 'unsubscribe') return { ok: true }
     if (!target) return { ok: false, error: 'No opt-out address for this sender.' }
     if (target.kind === 'mailto') return { ok: false, error: 'This sender only accepts an emailed opt-out — write to the address shown.' }
-    const opened = await api.files.openExternal(target.target)
-    return opened ? { ok: true } : { ok: false, error: 'The page could not be opened.' }
+    return await api.files.openExternal(target.target)
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) }
   }

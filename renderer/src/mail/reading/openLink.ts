@@ -1,5 +1,5 @@
 // Where a link of a letter leads: a page to the browser, an address into a new message.
-import { openAddress } from '../../lib/services/meetingRoom.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { writeMail } from '../compose/writeMail.ts'
 
 export function openMailLink(link: string): Promise<void> {

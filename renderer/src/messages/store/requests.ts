@@ -2,7 +2,7 @@
 import { isObject } from '../../../../shared/records/common.ts'
 import type { AttachmentKind, ChatCalls, MessageAttachment } from '../../../../shared/service/messages.ts'
 import { accountFetch, accountServiceUrl, cloudRequest, errorTextOf } from '../../lib/cloud/accountService.ts'
-import { openAddress } from '../../lib/services/meetingRoom.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 
 export type ChatAnswer<Result> =
   | { ok: true; result: Result }

@@ -1,5 +1,6 @@
 // Focus: everything that needs the user, from every desk, with what is due first.
 import { type DragEvent, useEffect, useMemo, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import {
   detachedItems,
@@ -89,7 +90,7 @@ export default function AttentionView() {
     try {
       for (const item of selected) await change(item)
     } finally {
-      endBatch(`${label} ${selected.length} task${selected.length === 1 ? '' : 's'}`)
+      endBatch(`${label} ${counted(selected.length, 'task')}`)
       endSelection()
     }
   }

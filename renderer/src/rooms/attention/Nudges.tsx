@@ -1,5 +1,6 @@
 // Desks and plans that are due, and desks that have gone quiet. Each can be muted.
 import { useMemo, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import { useStaleDesks } from '../../focusLists/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -23,7 +24,7 @@ export function Nudges({ nodes, now }: { nodes: readonly Node[]; now: number }) 
         kind: 'stale-desk',
         id,
         title: titleOfDesk({ title }),
-        line: `Quiet for ${daysQuiet} day${daysQuiet === 1 ? '' : 's'}`,
+        line: `Quiet for ${counted(daysQuiet, 'day')}`,
         order: lastActivityMs,
         target: 'desk',
       }),

@@ -1,5 +1,6 @@
 // What can be done with an item of Focus from its row: its menu, another desk, another queue.
 import type { MouseEvent } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { intentClassOf } from '../../../../shared/workItems/intents.ts'
@@ -91,7 +92,7 @@ export async function dropItems(drop: ItemDrop): Promise<void> {
   })
   if (!patches.length) return
   await write(patches)
-  recordUndo({ label: `Move ${ids.length} task${ids.length === 1 ? '' : 's'}`, undo: () => write(before), redo: () => write(patches) })
+  recordUndo({ label: `Move ${counted(ids.length, 'task')}`, undo: () => write(before), redo: () => write(patches) })
 }
 
 async function copy(item: WorkItem) {

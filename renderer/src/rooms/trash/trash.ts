@@ -1,4 +1,6 @@
 // What can become of rooms and desks in the Trash: they come back as they were, or go for good.
+
+import { counted } from '../../../../shared/counted.ts'
 import type { TrashedNode } from '../../../../shared/records/node.ts'
 import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
@@ -36,13 +38,11 @@ export async function restoreFromTrash(entries: readonly TrashedNode[]): Promise
   })
 }
 
-const counted = (count: number, one: string, many: string) => (count ? `${count} ${count === 1 ? one : many}` : '')
-
 /** False when nothing was deleted. */
 export async function deleteSelectedPermanently(ids: readonly string[]): Promise<boolean> {
   if (!ids.length) return false
   const typed = await askForText({
-    title: `Permanently delete ${ids.length} item${ids.length === 1 ? '' : 's'}?`,
+    title: `Permanently delete ${counted(ids.length, 'item')}?`,
     label:
       'Each one and everything Ombrix learned from it is erased immediately. Tasks filed on them are preserved — they move to Focus. Type DELETE to confirm.',
     placeholder: 'DELETE',
@@ -74,8 +74,8 @@ export async function deleteSelectedPermanently(ids: readonly string[]): Promise
   await Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
   announceWorkItems()
   const body = [
-    counted(revived, 'task was preserved and moved to Focus.', 'tasks were preserved and moved to Focus.'),
-    counted(failed, 'item could not be deleted.', 'items could not be deleted.'),
+    revived > 0 && counted(revived, 'task was preserved and moved to Focus.', 'tasks were preserved and moved to Focus.'),
+    failed > 0 && counted(failed, 'item could not be deleted.', 'items could not be deleted.'),
   ]
   if (revived || failed) await tell({ title: 'Permanent delete finished', body: body.filter(Boolean).join(' '), confirmLabel: 'OK' })
   return true

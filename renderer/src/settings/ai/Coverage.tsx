@@ -1,5 +1,6 @@
 // How much of the workspace the knowledge on this device can see.
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { useLocalAiStatusStore } from '../../aiRuntime/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -48,7 +49,7 @@ export function describedText(answer: unknown): string {
   if (isObject(answer) && answer.reason === 'no_local_model') return 'No on-device model is installed, so nothing was described.'
   const [described, skipped, failed] = ['enriched', 'skipped', 'failed'].map((name) => count(answer, name)) as [number, number, number]
   const parts = [
-    `Described ${described} document${described === 1 ? '' : 's'}`,
+    `Described ${counted(described, 'document')}`,
     skipped ? `, ${skipped} already done` : '',
     failed ? `, ${failed} skipped` : '',
   ]

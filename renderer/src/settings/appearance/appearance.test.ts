@@ -80,6 +80,7 @@ test('a theme, its accent and the desk stand on the root element, and the native
 
 test('the script before the first paint chooses the same classes as the module that follows', () => {
   const run = new Function(readFileSync('renderer/public/firstPaint.js', 'utf8'))
+  Object.assign(document, { fonts: { load: async () => [] } })
   for (const dark of [false, true]) {
     systemDark = dark
     for (const mode of [...THEME_MODES, 'neon'] as const) {

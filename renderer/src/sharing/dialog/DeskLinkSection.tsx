@@ -3,11 +3,11 @@ import { useCallback, useEffect, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { KeptBack, ShareSnapshot } from '../../../../shared/sharing/snapshot.ts'
 import { useDeskViewModeStore } from '../../desk/index.ts'
-import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { EXPIRY_CHOICES, type Expiry, endOf, remainingTime } from '../links/expiry.ts'
@@ -155,8 +155,7 @@ export function DeskLinkSection({ kind, id, title }: Props) {
     }
     const subject = encodeURIComponent(`A Ombrix ${noun}: ${title}`)
     const body = encodeURIComponent(`Open this in your browser — no account or install needed:\n\n${shown.address}\n`)
-    const answer = await api.files.openExternal(`mailto:${encodeURIComponent(email)}?subject=${subject}&body=${body}`)
-    if (!answer.ok) throw new Error(answer.error)
+    await openAddress(`mailto:${encodeURIComponent(email)}?subject=${subject}&body=${body}`)
     return 'Your mail app has it, ready to send.'
   }
   const isChanged = shown?.mode === 'use' && shown.revision !== presentation.revision

@@ -1,9 +1,11 @@
 // The grid with the open workbook behind it: every gesture becomes a change, a selection or an edit.
 import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from 'react'
+import { columnLetters } from '../../../../shared/sheets/address.ts'
 import type { Line } from '../../../../shared/sheets/structure.ts'
 import type { EditorCommand } from '../../editorKit/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
+import { offerMarkedContent } from '../../lib/services/markedContent.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
 import { type GridGestures, SheetGrid } from '../grid/SheetGrid.tsx'
 import { holds } from '../grid/types.ts'
@@ -18,6 +20,8 @@ import { OthersCells } from './OthersCells.tsx'
 import { PlacedWidgets } from './PlacedWidgets.tsx'
 import { type SheetSession, useSheetSession } from './session.ts'
 import { useFocusPlaces } from './useFocusPlaces.ts'
+
+const MOST_MARKED_ROWS = 200
 
 function toggleGroup(session: SheetSession, kind: Line, index: number): void {
   const field = kind === 'row' ? 'rowGroups' : 'colGroups'
@@ -136,6 +140,21 @@ function useClipboard(session: SheetSession): void {
   }, [session])
 }
 
+/** For questions about them. A single cell is always selected and says nothing. */
+function useMarkedCells(session: SheetSession): void {
+  useEffect(
+    () =>
+      offerMarkedContent(() => {
+        const { r0, c0, r1, c1 } = session.selection
+        if (r0 === r1 && c0 === c1) return ''
+        const rows = session.sheet.rows.slice(r0, Math.min(r1 + 1, r0 + MOST_MARKED_ROWS))
+        const cells = rows.map((row, r) => row.slice(c0, c1 + 1).map((_, c) => session.valueText(r0 + r, c0 + c)))
+        return `Cells ${columnLetters(c0)}${r0 + 1}:${columnLetters(c1)}${r1 + 1}\n${cells.map((row) => row.join('\t')).join('\n')}`
+      }),
+    [session],
+  )
+}
+
 /** One element for good, or the grid would be drawn again for it. */
 const PLACED = (
   <>
@@ -151,6 +170,7 @@ export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCom
   const getCommands = useCallback(() => latest.current, [])
   const gestures = useMemo(() => gesturesOf(session, getCommands), [session, getCommands])
   useClipboard(session)
+  useMarkedCells(session)
   useFocusPlaces(session)
   useEditorSnippets({ of: session, noun: 'sheet', readOnly: session.readOnly, host: 'sheet', target: () => cellsTarget(session) })
   return <SheetGrid gestures={gestures}>{PLACED}</SheetGrid>

@@ -1,5 +1,6 @@
 // A small chart inside a cell, in the colour of its text.
 import { createElement } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { Sparkline } from '../../../../shared/sheets/functions/sparkline.ts'
 
 const HEIGHT = 18
@@ -58,7 +59,7 @@ const camel = (name: string) => name.replace(/-(\w)/g, (_, letter: string) => le
 export function SheetSparkline({ sparkline, width }: { sparkline: Sparkline; width: number }) {
   const size = frame(width)
   const { length } = sparkline.values
-  const words = `Sparkline of ${length} value${length === 1 ? '' : 's'}`
+  const words = `Sparkline of ${counted(length, 'value')}`
   return (
     <svg role="img" aria-label={words} {...size}>
       <title>{words}</title>

@@ -1,5 +1,6 @@
 // What the query of a tab gives, on a card beside the cells.
 import { useMemo } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import type { SheetCards } from '../editor/parts.ts'
@@ -58,7 +59,7 @@ function QueryCard({ sheet }: { sheet: Sheet }) {
           </tbody>
         </table>
       </div>
-      <p>{rows.length > SHOWN ? `The first ${SHOWN} of ${rows.length} rows` : `${rows.length} row${rows.length === 1 ? '' : 's'}`}</p>
+      <p>{rows.length > SHOWN ? `The first ${SHOWN} of ${rows.length} rows` : counted(rows.length, 'row')}</p>
     </section>
   )
 }

@@ -1,5 +1,6 @@
 // A soft light that follows the pointer and settles around what can be pressed. Only transforms and opacity move, outside React.
 import { useEffect, useRef } from 'react'
+import { carry, letDown } from '../../lib/carry.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import styles from './CursorGlow.module.css'
 
@@ -56,17 +57,23 @@ class Glow {
     if (this.frame === null) this.frame = requestAnimationFrame(this.draw)
   }
 
+  private place(element: HTMLElement, x: number, y: number, isSettled: boolean) {
+    const transform = `translate(${x.toFixed(2)}px, ${y.toFixed(2)}px)`
+    if (!isSettled) return carry(element, transform)
+    element.style.transform = transform
+    letDown(element)
+  }
   private readonly draw = () => {
     this.dotAt = towards(this.dotAt, this.pointer, 0.32)
     this.haloAt = towards(this.haloAt, this.pointer, 0.16)
     const { middle, width, height } = this.target ?? { middle: this.haloAt, width: FREE_SIZE, height: FREE_SIZE }
-    this.dot.style.transform = `translate(${(this.dotAt.x - 3).toFixed(2)}px, ${(this.dotAt.y - 3).toFixed(2)}px)`
-    this.halo.style.transform = `translate(${(middle.x - width / 2).toFixed(2)}px, ${(middle.y - height / 2).toFixed(2)}px)`
     this.halo.style.width = `${width}px`
     this.halo.style.height = `${height}px`
     this.halo.style.borderRadius = this.target ? '10px' : '50%'
     // Once it has caught up, the next move starts it again.
     const isSettled = isNear(this.dotAt, this.pointer) && isNear(this.haloAt, this.pointer)
+    this.place(this.dot, this.dotAt.x - 3, this.dotAt.y - 3, isSettled)
+    this.place(this.halo, middle.x - width / 2, middle.y - height / 2, isSettled)
     this.frame = isSettled ? null : requestAnimationFrame(this.draw)
   }
 

@@ -18,20 +18,31 @@ import { shownTrayKey } from './trayKeys.ts'
 import { useTrayDocument, useTrayLabel } from './trayLabels.ts'
 import { sendToDesk, trayMenuItems } from './trayMenu.ts'
 
+/** From here on the names need the room of the buttons that close. */
+const CROWDED = 9
+
 export function Tray() {
   const all = useOpenTrayStore((state) => state.entries)
   const current = useViewStore((state) => shownTrayKey(state.view))
-  const entries = useEntriesHere(all, current)
   const strip = useRef<HTMLElement>(null)
+  const isNamed = useNames(all)
+  const entries = useEntriesHere(all, current, isNamed)
   const shown = entries.length > 0
   useRoomAbove(strip, shown)
-  const isNamed = useNames(entries)
-  useTrashedDocuments(entries)
+  useTrashedDocuments(all)
   if (!shown) return null
   const ordered = [...entries.filter((entry) => entry.pinned), ...entries.filter((entry) => !entry.pinned)]
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => void moveFocus(event, `.${styles.go}`)
   return (
-    <nav ref={strip} className={styles.tray} aria-busy={!isNamed} aria-label="Open items" data-testid="open-tray" onKeyDown={onKeyDown}>
+    <nav
+      ref={strip}
+      className={styles.tray}
+      aria-busy={!isNamed}
+      data-crowded={entries.length >= CROWDED || undefined}
+      aria-label="Open items"
+      data-testid="open-tray"
+      onKeyDown={onKeyDown}
+    >
       {ordered.map((entry) => (
         <Tab key={entry.key} entry={entry} active={entry.key === current} />
       ))}

@@ -33,20 +33,18 @@ async function findPlace(key: string): Promise<PlaceElsewhere | null> {
 
 export const usePlaceElsewhere = (key: string): PlaceElsewhere | null | undefined => usePlaces(({ places }) => places[key])
 
-/** The entries whose tabs are shown; the open place always has its own. */
-export function useEntriesHere(entries: readonly OpenTrayEntry[], current: string | null): readonly OpenTrayEntry[] {
+/** The entries whose tabs are shown; the open place always has its own. `isRead`: the lists of this workspace have been read. */
+export function useEntriesHere(entries: readonly OpenTrayEntry[], current: string | null, isRead: boolean): readonly OpenTrayEntry[] {
   const activeOrgId = useOrgStore((state) => state.activeOrgId)
   const nodes = useNodeStore((state) => state.nodes)
-  const areNodesRead = useNodeStore((state) => state.loaded)
   const documents = useDocumentsStore((state) => state.list)
-  const areDocumentsRead = useDocumentsStore((state) => !state.loadingList)
   const places = usePlaces((state) => state.places)
   const isListed = (key: string) => {
     const [kind, id] = partsOf(key)
-    if (kind === 'document') return !areDocumentsRead || documents.some((document) => document.id === id)
-    return !OF_NODES.includes(kind) || !areNodesRead || nodes.some((node) => node.id === id)
+    if (kind === 'document') return documents.some((document) => document.id === id)
+    return !OF_NODES.includes(kind) || nodes.some((node) => node.id === id)
   }
-  const unknown = entries.flatMap(({ key }) => (isListed(key) ? [] : key)).join(' ')
+  const unknown = isRead ? entries.flatMap(({ key }) => (isListed(key) ? [] : key)).join(' ') : ''
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is elsewhere may have moved with each change of workspace
   useEffect(() => {
     let isOver = false

@@ -115,7 +115,7 @@ test('places of another workspace wait with their tabs until it is open again', 
   act(() => useOpenTrayStore.setState({ entries: places.map((view, at) => ({ key: trayKeyOf(view) ?? '', view, at })) }))
   act(() => useViewStore.setState({ view: { kind: 'home' } }))
   render(<Tray />)
-  const tabs = () => screen.getAllByTestId(/^tray-item/).map((tab) => tab.textContent?.replace(/^[a-z_]+|close$/g, ''))
+  const tabs = () => screen.getAllByLabelText(/^Close /).map((button) => button.getAttribute('aria-label')?.slice('Close '.length))
   await expect.poll(tabs).toEqual(['Document', 'Minutes'])
   // The one that is looked at has a tab, and its name.
   act(() => useViewStore.setState({ view: { kind: 'document', documentId: 'p' } }))

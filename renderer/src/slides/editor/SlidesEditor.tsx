@@ -48,6 +48,7 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
     take: (body) => session.takeIn(readLiveDeck(body)),
     place: () => ({ page: session.pageId ?? '', items: [...session.selected] }),
     follow: (run) => session.store.subscribe(run),
+    settle: () => session.words.current?.write(),
     go({ page, items }) {
       session.goTo(session.state.deck.slides.findIndex(({ id }) => id === page))
       session.select(items)

@@ -125,7 +125,7 @@ export class SlidesSession extends ElementSession<SlidesState, Step> {
   takeIn(deck: SlideDeck): void {
     const { index } = this.state
     const at = deck.slides.findIndex(({ id }) => id === this.slide?.id)
-    this.#take(deck, { index: at < 0 ? index : at })
+    this.takeFromOthers(() => this.#take(deck, { index: at < 0 ? index : at }))
   }
 
   /** The same for a stored deck. Undo takes back only what was done here. */

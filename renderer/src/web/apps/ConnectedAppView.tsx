@@ -8,6 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -98,7 +99,7 @@ function Site({ app }: { app: ConnectedApp }) {
         <IconButton icon="arrow_back" label="Back" disabled={!can.back} onClick={() => go('back')} />
         <IconButton icon="arrow_forward" label="Forward" disabled={!can.forward} onClick={() => go('forward')} />
         <IconButton icon="refresh" label="Reload" className={loading ? styles.turning : undefined} onClick={() => go('reload')} />
-        <IconButton icon="open_in_new" label="Open in system browser" onClick={() => void api.files.openExternal(app.url)} />
+        <IconButton icon="open_in_new" label="Open in system browser" onClick={() => void openAddress(app.url)} />
         <IconButton
           icon={app.notifications ? 'notifications_active' : 'notifications_off'}
           filled={app.notifications}

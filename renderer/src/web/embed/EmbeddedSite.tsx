@@ -3,9 +3,9 @@
 import { officialEmbedFor } from '../../../../shared/webAddress/embeds.ts'
 import { equivalentEmbedFor } from '../../../../shared/webAddress/equivalents.ts'
 import { EMBED_REFERRER_POLICY, EMBED_SANDBOX } from '../../../../shared/webAddress/siteShows.ts'
-import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import styles from './embed.module.css'
 
 function embedFor(address: string, host: string) {
@@ -19,7 +19,7 @@ export function EmbeddedSite({ address }: { address: string }) {
   const url = URL.parse(address)
   const host = url?.hostname.replace(/^www\./, '') ?? address
   const embed = embedFor(address, host)
-  const open = () => void api.files.openExternal(address)
+  const open = () => void openAddress(address)
   if (url?.origin === location.origin)
     return <p className={styles.link}>This work widget points back into this app, which cannot be shown inside itself.</p>
   if (!embed) {

@@ -1,8 +1,8 @@
 // The controls of a site: back, forward, reload, and where it is.
 import type { ReactNode } from 'react'
-import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { SearchEngineMenu } from '../../lib/services/SearchEngineMenu.tsx'
 import { AddressField, shortForm } from './AddressField.tsx'
 import styles from './browser.module.css'
@@ -34,9 +34,7 @@ export function BrowserBar({ browser, showTitle, autoFocus, engines, className, 
       />
       <AddressField address={address} shown={(showTitle && title) || shortForm(address)} autoFocus={autoFocus} onGo={load} />
       {engines && <SearchEngineMenu compact={engines === 'compact'} />}
-      {address && (
-        <IconButton small icon="open_in_new" label="Open in your system browser" onClick={() => void api.files.openExternal(address)} />
-      )}
+      {address && <IconButton small icon="open_in_new" label="Open in your system browser" onClick={() => void openAddress(address)} />}
       {children}
     </div>
   )

@@ -6,6 +6,7 @@ import type { GuestPane } from '../../lib/guests/panes.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import styles from './browser.module.css'
 
 /** The latest notice of the page, until it goes elsewhere. */
@@ -34,7 +35,7 @@ export function DrmNoticeBar({ notice: { text, url }, onDismiss }: { notice: Drm
     <div className={styles.notice} role="status">
       <SymbolIcon name="lock" size={16} />
       <p>{text}</p>
-      <Button small data-tip={url} onClick={() => void api.files.openExternal(url)}>
+      <Button small data-tip={url} onClick={() => void openAddress(url)}>
         Open in your browser
       </Button>
       <IconButton small icon="close" label="Dismiss" onClick={onDismiss} />

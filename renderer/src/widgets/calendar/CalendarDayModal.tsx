@@ -4,13 +4,13 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { NODE_STATUSES, type Node, type NodePatch, type NodeStatus } from '../../../../shared/records/node.ts'
 import type { TimeBlock, TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
-import { api } from '../../lib/api/index.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useSavedText } from '../../lib/savedText.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -179,7 +179,7 @@ function CalendarEventDetails({ event }: { event: ExternalEvent }) {
         {url && ' Open it where it lives to change it.'}
       </p>
       {url && (
-        <Button small onClick={() => void api.files.openExternal(url)}>
+        <Button small onClick={() => void openAddress(url)}>
           Open in its own calendar →
         </Button>
       )}

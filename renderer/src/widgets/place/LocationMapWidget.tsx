@@ -1,9 +1,9 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
-import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -205,12 +205,7 @@ function MapView({ pin, name, zoom: stored, onZoom }: MapViewProps) {
       <div className={styles.controls}>
         <IconButton small icon="add" label="Zoom in" onClick={() => change(1)} />
         <IconButton small icon="remove" label="Zoom out" onClick={() => change(-1)} />
-        <IconButton
-          small
-          icon="open_in_new"
-          label="Open in OpenStreetMap"
-          onClick={() => void api.files.openExternal(placeAddress(centre, zoom))}
-        />
+        <IconButton small icon="open_in_new" label="Open in OpenStreetMap" onClick={() => void openAddress(placeAddress(centre, zoom))} />
       </div>
     </div>
   )

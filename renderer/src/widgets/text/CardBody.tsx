@@ -1,7 +1,7 @@
 // The text of a card as it reads.
 import { splitMentionSegments } from '../../../../shared/mentions/mentions.ts'
-import { api } from '../../lib/api/index.ts'
 import { MentionChip } from '../../lib/mentions/MentionChip.tsx'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import styles from './card.module.css'
 import { type CardPiece, parseCardInline } from './cardText.ts'
 
@@ -33,7 +33,7 @@ function Piece({ piece }: { piece: CardPiece }) {
         onClick={(event) => {
           event.preventDefault()
           event.stopPropagation()
-          void api.files.openExternal(piece.href)
+          void openAddress(piece.href)
         }}
       >
         {piece.text}

@@ -147,6 +147,7 @@ function outermostStart(doc: Node, position: number): number {
 export class BlockSizes {
   readonly #view: EditorView
   readonly #known = new WeakMap<Element, BlockSize>()
+  readonly #ofNode = new WeakMap<Node, BlockSize>()
   /** Changes with everything outside the text that its lines depend on. */
   #look = ''
   #scale = 1
@@ -189,7 +190,19 @@ export class BlockSizes {
     const lines = linesOf(element, this.#scale)
     const size = { node, look: this.#look, height, lines, starts: new Map(), marks: linesOfMarks(element, this.#scale, lines) }
     this.#known.set(element, size)
+    this.#ofNode.set(node, size)
     return size
+  }
+
+  /** The editor may have drawn blocks anew, or into each other's elements, to make room for a page's end. They are as high as they were. */
+  follow(blocks: readonly { element: HTMLElement; node: Node; room: number }[]): void {
+    const moved = blocks.filter(({ element, node }) => {
+      const size = this.#ofNode.get(node)
+      if (!size || size.look !== this.#look || this.#known.get(element)?.node === node) return false
+      this.#known.set(element, size)
+      return true
+    })
+    if (moved.length) this.hold(moved)
   }
 
   /** The place in the document where a line begins. The block has to be laid out. */
@@ -224,8 +237,7 @@ export class BlockSizes {
     // Each change of what is laid out costs a look at the whole text.
     const closed = this.isLong ? elements.filter((element) => !this.#open.has(element)) : []
     const [typed, ...more] = closed
-    // The one that somebody writes in is in sight. One that has just come is taken for far away until the next picture.
-    if (!typed || (!more.length && this.#known.has(typed) && typed.checkVisibility?.({ contentVisibilityAuto: true }))) return run()
+    if (!typed || (!more.length && this.#isWritten(typed))) return run()
     const show = (value: string) => {
       for (const element of closed) element.style.contentVisibility = value
     }
@@ -239,18 +251,30 @@ export class BlockSizes {
     }
   }
 
+  /** The block with the caret is always laid out, except one that has just come: until the next picture it is taken for far away. */
+  #isWritten(element: HTMLElement): boolean {
+    return this.#known.has(element) && element.contains(element.ownerDocument.getSelection()?.focusNode ?? null)
+  }
+
   /** What the blocks take while they are not laid out. */
   hold(blocks: readonly { element: HTMLElement; room: number }[]): void {
     if (!this.isLong) return
     this.#isHeld = true
+    const changed: HTMLElement[] = []
     this.#unseen(() => {
       for (const { element, room } of blocks) {
         const height = this.#known.get(element)?.height
         if (height === undefined || !HELD.test(element.tagName)) continue
         const value = `${Math.round((height + room) * 64) / 64}px`
-        if (element.style.getPropertyValue('contain-intrinsic-height') !== value)
-          element.style.setProperty('contain-intrinsic-height', value)
+        const before = element.style.getPropertyValue('contain-intrinsic-height')
+        if (before === value) continue
+        if (before) changed.push(element)
+        element.style.setProperty('contain-intrinsic-height', value)
       }
+      // The browser would keep to the height that a block had when it was last in sight; one that is shown wherever it is has none.
+      for (const element of changed) element.style.contentVisibility = 'visible'
+      for (const element of changed) void getComputedStyle(element).contentVisibility
+      for (const element of changed) element.style.contentVisibility = ''
     })
   }
 

@@ -207,8 +207,11 @@ export function withHeadings(doc: Node, first: number): number {
 const isHeading = (node: Node) => node.type.name === 'heading'
 
 type PagesBehind = (start: PageBreak, child: number) => PageBreak[] | null
-/** Finds the pages that follow one which begins where a page began before the change: they are the same as then. */
-function pagesBehind(doc: Node, whole: Whole | null): PagesBehind {
+/**
+ * Finds the pages that follow one which begins where a page began before the change: they are the same as then. The editor may have drawn
+ * blocks anew up to `last`, and those have to be looked at.
+ */
+function pagesBehind(doc: Node, whole: Whole | null, last: number): PagesBehind {
   if (!whole) return () => null
   const { doc: before, breaks, shown } = whole
   const further = doc.childCount - before.childCount
@@ -216,7 +219,7 @@ function pagesBehind(doc: Node, whole: Whole | null): PagesBehind {
   while (same > 0 && same + further > 0 && before.child(same - 1) === doc.child(same - 1 + further)) same--
   const old = new Map(breaks.map((one, index) => [`${one.child + further} ${one.offset}`, index]))
   return (start, child) => {
-    const holds = start.child - further >= same && doc.childCount - child - 1 <= shown
+    const holds = child >= last && start.child - further >= same && doc.childCount - child - 1 <= shown
     const index = holds ? old.get(`${start.child} ${start.offset}`) : undefined
     if (index === undefined) return null
     const lower = start.top - (breaks[index]?.top ?? 0)
@@ -244,7 +247,9 @@ export function layoutPages(
   const blocks: Block[] = []
   const fresh: Block[] = []
   let next: number | null = null
-  for (const block of blocksIn(view)) {
+  const all = [...blocksIn(view)]
+  sizes.follow(all)
+  for (const block of all) {
     if (block.child < first) continue
     if (fresh.length >= MOST_NEW_BLOCKS || blocks.length >= most.blocks) {
       next = block.child
@@ -258,7 +263,8 @@ export function layoutPages(
     for (const { element, node, room } of fresh) sizes.measure(element, node, room)
     const { top = 0 } = known.at(-1) ?? {}
     const start = { top, foot: notes.add(0, notesBefore(view.state.doc, first, known.at(-1))) }
-    const laid = new PagesLayout(sizes, settings, notes, start).layOut(blocks, most.pages, pagesBehind(view.state.doc, whole))
+    const behind = pagesBehind(view.state.doc, whole, fresh.at(-1)?.child ?? 0)
+    const laid = new PagesLayout(sizes, settings, notes, start).layOut(blocks, most.pages, behind)
     const last = blocks[laid.count - 1]
     // While the lengths are known: each look after a change is one more layout.
     const beyond = last ? last.element.offsetTop + last.element.offsetHeight : 0

@@ -157,9 +157,10 @@ class Pages {
     return (at) => 1 + starts.filter((start) => start <= at).length
   }
 
+  /** Of the words themselves: the room around them grows and shrinks with the number of pages. */
   #size(): string {
-    const { offsetWidth, offsetHeight } = this.#view.dom
-    return `${offsetWidth} ${offsetHeight}`
+    const { offsetWidth, lastElementChild: last } = this.#view.dom
+    return `${offsetWidth} ${last instanceof HTMLElement ? last.offsetTop + last.offsetHeight : 0}`
   }
 
   #soon(): void {
@@ -244,8 +245,10 @@ class Pages {
     const old = before.find(from).filter((one) => one.from >= from)
     const gone = old.filter((one) => one.from < end)
     const nameOf = (one: { from: number; spec: { key?: string } }) => `${one.from} ${one.spec.key}`
-    if (gone.map(nameOf).sort().join() !== decorations.map(nameOf).sort().join())
+    if (gone.map(nameOf).sort().join() !== decorations.map(nameOf).sort().join()) {
       this.#show(before.remove(gone).add(state.doc, [...decorations]))
+      this.#sizes.follow([...blocksIn(this.#view)])
+    }
     return old.filter((one) => one.from >= end && !/^head/.test(one.spec.key)).length
   }
 

@@ -2,10 +2,10 @@
 import { Fragment, memo, type ReactNode } from 'react'
 import { type Block, parseMarkdown, splitMarkdown } from '../../../../../shared/markdown/blocks.ts'
 import type { Inline } from '../../../../../shared/markdown/inline.ts'
-import { api } from '../../../lib/api/index.ts'
 import { join } from '../../../lib/kit/join.ts'
 import { pageAddress } from '../../../lib/link/pageAddress.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
+import { openAddress } from '../../../lib/services/openAddress.ts'
 import { hostOf } from '../../apply/hostOf.ts'
 import { splitCitationMarkers } from '../citations.ts'
 import { type Finding, markFindingSpans } from '../grounding.ts'
@@ -26,10 +26,6 @@ const plainStyle: ProseStyle = {}
 const OUTSIDE = /^(?:https?|mailto):/i
 const STORED = /^(?:zv-file:|data:image\/(?:png|jpe?g|gif|webp);)/i
 
-function openOutside(href: string) {
-  api.files.openExternal(href).catch((error: unknown) => console.error('[assistant] a link could not be opened', error))
-}
-
 const wordsIn = (nodes: readonly Inline[]): string =>
   nodes.map((node) => ('text' in node ? node.text : 'children' in node ? wordsIn(node.children) : '')).join('')
 
@@ -46,7 +42,7 @@ function Link({ href, words: said, children }: { href: string; words: string; ch
       onClick={(event) => {
         event.preventDefault()
         event.stopPropagation()
-        if (!openMentionAddress(href)) openOutside(href)
+        if (!openMentionAddress(href)) openAddress(href)
       }}
     >
       {children}

@@ -28,7 +28,8 @@ async function inOneStep(label: string, run: () => Promise<unknown>) {
   beginBatch()
   try {
     await run()
-  } catch {
+  } catch (error) {
+    console.error('[desk] the widgets could not be arranged', error)
     tellNotSaved()
   } finally {
     endBatch(label)

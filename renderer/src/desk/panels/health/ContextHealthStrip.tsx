@@ -1,6 +1,7 @@
 // Says what changed since the last visit, and which desks and rooms around this one need a look.
 import { useEffect } from 'react'
 import { useShallow } from 'zustand/react/shallow'
+import { counted } from '../../../../../shared/counted.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
@@ -9,8 +10,6 @@ import { useViewStore } from '../../../lib/view/viewStore.ts'
 import { hideLastVisit, refreshHealth, useContextHealthStore } from './contextHealth.ts'
 import { HealthBadge } from './HealthBadge.tsx'
 import styles from './health.module.css'
-
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 export function ContextHealthStrip({ deskId, variant = 'header' }: { deskId: string; variant?: 'header' | 'chrome' }) {
   const { lastVisit, related, health } = useContextHealthStore()

@@ -13,6 +13,7 @@ import { TextArea } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../../lib/kit/tones.ts'
 import { useMagneticHover } from '../../../lib/kit/useMagneticHover.ts'
+import { openAddress } from '../../../lib/services/openAddress.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
 import styles from './ai.module.css'
@@ -325,7 +326,7 @@ const Sources = ({ sources }: { sources: readonly Source[] }) => (
       {sources.map(({ n, title, url, domain, read }) => (
         <li key={n}>
           [W{n}]{' '}
-          <button type="button" className={styles.source} onClick={() => void api.files.openExternal(url)}>
+          <button type="button" className={styles.source} onClick={() => void openAddress(url)}>
             {title}
           </button>{' '}
           <Chip bare>{read ? domain : `${domain} · summary only`}</Chip>

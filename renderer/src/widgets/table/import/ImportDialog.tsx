@@ -1,5 +1,6 @@
 // Brings the rows of a file into a table: each column of the file goes to one of the table's, to a new one, or nowhere.
 import { useMemo, useState } from 'react'
+import { counted } from '../../../../../shared/counted.ts'
 import { defaultFieldConfig, takesText } from '../../../../../shared/fieldTypes.ts'
 import type { FieldType, Table, TableRow } from '../../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
@@ -20,7 +21,6 @@ const NEW = ' new'
 const SKIP = ' skip'
 const NEW_TYPES: readonly FieldType[] = ['text-short', 'text-long', 'number', 'checkbox', 'date']
 const newColumnId = (_header: string, index: number) => `imp-${index}-${randomText(5)}`
-const counted = (count: number, word: string) => `${count.toLocaleString()} ${word}${count === 1 ? '' : 's'}`
 
 interface ImportDialogProps {
   table: Table

@@ -2,11 +2,11 @@
 import { Editor } from '@tiptap/core'
 import { useEffect, useRef, useState } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
-import { api } from '../../../lib/api/index.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
 import type { DocTree } from '../../../lib/richText/body.ts'
 import { buildDocEditorExtensions, type RichTextOptions } from '../../../lib/richText/extensions.ts'
 import richText from '../../../lib/richText/richText.module.css'
+import { openAddress } from '../../../lib/services/openAddress.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
 import type { WidgetDraft } from '../../kit/draft.ts'
 import { useWidgetDraft } from '../../kit/useDraft.ts'
@@ -65,7 +65,7 @@ export function useTextEditor(
             // Following it would replace the whole window.
             event.preventDefault()
             const address = link.getAttribute('href') ?? ''
-            if ((event.ctrlKey || event.metaKey) && /^(?:https?|mailto):/i.test(address)) void api.files.openExternal(address)
+            if ((event.ctrlKey || event.metaKey) && /^(?:https?|mailto):/i.test(address)) void openAddress(address)
             return openMentionAddress(address)
           },
         },
