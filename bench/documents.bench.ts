@@ -54,6 +54,33 @@ async function keyAt(page: Page, place: 'first' | 'last'): Promise<{ painted: nu
   return { painted: taken.sort((a, b) => a - b)[10] ?? Number.NaN, work }
 }
 
+/** Moves all that follows, so the pages behind it have to be found anew. */
+async function newLines(page: Page): Promise<number> {
+  await page.getByTestId('doc-text').locator('p').nth(4).click()
+  await page.keyboard.press('End')
+  await page.waitForTimeout(1500)
+  const clock = await clockOf(page)
+  const before = await clock()
+  for (let line = 0; line < 8; line++) {
+    await page.keyboard.press('Enter')
+    await page.waitForTimeout(1000)
+  }
+  return ((await clock()) - before) / 8
+}
+
+/** From the keys to the first picture of the whole text. */
+async function pasteLong(page: Page, text: string): Promise<number> {
+  await page.evaluate(`api.documents.create({ docType: 'doc', title: 'Pasted' }).then(({ id }) => __zvView.getState().goDocument(id))`)
+  await page.waitForTimeout(1500)
+  return page.getByTestId('doc-text').evaluate((field, words) => {
+    const data = new DataTransfer()
+    data.setData('text/plain', words)
+    const start = performance.now()
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
+    return new Promise<number>((done) => requestAnimationFrame(() => setTimeout(() => done(performance.now() - start))))
+  }, text)
+}
+
 export async function run(): Promise<Row[]> {
   const application = await startApplication()
   const { page } = application
@@ -72,6 +99,8 @@ export async function run(): Promise<Row[]> {
     await page.waitForTimeout(5000)
     const pages = (await page.locator('.zv-page-spacer').count()) + 1
     const [first, last] = [await keyAt(page, 'first'), await keyAt(page, 'last')]
+    const line = await newLines(page)
+    const pasted = await pasteLong(page, megabyteOf(SAMPLE))
     return [
       { name: `Open a document of ${pages} pages, its first ones laid out`, value: open, unit: 'ms', target: 500 },
       { name: '1 MB of Markdown read by the editor, as when it is pasted', value: markdown, unit: 'ms', target: 600 },
@@ -79,6 +108,8 @@ export async function run(): Promise<Row[]> {
       { name: 'The same, processor time of the window', value: first.work, unit: 'ms', target: 16 },
       { name: 'A key at its end, until it is painted', value: last.painted, unit: 'ms', target: 50 },
       { name: 'The same, processor time of the window', value: last.work, unit: 'ms', target: 16 },
+      { name: 'A new line near its start with all that follows, processor time of the window', value: line, unit: 'ms', target: 100 },
+      { name: '1 MB of Markdown pasted into a text, until it is painted', value: pasted, unit: 'ms', target: 600 },
     ]
   } finally {
     await application.end()

@@ -11,7 +11,7 @@ import { hashFile } from '../main/ai/models/files.ts'
 import type { ModelFile } from '../main/ai/models/tiers.ts'
 import { setUserDataDir } from '../main/db/userData.ts'
 import { enqueueLiveChunk } from '../main/meetings/liveSpeech.ts'
-import { preloadLocalWhisper, stopSpeechModels, transcribeLocal } from '../main/meetings/speechModels.ts'
+import { prepareRecording, stopSpeechModels, transcribeLocal } from '../main/meetings/speechModels.ts'
 import { setPlatform } from '../main/platform/contract.ts'
 import { createStandInPlatform } from '../main/platform/standIn.ts'
 import { keepWorkers } from '../main/platform/workers.ts'
@@ -150,16 +150,18 @@ async function speaking(folder: string): Promise<Row[]> {
       const heard = await enqueueLiveChunk(block)
       if (!heard.ok) throw new Error('Live words were not heard.')
     }
-    await hear()
+    // As the start of a recording does.
+    await prepareRecording()
+    const first = await median(1, hear)
     let slowest = 0
     for (let count = 0; count < 8; count++) slowest = Math.max(slowest, await median(1, hear))
-    await preloadLocalWhisper()
     const recording = soundOf(600)
     const whole = await median(1, async () => {
       const heard = await transcribeLocal(recording, SPEECH_RATE)
       if (!heard.ok) throw new Error(heard.error)
     })
     return [
+      { name: 'the very first live words after they were spoken', value: LIVE_BLOCK_MS + first, unit: 'ms', target: 2000 },
       { name: 'live words after they were spoken, the slowest of 8', value: LIVE_BLOCK_MS + slowest, unit: 'ms', target: 2000 },
       { name: 'ten minutes of speech as text', value: whole / 1000, unit: 's', target: 90 },
     ]

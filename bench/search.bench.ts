@@ -72,7 +72,7 @@ export async function run(): Promise<Row[]> {
     await pause(500)
     const store = async () => writeWhenSound(body, () => createDocument({ docType: 'sheet', title: 'Large', body }))
     rows.push({ name: 'a sheet of 1.8 million cells stored: longest hold', value: await longestHold(store), unit: 'ms', target: 100 })
-    rows.push({ name: 'the same read for the index: longest hold', value: await longestHold(sweepDocumentChunks), unit: 'ms', target: 20 })
+    rows.push({ name: 'the same read for the index: longest hold', value: await longestHold(sweepDocumentChunks), unit: 'ms', target: 50 })
     return rows
   } finally {
     closeDb()

@@ -339,3 +339,37 @@ test('in a shared sheet both write, and a comment stands at its cell', async ({ 
   await there.getByText('B1', { exact: true }).waitFor()
   await here.getByTestId('other-person').filter({ hasText: '💬 Ben Holm' }).waitFor()
 })
+
+test('what was written into a deck without a line is there after a restart, beside what the other wrote', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const there = shop.page
+  const words = { paragraphs: [{ runs: [{ text: 'Fair', fontSize: 40 }] }] }
+  const title = { id: 'title', type: 'text', z: 1, x: 140, y: 60, w: 1000, h: 160, ...words }
+  const body = { schemaVersion: 2, theme: 'plain', slides: [{ id: 's1', schemaVersion: 2, elements: [title] }] }
+  const draft = JSON.stringify({ docType: 'slides', title: 'Fair deck', body })
+  const id = await inPage<string>(studio.page, `api.documents.create(${draft}).then(({ id }) => id)`)
+  await go(studio.page, { kind: 'document', documentId: id })
+  await button(studio.page, 'Share this file').click()
+  await shareWith(studio.page, ben)
+  await studio.page.getByTestId('live-document').waitFor()
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Fair deck').click()
+  const element = (page: Page) => page.locator('[data-slide-canvas] [data-element-id="title"]').first()
+  for (const page of [studio.page, there]) await element(page).getByText('Fair').waitFor()
+
+  line.cut()
+  await element(studio.page).dblclick()
+  await studio.page.keyboard.press('Control+End')
+  await studio.page.keyboard.type(' in May')
+  await element(there).dblclick()
+  await there.keyboard.press('Control+Home')
+  await there.keyboard.type('Our ')
+  const { folder } = studio
+  await studio.stop()
+  line.mend()
+  studio = await startApplication({ folder, env: { ...env, ZV_SIGNAL_URL: line.url } })
+  await logIn(studio.page, ada, true)
+  await expect.poll(() => element(there).textContent(), { timeout: 60_000 }).toContain('Our Fair in May')
+  await go(studio.page, { kind: 'document', documentId: id })
+  await element(studio.page).getByText('Our Fair in May').waitFor()
+})

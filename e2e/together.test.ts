@@ -59,9 +59,9 @@ async function open(page: Page, title: string): Promise<void> {
   await page.getByTestId('live-document').waitFor()
 }
 async function share(docType: string, title: string, body: object): Promise<void> {
-  const [owner, editor] = people as [TestPerson, TestPerson]
+  const [owner, ...editors] = people as [TestPerson, ...TestPerson[]]
   const { json } = await ask(services.first.url, 'POST /livedocs', owner.token, { docType, title, body: JSON.stringify(body) })
-  await ask(services.first.url, `POST /livedocs/${json.id}/invite`, owner.token, { handle: editor.handle })
+  for (const { handle } of editors) await ask(services.first.url, `POST /livedocs/${json.id}/invite`, owner.token, { handle })
 }
 
 test('two write in one document, and whoever may only read cannot', async ({ skip }) => {
@@ -98,9 +98,10 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   await expect.poll(() => ada.getByTestId('live-state').textContent()).toBe('Saved')
 }, 240_000)
 
-test('in one deck two write in the same words, and what one deletes while the other writes in it stays', async ({ skip }) => {
+test('in one deck three write in the same words, and what one deletes while the other writes in it stays', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
-  const [ada, ben] = windows.map(({ page }) => page) as [Page, Page]
+  const pages = windows.map(({ page }) => page)
+  const [ada, ben, cleo] = pages as [Page, Page, Page]
   const box = { z: 1, x: 140, w: 1000, h: 160 }
   const words = (text: string) => ({ paragraphs: [{ runs: [{ text, fontSize: 40 }] }] })
   const elements = [
@@ -110,7 +111,7 @@ test('in one deck two write in the same words, and what one deletes while the ot
   await share('slides', 'Spring deck', { schemaVersion: 2, theme: 'plain', slides: [{ id: 's1', schemaVersion: 2, elements }] })
   const element = (page: Page, id: string) => page.locator(`[data-slide-canvas] [data-element-id="${id}"]`).first()
   const wordsOf = async (page: Page, id: string) => ((await element(page, id).textContent()) ?? '').replaceAll(/[\u200b\u2060]/g, '')
-  for (const page of [ada, ben]) await open(page, 'Spring deck')
+  for (const page of pages) await open(page, 'Spring deck')
   for (const page of [ada, ben]) await element(page, 'title').dblclick()
   await Promise.all([ada.keyboard.press('Control+End'), ben.keyboard.press('Control+Home')])
   await Promise.all([ada.keyboard.type(' with roses and tulips', { delay: 60 }), ben.keyboard.type('Our spring ', { delay: 110 })])
@@ -123,18 +124,24 @@ test('in one deck two write in the same words, and what one deletes while the ot
     await expect.poll(() => wordsOf(page, 'title'), { timeout: 30_000 }).toMatch(/^Our spring Fair(?! with roses and tulips)/)
   for (const page of [ada, ben]) await page.keyboard.press('Escape')
 
-  // Both begin to write in an empty shape.
-  for (const page of [ada, ben]) await element(page, 'shape').dblclick()
-  await Promise.all([ada.keyboard.type('music'), ben.keyboard.type('cakes')])
-  for (const page of [ada, ben]) await expect.poll(() => wordsOf(page, 'shape'), { timeout: 30_000 }).toMatch(/music.*cakes|cakes.*music/s)
+  // All begin to write in an empty shape.
+  for (const page of pages) await element(page, 'shape').dblclick()
+  await Promise.all([ada.keyboard.type('music'), ben.keyboard.type('cakes'), cleo.keyboard.type('games')])
+  for (const page of pages) {
+    const all = async () => {
+      const words = await wordsOf(page, 'shape')
+      return ['music', 'cakes', 'games'].filter((word) => words.includes(word)).length
+    }
+    await expect.poll(all, { timeout: 30_000 }).toBe(3)
+  }
 
-  await ada.keyboard.press('Escape')
+  for (const page of [cleo, ada]) await page.keyboard.press('Escape')
   await ada.keyboard.press('Delete')
   for (const word of ' by the gate at noon'.split(/(?= )/)) {
     await ben.keyboard.type(word)
     await ben.waitForTimeout(250)
   }
-  for (const page of [ada, ben]) await expect.poll(() => wordsOf(page, 'shape'), { timeout: 30_000 }).toContain('by the gate at noon')
+  for (const page of pages) await expect.poll(() => wordsOf(page, 'shape'), { timeout: 30_000 }).toContain('by the gate at noon')
 }, 240_000)
 
 test('in one diagram two write in the same shape and move it', async ({ skip }) => {

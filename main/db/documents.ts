@@ -93,28 +93,10 @@ export function getReadyDocument(id: string): ReadyJson | null {
 }
 
 const LONG_TO_READ = 1024 * 1024
-const PIECE = 2 * 1024 * 1024
-interface LongDocument extends Omit<DocumentRow, 'body'> {
-  body: Uint8Array
-}
-/** A document whose body is so long that nobody should read it at one go; null for any other. In steps of a few milliseconds. */
-export function* readLongDocument(id: string): Generator<void, LongDocument | null> {
-  const head = sql<[string], Omit<DocumentRow, 'body'> & { length: number }>(
-    `SELECT ${ROW}, octet_length(d.body) AS length FROM documents d WHERE d.id = ? AND octet_length(d.body) > ${LONG_TO_READ}`,
-  ).get(id)
-  if (!head) return null
-  const { length, ...document } = head
-  const body = Buffer.allocUnsafeSlow(length)
-  for (let at = 0; at < length; at += PIECE) {
-    const piece = sqlValue<[number, string, number | null, number], Uint8Array>(
-      `SELECT substr(CAST(body AS BLOB), ?, ${PIECE}) FROM documents WHERE id = ? AND body_rev IS ? AND octet_length(body) = ?`,
-    ).get(at + 1, id, document.bodyRev, length)
-    // Written anew meanwhile, or gone.
-    if (!piece) return yield* readLongDocument(id)
-    body.set(piece, at)
-    yield
-  }
-  return { ...document, body }
+/** A document whose body is so long that nobody should read all of it; null for any other. */
+export function getLongDocument(id: string): (Omit<DocumentRow, 'body'> & { body: Buffer }) | null {
+  const long = `SELECT ${ROW}, CAST(d.body AS BLOB) AS body FROM documents d WHERE d.id = ? AND octet_length(d.body) > ${LONG_TO_READ}`
+  return sql<[string], Omit<DocumentRow, 'body'> & { body: Buffer }>(long).get(id) ?? null
 }
 
 /** When the document went to the trash; null while it is live, undefined when there is none. */

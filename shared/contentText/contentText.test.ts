@@ -155,6 +155,26 @@ test.each([
     },
     'Slide 2: Hi all\nn',
   ],
+  [
+    'slides',
+    {
+      slides: [
+        {
+          elements: [
+            {
+              type: 'table',
+              cells: [
+                ['Day', 'Place'],
+                ['Mon', ''],
+              ],
+            },
+            { type: 'chart', chart: { title: 'Costs', data: { categories: ['May'], series: [{ name: 'Euros', values: [90] }] } } },
+          ],
+        },
+      ],
+    },
+    'Slide 1: Day | Place\nMon\nCosts\nMay\nEuros | 90',
+  ],
   ['map', { nodes: [{ data: { label: 'A' } }, { label: 'B' }], edges: [] }, 'Diagram with 2 nodes, 0 connections\nA, B'],
   [
     'draw',

@@ -34,11 +34,20 @@ function sheetText(body: Fields): string {
     })
     .join('\n')
 }
+function chartText(chart: Fields): string {
+  const { categories, series } = isObject(chart.data) ? chart.data : {}
+  return [...cellsLine([textIn(chart.title)]), ...cellsLine(categories), ...objects(series).flatMap(figuresLine)].join('\n')
+}
+const figuresLine = ({ name, values }: Fields) => cellsLine([textIn(name), ...(Array.isArray(values) ? values : [])])
+function slideElementText({ type, paragraphs, cells, chart }: Fields): string {
+  if (type === 'text' || type === 'shape') return objects(paragraphs).map(runsText).join('\n')
+  if (type === 'table' && Array.isArray(cells)) return cells.flatMap(cellsLine).join('\n')
+  return type === 'chart' && isObject(chart) ? chartText(chart) : ''
+}
 function slidesText(body: Fields): string {
   return objects(body.slides)
     .flatMap((slide, at) => {
-      const elements = objects(slide.elements).filter(({ type }) => type === 'text' || type === 'shape')
-      const texts = elements.map((element) => objects(element.paragraphs).map(runsText).join('\n'))
+      const texts = objects(slide.elements).map(slideElementText)
       const text = [...texts, textIn(slide.notes)].filter((part) => part).join('\n')
       return text.trim() ? [`Slide ${at + 1}: ${text}`] : []
     })

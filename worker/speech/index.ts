@@ -4,11 +4,11 @@ import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { availableParallelism, constants, setPriority } from 'node:os'
 import { join } from 'node:path'
-import type { AutomaticSpeechRecognitionPipeline, Tensor } from '@huggingface/transformers'
+import type { AutomaticSpeechRecognitionPipeline } from '@huggingface/transformers'
 import type { SpeechModel, SpeechRequest, SpeechSetup, SpeechText } from '../../shared/ai/speechModel.ts'
 import { offerToEndFirst } from '../offerToEndFirst.ts'
-import { hearSound } from './features.ts'
 import { hearLanguage } from './language.ts'
+import { type Heard, listen } from './listen.ts'
 import { hearWords } from './live.ts'
 
 const MODELS: Record<SpeechModel, string> = { tiny: 'onnx-community/whisper-tiny', base: 'onnx-community/whisper-base' }
@@ -66,28 +66,28 @@ const LANGUAGE_HOLDS_MS = 20_000
 /** After such a silence somebody else may speak. */
 const TALK_ENDS_MS = 10_000
 let heard: { language: string | undefined; at: number; usedAt: number } | null = null
-async function hearNow(recognise: AutomaticSpeechRecognitionPipeline, sound: Tensor) {
+async function hearNow(recognise: AutomaticSpeechRecognitionPipeline, sound: Heard) {
   const language = await hearLanguage(recognise, sound)
   heard = { language, at: Date.now(), usedAt: Date.now() }
   return heard
 }
 
 /** Short pieces are one talk: its language is heard once, not with each. */
-async function languageOfTalk(recognise: AutomaticSpeechRecognitionPipeline, sound: Tensor): Promise<string | undefined> {
+async function languageOfTalk(recognise: AutomaticSpeechRecognitionPipeline, sound: Heard): Promise<string | undefined> {
   const known = heard && Date.now() - heard.usedAt < TALK_ENDS_MS ? heard : await hearNow(recognise, sound)
   known.usedAt = Date.now()
   return known.language
 }
-/** Hearing it takes as long as the words of a second do, so it is heard anew between two pieces, when nobody waits for words. */
+/** Heard anew between two pieces, when nobody waits for words. */
 async function hearAgain(samples: Float32Array): Promise<void> {
   if (!heard || Date.now() - heard.at <= LANGUAGE_HOLDS_MS || waiting) return
   const recognise = await recogniser()
-  await hearNow(recognise, await hearSound(recognise, samples))
+  await hearNow(recognise, await listen(recognise, samples))
 }
 
 async function transcribe(samples: Float32Array): Promise<SpeechText> {
   const recognise = await recogniser()
-  const sound = await hearSound(recognise, samples.subarray(0, HEARD_SAMPLES))
+  const sound = await listen(recognise, samples.subarray(0, HEARD_SAMPLES))
   if (setup?.model === 'tiny' && samples.length < HEARD_SAMPLES) {
     const language = await languageOfTalk(recognise, sound)
     return { text: await hearWords(recognise, sound, { sampleCount: samples.length, language }) }
@@ -97,15 +97,15 @@ async function transcribe(samples: Float32Array): Promise<SpeechText> {
   return (await recognise(samples, { ...OPTIONS, ...(language && { language }) })) as SpeechText
 }
 
-/** The first words take twice as long as those that follow, so nobody's are the first. */
+/** The first two pieces take three times as long as those that follow, so they are silence. */
+const WARM_UPS = 2
 async function load(): Promise<null> {
   const isNew = !opened
   const recognise = await recogniser()
-  if (isNew && setup?.model === 'tiny') {
-    const silence = new Float32Array(WARM_UP_SAMPLES)
-    const sound = await hearSound(recognise, silence)
-    const language = await hearLanguage(recognise, sound)
-    await hearWords(recognise, sound, { sampleCount: silence.length, language })
+  const silence = new Float32Array(WARM_UP_SAMPLES)
+  for (let turn = 0; isNew && setup?.model === 'tiny' && turn < WARM_UPS; turn++) {
+    const sound = await listen(recognise, silence)
+    await hearWords(recognise, sound, { sampleCount: silence.length, language: await hearLanguage(recognise, sound) })
   }
   return null
 }

@@ -1,5 +1,6 @@
 // Reads what the user has on their screen, so that "summarise this" can be answered.
 import type { ChatAttachment, OpenContent } from '../../../shared/assistant/types.ts'
+import { docBodyToText } from '../../../shared/contentText/documentText.ts'
 import { extractDocText, shortDocument } from '../../knowledge/content/index.ts'
 import { documentScopeText } from '../../knowledge/passages/index.ts'
 
@@ -20,7 +21,8 @@ async function readDocument(id: string, question: string): Promise<ChatAttachmen
   const document = shortDocument(id)
   if (!document) return null
   const { docType, title, body } = document
-  const text = extractDocText(docType, body)
+  // Drawings are in no index, and still say something.
+  const text = extractDocText(docType, body) || docBodyToText(docType, body)
   return {
     kind: WORDS[docType] ?? 'document',
     title,

@@ -25,27 +25,11 @@ function sheetText(body: Fields): string {
     .flatMap(({ columns, rows }) => [columns, ...(Array.isArray(rows) ? rows : []).slice(0, MOST_ROWS)].flatMap(cellsLine))
     .join('\n')
 }
-function slidesText(body: Fields): string {
-  const runs = (paragraph: Fields) => objects(paragraph.runs).map(({ text }) => (typeof text === 'string' ? text : ''))
-  return objects(body.slides)
-    .map(({ elements, notes }) => {
-      const texts = objects(elements).filter(({ type }) => type === 'text')
-      const text = texts
-        .map(({ paragraphs }) =>
-          objects(paragraphs)
-            .map((paragraph) => runs(paragraph).join(''))
-            .join(' '),
-        )
-        .join(' ')
-      return typeof notes === 'string' && notes ? `${text}\n${notes}` : text
-    })
-    .join('\n')
-}
 
 const READERS: Readonly<Record<string, (body: Fields) => string>> = {
   doc: (body) => collectTiptapText(body.doc ?? body),
   sheet: sheetText,
-  slides: slidesText,
+  slides: (body) => docBodyToText('slides', body, {}, DOC_TEXT_CAP),
   widget: (body) => widgetFileBodyToText(body, '', mainWidgetResolvers()),
   map: (body) => docBodyToText('map', body),
   design: (body) => docBodyToText('design', body),

@@ -2,7 +2,7 @@
 // core for seconds, and its first pages already fill what is kept of its words.
 import type { Document } from '../../../shared/records/document.ts'
 import { readDocumentBody } from '../../db/documentBodies.ts'
-import { getDocument, readLongDocument } from '../../db/documents.ts'
+import { getDocument, getLongDocument } from '../../db/documents.ts'
 import { type Picked, pickFromJson } from '../../db/longJson.ts'
 
 /** Of each tab of a sheet. */
@@ -13,7 +13,7 @@ type ShortDocument = Pick<Document, 'docType' | 'title' | 'updatedAt' | 'orgId' 
 
 /** In steps, between which others have their turn. Null when there is no such document. */
 export function* readShortDocument(id: string): Generator<void, ShortDocument | null> {
-  const long = yield* readLongDocument(id)
+  const long = getLongDocument(id)
   // What a widget holds is a single text, of which a part says nothing.
   if (!long || long.docType === 'widget') return getDocument(id)
   const body = readDocumentBody(long.docType, yield* pickFromJson(long.body, long.docType === 'sheet' ? SHEET : {}))

@@ -195,7 +195,7 @@ export function CaptureFilingPanel({ text, notes, deskCtx, source, cancelLabel, 
               <SelectField
                 aria-label="Urgency"
                 value={triage.urgency}
-                options={URGENCIES.map((one) => ({ ...one, label: one.value === 'normal' ? 'Normal urgency' : `${one.label} urgency` }))}
+                options={URGENCIES.map((one) => ({ ...one, label: one.value === 'urgent' ? one.label : `${one.label} urgency` }))}
                 onChange={(urgency) => set({ urgency })}
               />
             </Line>

@@ -43,10 +43,10 @@ async function ask(left: Left): Promise<void> {
   const token = useAccountStore.getState().sessionToken
   const answer = await askToChoose({
     title: `Keep what never reached ${nameOf(left)}?`,
-    body: `You are no longer in it, so its desks and documents leave this computer. ${counted(left.unsent, 'thing')} that you changed here had not been sent yet.`,
+    body: `You are no longer in it, so its desks and documents leave this computer. Of what you changed here, ${counted(left.unsent, 'thing')} had not been sent yet.`,
     choices: [
-      { value: 'keep', label: 'Keep mine', hint: 'They go to your own workspace.' },
-      { value: 'remove', label: 'Remove them too', danger: true },
+      { value: 'keep', label: 'Keep what is mine', hint: 'It moves to your own workspace.' },
+      { value: 'remove', label: 'Remove that too', danger: true },
     ],
   })
   // Invited again, or somebody else by now.

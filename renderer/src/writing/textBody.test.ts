@@ -9,6 +9,7 @@ test('a body in bytes says what the body says, with and without what lies around
   const gone = { type: 'widget-of-tomorrow', attrs: { a: 1 } }
   const content = [
     { type: 'heading', attrs: { level: 2 }, content: [{ type: 'text', text: '“Tea” & more 🍵' }] },
+    { type: 'paragraph', content: [{ type: 'text', text: 'é ß \u0800 漢字 \ud83c \u07ff' }] },
     { type: 'unknownBlock', attrs: { part: gone } },
   ]
   const doc = schema.nodeFromJSON({ type: 'doc', content })

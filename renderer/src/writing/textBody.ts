@@ -15,13 +15,27 @@ const [START, BETWEEN, END] = ['{"type":"doc","content":[', ',', ']}'].map((sign
 
 export const treeOfDoc = (doc: Node): DocTree => restoreTree(doc.toJSON() as DocTree)
 
-function bytesOfBlock(block: Node): Uint8Array {
-  let bytes = written.get(block)
-  if (!bytes) {
-    bytes = encoder.encode(JSON.stringify(restoreTree(block.toJSON() as DocTree)))
-    written.set(block, bytes)
+/** Of words as JSON, in which no half of a pair stands alone. */
+function countBytes(text: string): number {
+  let bytes = text.length
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    if (code >= 0x80) bytes += code < 0x800 || (code >= 0xd800 && code < 0xe000) ? 1 : 2
   }
   return bytes
+}
+
+/** All new blocks at one go: asking for the bytes of each costs more than writing it. */
+function writeBlocks(doc: Node): void {
+  const blocks = doc.children.filter((block) => !written.has(block))
+  const texts = blocks.map((block) => JSON.stringify(restoreTree(block.toJSON() as DocTree)))
+  const bytes = encoder.encode(texts.join(''))
+  let at = 0
+  for (const [index, block] of blocks.entries()) {
+    const end = at + countBytes(texts[index] ?? '')
+    written.set(block, bytes.subarray(at, end))
+    at = end
+  }
 }
 
 function joined(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
@@ -41,8 +55,9 @@ function bytesOf(doc: Node, around: Readonly<Record<string, unknown>> | null): U
     const head = JSON.stringify(rest).slice(0, -1)
     parts.push(encoder.encode(`${head}${head === '{' ? '' : ','}"doc":`))
   }
+  writeBlocks(doc)
   doc.forEach((block, _, index) => {
-    parts.push(index ? BETWEEN : START, bytesOfBlock(block))
+    parts.push(index ? BETWEEN : START, written.get(block) as Uint8Array)
   })
   parts.push(END)
   if (around) parts.push(encoder.encode('}'))

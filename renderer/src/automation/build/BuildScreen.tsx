@@ -11,6 +11,8 @@ import { useTables } from '../lib/useTables.ts'
 import { AppEditor } from './AppEditor.tsx'
 import { useAppsStore } from './appsStore.ts'
 
+const describeSize = (components: readonly unknown[]) => (components.length ? counted(components.length, 'component') : 'Nothing on it yet')
+
 function Overview({ apps, onOpen, onNew }: { apps: readonly App[]; onOpen: (id: string) => void; onNew: () => unknown }) {
   const { points, ...growth } = growthOf(apps)
   const components = apps.flatMap((app) => app.components)
@@ -47,7 +49,7 @@ function Overview({ apps, onOpen, onNew }: { apps: readonly App[]; onOpen: (id: 
         items: apps.slice(0, 6).map((app) => ({
           id: app.id,
           title: app.name,
-          subtitle: counted(app.components.length, 'component'),
+          subtitle: describeSize(app.components),
           meta: `Updated ${formatDay(app.updatedAt)}`,
           onOpen: () => onOpen(app.id),
         })),
@@ -89,7 +91,7 @@ export default function BuildScreen() {
           key={id}
           icon={icon}
           title={name || 'Untitled app'}
-          detail={counted(components.length, 'component')}
+          detail={describeSize(components)}
           isOn={id === app?.id}
           onClick={() => choose(id)}
         />

@@ -107,7 +107,7 @@ export default function FlowsScreen() {
         <PickRow
           key={one.id}
           title={one.title || 'Untitled flow'}
-          detail={`${counted(one.actions.length, 'step')} · ${describeTrigger(one)}`}
+          detail={`${one.actions.length ? counted(one.actions.length, 'step') : 'No steps yet'} · ${describeTrigger(one)}`}
           isOn={one.id === flow?.id}
           isOff={!one.enabled}
           chips={

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { newDesignBody, normalizeDesignBody } from '../../../../shared/design/body.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
+import { DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import { addElement, nudge, removeSelection } from '../../elements/index.ts'
 import { copyFromDesign, pasteIntoDesign, pourText, readStory } from './clipboard.ts'
 import { buildDesignCommands } from './commands.ts'
@@ -95,6 +96,24 @@ test('frames that go take a story along only with the last of them; copies have 
   expect(Object.keys(session.design.stories ?? {})).toHaveLength(1)
   session.undo()
   expect(Object.keys(session.design.stories ?? {})).toHaveLength(2)
+})
+
+test('an opened story is laid out with the brand kit that came meanwhile, and again only for another one', async () => {
+  const { session: writer } = open()
+  pourText(writer, { blocks: [{ kind: 'paragraph', text: 'Words that are kept.' }] })
+  const withoutLines = JSON.stringify(writer.design, (key, value) => (key === 'flowLines' ? undefined : value))
+  const onChange = vi.fn<(design: DesignBody) => void>()
+  const session = new DesignSession(normalizeDesignBody(JSON.parse(withoutLines)), { readOnly: false, onChange })
+  const end = session.begin()
+  const kit = (fontBody: string) => session.setKit({ ...DEFAULT_BRAND_KIT, fontBody })
+  const lines = () => JSON.stringify(session.elements[0])
+  kit('Georgia')
+  await vi.waitFor(() => expect(lines()).toContain('Georgia'))
+  kit('Georgia')
+  expect(onChange).toHaveBeenCalledTimes(1)
+  kit('Verdana')
+  await vi.waitFor(() => expect(lines()).toContain('Verdana'))
+  end()
 })
 
 test('commands say why they are off, and nothing of a read-only design can be changed', () => {

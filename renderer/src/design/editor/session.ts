@@ -123,19 +123,22 @@ export class DesignSession extends ElementSession<DesignState, Step> {
   async #layOutAnew(): Promise<void> {
     if (this.#isMeasuring) return
     this.#isMeasuring = true
-    await this.#loadFonts()
-    // Only then have the widths of the fonts that stood in been forgotten.
-    await document.fonts?.ready
-    const pause = () => new Promise((done) => setTimeout(done))
-    while (!this.isOver && (this.#laidOut?.kit !== this.kit || this.#laidOut.measure !== textMeasure())) {
-      const { kit } = this
-      const measure = textMeasure()
-      await measureAhead(this.design, { measure, pause, brandKit: kit })
-      if (kit !== this.kit || measure !== textMeasure()) continue
-      this.#laidOut = { kit, measure }
-      this.#layOut()
+    try {
+      await this.#loadFonts()
+      // Only then have the widths of the fonts that stood in been forgotten.
+      await document.fonts?.ready
+      const pause = () => new Promise((done) => setTimeout(done))
+      while (!this.isOver && (this.#laidOut?.kit !== this.kit || this.#laidOut.measure !== textMeasure())) {
+        const { kit } = this
+        const measure = textMeasure()
+        await measureAhead(this.design, { measure, pause, brandKit: kit })
+        if (kit !== this.kit || measure !== textMeasure()) continue
+        this.#laidOut = { kit, measure }
+        this.#layOut()
+      }
+    } finally {
+      this.#isMeasuring = false
     }
-    this.#isMeasuring = false
   }
 
   get design(): DesignBody {

@@ -29,3 +29,20 @@ test('Escape keeps what was typed, and one Undo takes all of it back', () => {
   session.undo()
   expect([label(), session.state.canUndo]).toEqual(['Tea', false])
 })
+
+test('what others write in the same label comes into the field, and a shape that they delete stays with the words', async () => {
+  const node = { id: 'a', x: 0, y: 0, label: 'Tea', shape: 'process', color: '#2563eb' }
+  const body = normalizeBody({ nodes: [node, { ...node, id: 'b' }], edges: [] })
+  const session = new DiagramSession(body, { readOnly: false, onChange: () => undefined })
+  const view = { session, stage: { routes: new Map() } } as unknown as DiagramView
+  session.edit({ node: 'a' })
+  render(<LabelField view={view} editing={session.state.editing ?? { node: 'a' }} />)
+  const field = screen.getByRole('textbox') as HTMLTextAreaElement
+  fireEvent.change(field, { target: { value: 'Tea, cake' } })
+  field.setSelectionRange(9, 9)
+  act(() => session.takeIn({ ...body, nodes: body.nodes.with(0, { ...node, label: 'Green Tea' }) }))
+  expect([field.value, field.selectionStart]).toEqual(['Green Tea, cake', 15])
+  act(() => session.commitTyping?.())
+  await act(async () => session.takeIn({ ...body, nodes: body.nodes.slice(1) }))
+  expect([session.page.nodes.find(({ id }) => id === 'a')?.label, session.state.editing]).toEqual(['Green Tea, cake', { node: 'a' }])
+})

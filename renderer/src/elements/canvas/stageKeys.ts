@@ -72,17 +72,20 @@ type Write = (element: SlideElement, typed?: string) => void
 function useLetters({ host, hasTool, arm }: StageKeys, write: Write) {
   const first = useRef<{ letter: string; id: string; at: number } | null>(null)
   return ({ key, timeStamp: at, ctrlKey, metaKey, altKey, nativeEvent }: KeyboardEvent): 'tool' | 'word' | null => {
+    // It belongs to the next letter.
+    if (key === 'Shift') return null
     const before = first.current
     first.current = null
     if (host.readOnly || key.length > 1 || ctrlKey || metaKey || altKey || nativeEvent.isComposing) return null
     const holder = canHoldWords(host.single) && key !== ' ' ? host.single : undefined
-    if (holder && before?.id === holder.id && at - before.at < WORD_PAUSE_MS) {
+    const tool = TOOL_KEYS[key.toLowerCase()]
+    // Only two letters that are both tools could mean either.
+    if (holder && before?.id === holder.id && (!tool || at - before.at < WORD_PAUSE_MS)) {
       arm('select')
       // The browser puts the letter of this press into the field, which has the focus by then.
       write(holder, before.letter)
       return 'word'
     }
-    const tool = TOOL_KEYS[key.toLowerCase()]
     if (tool) {
       if (holder) first.current = { letter: key, id: holder.id, at }
       arm(tool)

@@ -69,6 +69,9 @@ const hasMarkdown = (text: string) =>
   /^\s{0,3}(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|>\s|```|\|.*\||(?:-{3,}|\*{3,})\s*$)/m.test(text) ||
   /\*\*\S|__\S|`[^`\n]+`|\[[^\]\n]+\]\([^)\n]+\)|~~\S|(?:^|\s)[*_]\S[^\n]*\S[*_](?=\s|$|[.,;:!?])/m.test(text)
 
+/** Blocks from which on the library no longer looks through every pasted word again, once for each kind of mark. */
+const MANY_BLOCKS = 500
+
 export const pastedMarkdown = Extension.create({
   name: 'pastedMarkdown',
   // Before the library's own text of a copy, which puts every cell of a table on a line of its own.
@@ -79,6 +82,11 @@ export const pastedMarkdown = Extension.create({
       new Plugin({
         key: new PluginKey('pastedMarkdown'),
         props: {
+          handlePaste(view, event, slice) {
+            if (slice.content.childCount < MANY_BLOCKS || event.clipboardData?.getData('text/html')) return false
+            view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView().setMeta('paste', true))
+            return true
+          },
           clipboardTextSerializer: ({ content }) => copiedTextOfNodes((content.toJSON() ?? []) as DocNode[]),
           clipboardTextParser(text, _context, isPlain) {
             const tree = !isPlain && hasMarkdown(text) ? readMarkdown(editor, text) : { type: 'doc', content: plainParagraphs(text) }

@@ -29,7 +29,8 @@ export default function FocusInsightsView() {
   useEffect(() => {
     let isHere = true
     api.focus.recent(MOST).then(
-      (found) => isHere && setAll(found),
+      // One that still runs is no pattern yet, only a row of zeros.
+      (found) => isHere && setAll(found.filter(({ outcome }) => outcome)),
       (error: unknown) => {
         console.error('[focus] the sessions could not be read', error)
         if (isHere) setUnread(true)

@@ -8,8 +8,11 @@ const deskOf = (view: View) => (view.kind === 'task' ? view.taskId : view.kind =
 
 export function useDeskOfView() {
   const desk = useViewStore((state) => deskOf(state.view))
+  // One that was thrown away and comes back while its place is still open.
+  const isBack = useNodeStore(({ activeTaskId, nodes }) => !activeTaskId && nodes.some(({ id }) => id === desk))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     const { activeTaskId, setActive } = useNodeStore.getState()
     if (desk && desk !== activeTaskId) setActive(desk)
-  }, [desk])
+  }, [desk, isBack])
 }

@@ -47,7 +47,7 @@ const readable = (id: string) => id.replace(/[-_]+/g, ' ').replace(/^./, (letter
 
 function useNode(id: string | null) {
   const node = useNodeStore(({ nodes }) => (id === null ? undefined : nodes.find((other) => other.id === id)))
-  const known = useNodeStore(({ loaded }) => loaded)
+  const known = useNodeStore(({ nodes, loaded }) => loaded || nodes.length > 0)
   return { node, missing: id !== null && known && !node }
 }
 

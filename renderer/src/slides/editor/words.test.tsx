@@ -1,9 +1,10 @@
 // What is typed into texts and shapes of a slide: the looks of its words, its steps, and what others write there meanwhile.
 import { act, cleanup, render, screen } from '@testing-library/react'
+import { useRef } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
 import type { Paragraph, SlideElement } from '../../../../shared/slides/types.ts'
-import { canvasChanges, SlideCanvas, styleLines, styleText, toggleMark } from '../../elements/index.ts'
+import { canvasChanges, SlideCanvas, styleLines, styleText, toggleMark, useGrowingText } from '../../elements/index.ts'
 import { SlidesSession, SlidesSessionProvider, slideOf, useSlides, useSlidesSession } from './session.ts'
 
 beforeEach(() => {
@@ -13,6 +14,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   cleanup()
+  vi.restoreAllMocks()
   vi.useRealTimers()
 })
 
@@ -32,9 +34,15 @@ const paragraphs: Paragraph[] = [
 function Page({ id }: { id: string }) {
   const session = useSlidesSession()
   const slide = useSlides(slideOf)
+  const stage = useRef<HTMLDivElement>(null)
+  useGrowingText(session, stage, { slide, editing: id, full: 'Full' })
   if (!slide) return null
   const common = { slide, theme: session.theme, width: 640, selectedIds: session.selected, onEditing: () => undefined }
-  return <SlideCanvas {...common} {...canvasChanges(session)} editing={id} />
+  return (
+    <div ref={stage}>
+      <SlideCanvas {...common} {...canvasChanges(session)} editing={id} />
+    </div>
+  )
 }
 function write(element: SlideElement) {
   const body = emptySlidesBody()
@@ -123,6 +131,24 @@ test('what was typed this very moment is taken back too', () => {
   expect(field.textContent).toBe('')
   press('z', { ctrlKey: true })
   expect([field.textContent, words(), session.state.canRedo]).toEqual(['Kiln', [{ runs: [{ text: 'Kiln' }] }], true])
+})
+
+const words = { paragraphs: [{ runs: [{ text: 'Kiln' }] }] }
+const badge = { ...at, y: 200, w: 28, h: 28, type: 'shape', shape: 'ellipse' } as const
+test.each<[string, SlideElement, number, { y: number; h: number }]>([
+  ['a text box', { ...at, ...words, id: 'a', type: 'text' }, 5, { y: 0, h: 150 }],
+  ['a shape, from its middle', { ...at, ...words, y: 200, id: 'a', type: 'shape', shape: 'rect' }, 5, { y: 170, h: 160 }],
+  ['no badge with one figure', { ...badge, ...words, id: 'a' }, 1, { y: 200, h: 28 }],
+])('left in mid-sentence, words have room: %s', (_, element, lines, room) => {
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(30)
+  vi.spyOn(HTMLElement.prototype, 'offsetTop', 'get').mockImplementation(function (this: HTMLElement) {
+    return 30 * [...(this.parentElement?.children ?? [])].indexOf(this)
+  })
+  const { session, press } = write(element)
+  press('Backspace')
+  for (let line = 1; line < lines; line++) press('Enter')
+  cleanup()
+  expect(session.elements[0]).toMatchObject(room)
 })
 
 test('whoever comes back to a text at once begins another step', () => {

@@ -1,6 +1,7 @@
 // biome-ignore-all lint/a11y/useSemanticElements: rows that are drawn only where they are seen cannot be a table element
 // The table as a sheet: cells are chosen, typed, copied, pasted, filled and moved.
 import { type CSSProperties, type DragEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { emptyFieldValue, takesText } from '../../../../shared/fieldTypes.ts'
 import type { Cells, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -19,7 +20,7 @@ import { layLines } from './gridLines.ts'
 import { gridMenus } from './gridMenus.ts'
 import { dragFillHandle, pressCells } from './gridPointer.ts'
 import { cellOf } from './pointerCells.ts'
-import { type Cell, type CellWrites, fillTarget, isSingle, planFill, planPaste, type Range, textsOf } from './ranges.ts'
+import { type Cell, type CellWrites, columnsForRest, fillTarget, isSingle, planFill, planPaste, type Range, textsOf } from './ranges.ts'
 import styles from './table.module.css'
 import type { ArrangedRows, TableViewConfig } from './types.ts'
 import { moveTo, useDragReorder } from './useDragReorder.ts'
@@ -66,9 +67,10 @@ export function Grid(props: GridProps) {
   const { rowHeight, boxOf } = geometry
   const latest = useRef({ rows, geometry })
   latest.current = { rows, geometry }
-  const apply = async ({ cells, create, count, selection: target }: CellWrites, label: string) => {
-    selection.selectRange(target)
-    if (cells.length || create.length) await write({ cells, create }, `${label} ${count} ${count === 1 ? 'cell' : 'cells'}`)
+  const apply = async ({ cells, create, count, selection: target }: CellWrites, label: string, added: readonly TableColumn[] = []) => {
+    selection.selectRange({ ...target, c1: Math.min(target.c1, columns.length - 1) })
+    const schema = added.length ? { schema: { ...table.schema, columns: [...table.schema.columns, ...added] } } : {}
+    if (cells.length || create.length) await write({ cells, create, ...schema }, `${label} ${count} ${count === 1 ? 'cell' : 'cells'}`)
   }
   const clear = (label: 'Clear' | 'Cut' = 'Clear') => {
     if (!range) return
@@ -92,10 +94,12 @@ export function Grid(props: GridProps) {
   const paste = async (block: string[][]) => {
     if (!block.length || !editable) return
     if (!range) return insertRows(block)
-    const plan = planPaste(block, range, rows, columns)
+    const added = columnsForRest(block, range, columns)
+    const plan = planPaste(block, range, rows, [...columns, ...added])
     const { length } = plan.create
-    setNotice(length ? `Added ${length} ${length === 1 ? 'row' : 'rows'} for the rest of the paste.` : '')
-    await apply(plan, 'Paste')
+    const more = [length && counted(length, 'row'), added.length && counted(added.length, 'column')].filter(Boolean)
+    setNotice(more.length ? `Added ${more.join(' and ')} for the rest of the paste.` : '')
+    await apply(plan, 'Paste', added)
   }
   const clipboard = useGridClipboard(scroller, {
     texts: () => range && textsOf(rows, columns, range),

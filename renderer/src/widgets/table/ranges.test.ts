@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { cellsAsHtml, cellsAsText } from './cellClipboard.ts'
-import { fillTarget, planFill, planPaste, type Range, textsOf } from './ranges.ts'
+import { columnsForRest, fillTarget, planFill, planPaste, type Range, textsOf } from './ranges.ts'
 
 const column = (id: string, type: TableColumn['type']): TableColumn => ({ id, type, label: id, config: {} })
 const columns = [column('name', 'text-short'), column('cost', 'number'), column('files', 'attachment')]
@@ -31,6 +31,18 @@ test('one value fills the range, a block makes the rows it needs, and files are 
     count: 4,
     selection: range(2, 0, 3, 2),
   })
+})
+
+test('what is wider than the table gets columns of its own', () => {
+  const block = [
+    ['a', '1', '7'],
+    ['b', '2', '8'],
+  ]
+  const added = columnsForRest(block, range(0, 1), columns)
+  expect(added.map(({ label, type }) => [label, type])).toEqual([['Column 4', 'number']])
+  const { cells } = planPaste(block, range(0, 1), rows, [...columns, ...added])
+  expect(cells.map((row) => row.cells[added[0]?.id ?? ''])).toEqual([7, 8])
+  expect(columnsForRest([['7']], range(0, 0, 2, 2), columns)).toEqual([])
 })
 
 test('filling goes on with what stands there, in every direction', () => {

@@ -1,7 +1,9 @@
 // Cells by their place in the grid: ranges, and what a paste or a drag of the fill handle writes where.
 
 import { cellDisplayText, readCellText } from '../../../../shared/cells/cellText.ts'
-import { takesText } from '../../../../shared/fieldTypes.ts'
+import { defaultFieldConfig, takesText } from '../../../../shared/fieldTypes.ts'
+import { guessColumnType } from '../../../../shared/grids.ts'
+import { newId } from '../../../../shared/newId.ts'
 import type { Cells, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { extendFillSeries } from '../../../../shared/sheets/series.ts'
 
@@ -35,6 +37,15 @@ export interface CellWrites {
   /** Cells written, in rows that were there and in new ones. */
   count: number
   selection: Range
+}
+
+/** For what is wider than the table, so that none of it is lost. */
+export function columnsForRest(block: readonly (readonly string[])[], { c0 }: Range, columns: readonly TableColumn[]): TableColumn[] {
+  const widest = Math.max(0, ...block.map((line) => line.length))
+  return upTo(columns.length, c0 + widest - 1).map((c) => {
+    const type = guessColumnType(block.map((line) => line[c - c0] ?? ''))
+    return { id: newId(), label: `Column ${c + 1}`, type, config: defaultFieldConfig(type) }
+  })
 }
 
 /** One value fills the whole range; a block lies with its corner on the range's, and what is longer than the table makes new rows. */

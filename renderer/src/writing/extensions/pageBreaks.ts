@@ -36,6 +36,8 @@ export interface PagesPart {
   next: number | null
   /** Behind this part the pages end where they did. */
   joins: boolean
+  /** Where the text ends, without the room for page ends. */
+  end: number
   /** What the text behind it takes. */
   rest: number
 }
@@ -52,6 +54,8 @@ export interface Laid {
 export interface Whole extends Pick<Laid, 'doc' | 'breaks'> {
   /** So many blocks at the end of the text still show these pages. */
   shown: number
+  /** Where the text ended, without the room for page ends. */
+  end: number
 }
 
 /** Blocks never measured before: what can be done between two pictures. */
@@ -60,6 +64,8 @@ const MOST_NEW_BLOCKS = 100
 const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 600, pages: 40 } } as const
 /** Rounding of the browser's own lengths. */
 const SLACK = 0.5
+/** The same of two places in whole pixels. */
+const MOST_ROUNDED = 2
 
 const hide = (element: HTMLElement) => {
   element.contentEditable = 'false'
@@ -209,9 +215,9 @@ const isHeading = (node: Node) => node.type.name === 'heading'
 type PagesBehind = (start: PageBreak, child: number) => PageBreak[] | null
 /**
  * Finds the pages that follow one which begins where a page began before the change: they are the same as then. The editor may have drawn
- * blocks anew up to `last`, and those have to be looked at.
+ * blocks anew up to `last`, and those have to be looked at; `end` tells whether anything further on has another height than then.
  */
-function pagesBehind(doc: Node, whole: Whole | null, last: number): PagesBehind {
+export function pagesBehind(doc: Node, whole: Whole | null, { last, end }: { last: number; end: number }): PagesBehind {
   if (!whole) return () => null
   const { doc: before, breaks, shown } = whole
   const further = doc.childCount - before.childCount
@@ -223,6 +229,7 @@ function pagesBehind(doc: Node, whole: Whole | null, last: number): PagesBehind 
     const index = holds ? old.get(`${start.child} ${start.offset}`) : undefined
     if (index === undefined) return null
     const lower = start.top - (breaks[index]?.top ?? 0)
+    if (Math.abs(end - whole.end - lower) > MOST_ROUNDED) return null
     return breaks.slice(index + 1).map(({ child, top, offset }) => ({ child: child + further, top: top + lower, offset }))
   }
 }
@@ -263,12 +270,13 @@ export function layoutPages(
     for (const { element, node, room } of fresh) sizes.measure(element, node, room)
     const { top = 0 } = known.at(-1) ?? {}
     const start = { top, foot: notes.add(0, notesBefore(view.state.doc, first, known.at(-1))) }
-    const behind = pagesBehind(view.state.doc, whole, fresh.at(-1)?.child ?? 0)
+    const end = endOf(all.at(-1))
+    const behind = pagesBehind(view.state.doc, whole, { last: fresh.at(-1)?.child ?? 0, end })
     const laid = new PagesLayout(sizes, settings, notes, start).layOut(blocks, most.pages, behind)
     const last = blocks[laid.count - 1]
     // While the lengths are known: each look after a change is one more layout.
     const beyond = last ? last.element.offsetTop + last.element.offsetHeight : 0
-    return { ...laid, last, rest: Math.max(0, view.dom.offsetHeight - beyond) }
+    return { ...laid, last, end, rest: Math.max(0, view.dom.offsetHeight - beyond) }
   })
   const { last } = part
   const isCut = part.count < blocks.length
@@ -282,9 +290,12 @@ export function layoutPages(
     to: last ? last.position + last.node.nodeSize : view.state.doc.content.size,
     next: part.behind ? null : isCut && last ? last.child + 1 : next,
     joins: part.behind !== null,
+    end: part.end,
     rest: part.rest,
   }
 }
+
+const endOf = (last: Block | undefined) => (last ? last.element.offsetTop + last.element.offsetHeight - last.above - last.room : 0)
 
 /** The footnotes of the page that has begun before the block `first`. */
 function notesBefore(doc: Node, first: number, start: PageBreak | undefined): string[] {

@@ -83,8 +83,9 @@ class Pages {
   #frame = 0
   #later: ReturnType<typeof setTimeout> | undefined
   #typedAt = Number.NEGATIVE_INFINITY
-  /** The size that the text has with its pages, so that only other changes of it are looked into. */
-  #expected = ''
+  /** The size that the text has with its pages, so that only other changes of it are looked into. Null until they are drawn. */
+  #expected: string | null = ''
+  #width = 0
   #fonts = 0
   /** Since when pages wait to be laid out. */
   #waitingSince = Number.POSITIVE_INFINITY
@@ -97,7 +98,10 @@ class Pages {
     this.#settings = settings
     this.#sizes = new BlockSizes(view)
     this.#notes = new NoteRoom(view.dom)
-    this.#observer = new ResizeObserver(() => this.#size() === this.#expected || this.layOutAnew())
+    this.#observer = new ResizeObserver(() => {
+      if (this.#expected === null && view.dom.offsetWidth === this.#width) this.#expected = this.#size()
+      else if (this.#size() !== this.#expected) this.layOutAnew()
+    })
     this.#observer.observe(view.dom)
     document.fonts?.addEventListener('loadingdone', this.#onFonts)
     view.dom.addEventListener('load', this.#onPicture, true)
@@ -193,6 +197,7 @@ class Pages {
       return
     }
     this.#sizes.look(`${look} ${this.#fonts}`)
+    this.#width = this.#view.dom.offsetWidth
     const laid = this.#laid
     if (laid && laid.doc !== state.doc && keepsLayout(this.#view, laid, this.#sizes)) {
       const child = firstChange(laid.doc, state.doc)
@@ -215,7 +220,7 @@ class Pages {
       whole: this.#whole,
     })
     this.#laid = { doc: state.doc, breaks: part.breaks, next: part.next }
-    if (part.next === null) this.#whole = { doc: state.doc, breaks: part.breaks, shown: state.doc.childCount }
+    if (part.next === null) this.#whole = { doc: state.doc, breaks: part.breaks, shown: state.doc.childCount, end: part.end }
     else if (this.#whole) this.#whole.shown = Math.min(this.#whole.shown, state.doc.childCount - part.next)
     const later = this.#place(part)
     onPages?.(part.breaks.length + 1 + (part.next === null ? 0 : later || Math.ceil(part.rest / pageContentPx)))
@@ -225,7 +230,11 @@ class Pages {
       this.#onLaid()
       this.#sizes.becomeLong(() => [...blocksIn(this.#view)])
     }
-    this.#expected = this.#size()
+    // Asked for now, it would have the browser lay out all of the text once more.
+    this.#expected = null
+    setTimeout(() => {
+      if (!this.#view.isDestroyed) this.#expected ??= this.#size()
+    })
   }
 
   #restLeft(): number {

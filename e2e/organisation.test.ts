@@ -1,0 +1,100 @@
+// Somebody joins an organisation, works in it and is taken out of it again: lists of its people follow at once, and what it shared leaves
+// their computer, but for what they had not sent.
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ask, startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
+import { type Application, startApplication } from './application.ts'
+import { type Keyring, startKeyring } from './keyring.ts'
+import { type Line, startLine } from './line.ts'
+import { logIn } from './people.ts'
+
+let services: TestServices
+let keyring: Keyring | null
+let line: Line
+let ada: TestPerson
+let ben: TestPerson
+let studio: Application
+let shop: Application
+/** Where pictures go, when somebody wants to look at them. */
+const { PICTURES } = process.env
+const picture = async (page: Page, name: string) => {
+  if (!PICTURES) return
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await page.emulateMedia({ colorScheme })
+    await page.waitForTimeout(500)
+    await page.screenshot({ path: join(PICTURES, `${name}-${colorScheme}.png`) })
+  }
+}
+
+beforeAll(async () => {
+  ;[services, keyring] = await Promise.all([startServices(), startKeyring()])
+  if (!keyring) return
+  ;[ada, ben] = await Promise.all([
+    services.signUp({ firstName: 'Ada', lastName: 'Lind' }),
+    services.signUp({ firstName: 'Ben', lastName: 'Holm' }),
+  ])
+  line = await startLine(services.second.url)
+  const env = { ...keyring.env, OMBRI_E2E_REQUIRE_ACCOUNT: '1' }
+  studio = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.first.url } })
+  shop = await startApplication({ env: { ...env, ZV_SIGNAL_URL: line.url } })
+  await Promise.all([logIn(studio.page, ada.email), logIn(shop.page, ben.email)])
+}, 240_000)
+afterAll(async () => {
+  await Promise.all([studio?.end(), shop?.end()])
+  keyring?.end()
+  line?.end()
+  await services?.stop()
+})
+
+const inPage = <T>(page: Page, code: string) => page.evaluate(code) as Promise<T>
+const titles = (page: Page) => inPage<string>(page, `api.documents.list().then((list) => list.map(({ title }) => title).sort().join())`)
+const openWorkspace = async (page: Page, from: string, to: string) => {
+  const trigger = (name: string) => page.getByRole('button', { name: `${name} — switch workspace` }).first()
+  await trigger(from).click()
+  await page.getByRole('menuitemradio', { name: to }).click()
+  await trigger(to).waitFor()
+  await page.keyboard.press('Escape')
+}
+
+test('people come and go, and with them what the organisation shared', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const here = studio.page
+  const there = shop.page
+  const { url } = services.first
+  const org = (await ask(url, 'POST /orgs', ada.token, { name: 'Studio' })).json.id
+  await inPage(here, '__zvView.getState().goOrg()')
+  await here.getByText('1 person', { exact: false }).waitFor()
+
+  const own = await inPage<string>(there, `api.documents.create({ docType: 'doc', title: 'Own plan' }).then(({ id }) => id)`)
+  await inPage(there, `__zvView.getState().goDocument('${own}')`)
+  await there.getByTestId(`tray-item-document:${own}`).getByText('Own plan').waitFor()
+
+  await ask(url, `POST /orgs/${org}/members`, ada.token, { email: ben.email, role: 'member' })
+  await here.getByText('2 people', { exact: false }).waitFor()
+  await picture(here, 'members')
+
+  // Tabs of one's own workspace wait until it is open again.
+  await openWorkspace(there, 'Personal', 'Studio')
+  await there.getByTestId(`tray-item-document:${own}`).waitFor({ state: 'detached' })
+  await inPage(there, `api.documents.create({ docType: 'doc', title: 'Shared plan' })`)
+  await inPage(there, '__zvNodes.getState().refresh()')
+  const sent = async () => {
+    const { items = [] } = (await ask(url, 'GET /workspace/org/items', ada.token, undefined, { 'x-ombri-org': org })).json
+    return items.some(({ body }) => (body as { title?: string } | null)?.title === 'Shared plan')
+  }
+  await expect.poll(sent, { timeout: 90_000 }).toBe(true)
+  await picture(there, 'workspace')
+
+  line.cut()
+  await inPage(there, `api.documents.create({ docType: 'doc', title: 'Typed on the train' })`)
+  await ask(url, `DELETE /orgs/${org}/members/${ben.id}`, ada.token)
+  await here.getByText('1 person', { exact: false }).waitFor()
+  line.mend()
+  await there.getByText('Keep what never reached Studio?').waitFor({ timeout: 120_000 })
+  await picture(there, 'question')
+  await there.getByText('Keep what is mine').click()
+  await there.getByText(/are no longer on this computer/).waitFor()
+  await expect.poll(() => titles(there)).toBe('Own plan,Typed on the train')
+  await there.getByTestId(`tray-item-document:${own}`).waitFor()
+}, 300_000)
