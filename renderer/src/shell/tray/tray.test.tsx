@@ -69,7 +69,7 @@ test('a place opened again keeps its position, and stored places of an earlier l
 test('tabs lead back to what was opened; closing one leaves the place itself', async () => {
   answerCalls({ documents: { list: () => [] } })
   rememberVisits()
-  useNodeStore.setState({ nodes: [{ id: 'a', kind: 'task', title: 'Opening' }] as never })
+  useNodeStore.setState({ nodes: [{ id: 'a', kind: 'task', title: 'Opening' }] as never, loaded: true })
   render(<Tray />)
   const { goTask, goMail } = useViewStore.getState()
   act(() => [() => goTask('a'), () => goTask('gone'), goMail].forEach((go) => void go()))
