@@ -79,12 +79,6 @@ const silenced = [
   'config.edge.skype.com',
 ]
 
-/**
- * On Linux the network's part of the browser has no sandbox of its own, so that a process for it protects nothing; it costs 20 MB
- * and the first page its start.
- */
-const spared = process.platform === 'linux' ? ['NetworkServiceInProcess2'] : []
-
 export interface Browser {
   readonly pipe: Pipe
   readonly process: ChildProcess
@@ -145,7 +139,7 @@ export function startBrowser(options: BrowserOptions): Browser {
       '--gaia-url=https://account.invalid',
       `--host-resolver-rules=${mapped.map(([host, to]) => `MAP ${host} ${to}`).join(', ')}`,
       '--js-flags=--enable-experimental-regexp-engine-on-excessive-backtracks',
-      `--enable-features=${[...(options.features ?? []), ...spared].join(',')}`,
+      ...(options.features?.length ? [`--enable-features=${options.features.join(',')}`] : []),
       // A page kept ready serves no storage but the default one, which neither the window nor its guests use.
       '--disable-features=SpareRendererForSitePerProcess,MediaRouter,Translate,OptimizationHints,SegmentationPlatform,AutofillServerCommunication,CertificateTransparencyComponentUpdater',
       ...flags,
