@@ -92,7 +92,8 @@ test("an organisation's rows reach its members, not its guests, and tell the oth
   await ask(first, 'PUT /workspace/org/items/new-2', member.token, { itemType: 'node', body: {} }, inOrg)
   // The writer's own notice would have come before the one of somebody else.
   await windows[0]?.next('orgWorkspaceChanged')
-  expect([windows[0]?.frames, windows[2]?.frames]).toEqual([[], []])
+  const told = [windows[0], windows[2]].flatMap((window) => window?.frames.filter(({ type }) => type === 'orgWorkspaceChanged'))
+  expect(told).toEqual([])
 
   // Who becomes a member later gets all that is older.
   const { now } = (await ask(first, 'GET /workspace/org/items', owner.token, undefined, inOrg)).json

@@ -1,12 +1,12 @@
-// Whoever is no longer in an organisation no longer keeps what it had shared with them. Before anything goes that had not been sent,
-// they are asked whether it stays as their own.
+// Whoever is no longer in an organisation no longer keeps what it had shared with them. Nothing goes without a question: a service
+// that lost its data refuses its people just like one that has put them out, and then this is the last copy.
 import { counted } from '../../../shared/counted.ts'
 import { isPersonalOrg } from '../../../shared/organisation.ts'
 import { SYNC_ITEM_TYPES } from '../../../shared/sync/items.ts'
 import { api } from '../lib/api/index.ts'
 import { cloudRequest } from '../lib/cloud/accountService.ts'
 import { showNotice } from '../lib/notice/notices.ts'
-import { askToChoose, inTurn } from '../lib/prompt/prompts.ts'
+import { askToChoose } from '../lib/prompt/prompts.ts'
 import { scheduleChangeNotice } from '../lib/storeKit/changeNotice.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
@@ -15,7 +15,7 @@ import { refreshStores } from './refreshStores.ts'
 import { orgScope } from './scopes.ts'
 
 type Left = Awaited<ReturnType<typeof api.workspaceSync.findLeftOrganisations>>[number]
-const nameOf = ({ name }: Left) => name || 'the organisation that you have left'
+const nameOf = ({ name }: Left) => name || 'an organisation'
 
 /** Whoever puts the question off is asked again with the next start. */
 const asked = new Set<string>()
@@ -27,8 +27,12 @@ export async function letGoOfLeftOrganisations({ token }: SyncPass, accountId: s
   for (const left of await api.workspaceSync.findLeftOrganisations(accountId, now)) {
     if (asked.has(left.id) || !(await isRefused(token, left.id))) continue
     asked.add(left.id)
-    if (left.unsent) void inTurn(() => ask(left)).catch((error) => console.error('[sync] the question was not answered:', error))
-    else await remove(left, false)
+    // A question by itself would take the keyboard from whoever is writing.
+    showNotice({
+      text: `You are no longer in ${nameOf(left)}. What it had shared with you is still on this computer.`,
+      icon: 'group_off',
+      action: { label: 'Decide…', run: () => ask(left) },
+    })
   }
 }
 
@@ -41,14 +45,21 @@ async function isRefused(token: string, orgId: string): Promise<boolean> {
 
 async function ask(left: Left): Promise<void> {
   const token = useAccountStore.getState().sessionToken
-  const answer = await askToChoose({
-    title: `Keep what never reached ${nameOf(left)}?`,
-    body: `You are no longer in it, so its desks and documents leave this computer. Of what you changed here, ${counted(left.unsent, 'thing')} had not been sent yet.`,
-    choices: [
-      { value: 'keep', label: 'Keep what is mine', hint: 'It moves to your own workspace.' },
-      { value: 'remove', label: 'Remove that too', danger: true },
-    ],
-  })
+  const name = nameOf(left)
+  const answer = left.unsent
+    ? await askToChoose({
+        title: `Keep what never reached ${name}?`,
+        body: `You are no longer in it, so its desks and documents leave this computer. Of what you changed here, ${counted(left.unsent, 'thing')} had not been sent yet.`,
+        choices: [
+          { value: 'keep', label: 'Keep what is mine', hint: 'It moves to your own workspace.' },
+          { value: 'remove', label: 'Remove that too', danger: true },
+        ],
+      })
+    : await askToChoose({
+        title: `Remove what ${name} had shared with you?`,
+        body: 'You are no longer in it. Its desks and documents are still on this computer, out of sight.',
+        choices: [{ value: 'remove', label: 'Remove them', danger: true }],
+      })
   // Invited again, or somebody else by now.
   const isIn = useOrgStore.getState().orgs.some(({ id }) => id === left.id)
   if (answer && !isIn && useAccountStore.getState().sessionToken === token) await remove(left, answer === 'keep')
