@@ -2,6 +2,7 @@
 import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
 import { findBrowser } from '../main/platform/browser.ts'
 
 /** A stand-in for the browser, for OMBRIX_BROWSER; more flags than the devices may be given. */
@@ -18,4 +19,14 @@ export async function logIn(page: Page, email: string): Promise<void> {
   await page.getByLabel('Password').fill('correct horse')
   await page.getByLabel('Password').press('Enter')
   await page.getByTestId('footer-account').waitFor()
+}
+
+/** A text that has just been opened sets its caret once more when it has the focus, sooner than any hand could press a key. */
+export async function goToStart(page: Page): Promise<void> {
+  const at = async () => {
+    await page.keyboard.press('Control+Home')
+    await page.waitForTimeout(100)
+    return page.evaluate('getSelection().anchorOffset')
+  }
+  await expect.poll(at).toBe(0)
 }

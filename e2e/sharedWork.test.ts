@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
+import { goToStart } from './people.ts'
 
 let services: TestServices
 let keyring: Keyring | null
@@ -362,7 +363,7 @@ test('what was written into a deck without a line is there after a restart, besi
   await studio.page.keyboard.press('Control+End')
   await studio.page.keyboard.type(' in May')
   await element(there).dblclick()
-  await there.keyboard.press('Control+Home')
+  await goToStart(there)
   await there.keyboard.type('Our ')
   const { folder } = studio
   await studio.stop()

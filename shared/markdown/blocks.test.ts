@@ -52,10 +52,13 @@ test('drawn in parts, a text is the same as drawn whole', () => {
   expect(parts.map((part) => tree(parseMarkdown(part))).join(' ¶ ')).toBe(tree(parseMarkdown(text)))
 })
 
-test.each(['*a ', '**', '[', '`', '- ', '> ', '| a ', '_a_', '![](', '<', '~~a'])('a text of nothing but %j is read at once', (mark) => {
-  // So long that work which grows with its square would never end in the test's time.
-  expect(parseMarkdown(mark.repeat(300_000 / mark.length))).toBeDefined()
-})
+test.each(['*a ', '**', '[', '`', '- ', '> ', '| a ', '_a_', '![](', '<', '~~a', 'word\n', '> a\n'])(
+  'a text of nothing but %j is read at once',
+  (mark) => {
+    // So long that work which grows with its square would never end in the test's time.
+    expect(parseMarkdown(mark.repeat(300_000 / mark.length))).toBeDefined()
+  },
+)
 
 test('as plain lines a text keeps its words and loses its signs', () => {
   const text = '## Payment\n\nWithin **14 days**, see [terms](https://x.org).\n\n1. Rent\n2. Clay\n\n| a | b |\n|---|---|\n| c | d |'

@@ -20,65 +20,99 @@ const FENCE = /^ {0,3}(`{3,}|~{3,})\s*([^`]*)$/
 const HEADING = /^ {0,3}(#{1,6})(?:\s+(.*?))?(?:\s+#+)?\s*$/
 const RULE = /^ {0,3}([-*_])(?:\s*\1){2,}\s*$/
 const QUOTE = /^ {0,3}>\s?/
-const ITEM = /^(\s*)([-*+•]|\d{1,9}[.)])(\s+|$)/
+const BULLETS = '-*+•'
 const TASK = /^\[([ xX])\]\s+/
 const SEPARATOR = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/
 const DEEPEST = 10
 
-const isTableStart = (line: string, next: string | undefined) =>
-  line.includes('|') && next?.includes('-') && next.includes('|') && SEPARATOR.test(next)
-/** Most lines are words: one look says so. */
-const MAY_START = /^\s*[`~#*_>+•\-\d]/
-const startsBlock = (line: string, next: string | undefined) =>
-  (MAY_START.test(line) && (FENCE.test(line) || HEADING.test(line) || RULE.test(line) || QUOTE.test(line) || ITEM.test(line))) ||
-  isTableStart(line, next)
+/** The first place from there on that is not blank. Nearly always that is a plain letter behind plain spaces. */
+function wordsAt(line: string, from = 0): number {
+  let at = from
+  while (at < line.length && line.charCodeAt(at) === 32) at++
+  if (at === line.length) return at
+  const code = line.charCodeAt(at)
+  return code > 32 && code < 128 ? at : line.length - line.slice(at).trimStart().length
+}
+
+const isDigit = (code: number) => code >= 48 && code <= 57
+/** The end of the "-" or "12." with which a list item begins there, or -1. */
+function markerEnd(line: string, from: number): number {
+  let at = from
+  while (at < line.length && isDigit(line.charCodeAt(at))) at++
+  const isMarker = at === from ? BULLETS.includes(line[at] ?? ' ') : at - from < 10 && (line[at] === '.' || line[at] === ')')
+  if (!isMarker) return -1
+  at++
+  return at === line.length || wordsAt(line, at) > at ? at : -1
+}
+
+const isTableStart = (line: string, next = '') => line.includes('|') && next.includes('-') && next.includes('|') && SEPARATOR.test(next)
+
+/** The first sign of a line tells which patterns are worth a try; most lines are words and need none. */
+const RULE_SIGNS = '-*_'
+const fenceOf = (line: string, sign: string) => (sign === '`' || sign === '~' ? FENCE.exec(line) : null)
+const headingOf = (line: string, sign: string) => (sign === '#' ? HEADING.exec(line) : null)
+const isRule = (line: string, sign: string) => RULE_SIGNS.includes(sign) && RULE.test(line)
+const isQuote = (line: string, sign: string) => sign === '>' && QUOTE.test(line)
+
+/** Of a line whose words begin at `indent`. */
+function startsBlock(line: string, indent: number, next: string | undefined): boolean {
+  const sign = line[indent] ?? ''
+  return (
+    fenceOf(line, sign) !== null ||
+    headingOf(line, sign) !== null ||
+    isRule(line, sign) ||
+    isQuote(line, sign) ||
+    markerEnd(line, indent) >= 0 ||
+    isTableStart(line, next)
+  )
+}
 
 function cellsOf(line: string): string[] {
-  const inner = line
-    .trim()
-    .replace(/^\|/, '')
+  const row = line.trim()
+  const inner = row.startsWith('|') ? row.slice(1) : row
+  if (!inner.includes('\\')) return (inner.endsWith('|') ? inner.slice(0, -1) : inner).split('|').map((cell) => cell.trim())
+  return inner
     .replace(/(?<!\\)\|$/, '')
-  return inner.split(/(?<!\\)\|/).map((cell) => cell.trim().replaceAll('\\|', '|'))
+    .split(/(?<!\\)\|/)
+    .map((cell) => cell.trim().replaceAll('\\|', '|'))
 }
 function alignOf(cell: string): Align {
   const [left, right] = [cell.startsWith(':'), cell.endsWith(':')]
   return left && right ? 'center' : right ? 'right' : left ? 'left' : null
 }
 
-const indentOf = (line: string) => line.length - line.trimStart().length
-
 /** The lines of one list from `from` on, by item, and the first line behind it. */
 function readList(lines: readonly string[], from: number): { items: string[][]; end: number } {
-  const [, indent = '', marker = ''] = ITEM.exec(lines[from] ?? '') ?? []
-  const base = indent.length
-  const isOrdered = /\d/.test(marker)
+  const base = wordsAt(lines[from] ?? '')
+  const isOrdered = isDigit((lines[from] ?? '').charCodeAt(base))
   const items: string[][] = []
   let inside = 0
   let at = from
   for (; at < lines.length; at++) {
     const line = lines[at] ?? ''
     const own = items.at(-1)
-    if (!line.trim()) {
+    const depth = wordsAt(line)
+    if (depth === line.length) {
       own?.push('')
       continue
     }
-    const item = ITEM.exec(line)
-    const depth = indentOf(line)
-    if (item && depth < base + 2 && !RULE.test(line)) {
-      if (/\d/.test(item[2] ?? '') !== isOrdered) break
-      inside = item[0].trimEnd().length + Math.min(Math.max((item[3] ?? '').length, 1), 4)
+    const marker = depth < base + 2 ? markerEnd(line, depth) : -1
+    if (marker >= 0 && !isRule(line, line[depth] ?? '')) {
+      if (isDigit(line.charCodeAt(depth)) !== isOrdered) break
+      inside = marker + Math.min(Math.max(wordsAt(line, marker) - marker, 1), 4)
       items.push([line.slice(inside)])
     } else if (own && depth >= base + 2) own.push(line.slice(Math.min(depth, inside)))
-    else if (own && own.at(-1) !== '' && !startsBlock(line, lines[at + 1])) own.push(line.trimStart())
+    else if (own && own.at(-1) !== '' && !startsBlock(line, depth, lines[at + 1])) own.push(line.slice(depth))
     else break
   }
   return { items, end: at }
 }
 
 function itemOf(lines: string[], depth: number): ListItem {
-  const task = TASK.exec(lines[0] ?? '')
-  const rest = task ? [(lines[0] ?? '').slice(task[0].length), ...lines.slice(1)] : lines
-  return { checked: task ? task[1] !== ' ' : null, blocks: readBlocks(rest, depth + 1) }
+  const first = lines[0] ?? ''
+  const task = first.startsWith('[') ? TASK.exec(first) : null
+  if (task) lines[0] = first.slice(task[0].length)
+  return { checked: task ? task[1] !== ' ' : null, blocks: readBlocks(lines, depth + 1) }
 }
 
 function readBlocks(lines: readonly string[], depth: number): Block[] {
@@ -87,56 +121,68 @@ function readBlocks(lines: readonly string[], depth: number): Block[] {
   return blocks
 }
 
+/** The first line from there on that fails the test. */
+function endOf(lines: readonly string[], from: number, test: (line: string) => boolean): number {
+  let at = from
+  while (at < lines.length && test(lines[at] ?? '')) at++
+  return at
+}
+
 function eachBlock(lines: readonly string[], depth: number, add: (block: Block) => void): void {
   let at = 0
-  const take = (test: (line: string) => boolean) => {
-    const from = at
-    while (at < lines.length && test(lines[at] ?? '')) at++
-    return lines.slice(from, at)
-  }
   while (at < lines.length) {
     const line = lines[at] ?? ''
-    const mayStart = MAY_START.test(line)
-    const fence = mayStart ? FENCE.exec(line) : null
-    const heading = mayStart ? HEADING.exec(line) : null
-    if (!line.trim()) at++
-    else if (fence) {
+    const indent = wordsAt(line)
+    if (indent === line.length) {
       at++
+      continue
+    }
+    const sign = line[indent] ?? ''
+    const fence = fenceOf(line, sign)
+    const heading = headingOf(line, sign)
+    if (fence) {
       const [, mark = '```', info = ''] = fence
-      const text = take((one) => !(one.trim().startsWith(mark) && !one.trim().replaceAll(mark[0] ?? '`', '')))
-      at++
-      add({ type: 'code', language: info.trim().split(/\s/)[0] ?? '', text: text.join('\n') })
+      const end = endOf(lines, at + 1, (one) => !(one.trim().startsWith(mark) && !one.trim().replaceAll(mark[0] ?? '`', '')))
+      add({ type: 'code', language: info.trim().split(/\s/)[0] ?? '', text: lines.slice(at + 1, end).join('\n') })
+      at = end + 1
     } else if (heading) {
       at++
       add({ type: 'heading', level: heading[1]?.length ?? 1, children: parseInline(heading[2] ?? '') })
-    } else if (mayStart && RULE.test(line)) {
+    } else if (isRule(line, sign)) {
       at++
       add({ type: 'rule' })
-    } else if (mayStart && depth < DEEPEST && QUOTE.test(line)) {
-      const inner = take((one) => QUOTE.test(one)).map((one) => one.replace(QUOTE, ''))
+    } else if (depth < DEEPEST && isQuote(line, sign)) {
+      const end = endOf(lines, at, (one) => QUOTE.test(one))
+      const inner = lines.slice(at, end).map((one) => one.replace(QUOTE, ''))
+      at = end
       add({ type: 'quote', blocks: readBlocks(inner, depth + 1) })
-    } else if (mayStart && depth < DEEPEST && ITEM.test(line)) {
-      const start = Number.parseInt(ITEM.exec(line)?.[2] ?? '', 10)
+    } else if (depth < DEEPEST && markerEnd(line, indent) >= 0) {
+      const start = isDigit(line.charCodeAt(indent)) ? Number.parseInt(line.slice(indent), 10) : null
       const { items, end } = readList(lines, at)
       at = Math.max(end, at + 1)
-      add({ type: 'list', start: Number.isNaN(start) ? null : start, items: items.map((item) => itemOf(item, depth)) })
+      add({ type: 'list', start, items: items.map((own) => itemOf(own, depth)) })
     } else if (isTableStart(line, lines[at + 1])) {
       const align = cellsOf(lines[at + 1] ?? '').map(alignOf)
       const head = cellsOf(line)
-      at += 2
-      const rows = take((one) => one.includes('|')).map(cellsOf)
+      const end = endOf(lines, at + 2, (one) => one.includes('|'))
+      const rows = lines.slice(at + 2, end).map(cellsOf)
+      at = end
       const fitted = rows.map((row) => head.map((_, column) => parseInline(row[column] ?? '')))
       add({ type: 'table', align, head: head.map((cell) => parseInline(cell)), rows: fitted })
     } else {
-      const from = at++
-      take((one) => one.trim() !== '' && !startsBlock(one, lines[at + 1]))
-      const text = lines.slice(from, at).map((one) => one.trimStart())
-      add({ type: 'paragraph', children: parseInline(text.join('\n').trimEnd()) })
+      let text = line.slice(indent)
+      for (at++; at < lines.length; at++) {
+        const one = lines[at] ?? ''
+        const own = wordsAt(one)
+        if (own === one.length || startsBlock(one, own, lines[at + 1])) break
+        text += `\n${one.slice(own)}`
+      }
+      add({ type: 'paragraph', children: parseInline(text.trimEnd()) })
     }
   }
 }
 
-const linesOf = (text: string) => text.replace(/\r\n?/g, '\n').replaceAll('\t', '    ').split('\n')
+const linesOf = (text: string) => (text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text).replaceAll('\t', '    ').split('\n')
 export const parseMarkdown = (text: string): Block[] => readBlocks(linesOf(text), 0)
 
 /** Hands over one block after the other, so that those of a long text never stand in memory together. */
@@ -153,7 +199,7 @@ export function splitMarkdown(text: string): string[] {
   let afterBlank = false
   for (const line of text.split('\n')) {
     const mark = FENCE.exec(line)?.[1] ?? ''
-    if (afterBlank && !fence && line.trim() && !/^\s/.test(line) && !ITEM.test(line)) {
+    if (afterBlank && !fence && line.trim() && !/^\s/.test(line) && markerEnd(line, 0) < 0) {
       parts.push(own.join('\n'))
       own = []
     }

@@ -53,8 +53,9 @@ function closingBracket(text: string, from: number, open: string, close: string)
 
 function closerOf(text: string, marker: string, from: number): number {
   const single = marker.length === 1
+  const first = marker[0]
   for (let at = from; at < text.length; at = skip(text, at)) {
-    if (!text.startsWith(marker, at)) continue
+    if (text[at] !== first || !(single || text[at + 1] === first)) continue
     // "**" never closes what "*" has opened.
     if (single && text[at + 1] === marker) {
       at++
@@ -80,17 +81,22 @@ function bareAddress(text: string, at: number): string {
 }
 
 /** Whatever can be more than a letter. Most of a text is none, and is passed over at one go. */
-const SPECIAL = /[\\\n`<[*_]|~~|!\[|https?:\/\/|www\./g
+const SPECIAL = /[\\\n`<[*_]|~(?=~)|!(?=\[)|h(?=ttps?:\/\/)|w(?=ww\.)/g
+/** The first of them from there on, or the end of the text. */
+function nextSpecial(text: string, from: number): number {
+  SPECIAL.lastIndex = from
+  return SPECIAL.test(text) ? SPECIAL.lastIndex - 1 : text.length
+}
 
 const destinationOf = (inside: string) => /^\s*(?:<([^<>]*)>|(\S+))(?:\s+["'(].*)?\s*$/s.exec(inside)
 
 export function parseInline(text: string, depth = 0): Inline[] {
-  SPECIAL.lastIndex = 0
-  if (!SPECIAL.test(text)) return text ? [{ type: 'text', text }] : []
-  return parseSigns(text, depth)
+  const first = nextSpecial(text, 0)
+  if (first === text.length) return text ? [{ type: 'text', text }] : []
+  return parseSigns(text, depth, first)
 }
 
-function parseSigns(text: string, depth: number): Inline[] {
+function parseSigns(text: string, depth: number, first: number): Inline[] {
   const nodes: Inline[] = []
   let plain = ''
   // What has no end from here has none from further on: without this, many lone marks take long.
@@ -116,24 +122,16 @@ function parseSigns(text: string, depth: number): Inline[] {
       plain += next
       return at + 2
     }
-    if (character === '\n') {
-      const isHard = plain.endsWith('  ')
-      plain = plain.trimEnd()
-      if (isHard) return add({ type: 'break' }, at + 1)
-      plain += '\n'
-      return at + 1
-    }
     if (character === '`') {
       const end = endless.has('`') ? -1 : codeEnd(text, at)
       if (end < 0) {
         endless.add('`')
         return null
       }
-      const code = text
-        .slice(at, end)
-        .replace(/^`+|`+$/g, '')
-        .replaceAll('\n', ' ')
-      return add({ type: 'code', text: /^ .*[^ ].* $/.test(code) ? code.slice(1, -1) : code }, end)
+      let run = 1
+      while (text[at + run] === '`') run++
+      const code = text.slice(at + run, end - run).replaceAll('\n', ' ')
+      return add({ type: 'code', text: code.startsWith(' ') && /^ .*[^ ].* $/.test(code) ? code.slice(1, -1) : code }, end)
     }
     if (character === '<') {
       const [tag, address] = /^<(?:br\s*\/?|((?:https?:\/\/|mailto:)[^\s<>]+))>/i.exec(text.slice(at, at + 2000)) ?? []
@@ -181,10 +179,28 @@ function parseSigns(text: string, depth: number): Inline[] {
     return null
   }
 
-  for (let at = 0; at < text.length; ) {
-    SPECIAL.lastIndex = at
-    const next = SPECIAL.exec(text)?.index ?? text.length
-    if (next > at) plain += text.slice(at, next)
+  /** The end of a line after the words before it: looking at all of `plain` each time would make long paragraphs slow. */
+  const endLine = (before: string, at: number): number => {
+    let isHard = before.endsWith('  ')
+    const words = before.trimEnd()
+    if (words) plain += words
+    else {
+      plain += before
+      isHard = plain.endsWith('  ')
+      plain = plain.trimEnd()
+    }
+    if (isHard) return add({ type: 'break' }, at + 1)
+    plain += '\n'
+    return at + 1
+  }
+
+  for (let at = 0, next = first; at < text.length; next = nextSpecial(text, at)) {
+    const before = text.slice(at, next)
+    if (text[next] === '\n') {
+      at = endLine(before, next)
+      continue
+    }
+    plain += before
     if (next === text.length) break
     const end = special(next)
     if (end === null) plain += text[next]

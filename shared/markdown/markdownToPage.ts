@@ -40,33 +40,36 @@ function addInline(nodes: readonly Inline[], marks: Marks, into: PageNode[]): vo
   }
 }
 
-function line(type: string, nodes: readonly Inline[], attrs?: Record<string, unknown>): PageNode {
+function wordsOf(nodes: readonly Inline[]): PageNode[] {
+  const only = nodes.length === 1 ? nodes[0] : undefined
+  if (only?.type === 'text' && only.text) return [{ type: 'text', text: only.text.replaceAll('\n', ' ') }]
   const content: PageNode[] = []
   addInline(nodes, NO_MARKS, content)
-  const node: PageNode = attrs ? { type, attrs } : { type }
-  if (content.length) node.content = content
-  return node
+  // The copy takes no more room than it needs: a list that grew keeps some for many more.
+  return content.slice()
+}
+
+function line(type: string, nodes: readonly Inline[], attrs?: Record<string, unknown>): PageNode {
+  const content = wordsOf(nodes)
+  if (!content.length) return attrs ? { type, attrs } : { type }
+  return attrs ? { type, attrs, content } : { type, content }
+}
+
+function itemNode({ checked, blocks }: ListItem): PageNode {
+  const parts = nodesOf(blocks)
+  const content = parts[0]?.type === 'paragraph' ? parts : [{ type: 'paragraph' }, ...parts]
+  return checked === null ? { type: 'listItem', content } : { type: 'taskItem', attrs: { checked }, content }
 }
 
 /** Tasks and other items that follow each other are lists of their own in a page. */
-function listsOf(items: readonly ListItem[]): ListItem[][] {
-  const lists: ListItem[][] = []
-  for (const item of items) {
-    const last = lists.at(-1)
-    if (last && (last[0]?.checked === null) === (item.checked === null)) last.push(item)
-    else lists.push([item])
+function addLists(items: readonly ListItem[], start: number | null, into: PageNode[]): void {
+  for (let from = 0, to = 0; from < items.length; from = to) {
+    const isTask = items[from]?.checked !== null
+    while (to < items.length && (items[to]?.checked !== null) === isTask) to++
+    const content = items.slice(from, to).map(itemNode)
+    if (isTask) into.push({ type: 'taskList', content })
+    else into.push(start === null ? { type: 'bulletList', content } : { type: 'orderedList', attrs: { start }, content })
   }
-  return lists
-}
-
-function list(items: readonly ListItem[], start: number | null): PageNode {
-  const content = items.map(({ checked, blocks }): PageNode => {
-    const parts = blocks.flatMap(nodesOf)
-    const own = parts[0]?.type === 'paragraph' ? parts : [{ type: 'paragraph' }, ...parts]
-    return checked === null ? { type: 'listItem', content: own } : { type: 'taskItem', attrs: { checked }, content: own }
-  })
-  if (items[0]?.checked !== null) return { type: 'taskList', content }
-  return start === null ? { type: 'bulletList', content } : { type: 'orderedList', attrs: { start }, content }
 }
 
 const row = (type: string, cells: readonly Inline[][]): PageNode => ({
@@ -74,34 +77,41 @@ const row = (type: string, cells: readonly Inline[][]): PageNode => ({
   content: cells.map((cell) => ({ type, content: [line('paragraph', cell)] })),
 })
 
-function nodesOf(block: Block): PageNode[] {
+function nodeOf(block: Exclude<Block, { type: 'list' }>): PageNode {
   switch (block.type) {
     case 'heading':
-      return [line('heading', block.children, { level: Math.min(3, block.level) })]
+      return line('heading', block.children, { level: Math.min(3, block.level) })
     case 'paragraph':
-      return [line('paragraph', block.children)]
-    case 'list':
-      return listsOf(block.items).map((items) => list(items, block.start))
+      return line('paragraph', block.children)
     case 'quote':
-      return [{ type: 'blockquote', content: block.blocks.length ? block.blocks.flatMap(nodesOf) : [{ type: 'paragraph' }] }]
-    case 'code':
-      return [
-        {
-          type: 'codeBlock',
-          attrs: { language: block.language || null },
-          ...(block.text && { content: [{ type: 'text', text: block.text }] }),
-        },
-      ]
+      return { type: 'blockquote', content: block.blocks.length ? nodesOf(block.blocks) : [{ type: 'paragraph' }] }
+    case 'code': {
+      const attrs = { language: block.language || null }
+      return block.text ? { type: 'codeBlock', attrs, content: [{ type: 'text', text: block.text }] } : { type: 'codeBlock', attrs }
+    }
     case 'table':
-      return [{ type: 'table', content: [row('tableHeader', block.head), ...block.rows.map((cells) => row('tableCell', cells))] }]
+      return { type: 'table', content: [row('tableHeader', block.head), ...block.rows.map((cells) => row('tableCell', cells))] }
     case 'rule':
-      return [{ type: 'horizontalRule' }]
+      return { type: 'horizontalRule' }
   }
+}
+
+function addNodes(block: Block, into: PageNode[]): void {
+  if (block.type === 'list') addLists(block.items, block.start, into)
+  else into.push(nodeOf(block))
+}
+
+function nodesOf(blocks: readonly Block[]): PageNode[] {
+  const only = blocks.length === 1 ? blocks[0] : undefined
+  if (only && only.type !== 'list') return [nodeOf(only)]
+  const nodes: PageNode[] = []
+  for (const block of blocks) addNodes(block, nodes)
+  return nodes.slice()
 }
 
 export function markdownToNodes(text: string): PageNode[] {
   const nodes: PageNode[] = []
-  eachMarkdownBlock(text, (block) => nodes.push(...nodesOf(block)))
+  eachMarkdownBlock(text, (block) => addNodes(block, nodes))
   return nodes
 }
 

@@ -33,6 +33,8 @@ export interface WidgetKindBody {
   menuRows?: (widget: Widget) => readonly ContextMenuItem[]
   /** The body has buttons of its own for the assistant: the frame offers no general set-up beside them. */
   hasOwnAi?: boolean
+  /** Its content loads in a process of its own: the bodies in sight come alive together, so that all of them load at the same time. */
+  loadsApart?: boolean
   /** Keeps the body mounted wherever the desk is scrolled to: for what plays, records or holds a live page. */
   keepMounted?: (widget: Widget) => boolean
   /** "none": nothing is drawn in places with a header of their own. "full": the same as on the desk. */

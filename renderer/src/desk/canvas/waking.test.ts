@@ -36,3 +36,23 @@ test('what shows little at rest wakes first; a text that is whole waits until no
   expect(order.at(0)).toEqual(['text', 'empty'])
   expect(order.at(-1)).toEqual(['text', 'empty', 'farEmpty'])
 })
+
+test('bodies that load apart come alive together, before the others', async () => {
+  const widgets = ['note', 'custom', 'note', 'custom', 'custom'].map(
+    (kind, at) => ({ id: `${kind}${at}`, kind, content: '', createdAt: 0 }) as Widget,
+  )
+  useWidgetStore.setState({ widgets })
+  await Promise.all(['note', 'custom'].map((kind) => bodyOfKind(kind)?.load()))
+  const pictures: (() => void)[] = []
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => pictures.push(run))
+  // However long each takes.
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 30))
+  const mounted = widgets.map(({ id }) => id)
+  new Waking({ mounted: () => mounted, isQuiet: () => true, isSeen: () => () => true }).start()
+  for (const _ of [1, 2]) pictures.shift()?.()
+  expect(mounted.filter(isLive)).toEqual(['custom1', 'custom3', 'custom4'])
+  pictures.shift()?.()
+  expect(mounted.filter(isLive)).toContain('note0')
+  clock.mockRestore()
+})

@@ -9,9 +9,13 @@ import { enliven, isLive } from '../frame/liveFrames.ts'
 const WAKE_BUDGET_MS = 6
 /** More than the time of one picture, as long as nothing moves. */
 const QUIET_WAKE_BUDGET_MS = 24
+/** For those that load apart. Each picture in between would hold up the pages as well. */
+const APART_WAKE_BUDGET_MS = 120
 
 const { scheduling } = navigator as { scheduling?: { isInputPending(options: { includeContinuous: boolean }): boolean } }
 const isInputPending = () => !!scheduling?.isInputPending({ includeContinuous: true })
+
+const loadsApart = (id: string): boolean => !!bodyOfKind(widgetById(id)?.kind ?? '')?.loadsApart
 
 function isWholeAtRest(id: string): boolean {
   const widget = widgetById(id)
@@ -58,10 +62,11 @@ export class Waking {
       return
     }
     const start = performance.now()
-    for (const id of due) {
+    const apart = due.filter(loadsApart)
+    for (const id of apart.length ? apart : due) {
       // At once, so that the time it takes is known before the next one begins.
       flushSync(() => enliven(id))
-      if (performance.now() - start > (isInputPending() ? WAKE_BUDGET_MS : budget)) break
+      if (performance.now() - start > (isInputPending() ? WAKE_BUDGET_MS : apart.length ? APART_WAKE_BUDGET_MS : budget)) break
     }
     this.#frame = requestAnimationFrame(() => this.#wakeSeen(QUIET_WAKE_BUDGET_MS))
   }

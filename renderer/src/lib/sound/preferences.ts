@@ -36,7 +36,7 @@ const defaults: SoundPrefs = {
 export function readSoundPrefs(text: string | null): SoundPrefs {
   let stored: Record<string, unknown> = {}
   try {
-    const value: unknown = JSON.parse(text ?? '')
+    const value: unknown = JSON.parse(text || 'null')
     if (value && typeof value === 'object') stored = value as Record<string, unknown>
   } catch {
     // Nothing stored, or nothing readable.

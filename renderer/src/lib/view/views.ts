@@ -66,7 +66,7 @@ export function readStoredView(text: string | null): View {
   const fallback: View = { kind: 'home' }
   let value: unknown
   try {
-    value = JSON.parse(text ?? '')
+    value = JSON.parse(text || 'null')
   } catch {
     return fallback
   }

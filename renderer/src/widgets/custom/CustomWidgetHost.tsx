@@ -28,11 +28,18 @@ const CALM_MS = 300
 const [LEAST_HEIGHT, LEAST_FIRST, MOST_FIRST] = [120, 140, 900]
 const TOO_MUCH = 'This work widget tried to save more data than a work widget may hold.'
 
-/** The page has the same ground as the widgets around it. */
+let schemeNow: { classes: string; query: string } | undefined
+/** The page has the same ground as the widgets around it. Asked for by many at once, and each time the browser works out all styles anew. */
 function readScheme(): string {
   const root = document.documentElement
+  if (schemeNow?.classes === root.className) return schemeNow.query
   const [, ground] = /^\s*#([\da-f]{6})\s*$/i.exec(getComputedStyle(root).getPropertyValue('--surface')) ?? []
-  return `${root.classList.contains('dark') ? 'dark=1&' : ''}${ground ? `ground=${ground}&` : ''}`
+  const query = `${root.classList.contains('dark') ? 'dark=1&' : ''}${ground ? `ground=${ground}&` : ''}`
+  schemeNow = { classes: root.className, query }
+  setTimeout(() => {
+    schemeNow = undefined
+  })
+  return query
 }
 function watchScheme(tell: () => void) {
   const watcher = new MutationObserver(tell)

@@ -37,6 +37,7 @@ export const kinds: WidgetKindBody[] = [
     preview: CustomPreview,
     menuRows,
     hasOwnAi: true,
+    loadsApart: true,
     keepMounted: ({ id }) => isInUse(id),
   },
 ]

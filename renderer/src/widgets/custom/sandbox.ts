@@ -58,8 +58,16 @@ const waiting = new Map<string, Sandbox>()
 
 /** By its window. To ask every frame for its own at each message takes longer than all the rest. */
 const pages = new Map<unknown, Sandbox>()
+/** Still on their way: who asks such a frame for its window has the browser make one for the empty page that stands there until then. */
+const coming = new Set<Sandbox>()
 addEventListener('message', ({ source, data }) => {
-  if (source) pages.get(source)?.hear(data)
+  if (!source || source === window) return
+  for (const page of coming) {
+    if (page.element.contentWindow !== source) continue
+    page.arrive()
+    break
+  }
+  pages.get(source)?.hear(data)
 })
 
 export class Sandbox {
@@ -112,6 +120,13 @@ export class Sandbox {
   #moveInto(place: Element) {
     moveInto(place, this.element)
     // A browser that cannot move a frame gives it another window.
+    if (this.#window) this.arrive()
+    else coming.add(this)
+  }
+
+  /** Its window is known from now on. */
+  arrive() {
+    coming.delete(this)
     pages.delete(this.#window)
     this.#window = this.element.contentWindow
     pages.set(this.#window, this)
@@ -122,6 +137,7 @@ export class Sandbox {
   }
 
   post(message: object) {
+    if (coming.has(this)) this.arrive()
     this.#window?.postMessage({ __ombriHost: 1, ...message }, '*')
   }
 
@@ -141,6 +157,7 @@ export class Sandbox {
   remove() {
     clearTimeout(this.#end)
     if (waiting.get(this.#key) === this) waiting.delete(this.#key)
+    coming.delete(this)
     pages.delete(this.#window)
     this.#listener = null
     this.#cutLifeline()
@@ -149,6 +166,7 @@ export class Sandbox {
 
   readonly #onLoad = () => {
     if (!this.element.src) return
+    this.arrive()
     this.#process.entered()
     this.#cutLifeline()
     const { port1, port2 } = new MessageChannel()
