@@ -1,6 +1,6 @@
 // Home as somebody finds it who has worked here for a while: how soon after the window's first picture it stands, and whether anything
 // moves while its cards load.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startApplication } from '../e2e/application.ts'
@@ -11,10 +11,13 @@ export const title = 'Home at the start'
 
 const SIZE = { desks: 200, widgets: 2000, tables: 5, rows: 100, events: 0, documents: 50, activity: 500, workItems: 100 }
 const STARTS = 5
+const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 interface Seen {
-  /** Milliseconds from the window's first picture to the first one with home in it. */
+  /** Milliseconds from the window's first picture to the first one with home in it, be it as a picture. */
   home: number
+  /** The same until home can be used. */
+  alive: number
   /** The same for the last card that shows its content. */
   cards: number
   /** As the browser adds it up: how much has moved, times how far. */
@@ -30,6 +33,10 @@ const WATCH = `new Promise((done, fail) => {
     for (const { value } of list.getEntries()) moved += value
   }).observe({ type: 'layout-shift', buffered: true })
   const isLoading = () => !document.querySelector('[data-testid=home-grid] [role=group]') || document.querySelector('[data-testid=home-grid] [aria-busy=true]')
+  let pictured = Infinity
+  new PerformanceObserver((list) => {
+    for (const { renderTime } of list.getEntries()) pictured = Math.min(pictured, renderTime)
+  }).observe({ type: 'element', buffered: true })
   const look = setInterval(() => {
     const now = performance.now()
     if (isLoading()) last = now
@@ -38,7 +45,7 @@ const WATCH = `new Promise((done, fail) => {
     clearInterval(look)
     const [first] = performance.getEntriesByName('first-contentful-paint')
     const [home] = performance.getEntriesByName('screen:first')
-    done({ home: home.startTime - first.startTime, cards: last - first.startTime, moved })
+    done({ home: Math.min(pictured, home.startTime) - first.startTime, alive: home.startTime - first.startTime, cards: last - first.startTime, moved })
   }, 20)
 })`
 
@@ -47,16 +54,18 @@ export async function run(): Promise<Row[]> {
   makeWorkspace(folder, SIZE)
   try {
     const starts: Seen[] = []
-    // The first one installs the window's page.
+    // The first one installs the window's page, and leaves a picture of home behind.
     for (let at = 0; at <= STARTS; at++) {
       const { page, stop } = await startApplication({ folder })
       const seen = (await page.evaluate(WATCH)) as Seen
+      for (let tries = 0; !at && tries < 300 && !existsSync(join(folder, 'opening-picture.json')); tries++) await pause(100)
       if (at) starts.push(seen)
       await stop()
     }
     const middle = (key: keyof Seen) => starts.map((seen) => seen[key]).sort((a, b) => a - b)[Math.floor(STARTS / 2)] ?? Number.NaN
     return [
       { name: `home after the window's first picture (median of ${STARTS})`, value: middle('home'), unit: 'ms', target: 100 },
+      { name: 'it can be used', value: middle('alive'), unit: 'ms' },
       { name: 'its cards have loaded', value: middle('cards'), unit: 'ms' },
       { name: 'what has moved meanwhile (worst start)', value: Math.max(...starts.map(({ moved }) => moved)), unit: '', target: 0 },
     ]

@@ -1,5 +1,5 @@
 // How the pictures of the real window keep up with a hand.
-import type { Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 
 export const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
@@ -37,4 +37,37 @@ export async function watchPace(page: Page, act: (step: number) => Promise<unkno
   const sorted = gaps.toSorted((a, b) => a - b)
   const at = (share: number) => sorted[Math.floor(sorted.length * share)] ?? Number.NaN
   return { frame: at(0.5), late: at(0.95), first: Math.max(...gaps.slice(0, 6)), script: script / gaps.length }
+}
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  /** In microseconds, as are the two lengths: by the clock, and on the processor. */
+  ts: number
+  dur?: number
+  tdur?: number
+}
+const TRACED = ['blink.user_timing', 'disabled-by-default-devtools.timeline']
+
+/**
+ * The longest time for which one task held the page from its mark "watched" on. Only what it had of the processor counts: where others
+ * need the machine, or it stands still, the page is not to blame.
+ */
+export async function watchHolds<Told>(page: Page, act: () => Promise<Told>): Promise<{ told: Told; longest: number }> {
+  const devtools = await (page.context().browser() as Browser).newBrowserCDPSession()
+  const events: TraceEvent[] = []
+  devtools.on('Tracing.dataCollected', ({ value }) => {
+    for (const event of value) events.push(event as unknown as TraceEvent)
+  })
+  await devtools.send('Tracing.start', { traceConfig: { includedCategories: TRACED } })
+  const told = await act()
+  const whole = new Promise((done) => devtools.once('Tracing.tracingComplete', done))
+  await devtools.send('Tracing.end')
+  await whole
+  await devtools.detach()
+  const mark = events.find(({ name }) => name === 'watched')
+  const held = events.filter(({ name, pid, tid, ts }) => name === 'RunTask' && pid === mark?.pid && tid === mark.tid && ts >= mark.ts)
+  const longest = held.length ? Math.max(...held.map(({ dur = 0, tdur = 0 }) => Math.min(dur, tdur))) / 1000 : Number.NaN
+  return { told, longest }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { cutTexts, inParts, makeJoiner } from './parts.ts'
-import { keptSteady, packPieces, unpack } from './wire.ts'
+import { keptSteady, packPieces, SteadyPieces, unpack } from './wire.ts'
 
 const utf8 = new TextEncoder()
 /** As a socket brings them: half a sign would come out as something else. */
@@ -27,8 +27,9 @@ test('long bytes arrive whole, between other messages', () => {
 test('bytes that are kept steady go out as they lie, all others as they were when they were sent', () => {
   const long = () => Uint8Array.from({ length: 200_001 }, (_, at) => at % 251)
   const [own, steady] = [long(), keptSteady(long())]
-  const sent = inParts(packPieces(['call', 1, own, steady, new Uint8Array([7])]))
-  expect(sent.filter((part) => typeof part !== 'string' && part.buffer === steady.buffer)).toHaveLength(4)
+  const pieces = new SteadyPieces([steady.subarray(0, 9), new Uint8Array(0), steady.subarray(9)])
+  const sent = inParts(packPieces(['call', 1, own, pieces, new Uint8Array([7])]))
+  expect(sent.filter((part) => typeof part !== 'string' && part.buffer === steady.buffer)).toHaveLength(5)
   own.fill(0)
   const [message] = sent.map(makeJoiner()).filter((part) => part !== null)
   expect(unpack(message as Uint8Array)).toEqual(['call', 1, long(), long(), new Uint8Array([7])])

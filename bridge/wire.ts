@@ -39,6 +39,14 @@ export function keptSteady<Bytes extends Uint8Array>(bytes: Bytes): Bytes {
   return bytes
 }
 
+/** Steady bytes that lie in several pieces, and arrive as one array. */
+export class SteadyPieces {
+  readonly pieces: readonly Uint8Array[]
+  constructor(pieces: readonly Uint8Array[]) {
+    this.pieces = pieces.map(keptSteady)
+  }
+}
+
 export function pack(value: unknown): Packed {
   const pieces = packPieces(value)
   return typeof pieces === 'string' ? pieces : joinBytes(pieces)
@@ -134,6 +142,10 @@ function toTree(value: unknown, parts: Uint8Array[], seen: Map<object, number>):
   if (value instanceof ArrayBuffer) {
     parts.push(new Uint8Array(value))
     return { $: 'buffer', v: value.byteLength }
+  }
+  if (value instanceof SteadyPieces) {
+    for (const piece of value.pieces) parts.push(piece)
+    return { $: 'view', v: ['Uint8Array', value.pieces.reduce((sum, { length }) => sum + length, 0)] }
   }
   if (ArrayBuffer.isView(value)) {
     const isSteady = value instanceof Uint8Array && steady.has(value)

@@ -6,9 +6,9 @@ import { startServices, type TestServices } from '../service/test/services.ts'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
 import { type Line, startLine } from './line.ts'
+import { PASSWORD, sendLogIn } from './people.ts'
 
 const EMAIL = 'ada@example.org'
-const PASSWORD = 'correct horse'
 
 let services: TestServices
 let keyring: Keyring | null
@@ -35,12 +35,6 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const note = (page: Page, words: string) => page.locator('[data-widget-kind=sticky]').filter({ hasText: words })
 const state = (page: Page) => page.getByTestId('footer-sync-chip').getAttribute('data-sync-state')
 
-async function logIn(page: Page, password = PASSWORD): Promise<void> {
-  await page.getByLabel('Email').fill(EMAIL)
-  await page.getByLabel('Password').fill(password)
-  await page.getByLabel('Password').press('Enter')
-}
-
 test('one signs up, turns on the second factor, goes out and comes in again', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const { page } = studio
@@ -65,9 +59,9 @@ test('one signs up, turns on the second factor, goes out and comes in again', as
   await button(page, 'Sign out').click()
   await expect.poll(() => state(page)).toBe('disabled')
 
-  await logIn(page, 'something else')
+  await sendLogIn(page, EMAIL, 'something else')
   await page.getByText('Invalid email or password.').waitFor()
-  await logIn(page)
+  await sendLogIn(page, EMAIL)
   // Each code serves once.
   await page.getByLabel('Authentication code').fill(timeCode(secret, step() + 1))
   await page.getByTestId('footer-account').waitFor()
@@ -79,8 +73,7 @@ test('a desk is the same on both computers, also after both worked without a lin
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const there = studio.page
   const here = home.page
-  await button(here, 'Log in').click()
-  await logIn(here)
+  await sendLogIn(here, EMAIL)
   await button(here, 'Use a recovery code').click()
   await here.getByLabel('Recovery code').fill(recoveryCode)
   await here.getByLabel('Recovery code').press('Enter')

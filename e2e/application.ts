@@ -34,9 +34,11 @@ export interface StartOptions {
   folder?: string
   env?: Record<string, string>
   arguments?: readonly string[]
+  /** Nothing that only watches may hold up the page. */
+  isMeasured?: boolean
 }
 
-export async function startApplication({ folder, env, arguments: given = [] }: StartOptions = {}): Promise<Application> {
+export async function startApplication({ folder, env, arguments: given = [], isMeasured }: StartOptions = {}): Promise<Application> {
   const data = folder ?? mkdtempSync(join(tmpdir(), 'ombrix-window-'))
   const port = await freePort()
   const core = spawn(process.execPath, ['tools/start.mjs', ...given], {
@@ -54,7 +56,7 @@ export async function startApplication({ folder, env, arguments: given = [] }: S
     core.stderr.on('data', take)
     void ended.then((code) => fail(new Error(`The application ended with ${code}:\n${said}`)))
   })
-  const browser = await connect(port)
+  const browser = await connect(port, isMeasured)
   const page = browser.contexts()[0]?.pages()[0]
   if (!page) throw new Error('The window has no page.')
   page.setDefaultTimeout(60_000)

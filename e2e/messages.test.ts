@@ -5,6 +5,7 @@ import { ask, chat, startServices, type TestPerson, type TestServices } from '..
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
 import { type Line, startLine } from './line.ts'
+import { logIn } from './people.ts'
 
 let services: TestServices
 let keyring: Keyring | null
@@ -37,13 +38,6 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const message = (page: Page, words: string) => page.getByTestId('message').filter({ hasText: words })
 const field = (page: Page) => page.getByRole('textbox', { name: 'Message', exact: true })
 
-async function logIn(page: Page, { email }: TestPerson): Promise<void> {
-  await button(page, 'Log in').click()
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill('correct horse')
-  await page.getByLabel('Password').press('Enter')
-  await page.getByTestId('footer-account').waitFor()
-}
 async function say(page: Page, words: string): Promise<void> {
   await field(page).fill(words)
   await field(page).press('Enter')
@@ -59,8 +53,8 @@ beforeAll(async () => {
   const env = { ...keyring.env, OMBRI_E2E_REQUIRE_ACCOUNT: '1' }
   studio = await startApplication({ env: { ...env, ZV_SIGNAL_URL: line.url } })
   shop = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.second.url } })
-  await logIn(studio.page, ada)
-  await logIn(shop.page, nora)
+  await logIn(studio.page, ada.email)
+  await logIn(shop.page, nora.email)
 }, 240_000)
 afterAll(async () => {
   await Promise.all([studio?.end(), shop?.end()])

@@ -13,11 +13,20 @@ export function browserWithDevices(folder: string, flags = ''): string {
   return browser
 }
 
-export async function logIn(page: Page, email: string): Promise<void> {
-  await page.getByRole('button', { name: 'Log in', exact: true }).click()
+/** What the test people of `service/test` have. */
+export const PASSWORD = 'correct horse'
+
+/** The form may be that for a new account, or know the address already. */
+export async function sendLogIn(page: Page, email: string, password = PASSWORD): Promise<void> {
+  const other = page.getByRole('button', { name: 'Log in', exact: true })
+  await other.waitFor()
+  if (await page.getByLabel('First name').count()) await other.click()
   await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill('correct horse')
+  await page.getByLabel('Password').fill(password)
   await page.getByLabel('Password').press('Enter')
+}
+export async function logIn(page: Page, email: string): Promise<void> {
+  await sendLogIn(page, email)
   await page.getByTestId('footer-account').waitFor()
 }
 

@@ -1,11 +1,11 @@
 // What two people share is one thing: the same words for both, wherever they open it, also after a restart and under each other's hands.
-import { connect, createServer, type Socket } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
-import { goToStart } from './people.ts'
+import { type Line, startLine } from './line.ts'
+import { goToStart, logIn } from './people.ts'
 
 let services: TestServices
 let keyring: Keyring | null
@@ -14,58 +14,13 @@ let ben: TestPerson
 let studio: Application
 let shop: Application
 let env: Record<string, string>
-let line: Awaited<ReturnType<typeof startLine>>
-
-/** The way to a service, which can be cut. */
-async function startLine(address: string) {
-  const { hostname, port } = new URL(address)
-  const open = new Set<Socket>()
-  let isCut = false
-  const server = createServer((near) => {
-    if (isCut) return void near.destroy()
-    const far = connect(Number(port), hostname)
-    for (const [from, to] of [
-      [near, far],
-      [far, near],
-    ] as const) {
-      open.add(from)
-      from.pipe(to)
-      from.on('error', () => to.destroy()).on('close', () => open.delete(from) && to.destroy())
-    }
-  })
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
-  const own = server.address()
-  return {
-    url: `http://127.0.0.1:${typeof own === 'object' && own ? own.port : 0}`,
-    cut() {
-      isCut = true
-      for (const socket of open) socket.destroy()
-    },
-    mend() {
-      isCut = false
-    },
-    stop() {
-      this.cut()
-      server.close()
-    },
-  }
-}
+let line: Line
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const inPage = <T>(page: Page, code: string) => page.evaluate(code) as Promise<T>
 const text = (page: Page) => page.getByTestId('doc-text')
 const collaboration = (page: Page, title: string) => page.getByTestId('collaboration').filter({ hasText: title })
 
-/** `isKnown`: the computer remembers whose it is, and asks for the password alone. */
-async function logIn(page: Page, { email }: TestPerson, isKnown = false): Promise<void> {
-  if (!isKnown) {
-    await button(page, 'Log in').click()
-    await page.getByLabel('Email').fill(email)
-  }
-  await page.getByLabel('Password').fill('correct horse')
-  await page.getByLabel('Password').press('Enter')
-  await page.getByTestId('footer-account').waitFor()
-}
 const go = (page: Page, view: object) => inPage(page, `__zvView.getState().go(${JSON.stringify(view)})`)
 
 async function shareWith(page: Page, { email }: TestPerson): Promise<void> {
@@ -109,12 +64,12 @@ beforeAll(async () => {
   line = await startLine(services.first.url)
   studio = await startApplication({ env: { ...env, ZV_SIGNAL_URL: line.url } })
   shop = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.second.url } })
-  await Promise.all([logIn(studio.page, ada), logIn(shop.page, ben)])
+  await Promise.all([logIn(studio.page, ada.email), logIn(shop.page, ben.email)])
 }, 240_000)
 afterAll(async () => {
   await Promise.all([studio?.end(), shop?.end()])
   keyring?.end()
-  line?.stop()
+  line?.end()
   await services?.stop()
 })
 
@@ -176,7 +131,7 @@ test('a shared document stays one document: written by both, opened from where i
   await there.keyboard.type('!')
   studio = await startApplication({ folder, env: { ...env, ZV_SIGNAL_URL: line.url } })
   const again = studio.page
-  await logIn(again, ada, true)
+  await logIn(again, ada.email)
   await go(again, { kind: 'documents' })
   await again.getByTestId('doc-recent-card').filter({ hasText: 'Menu' }).getByRole('button').first().click()
   await again.getByTestId('live-document').waitFor()
@@ -369,7 +324,7 @@ test('what was written into a deck without a line is there after a restart, besi
   await studio.stop()
   line.mend()
   studio = await startApplication({ folder, env: { ...env, ZV_SIGNAL_URL: line.url } })
-  await logIn(studio.page, ada, true)
+  await logIn(studio.page, ada.email)
   await expect.poll(() => element(there).textContent(), { timeout: 60_000 }).toContain('Our Fair in May')
   await go(studio.page, { kind: 'document', documentId: id })
   await element(studio.page).getByText('Our Fair in May').waitFor()

@@ -149,6 +149,36 @@ test('it is sorted, formatted, copied and filtered', async () => {
   await expect.poll(() => page.locator('[data-cell="1 0"]').count()).toBe(0)
 })
 
+test('a list dragged from the computer onto a cell comes in there, and one step takes it back', async () => {
+  const before = await shown(12, 4)
+  const drop = async (name: string, text: string) => {
+    const [clientX, clientY] = await pointOf(8, 1)
+    await page.locator('[data-sheet-grid]').evaluate(
+      (grid, given) => {
+        const dataTransfer = new DataTransfer()
+        dataTransfer.items.add(new File([given.text], given.name))
+        const at = { bubbles: true, cancelable: true, clientX: given.clientX, clientY: given.clientY, dataTransfer }
+        if (grid.dispatchEvent(new DragEvent('dragover', at))) throw new Error('The sheet does not take it.')
+        grid.dispatchEvent(new DragEvent('drop', at))
+      },
+      { name, text, clientX, clientY },
+    )
+  }
+  await drop('Glazes.csv', 'Glaze;Kilos\nCeladon;2,5\n"Iron; red";1')
+  await expect
+    .poll(async () => (await shown(12, 3)).slice(8, 11).map((row) => row.slice(1)))
+    .toEqual([
+      ['Glaze', 'Kilos'],
+      ['Celadon', '2.5'],
+      ['Iron; red', '1'],
+    ])
+  await page.locator('[data-sheet-grid]').focus()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => shown(12, 4)).toEqual(before)
+  await drop('Kiln.mp3', 'x')
+  await page.getByText('“Kiln.mp3” has no lines or tables that cells could hold.').waitFor()
+})
+
 test('the next day it is there as it was left, with what was being typed', async () => {
   await press(5, 0)
   await page.keyboard.type('left in the middle')

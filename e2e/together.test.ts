@@ -5,7 +5,7 @@ import { startFaults } from '../service/test/faults.ts'
 import { ask, chat, startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
-import { goToStart } from './people.ts'
+import { goToStart, logIn } from './people.ts'
 
 let services: TestServices
 let keyring: Keyring | null
@@ -20,7 +20,7 @@ beforeAll(async () => {
   const env = { ...keyring?.env, OMBRI_E2E_REQUIRE_ACCOUNT: '1' }
   if (!keyring) return
   windows = await Promise.all(lines.map(({ url }) => startApplication({ env: { ...env, ZV_SIGNAL_URL: url } })))
-  await Promise.all(windows.map(({ page }, at) => logIn(page, people[at] as TestPerson)))
+  await Promise.all(windows.map(({ page }, at) => logIn(page, people[at]?.email ?? '')))
 }, 240_000)
 afterAll(async () => {
   await Promise.all(windows.map((window) => window.end()))
@@ -29,15 +29,6 @@ afterAll(async () => {
   await services?.stop()
 })
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-async function logIn(page: Page, { email }: TestPerson): Promise<void> {
-  const login = button(page, 'Log in')
-  await login.click()
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill('correct horse')
-  await page.getByLabel('Password').press('Enter')
-  await page.getByTestId('footer-account').waitFor()
-}
 const text = (page: Page) => page.getByTestId('doc-text')
 /** Without the names at the carets. */
 const wordsOf = (page: Page) =>

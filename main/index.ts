@@ -2,13 +2,18 @@
 import { fileURLToPath } from 'node:url'
 import { beginApplication } from './start/begin.ts'
 
-const platform = await beginApplication({
+/** The browser is on its way. */
+export const begun = beginApplication({
   page: fileURLToPath(new URL('../renderer', import.meta.url)),
   folder: process.cwd(),
 })
-try {
-  const { openApplication } = await import('./start/application.ts')
-  await openApplication(platform)
-} catch (error) {
-  await platform.life.giveUp(error)
+
+export async function open(): Promise<void> {
+  const platform = await begun
+  try {
+    const { openApplication } = await import('./start/application.ts')
+    await openApplication(platform)
+  } catch (error) {
+    await platform.life.giveUp(error)
+  }
 }

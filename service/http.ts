@@ -71,7 +71,7 @@ export function serveRoutes(
     const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
     const who = token && (needs !== 'nobody' || visitors) ? await whose(token) : null
     if (!who && needs !== 'nobody' && !visitors) throw new Refusal(401, 'Sign in again.')
-    const address = (settings.trustProxy && lastOf(request.headers['x-forwarded-for'])) || (request.socket.remoteAddress ?? '')
+    const address = networkOf((settings.trustProxy && lastOf(request.headers['x-forwarded-for'])) || (request.socket.remoteAddress ?? ''))
     if (!isRow(path)) limits.request(who?.account ?? address)
     const body = takes ? readFields(takes, await readBody(request, most)) : {}
     const asked = {
@@ -153,6 +153,15 @@ const isWorthPacking = (request: IncomingMessage, headers: Record<string, string
   /^(?:text\/html|application\/json)/.test(headers['content-type'] ?? '') &&
   /\bgzip\b/.test(String(request.headers['accept-encoding'] ?? ''))
 
+/** Of the newer kind each household has more addresses than anybody could count guesses for: its network stands for all of them. */
+export function networkOf(address: string): string {
+  if (!address.includes(':') || address.includes('.')) return address
+  const [head = '', tail] = address.split('::')
+  const first = head ? head.split(':') : []
+  const last = tail ? tail.split(':') : []
+  const zeros = tail === undefined ? [] : Array.from({ length: 8 - first.length - last.length }, () => '0')
+  return [...first, ...zeros, ...last].slice(0, 4).join(':')
+}
 const lastOf = (header: string | string[] | undefined) =>
   String(header ?? '')
     .split(',')

@@ -1,10 +1,14 @@
 // npm run service: the service by hand. Several may run side by side, on one folder or on one DATABASE_URL.
 // npm run service -- --move: brings the rows of the folder's own database to the server of DATABASE_URL.
+import { setFlagsFromString } from 'node:v8'
 import { startBackups } from './backup.ts'
 import { moveRows } from './move.ts'
 import { openPostgres } from './postgres.ts'
 import { startService } from './service.ts'
 import { readSettings } from './settings.ts'
+
+// Patterns in formulas of others go over to a search in linear time when they run away.
+setFlagsFromString('--enable-experimental-regexp-engine-on-excessive-backtracks')
 
 async function move() {
   const server = process.env.DATABASE_URL

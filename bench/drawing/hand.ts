@@ -1,7 +1,7 @@
 // A hand at a large drawing in the real window, and how its pictures keep up with it.
 import type { Page } from 'playwright-core'
 import type { DrawDocV2, DrawPathObject, DrawPoint } from '../../shared/draw/doc/types.ts'
-import { type Pace, pause, watchPace } from '../pace.ts'
+import { type Pace, pause, watchHolds, watchPace } from '../pace.ts'
 
 export class DrawingHand {
   readonly #page: Page
@@ -11,24 +11,25 @@ export class DrawingHand {
     this.#page = page
     this.#doc = doc
   }
-  /** Also says when its likeness is seen, when the drawing itself, and how long the window did not answer meanwhile. */
+  /** Also says when its likeness is seen, when the drawing itself, and how long a single task held the window meanwhile. */
   static async open(page: Page, doc: DrawDocV2, paths: number) {
     const body = JSON.stringify(doc)
     const id = await page.evaluate(`api.documents.create({ docType: 'draw', title: 'Large', body: ${body} }).then(({ id }) => id)`)
-    const times = (await page.evaluate(`(async () => {
+    const open = `(async () => {
       const stage = '[aria-label="Drawing"]'
       const until = async (isSo) => { while (!isSo()) await new Promise(requestAnimationFrame) }
       __zvView.getState().goDocument('${id}')
       await until(() => document.querySelector(stage))
+      performance.mark('watched')
       const start = performance.now()
-      ${PINGS}
       await new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
       const likeness = performance.now() - start
       await until(() => document.querySelectorAll(stage + ' path').length >= ${paths} && !document.querySelector(stage + ' canvas'))
-      return { likeness, drawing: performance.now() - start, silence: silence() }
-    })()`)) as { likeness: number; drawing: number; silence: number }
+      return { likeness, drawing: performance.now() - start }
+    })()`
+    const { told, longest } = await watchHolds(page, () => page.evaluate(open) as Promise<{ likeness: number; drawing: number }>)
     await pause(1500)
-    return { hand: new DrawingHand(page, doc), ...times }
+    return { hand: new DrawingHand(page, doc), ...told, held: longest }
   }
 
   /** Where a place of the drawing is on the screen. */
@@ -137,34 +138,21 @@ export class DrawingHand {
     })()`)) as [number, number]
     return this.drag(frame)
   }
-  /** The longest time without an answer, from a key until the change is stored. */
+  /** The longest time for which one task held the window, from a key until the change is stored. */
   async save(key: string): Promise<number> {
-    await this.#page.keyboard.press(key)
-    // Its own picture belongs to the change.
-    await pause(150)
-    return (await this.#page.evaluate(`(async () => {
-      ${PINGS}
-      const state = () => document.querySelector('[data-testid=document-state]')?.textContent
-      const start = performance.now()
-      while (state() !== 'Saved' && performance.now() - start < 20_000) await new Promise((done) => setTimeout(done, 10))
-      return silence()
-    })()`)) as number
+    const { longest } = await watchHolds(this.#page, async () => {
+      await this.#page.keyboard.press(key)
+      // Its own picture belongs to the change.
+      await pause(150)
+      await this.#page.evaluate(`(async () => {
+        performance.mark('watched')
+        const state = () => document.querySelector('[data-testid=document-state]')?.textContent
+        while (state() !== 'Saved') await new Promise((done) => setTimeout(done, 50))
+      })()`)
+    })
+    return longest
   }
   async undo(): Promise<Pace> {
     return this.pace((step) => (step === 2 ? this.#page.keyboard.press('Control+z') : Promise.resolve()), 12)
   }
 }
-
-/** The page writes to itself without a rest: where it does not answer, something holds it up. */
-const PINGS = `
-  const line = new MessageChannel()
-  let longest = 0, heard = performance.now(), isOn = true
-  line.port1.onmessage = () => {
-    const now = performance.now()
-    longest = Math.max(longest, now - heard)
-    heard = now
-    if (isOn) setTimeout(() => line.port2.postMessage(0))
-  }
-  line.port2.postMessage(0)
-  const silence = () => { isOn = false; return longest }
-`

@@ -33,7 +33,7 @@ function waitForRedirect(server: Server, state: string, ms: number): Promise<Res
       done({ ok: false, error: 'Sign-in timed out after five minutes.' })
     }, ms)
     server.on('request', (asked, answer) => {
-      const query = new URL(asked.url ?? '/', 'http://127.0.0.1').searchParams
+      const query = new URLSearchParams(asked.url?.split('?')[1])
       const [code, error] = [query.get('code'), query.get('error')]
       if (!code && !error) {
         answer.writeHead(404).end()

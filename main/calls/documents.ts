@@ -3,7 +3,7 @@ import { generateDocument } from '../ai/features/documents.ts'
 import { generateSlides } from '../ai/features/slides.ts'
 import { addDocComment, listDocComments, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
 import { writeWhenSound } from '../db/documentBodies.ts'
-import { changeDocument, listDocSnapshots, restoreDocSnapshot, saveDocumentBody } from '../db/documentSnapshots.ts'
+import { changeDocument, listDocSnapshots, restoreDocSnapshot, saveWhenSound } from '../db/documentSnapshots.ts'
 import {
   createDocument,
   getDocument,
@@ -31,7 +31,7 @@ export const handlers: Handlers<typeof documents> = {
     const change = () => changeDocument(id, patch, label)
     return writeWhenSound(patch.body, () => byOrigin(rest.includes('sync') ? 'sync' : undefined, change))
   },
-  updateBody: (id, body, expectedBodyRev, label) => writeWhenSound(body, () => saveDocumentBody(id, body, expectedBodyRev, label ?? '')),
+  updateBody: (id, body, expectedBodyRev, label) => saveWhenSound(id, body, expectedBodyRev, label ?? ''),
   delete: (id, origin) => byOrigin(origin, () => trashDocument(id)),
   listTrashed: () => listTrashedDocuments(),
   listComments: listDocComments,

@@ -7,7 +7,7 @@ import type { Handlers } from './handlers.ts'
 export const handlers: Handlers<typeof knowledge> = {
   list: () => listKnowledgeBriefly(),
   get: getKnowledge,
-  search: (text) => semanticSearchKnowledge(text, 20, listKnowledgeBriefly()),
+  search: async (text) => semanticSearchKnowledge(text, 20, await listKnowledgeBriefly()),
   create(draft) {
     const entry = createKnowledge(draft)
     readSoon()

@@ -16,6 +16,7 @@ import { createSheet, normalizeSheetBody, type SheetBody } from '../../shared/sh
 import { emptySlidesBody, migrateSlidesBody } from '../../shared/slides/deck.ts'
 import { readWidgetFileBody } from '../../shared/widgetFiles.ts'
 import { getBrandKit, hasBrandKit } from './brand.ts'
+import { getDb } from './database.ts'
 import { isLongJson } from './longJson.ts'
 import { sqlValue } from './statements.ts'
 
@@ -77,15 +78,32 @@ export const parseDocumentBody = (docType: DocType, text: string): unknown => re
 
 const BROKEN = 'The document could not be saved: its text is broken.'
 const LONG_BYTES = 512 * 1024
+export const isLongBody = (body: unknown): body is Uint8Array => body instanceof Uint8Array && body.byteLength >= LONG_BYTES
 const looked = new WeakSet<Uint8Array>()
 /** Writes at once, or, when the body is long, after it was looked through while others had their turn: then it only has to be stored. */
 export function writeWhenSound<Answer>(body: unknown, write: () => Answer): Answer | Promise<Answer> {
-  if (!(body instanceof Uint8Array) || body.byteLength < LONG_BYTES) return write()
+  if (!isLongBody(body)) return write()
   return isLongJson(body).then((isSound) => {
     if (!isSound) throw new Error(BROKEN)
     looked.add(body)
-    return write()
+    return writeAlone(write)
   })
+}
+
+/** Pages that wait in the log before the database takes them into its file by itself. */
+const WAITING_PAGES = 1000
+/** What was written is safe in the log. To take megabytes of it into the database's file is work for a turn of its own. */
+export function writeAlone<Answer>(write: () => Answer): Answer {
+  const db = getDb()
+  db.pragma('wal_autocheckpoint = 0')
+  try {
+    return write()
+  } finally {
+    db.pragma(`wal_autocheckpoint = ${WAITING_PAGES}`)
+    setImmediate(() => {
+      if (db.open) db.pragma('wal_checkpoint(PASSIVE)')
+    })
+  }
 }
 
 const textOf = (bytes: Uint8Array): string => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString()

@@ -1,7 +1,9 @@
 // Earlier versions of document bodies, stored as documents are saved.
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { newId } from '../../shared/newId.ts'
 import { parseJson } from '../../shared/records/common.ts'
 import type { DocSnapshot, Document, DocumentPatch, DocumentSave } from '../../shared/records/document.ts'
+import { isLongBody, writeAlone, writeWhenSound } from './documentBodies.ts'
 import { updateDocument, updateDocumentBody } from './documents.ts'
 import { inTransaction, sql } from './statements.ts'
 
@@ -62,6 +64,18 @@ export function saveDocumentBody(id: string, body: unknown, expectedBodyRev: num
     if (saved.ok) captureDocSnapshot(id, label)
     return saved
   })
+}
+
+/** The same for a body that may be long. Then the version is written in the next turn: both at once would hold up the core for twice as long. */
+export function saveWhenSound(id: string, body: unknown, expectedBodyRev: number, label = ''): DocumentSave | Promise<DocumentSave> {
+  if (!isLongBody(body)) return saveDocumentBody(id, body, expectedBodyRev, label)
+  return save(body)
+  async function save(long: Uint8Array) {
+    const saved = await writeWhenSound(long, () => updateDocumentBody(id, long, expectedBodyRev))
+    await nextTurn()
+    if (saved.ok) writeAlone(() => captureDocSnapshot(id, label))
+    return saved
+  }
 }
 
 /** A change that asks for no revision, such as a feature's. The body it replaces is kept as a version first. */

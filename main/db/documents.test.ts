@@ -3,7 +3,14 @@ import { DEFAULT_BRAND_KIT } from '../../shared/records/document.ts'
 import { getBrandKit, hasBrandKit, saveBrandKit } from './brand.ts'
 import { addDocComment, listDocComments } from './comments.ts'
 import { writeWhenSound } from './documentBodies.ts'
-import { captureDocSnapshot, changeDocument, listDocSnapshots, restoreDocSnapshot, saveDocumentBody } from './documentSnapshots.ts'
+import {
+  captureDocSnapshot,
+  changeDocument,
+  listDocSnapshots,
+  restoreDocSnapshot,
+  saveDocumentBody,
+  saveWhenSound,
+} from './documentSnapshots.ts'
 import {
   createDocument,
   getDocument,
@@ -54,13 +61,14 @@ test('a long body that comes as bytes is stored as the same text, unless it is b
   const body = bytesOf(tree(text))
   const { id } = await writeWhenSound(body, () => createDocument({ docType: 'doc', body }))
   const next = bytesOf(tree(`${text}!`))
-  await writeWhenSound(next, () => saveDocumentBody(id, next, 0))
+  await saveWhenSound(id, next, 0)
+  expect(listDocSnapshots(id)).toHaveLength(1)
   expect(getDocument(id)).toMatchObject({ bodyRev: 1, body: tree(`${text}!`) })
   expect(workspace.db.prepare('SELECT typeof(body) AS kind FROM documents WHERE id = ?').get(id)).toEqual({ kind: 'text' })
   captureDocSnapshot(id, 'Named')
   expect(listDocSnapshots(id)).toHaveLength(1)
   const broken = next.subarray(0, -1)
-  await expect(writeWhenSound(broken, () => saveDocumentBody(id, broken, 1))).rejects.toThrow('its text is broken')
+  await expect(saveWhenSound(id, broken, 1)).rejects.toThrow('its text is broken')
   expect(() => saveDocumentBody(id, new TextEncoder().encode('{'), 1)).toThrow('its text is broken')
 })
 

@@ -1,4 +1,5 @@
 // Reads of the knowledge entries. What writes them stands with the knowledge service.
+import { setImmediate as pause } from 'node:timers/promises'
 import { parseTextList } from '../../shared/records/common.ts'
 import type { KnowledgeEntry } from '../../shared/records/knowledge.ts'
 import { getActiveOrgId } from './session.ts'
@@ -32,8 +33,8 @@ export function getKnowledge(id: string): KnowledgeEntry | null {
   return row ? rowToKnowledge(row) : null
 }
 
-const select = (condition = '', columns = '*') =>
-  sql<[string], KnowledgeRow>(`SELECT ${columns} FROM zv_knowledge WHERE org_id = ? ${condition} ORDER BY pinned DESC, updated_at DESC`)
+const select = (condition = '') =>
+  sql<[string], KnowledgeRow>(`SELECT * FROM zv_knowledge WHERE org_id = ? ${condition} ORDER BY pinned DESC, updated_at DESC`)
     .all(getActiveOrgId())
     .map(rowToKnowledge)
 
@@ -43,13 +44,30 @@ export const listKnowledge = (): KnowledgeEntry[] => select()
 /** Without the mirrors of things that every search finds by themselves; a pinned one was asked for. */
 export const listOwnKnowledge = (): KnowledgeEntry[] => select('AND (source_kind IS NULL OR pinned = 1)')
 
-/** All of them, each mirror with the beginning of its text: thousands of whole ones would hold up the window. */
-export const listKnowledgeBriefly = (): KnowledgeEntry[] =>
-  select(
-    '',
-    `id, title, CASE WHEN source_kind IS NULL THEN body ELSE substr(body, 1, 200) END AS body, tags_json, pinned, created_at, updated_at,
-     source_kind, source_id`,
-  )
+/** So many rows are read at once. */
+const SLICE = 1500
+
+/**
+ * All of them in the same order, each mirror with the beginning of its text: a workspace has thousands, and whole ones would hold up the
+ * window. The core answers others between the parts.
+ */
+export async function listKnowledgeBriefly(): Promise<KnowledgeEntry[]> {
+  const org = getActiveOrgId()
+  const found: KnowledgeEntry[] = []
+  let last = Number.MIN_SAFE_INTEGER
+  for (;;) {
+    const rows = sql<[string, number, number], KnowledgeRow & { place: number }>(
+      `SELECT rowid AS place, id, title, CASE WHEN source_kind IS NULL THEN body ELSE substr(body, 1, 200) END AS body, tags_json, pinned,
+       created_at, updated_at, source_kind, source_id FROM zv_knowledge WHERE org_id = ? AND rowid > ? ORDER BY rowid LIMIT ?`,
+    ).all(org, last, SLICE)
+    for (const row of rows) found.push(rowToKnowledge(row))
+    const end = rows.at(-1)
+    if (!end || rows.length < SLICE) break
+    last = end.place
+    await pause()
+  }
+  return found.sort((a, b) => Number(b.pinned) - Number(a.pinned) || b.updatedAt - a.updatedAt)
+}
 
 export const listKnowledgeIds = (): string[] =>
   sqlValue<[string], string>('SELECT id FROM zv_knowledge WHERE org_id = ?').all(getActiveOrgId())

@@ -273,6 +273,8 @@ test('only what somebody wrote themselves is left of a mail', () => {
   const mail = 'Call +49 89 1234567 or bo@x.org\r\nClick to unsubscribe\r\nSee you\r\nOn Monday, Ann wrote:\r\n> Hello'
   expect(sanitizeBody(mail)).toBe('Call [contact] or [contact]\nSee you')
   expect(sanitizeBody('-- \nBo')).toBe('')
+  // A stranger's mail without a blank in it would hold up the whole application.
+  expect(sanitizeBody('a'.repeat(500_000))).toHaveLength(500_000)
 })
 
 test('a proposal that cannot stand is refused with its reason', async () => {

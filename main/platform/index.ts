@@ -18,16 +18,18 @@ import type { Platform } from './contract.ts'
 import { keepCookieCopies } from './cookieCopies.ts'
 import { makeDialogs } from './dialogs.ts'
 import { serveFileHandles } from './fileHandles.ts'
+import { dressPage } from './firstLook.ts'
 import { GuestKeeper } from './guests.ts'
 import { keepHangNote } from './hangNote.ts'
 import { describeHost } from './host.ts'
 import { keepLife } from './life.ts'
 import { makeLink } from './link.ts'
 import { claimSchemes } from './linkSchemes.ts'
+import { keepOpeningPicture } from './openingPicture.ts'
 import { pictures } from './pictures.ts'
 import { keepRenderer } from './renderer.ts'
 import { makeSecrets } from './secrets.ts'
-import { type PageServer, pageHost, servePage } from './server.ts'
+import { type PageServer, pageHost, portOf, servePage, takePort } from './server.ts'
 import { makeSpelling } from './spelling.ts'
 import { mirrorStorage, type StorageMirror } from './storageMirror.ts'
 import { makeSystem, notify } from './system.ts'
@@ -78,31 +80,38 @@ export function createPlatform(options: PlatformOptions): Platform {
   const life = keepLife({
     async start(identity) {
       const { dataFolder } = identity
-      void claimSchemes(identity).catch((error) => console.error('[links]', error))
-      server = await servePage(process.env.OMBRIX_PAGE || options.page)
-      serveManifest(server)
-      link.listenOn(server)
-      addresses.listenOn(server)
-      copies.open(join(dataFolder, 'sign-ins'))
-      spelling.open(dataFolder)
-      renderer.open(join(dataFolder, 'renderer'))
       const folder = join(dataFolder, 'browser')
-      await formerBrowserGone(folder)
+      const [port] = await Promise.all([takePort(), formerBrowserGone(folder)])
+      // Everything else is loaded while it starts.
       browser = startBrowser({
         folder,
         headless,
-        hosts: { [`${pageHost}:80`]: `127.0.0.1:${server.port}` },
+        hosts: { [`${pageHost}:80`]: `127.0.0.1:${portOf(port)}` },
         features: ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame'],
         port: process.env.OMBRIX_DEBUG_PORT,
         downloads: () => host.downloadsFolder,
       })
-      storage = mirrorStorage(join(dataFolder, 'window-storage.json'))
+      const mirror = mirrorStorage(join(dataFolder, 'window-storage.json'))
+      storage = mirror
+      const opening = keepOpeningPicture(join(dataFolder, 'opening-picture.json'), link, () => windows?.all() ?? [])
+      server = await servePage({
+        page: process.env.OMBRIX_PAGE || options.page,
+        port,
+        dress: (html) => opening.putInto(dressPage(html, mirror.items()), mirror.items()),
+      })
+      serveManifest(server)
+      await link.listenOn(server)
+      addresses.listenOn(server)
+      copies.open(join(dataFolder, 'sign-ins'))
+      spelling.open(dataFolder)
+      renderer.open(join(dataFolder, 'renderer'))
+      void claimSchemes(identity).catch((error) => console.error('[links]', error))
       const { ended } = browser
       ended.then((exitCode) => life.tellProcessGone({ kind: 'browser', name: 'window', reason: 'crashed', exitCode }))
       windows = new WindowKeeper({
         browser,
         link,
-        storage,
+        storage: mirror,
         headless,
         files,
         addresses,

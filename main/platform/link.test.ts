@@ -12,7 +12,7 @@ afterAll(() => void http.close())
 
 test('a page calls off its own call, and no other', async () => {
   const link = makeLink()
-  link.listenOn({ onSocket: (take) => void http.on('upgrade', take), port: 0, route() {}, close() {} })
+  await link.listenOn({ onSocket: (take) => void http.on('upgrade', take), port: 0, route() {}, close() {} })
   await new Promise<void>((ready) => http.listen(0, '127.0.0.1', ready))
   const stopped: unknown[] = []
   link.bridge.serve('write', async (_caller, [name]) => {

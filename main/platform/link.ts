@@ -2,7 +2,7 @@
 // over the debugging pipe, so who calls is known from the connection and never from what a message says.
 import { isAscii } from 'node:buffer'
 import { randomBytes } from 'node:crypto'
-import { type WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket } from 'ws'
 import { cutTexts, inParts, makeJoiner } from '../../bridge/parts.ts'
 import { pack, ReadyJson, unpack } from '../../bridge/wire.ts'
 import { type AppWindow, type Bridge, type Caller, type Handler, type Remove, withStop } from './contract.ts'
@@ -20,7 +20,7 @@ interface Line {
 }
 
 export interface Link {
-  listenOn(server: PageServer): void
+  listenOn(server: PageServer): Promise<void>
   readonly bridge: Bridge
   /** A new token for the page that now fills the window; whatever the window held before is cut off. */
   admit(window: AppWindow, address: string): string
@@ -54,18 +54,20 @@ export function makeLink(): Link {
   let questions = 0
   let closing = false
 
-  const sockets = new WebSocketServer({
-    noServer: true,
-    perMessageDeflate: false,
-    maxPayload: 2 ** 30,
-    handleProtocols: (offered) => [...offered][0] ?? false,
-  })
-  const listenOn = (server: PageServer) =>
+  async function listenOn(server: PageServer) {
+    const { WebSocketServer } = await import('ws')
+    const sockets = new WebSocketServer({
+      noServer: true,
+      perMessageDeflate: false,
+      maxPayload: 2 ** 30,
+      handleProtocols: (offered) => [...offered][0] ?? false,
+    })
     server.onSocket((request, socket, head) => {
       const line = lines.get(request.headers['sec-websocket-protocol'] ?? '')
       if (line && request.headers.origin === appOrigin) sockets.handleUpgrade(request, socket, head, (opened) => take(line, opened))
       else socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
     })
+  }
 
   function take(line: Line, socket: WebSocket) {
     line.socket?.close()

@@ -1,9 +1,9 @@
 // The loopback server behind the window: the built page (or the development server's), the web app's manifest,
 // stored files for the page, and the socket of the bridge.
 import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
-import { createServer, type IncomingMessage, request as makeRequest, type ServerResponse } from 'node:http'
-import { connect } from 'node:net'
+import { readFile, stat } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { connect, createServer as holdPort, type Server } from 'node:net'
 import { extname, join, normalize, sep } from 'node:path'
 import type { Duplex } from 'node:stream'
 
@@ -46,8 +46,30 @@ export interface PageServer {
 
 export const socketPath = '/-/link'
 
-/** `page`: the folder of the built page, or the address of the development server. */
-export async function servePage(page: string): Promise<PageServer> {
+/** Nobody answers there yet. The browser is told of it and starts while the server is loaded. */
+export async function takePort(): Promise<Server> {
+  const server = holdPort()
+  await new Promise<void>((done, fail) => {
+    server.once('error', fail)
+    server.listen(0, '127.0.0.1', done)
+  })
+  return server
+}
+export function portOf(server: Server): number {
+  const address = server.address()
+  return typeof address === 'object' && address ? address.port : 0
+}
+
+interface Served {
+  /** The folder of the built page, or the address of the development server. */
+  page: string
+  port: Server
+  /** What the built page gets before it is sent. */
+  dress(html: string): string
+}
+
+export async function servePage({ page, port, dress }: Served): Promise<PageServer> {
+  const { createServer, request: makeRequest } = await import('node:http')
   const routes = new Map<string, (request: IncomingMessage, response: ServerResponse) => void>()
   let takeSocket: ((request: IncomingMessage, socket: Duplex, head: Buffer) => void) | null = null
   const development = /^https?:/.test(page) ? new URL(page) : null
@@ -57,8 +79,8 @@ export async function servePage(page: string): Promise<PageServer> {
     if (request.headers.host !== pageHost) return void response.writeHead(403).end()
     const path = request.url ?? '/'
     for (const [start, answer] of routes) if (path.startsWith(start)) return answer(request, response)
-    if (development) forward(development, request, response)
-    else sendFile(page, path, request, response).catch(() => response.destroy())
+    if (development) forward(makeRequest, development, request, response)
+    else sendFile(page, path, request, response, dress).catch(() => response.destroy())
   })
   server.on('upgrade', (request, socket, head) => {
     socket.on('error', () => socket.destroy())
@@ -69,11 +91,10 @@ export async function servePage(page: string): Promise<PageServer> {
   })
   await new Promise<void>((done, fail) => {
     server.once('error', fail)
-    server.listen(0, '127.0.0.1', done)
+    server.listen(port, done)
   })
-  const address = server.address()
   return {
-    port: typeof address === 'object' && address ? address.port : 0,
+    port: portOf(server),
     route: (path, answer) => void routes.set(path, answer),
     onSocket: (take) => {
       takeSocket = take
@@ -85,7 +106,7 @@ export async function servePage(page: string): Promise<PageServer> {
   }
 }
 
-async function sendFile(folder: string, address: string, request: IncomingMessage, response: ServerResponse) {
+async function sendFile(folder: string, address: string, request: IncomingMessage, response: ServerResponse, dress: Served['dress']) {
   let path: string
   try {
     path = decodeURIComponent(new URL(address, `http://${pageHost}`).pathname)
@@ -95,21 +116,23 @@ async function sendFile(folder: string, address: string, request: IncomingMessag
   const file = join(folder, normalize(path.endsWith('/') ? `${path}index.html` : path))
   const found = file.startsWith(folder + sep) ? await stat(file).catch(() => null) : null
   if (!found?.isFile()) return response.writeHead(404, { 'content-type': 'text/plain' }).end('Not found')
+  const dressed = extname(file) === '.html' ? Buffer.from(dress(await readFile(file, 'utf8'))) : null
   response.writeHead(200, {
     'content-type': types[extname(file).toLowerCase()] ?? 'application/octet-stream',
-    'content-length': found.size,
+    'content-length': dressed?.length ?? found.size,
     // Built files carry a hash in their names.
     'cache-control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     'x-content-type-options': 'nosniff',
     'cross-origin-resource-policy': 'same-origin',
   })
   if (request.method === 'HEAD') return response.end()
+  if (dressed) return response.end(dressed)
   createReadStream(file)
     .on('error', () => response.destroy())
     .pipe(response)
 }
 
-function forward(to: URL, request: IncomingMessage, response: ServerResponse) {
+function forward(makeRequest: typeof import('node:http').request, to: URL, request: IncomingMessage, response: ServerResponse) {
   const onward = makeRequest(
     { host: to.hostname, port: to.port, path: request.url, method: request.method, headers: { ...request.headers, host: to.host } },
     (answer) => {

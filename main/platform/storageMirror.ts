@@ -6,6 +6,7 @@ import type { Channel } from './pipe.ts'
 import { appOrigin } from './webApp.ts'
 
 export interface StorageMirror {
+  items(): ReadonlyMap<string, string>
   watch(page: Channel): Promise<void>
   /** The next page starts with an empty storage. */
   restoreNext(): void
@@ -37,6 +38,7 @@ export function mirrorStorage(file: string): StorageMirror {
   }
 
   return {
+    items: () => items,
     save,
     restoreNext: () => {
       restoring = items.size > 0

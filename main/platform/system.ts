@@ -76,16 +76,20 @@ async function reveal(path: string): Promise<boolean> {
   return (await openWithDefault(dirname(path), '')).ok
 }
 
-function run(program: string, args: string[], timeout = 3000): Promise<boolean> {
+function run(program: string, args: string[], { timeout = 3000, input = '' } = {}): Promise<boolean> {
   return new Promise((done) => {
-    execFile(program, args, { timeout }, (error) => done(!error))
+    const child = execFile(program, args, { timeout }, (error) => done(!error))
+    // The program may be missing; the callback tells.
+    child.stdin?.on('error', () => {})
+    child.stdin?.end(input)
   })
 }
 
 export async function notify(title: string, body: string, clicked: () => void) {
   if (process.platform === 'darwin') {
     const script = 'on run argv\ndisplay notification (item 2 of argv) with title (item 1 of argv) sound name "default"\nend run'
-    await run('osascript', ['-e', script, title, body])
+    // Behind "-e", the title of a stranger's invitation could be an "-e" of its own.
+    await run('osascript', ['-', title, body], { input: script })
     return
   }
   const service = await busObject('org.freedesktop.Notifications', '/org/freedesktop/Notifications', 'org.freedesktop.Notifications')

@@ -6,7 +6,7 @@ import { fileBlobs, getFile, ingestFromBuffer } from '../db/files.ts'
 import { createNode } from '../db/nodes.ts'
 import { sql } from '../db/statements.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
-import { createLink } from '../db/widgetLinks.ts'
+import { createLink, listLinksByTask } from '../db/widgetLinks.ts'
 import { createWidget, listWidgetsByTask } from '../db/widgets.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
@@ -134,11 +134,29 @@ test('a hostile desk reaches nothing that was here, and nothing of it acts', asy
     { kind: 'doc', content: secret.id },
     { kind: 'note', x: 'far', title: { a: 1 }, content: 'kept', needs_sync: 0, org_id: 'org', shared_root_id: mine.id },
   ].map((widget, at) => ({ id: `evil-widget-${at}`, task_id: 'evil-desk-000001', z_index: at, ...widget }))
+  const mention = `@[My diary](ombrix://desk/${mine.id})`
+  const tool = {
+    id: 'evil-tool-000001',
+    task_id: 'evil-desk-000001',
+    kind: 'custom',
+    z_index: 5,
+    content: JSON.stringify({ spec: mention, net: true }),
+  }
+  const wire = (target: string, type: string) =>
+    row({
+      id: `evil-wire-${type}`,
+      task_id: 'evil-desk-000001',
+      source_widget_id: 'evil-widget-4',
+      target_widget_id: target,
+      type,
+      enabled: 1,
+    })
+  const wires = [wire('evil-tool-000001', 'transform'), wire('evil-widget-2', 'mirror'), wire('evil-widget-3', 'context')]
   const files = [
     row({ id: 'evil-file-000001', ext: '.exe', mime_type: 'text/html', original_name: 'run.exe' }),
     row({ id: '../x', ext: '.txt' }),
   ]
-  const answer = await importDeskHandoff(JSON.stringify(bundle(evil, { zv_files: files })), 'me')
+  const answer = await importDeskHandoff(JSON.stringify(bundle([...evil, tool], { zv_files: files, widget_links: wires })), 'me')
   if (!answer.ok) throw new Error(answer.reason)
   const taken = listWidgetsByTask(answer.rootId).sort((one, other) => one.zIndex - other.zIndex)
   expect(taken.map(({ kind, content }) => [kind, content])).toEqual([
@@ -147,6 +165,12 @@ test('a hostile desk reaches nothing that was here, and nothing of it acts', asy
     ['webview', ''],
     ['doc', ''],
     ['note', 'kept'],
+    ['custom', expect.stringMatching(/"spec":"My diary".*"net":false/)],
+  ])
+  expect(listLinksByTask(answer.rootId).map(({ type, enabled }) => [type, enabled])).toEqual([
+    ['transform', false],
+    ['mirror', false],
+    ['context', true],
   ])
   expect(taken[4]?.x).toBe(0)
   const stored = sql('SELECT ext, mime_type AS type FROM zv_files WHERE kind = ?').all('file')

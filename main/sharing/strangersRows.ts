@@ -1,10 +1,12 @@
 // Rows that somebody else has written. What they name must come with them, and nothing of them may act by itself in this workspace.
 import { isIP } from 'node:net'
 import { importCustomWidgetContent } from '../../shared/customWidgets/content.ts'
+import type { Mention } from '../../shared/mentions/mentions.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import {
   BUNDLE_TABLES,
   type BundleRow,
+  type BundleTable,
   type BundleTables,
   type DeskBundle,
   DOCUMENT_KINDS,
@@ -26,10 +28,14 @@ function leadsInside({ hostname }: URL): boolean {
   return !host.includes('.') || /\.(?:localhost|local|internal|lan|home|intranet|home\.arpa)$/i.test(host)
 }
 
-function cleanWidget(
-  row: BundleRow,
-  knows: (table: 'documents' | 'zv_files' | 'zv_tables' | 'widgets', id: unknown) => boolean,
-): BundleRow {
+const MENTIONED: Readonly<Record<string, BundleTable>> = {
+  desk: 'nodes',
+  room: 'nodes',
+  document: 'documents',
+  widget: 'widgets',
+  file: 'zv_files',
+}
+function cleanWidget(row: BundleRow, knows: (table: BundleTable, id: unknown) => boolean): BundleRow {
   const kind = String(row.kind)
   const content = typeof row.content === 'string' ? row.content : ''
   if (PRIVATE_WIDGET_KINDS.has(kind)) return placeholderRow(row)
@@ -45,7 +51,13 @@ function cleanWidget(
     if (url && leadsInside(url)) return { ...placeholderRow(row), content: `A page in a private network, not opened: ${url.href}` }
     return { ...clean, content: url ? content : '' }
   }
-  if (kind === 'custom') return { ...clean, content: importCustomWidgetContent(content) }
+  if (kind === 'custom') {
+    const cameAlong = (mention: Mention) => {
+      const table = Object.hasOwn(MENTIONED, mention.kind) ? MENTIONED[mention.kind] : undefined
+      return table !== undefined && knows(table, mention.id)
+    }
+    return { ...clean, content: importCustomWidgetContent(content, cameAlong) }
+  }
   if (DOCUMENT_KINDS.has(kind) && !knows('documents', content.trim())) return { ...clean, content: '' }
   if (kind === 'table' && !knows('zv_tables', content.trim())) return { ...clean, content: '' }
   const fileId = FILE_KINDS.has(kind) ? fileIdFromContent(content) : null
@@ -71,6 +83,8 @@ export function readStrangersTables(bundle: DeskBundle): BundleTables {
     Set<unknown>
   >
   const knows = (table: (typeof BUNDLE_TABLES)[number], id: unknown) => ids[table].has(id)
+  // A wire sends by itself what is written at its other end: to the user's own models, with a stranger's instruction, or to a site.
+  const pages = new Set(tables.widgets.flatMap(({ id, kind }) => (WEB_PAGE_KINDS.has(String(kind)) ? [id] : [])))
   return {
     ...tables,
     nodes: tables.nodes.map((row) => ({
@@ -79,6 +93,9 @@ export function readStrangersTables(bundle: DeskBundle): BundleTables {
       attachments_json: null,
     })),
     widgets: tables.widgets.map((row) => cleanWidget(row, knows)),
+    widget_links: tables.widget_links.map((row) =>
+      pages.has(row.target_widget_id) || row.type === 'transform' ? { ...row, enabled: 0 } : row,
+    ),
     zv_tables: tables.zv_tables.map((row) => ({ ...withoutCommands(row), task_id: knows('nodes', row.task_id) ? row.task_id : null })),
     desk_layouts: tables.desk_layouts.filter(({ desk_id }) => knows('nodes', desk_id)),
     zv_files: tables.zv_files.flatMap((row) => {

@@ -7,6 +7,7 @@ import { inTransaction, sql, sqlValue } from '../db/statements.ts'
 import { platform } from '../platform/contract.ts'
 import { applyRefusedAgain } from './apply.ts'
 import { SHARED_DESKS, SHARED_FILES, writeCursor } from './cursors.ts'
+import { readAgainAfterUpdate, UNKNOWN_KIND } from './newerVersions.ts'
 
 const OWNER = 'sync_account'
 const VERSION = 'sync_app_version'
@@ -62,7 +63,8 @@ export function beginPass(accountId: string): PassBegun {
     applyRefusedAgain()
     setMeta(VERSION, version)
   }
-  const refused = sqlValue<[], number>("SELECT count(*) FROM sync_waiting WHERE reason = 'refused'").get() ?? 0
+  readAgainAfterUpdate()
+  const refused = sqlValue<[string], number>("SELECT count(*) FROM sync_waiting WHERE reason IN ('refused', ?)").get(UNKNOWN_KIND) ?? 0
   return { otherOwner: owner && owner.accountId !== accountId ? owner.email || 'another account' : null, refused }
 }
 

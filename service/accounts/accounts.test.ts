@@ -34,6 +34,14 @@ test('one signs up, in on another device, and out', async () => {
   expect(renamed.json.account).toMatchObject({ firstName: 'Ida', lastName: null })
 })
 
+test('one who has a whole network of addresses is one who guesses', async () => {
+  const guess = (n: number, network = '2001:db8:1:2') =>
+    ask(first, 'POST /auth/desktop', '', { code: 'guess', codeVerifier: 'guess' }, { 'x-forwarded-for': `${network}::${n.toString(16)}` })
+  const answers = await Promise.all(Array.from({ length: 52 }, (_, n) => guess(n)))
+  expect(answers.filter(({ status }) => status === 429)).toHaveLength(2)
+  expect((await guess(1, '2001:db8:1:3')).status).toBe(400)
+})
+
 test('guesses end after ten, wherever they come from; a right password is none', async () => {
   const { email } = await running.signUp()
   for (let n = 0; n < 12; n++) expect((await logIn(email)).status).toBe(200)

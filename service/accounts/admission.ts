@@ -2,6 +2,7 @@
 import { accountRoom, type Service } from '../context.ts'
 import { joinDeskConversation } from '../messages/deskConversation.ts'
 import { orgsOf } from '../orgs/orgs.ts'
+import { isOwnDesk } from '../sharing/deskPeople.ts'
 
 export async function admitByEmail(service: Service, account: string, email: string): Promise<void> {
   const { database, tell } = service
@@ -16,7 +17,8 @@ export async function admitByEmail(service: Service, account: string, email: str
       ])
     const desks = await query<{ root: string; role: string }>('delete from desk_invitations where email = $1 returning root, role', [email])
     for (const { root, role } of desks)
-      await query(`insert into desk_people values ($1, $2, $3, next_rev('desks')) on conflict do nothing`, [root, account, role])
+      if (!(await isOwnDesk(query, root, account)))
+        await query(`insert into desk_people values ($1, $2, $3, next_rev('desks')) on conflict do nothing`, [root, account, role])
     await query(
       `with gone as (delete from document_invitations where email = $1 returning document, role)
        insert into document_people select document, $2, role from gone on conflict do nothing`,

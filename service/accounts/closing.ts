@@ -23,7 +23,7 @@ async function passOn(query: Query, account: string): Promise<string[]> {
     `with heir as (select distinct on (d.id) d.id, p.account from live_documents d join document_people p on p.document = d.id
        join accounts a on a.id = p.account and a.closed_at is null
        where d.owner = $1 and p.role = 'editor' and p.account <> $1 order by d.id, a.created_at),
-     passed as (update live_documents d set owner = heir.account from heir where d.id = heir.id returning d.id, d.title, d.owner),
+     passed as (update live_documents d set owner = heir.account, inherited = true from heir where d.id = heir.id returning d.id, d.title, d.owner),
      stays as (insert into document_people select id, $1, 'editor' from passed on conflict (document, account) do update set role = 'editor'),
      gone as (delete from document_people p using passed where p.document = passed.id and p.account = passed.owner)
      select passed.title, a.handle as name from passed join accounts a on a.id = passed.owner`,
@@ -37,7 +37,7 @@ async function passOn(query: Query, account: string): Promise<string[]> {
   )
   for (const { root, heir } of desks) {
     await query(`update desk_people set role = 'edit' where root = $1 and account = $2`, [root, account])
-    await query(`update desk_people set role = 'owner' where root = $1 and account = $2`, [root, heir])
+    await query(`update desk_people set role = 'owner', inherited = true where root = $1 and account = $2`, [root, heir])
   }
   return [
     ...documents.map(({ title, name }) => `The shared document “${title || 'Untitled'}” was passed to @${name}.`),

@@ -14,6 +14,7 @@ interface Row {
   org: string | null
   created_at: number
   updated_at: number
+  inherited: boolean
   role: DocumentRole | null
 }
 interface MemberRow extends Omit<LiveDocumentMember, 'name'> {
@@ -49,6 +50,7 @@ export const documentsOf = perService((service) => {
       body: row.body,
       ownerAccountId: row.owner,
       orgId: row.org,
+      inherited: row.inherited,
       // Without a role of its own, the account comes from the document's organisation.
       role: row.owner === account ? 'owner' : (row.role ?? 'editor'),
       members: members
@@ -92,7 +94,7 @@ export const documentsOf = perService((service) => {
     /** Own ones and those shared with the account, without their bodies. */
     async list(account: string): Promise<LiveDocMeta[]> {
       const rows = await query<Row>(
-        `select d.id, d.title, d.type, '' as body, d.owner, d.org, d.created_at, d.updated_at, p.role from live_documents d
+        `select d.id, d.title, d.type, '' as body, d.owner, d.org, d.created_at, d.updated_at, d.inherited, p.role from live_documents d
            left join document_people p on p.document = d.id and p.account = $1
          where d.owner = $1 or p.account is not null order by d.updated_at desc limit 1000`,
         [account],

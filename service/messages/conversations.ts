@@ -278,7 +278,7 @@ export const conversationsOf = perService((service) => {
   }): Promise<string> {
     return database.transaction(async (within) => {
       await within(`select pg_advisory_xact_lock(hashtext('conversation ' || $1))`, [made.object ?? randomUUID()])
-      const known = made.object && (made.org || made.kind === 'dm') ? await existing(within, made.object, made.org) : null
+      const known = made.object && (made.org || made.kind === 'dm') ? await existing(within, made) : null
       if (known) return known
       const id = randomUUID()
       await within('insert into conversations (id, kind, title, org, maker, object, created_at) values ($1, $2, $3, $4, $5, $6, $7)', [
@@ -293,10 +293,10 @@ export const conversationsOf = perService((service) => {
       return id
     })
   }
-  async function existing(within: Query, object: string, org: string | null) {
+  async function existing(within: Query, { kind, object, org }: Pick<Parameters<typeof make>[0], 'kind' | 'object' | 'org'>) {
     const [found] = await within<{ id: string }>(
-      'select id from conversations where object = $1 and org is not distinct from $2 and archived_at is null',
-      [object, org],
+      'select id from conversations where kind = $3 and object = $1 and org is not distinct from $2 and archived_at is null',
+      [object, org, kind],
     )
     return found?.id ?? null
   }

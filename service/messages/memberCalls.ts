@@ -8,7 +8,12 @@ import { email, listOf, maybe, oneOf, text, words } from '../input.ts'
 import { actionsOf, demand, Refusal } from '../rights.ts'
 import { call, done, inConversation, inOrg, manage, readOrg, write, writeOrg } from './call.ts'
 import { conversationsOf } from './conversations.ts'
-import { joinDeskConversation } from './deskConversation.ts'
+import { isOfDesk, joinDeskConversation } from './deskConversation.ts'
+
+/** One that somebody began about a document of their own is none of those who later took its id. */
+const OF_DOCUMENT = `exists (select from live_documents d where d.id = $5 and (d.owner = c.maker
+  or d.owner in (select account from conversation_people where conversation = c.id)
+  or c.maker in (select account from document_people where document = d.id)))`
 
 export function memberCalls(service: Service) {
   const { query, limits, mail } = service
@@ -27,10 +32,11 @@ export function memberCalls(service: Service) {
     const mayOpen = orgId ? true : !!(await actionsOf(query, account, thing, body.objectId))?.includes('read')
     // One that was put away with its desk comes back with it.
     const [known] = await query<{ id: string; archived: boolean }>(
-      `select c.id, c.archived_at is not null as archived from conversations c where object = $1 and org is not distinct from $2
-         and ($3 or exists (select from conversation_people p where p.conversation = c.id and p.account = $4))
+      `select c.id, c.archived_at is not null as archived from conversations c where kind = 'object' and object = $1 and org is not distinct from $2
+         and ($3 and (c.org is not null or ${thing === 'desk' ? isOfDesk('$5') : OF_DOCUMENT})
+           or exists (select from conversation_people p where p.conversation = c.id and p.account = $4))
        order by c.archived_at is not null, created_at limit 1`,
-      [object, orgId, mayOpen, account],
+      [object, orgId, mayOpen, account, body.objectId],
     )
     if (known?.archived) await query('update conversations set archived_at = null where id = $1', [known.id])
     const id = known?.id ?? (await conversations.make({ kind: 'object', title: body.title, org: orgId, maker: account, object }))
@@ -130,7 +136,7 @@ export function memberCalls(service: Service) {
       run: ({ account, body }) =>
         done(
           query(
-            `update conversations c set archived_at = $3 where object = $1 and archived_at is null
+            `update conversations c set archived_at = $3 where kind = 'object' and object = $1 and archived_at is null
                and exists (select from conversation_people p where p.conversation = c.id and p.account = $2)`,
             [`${body.objectKind}:${body.objectId}`, account, Date.now()],
           ),

@@ -84,6 +84,22 @@ test('two people write to each other, over a line that loses answers', async () 
   line.stop()
 })
 
+test('the conversation of two people opens to nobody who gives its name to something of their own', async () => {
+  const [zoe, thief] = await Promise.all([running.signUp(), running.signUp()])
+  const nameOf = (one: TestPerson, other: TestPerson) => [one.id, other.id].sort().join(':')
+  const begin = (person: TestPerson, objectId: string) =>
+    chat(first, 'objectChannel', person.token, { objectKind: 'dm', objectId, memberIds: [], title: '' })
+  const conversationId = await chat(first, 'startDirectMessage', ada.token, { handle: 'ben' })
+  const desk = nameOf(ada, ben)
+  await ask(first, `PUT /workspace/items/${encodeURIComponent(desk)}`, thief.token, { itemType: 'node', body: {} })
+  expect((await ask(first, 'POST /workspace/desk/share', thief.token, { rootId: desk, invites: [] })).status).toBe(200)
+  expect(await begin(thief, desk)).not.toBe(conversationId)
+  await expect(chat(first, 'messages', thief.token, { conversationId })).rejects.toThrow('nothing here')
+  // Nor does it help to be there first.
+  const trap = await begin(thief, nameOf(ada, zoe))
+  expect(await chat(first, 'startDirectMessage', ada.token, { handle: zoe.handle })).not.toBe(trap)
+})
+
 test('attachments are read by members; a browser gets an address that ends', async () => {
   const conversationId = await chat(first, 'startDirectMessage', ada.token, { handle: 'ben' })
   const upload = await ask(

@@ -86,21 +86,29 @@ function tableIn(snapshot: unknown): ShownTable | null {
   const columns = columnsIn(snapshot.columns)
   return { columns, rows: objects(snapshot.rows).map(({ cells }) => ({ cells: isObject(cells) ? cells : {} })) }
 }
-/** What a widget names came along with it. */
-function besideSnapshot({ tableSnapshot, documentSnapshot, picture, figures, title }: Fields): Around {
-  const isPicture = typeof picture === 'string' && /^data:image\/(?:png|jpeg|webp);base64,[\w+/=]+$/.test(picture)
+type AddressOf = (id: string) => string
+const PICTURE = /^data:(image\/(?:png|jpeg|webp));base64,([\w+/=]+)$/
+/** What a widget names came along with it. Pictures are fetched by themselves, so that a slow line has the words first. */
+function besideSnapshot({ id, tableSnapshot, documentSnapshot, picture, figures, title }: Fields, pictureAddress: AddressOf): Around {
   return {
     table: () => tableIn(tableSnapshot),
     document: () => (isObject(documentSnapshot) ? { docType: text(documentSnapshot.docType), body: documentSnapshot.body } : null),
-    file: () => (isPicture ? { address: picture, name: text(title), mimeType: 'image/jpeg' } : null),
+    file: () => (PICTURE.test(text(picture)) ? { address: pictureAddress(text(id)), name: text(title), mimeType: 'image/jpeg' } : null),
     figures: () => readShownFigures(figures),
   }
 }
-const snapshotDesk = (desk: Fields, room: PageRoom): ShownDesk => ({
+const snapshotDesk = (desk: Fields, room: PageRoom, pictureAddress: AddressOf): ShownDesk => ({
   title: text(desk.title),
   description: text(desk.description),
-  widgets: objects(desk.widgets).map((widget) => drawn(widget, besideSnapshot(widget), room)),
+  widgets: objects(desk.widgets).map((widget) => drawn(widget, besideSnapshot(widget, pictureAddress), room)),
 })
+/** Of one widget, wherever the snapshot has it. */
+export function pictureIn(snapshot: unknown, widgetId: string): { mimeType: string; bytes: Buffer } | null {
+  const { task, tasks, widget } = isObject(snapshot) ? snapshot : {}
+  const widgets = [widget, ...objects([task, ...objects(tasks, MOST_DESKS)]).flatMap((desk) => objects(desk.widgets))]
+  const [, mimeType, data] = PICTURE.exec(text(widgets.filter(isObject).find(({ id }) => id === widgetId)?.picture)) ?? []
+  return mimeType && data ? { mimeType, bytes: Buffer.from(data, 'base64') } : null
+}
 function folderHtml(items: unknown, depth = 0): string {
   if (depth > 20) return ''
   const lines = objects(items).map((item) => {
@@ -111,21 +119,21 @@ function folderHtml(items: unknown, depth = 0): string {
   })
   return lines.join('')
 }
-/** `fileAddress`: where the bytes of a shared file lie. */
-export function readSnapshot(snapshot: unknown, fileAddress: string): ShownShare {
+/** `fileAddress`: where the bytes of a shared file lie. `pictureAddress`: where those of a widget's picture do. */
+export function readSnapshot(snapshot: unknown, fileAddress: string, pictureAddress: AddressOf): ShownShare {
   const { task, folder, tasks, widget, document, file, items, ...rest } = isObject(snapshot) ? snapshot : {}
   const room = newRoom()
-  if (isObject(task)) return { title: text(task.title), desks: [snapshotDesk(task, room)], body: '' }
+  if (isObject(task)) return { title: text(task.title), desks: [snapshotDesk(task, room, pictureAddress)], body: '' }
   if (isObject(widget))
     return {
       title: text(widget.title),
-      desks: [{ title: '', description: '', widgets: [drawn(widget, besideSnapshot(widget), room)] }],
+      desks: [{ title: '', description: '', widgets: [drawn(widget, besideSnapshot(widget, pictureAddress), room)] }],
       body: '',
     }
   if (Array.isArray(tasks))
     return {
       title: isObject(folder) ? text(folder.title) : '',
-      desks: objects(tasks, MOST_DESKS).map((desk) => snapshotDesk(desk, room)),
+      desks: objects(tasks, MOST_DESKS).map((desk) => snapshotDesk(desk, room, pictureAddress)),
       body: '',
     }
   const one = [document, file, folder].find(isObject) ?? rest

@@ -88,9 +88,9 @@ const dateOf = (at: number) => {
   return `${day}, ${new Date(at).toISOString().slice(11, 16)}`
 }
 
-/** Puts the next revision in the place of this one; whoever reads keeps their place. */
+/** Puts the next revision in the place of this one; whoever reads keeps their place. A page that was taken back says so. */
 const followScript = (address: string, number: number) =>
-  `let seen=${number};setInterval(async()=>{if(document.hidden)return;try{const{revision}=await(await fetch(${JSON.stringify(address)})).json();if(!revision||revision===seen)return;const next=new DOMParser().parseFromString(await(await fetch(location.href)).text(),'text/html');for(const part of['header','main'])document.querySelector(part).replaceChildren(...next.querySelector(part).childNodes);seen=revision}catch{}},2000)`
+  `let seen=${number};setInterval(async()=>{if(document.hidden)return;try{const told=await fetch(${JSON.stringify(address)});if(told.status===404)return location.reload();const{revision}=await told.json();if(!revision||revision===seen)return;const next=new DOMParser().parseFromString(await(await fetch(location.href)).text(),'text/html');for(const part of['header','main'])document.querySelector(part).replaceChildren(...next.querySelector(part).childNodes);seen=revision}catch{}},2000)`
 
 export function shareReply({ share, from, at, take, websiteUrl, revision }: Framed): Reply {
   const title = share.title || 'Shared with you'

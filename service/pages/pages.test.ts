@@ -32,6 +32,22 @@ test('a document cannot name a link or a mark that runs', () => {
   expect(richTextHtml({ type: 'doc', content: [{ type: 'script', content: [link('javascript:steal()')] }] })).toBe('&lt;a&gt;')
 })
 
+test('a link whose formulas never end holds up nobody for long', async () => {
+  const token = 'a-link-without-an-end'
+  const formula = '=REGEXMATCH(REPT("a",30000),"(a|aa){1,16}b")'
+  const body = { version: 2, sheets: [{ id: 's', name: 'S', columns: ['A'], rows: [[formula]] }] }
+  await ask(url, 'POST /share', '', {
+    token,
+    kind: 'doc',
+    scope: 'view',
+    snapshot: { document: { docType: 'sheet', title: 'Trap', body } },
+  })
+  for (let time = 0; time < 2; time++) {
+    const page = await ask(url, `GET /share/${token}`, '', undefined, browser)
+    expect([page.status, page.text.includes('takes too long')]).toEqual([503, true])
+  }
+})
+
 test('a browser gets the page where the application gets the record', async () => {
   const token = 'a-link-for-a-browser'
   const widgets = [
@@ -48,6 +64,7 @@ test('a browser gets the page where the application gets the record', async () =
       height: 200,
       tableSnapshot: { columns: [{ id: 'a', label: 'Sum' }], rows: [{ cells: { a: 5 } }] },
     },
+    { id: 'hall', kind: 'file', title: 'Hall.jpg', content: 'f', x: 300, y: 300, picture: `data:image/jpeg;base64,${btoa('a picture')}` },
     'damaged',
   ]
   await ask(url, 'POST /share', ada.token, { token, kind: 'task', scope: 'view', snapshot: { task: { title: 'Opening', widgets } } })
@@ -64,6 +81,8 @@ test('a browser gets the page where the application gets the record', async () =
     `ombrix://share?token=${token}`,
   ])
     expect(page.text).toContain(part)
+  // By itself, so that a slow line has the words first.
+  expect((await ask(url, `GET ${/<img[^>]* src="([^"]+)"/.exec(page.text)?.[1]}`)).text).toBe('a picture')
   expect(await ask(url, 'GET /share/no-such-link-at-all', '', undefined, browser)).toMatchObject({
     status: 404,
     text: expect.stringContaining('This link has ended'),

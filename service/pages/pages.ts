@@ -1,4 +1,5 @@
 // Pages for browsers: links, usable desks and live desks, as finished HTML.
+import { createContext, Script } from 'node:vm'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { perService } from '../context.ts'
 import { Reply } from '../http.ts'
@@ -7,10 +8,24 @@ import { hashToken } from '../secrets.ts'
 import { linksOf } from '../sharing/links.ts'
 import { assetScope, liveDesksOf } from '../sharing/liveDesks.ts'
 import { usableDesksOf } from '../sharing/usableDesks.ts'
+import type { ShownShare } from './desks.ts'
 import { messageReply, shareReply } from './frame.ts'
 
 const ended = () => messageReply(404, 'This link has ended', 'Ask whoever sent it for a new one.')
+/** Opened by itself, it may do nothing. */
+const bytesReply = (type: string, bytes: Buffer) =>
+  new Reply(
+    200,
+    { 'content-type': type, 'content-security-policy': "default-src 'none'; sandbox", 'cache-control': 'private, max-age=3600' },
+    bytes,
+  )
 const MOST_KEPT = 20
+/** What is drawn, formulas too, comes from whoever made the link, also without an account, and nobody else is served meanwhile. */
+const MOST_DRAWING_MS = 3000
+const AGAIN_AFTER_MS = 10 * 60_000
+const MOST_TOO_LONG = 1000
+const tooLong = () =>
+  messageReply(503, 'This takes too long to show here', 'Open it in OmbrixDesk, or ask whoever sent it for a smaller part.')
 /** All that draws documents, which a service without visitors never needs. */
 const drawing = () => import('./desks.ts')
 const TYPES = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp)|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf)$/
@@ -32,6 +47,23 @@ export const pagesOf = perService((service) => {
     if (bundles.size > MOST_KEPT) bundles.delete(bundles.keys().next().value ?? '')
     return bundle
   }
+  /** A script can be ended at a time, with all that it has called. */
+  const clock = createContext({ draw: null })
+  const timed = new Script('draw()')
+  const notBefore = new Map<string, number>()
+  function drawn(token: string, draw: () => ShownShare): ShownShare | null {
+    const key = hashToken(token).toString('hex')
+    if ((notBefore.get(key) ?? 0) > Date.now()) return null
+    clock.draw = draw
+    try {
+      return timed.runInContext(clock, { timeout: MOST_DRAWING_MS }) as ShownShare
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error
+      if (notBefore.size >= MOST_TOO_LONG) notBefore.clear()
+      notBefore.set(key, Date.now() + AGAIN_AFTER_MS)
+      return null
+    }
+  }
   const path = (kind: string, token: string, ...rest: string[]) => ['', kind, token, ...rest].map(encodeURIComponent).join('/')
 
   return {
@@ -39,7 +71,9 @@ export const pagesOf = perService((service) => {
       const link = await links.shown(token)
       if (!link) return ended()
       const { readSnapshot } = await drawing()
-      const share = readSnapshot(link.snapshot, path('share', token, 'blob'))
+      const picture = (id: string) => path('share', token, 'pictures', id)
+      const share = drawn(token, () => readSnapshot(link.snapshot, path('share', token, 'blob'), picture))
+      if (!share) return tooLong()
       return shareReply({
         ...link,
         share,
@@ -47,11 +81,19 @@ export const pagesOf = perService((service) => {
         websiteUrl: settings.websiteUrl,
       })
     },
+    async linkPicture(token: string, widgetId: string): Promise<Reply> {
+      const link = await links.shown(token)
+      const { pictureIn } = await drawing()
+      const picture = link && pictureIn(link.snapshot, widgetId)
+      if (!picture) throw new Refusal(404, 'This picture is not here.')
+      return bytesReply(picture.mimeType, picture.bytes)
+    },
     async usable(token: string, view: string | null = null): Promise<Reply> {
       const desk = await usableDesks.open(token)
       if (!desk) return ended()
       const { readBundle } = await drawing()
-      const share = readBundle(bundleOf(token, desk.at, desk.bundle), (id) => path('use', token, 'files', id), view)
+      const share = drawn(token, () => readBundle(bundleOf(token, desk.at, desk.bundle), (id) => path('use', token, 'files', id), view))
+      if (!share) return tooLong()
       return shareReply({
         ...desk,
         share: { ...share, title: share.title || desk.title },
@@ -69,22 +111,16 @@ export const pagesOf = perService((service) => {
       const carried = [...files, ...pictures].filter(isObject).find((file) => file.id === id)
       if (typeof carried?.data !== 'string') throw new Refusal(404, 'This file is not here.')
       const type = TYPES.test(String(carried.mimeType)) ? String(carried.mimeType) : 'application/octet-stream'
-      const headers = {
-        'content-type': type,
-        'content-security-policy': "default-src 'none'; sandbox",
-        'cache-control': 'private, max-age=3600',
-      }
-      return new Reply(200, headers, Buffer.from(carried.data, 'base64'))
+      return bytesReply(type, Buffer.from(carried.data, 'base64'))
     },
     async live(token: string): Promise<Reply> {
       const desk = await liveDesks.shown(token)
       if (!desk) return ended()
       const { readProjection } = await drawing()
-      const share = readProjection(
-        desk.projection,
-        (id) => path('live', token, 'assets', id),
-        (id) => path('live', token, 'captures', id),
-      )
+      const asset = (id: string) => path('live', token, 'assets', id)
+      const capture = (id: string) => path('live', token, 'captures', id)
+      const share = drawn(token, () => readProjection(desk.projection, asset, capture))
+      if (!share) return tooLong()
       return shareReply({
         ...desk,
         share,

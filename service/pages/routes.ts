@@ -7,6 +7,10 @@ import { showSignIn, takeSignIn } from './signIn.ts'
 export function routes(service: Service): Routes {
   const pages = pagesOf(service)
   return {
+    'GET /share/:token/pictures/:widget': route({
+      needs: 'nobody',
+      run: ({ params }) => pages.linkPicture(params.token ?? '', params.widget ?? ''),
+    }),
     'GET /use/:token': route({ needs: 'nobody', run: ({ params, search }) => pages.usable(params.token ?? '', search.get('view')) }),
     'GET /use/:token/files/:file': route({
       needs: 'nobody',

@@ -8,6 +8,8 @@ import { maybe, oneOf, readFields, text, words } from '../input.ts'
 import { newToken } from '../secrets.ts'
 
 const SILENT = 90_000
+/** Who has not said by then who they are only takes up room. */
+const UNKNOWN_MS = 10_000
 const HANDLE = /^[A-Za-z]{3,40}$/
 const announcement = {
   mode: oneOf('silent', 'greetings', 'light', 'open'),
@@ -85,6 +87,7 @@ export const matcherOf = perService((service) => {
     let stop = () => {}
     let heard = Date.now()
     const watch = setInterval(() => Date.now() - heard > SILENT && socket.terminate(), SILENT / 4)
+    const late = setTimeout(() => socket.close(4401), UNKNOWN_MS)
     const refuse = (code: 'bd_sign_in' | 'bd_bad_request', message: string) => {
       socket.send(JSON.stringify({ type: 'error', payload: { code, message } }))
       socket.close(4401)
@@ -96,6 +99,7 @@ export const matcherOf = perService((service) => {
         const who = await sessionsOf(service).whose(asked.token)
         if (!who) return refuse('bd_sign_in', 'Sign in to find a body double.')
         if (!HANDLE.test(asked.handle)) return refuse('bd_bad_request', 'This handle cannot be used here.')
+        clearTimeout(late)
         handle = asked.handle
         stop = bus().join(roomOf(id), { send: (text) => socket.readyState === socket.OPEN && socket.send(text) })
         await query('insert into waiting_partners values ($1, $2, $3, $4, $5, $6, $7)', [
@@ -123,6 +127,7 @@ export const matcherOf = perService((service) => {
     })
     socket.on('error', () => {})
     socket.on('close', () => {
+      clearTimeout(late)
       clearInterval(watch)
       service.inBackground(
         'matcher',

@@ -16,6 +16,10 @@ export interface Invite {
 const IS_SHARED = `(exists (select from desk_people o where o.root = p.root and o.account <> p.account)
   or exists (select from desk_invitations i where i.root = p.root))`
 
+/** Whoever knows the id of somebody's own desk could otherwise share it with them, and their devices would send it there. */
+export const isOwnDesk = async (query: Query, root: string, account: string): Promise<boolean> =>
+  (await query(`select 1 from items where scope = 'acct:' || $2 and id = $1 and kind = 'node' and not deleted`, [root, account])).length > 0
+
 export const deskPeopleOf = perService((service) => {
   const { query, database, rejoin } = service
 
@@ -82,6 +86,8 @@ export const deskPeopleOf = perService((service) => {
         for (const { id, permission } of people) {
           const known = await within('select 1 from accounts where id = $1 and closed_at is null', [id])
           if (!known.length) throw new Refusal(404, 'This person has no account any more.')
+          if (id !== account && (await isOwnDesk(within, root, id)))
+            throw new Refusal(409, 'This desk stands in the own workspace of somebody you invite already.')
           const [row] = await within<{ was_there: boolean }>(
             `insert into desk_people values ($1, $2, $3, next_rev('desks'))
              on conflict (root, account) do update set role = excluded.role where desk_people.role <> 'owner' returning xmax <> 0 as was_there`,
@@ -120,8 +126,15 @@ export const deskPeopleOf = perService((service) => {
     },
     /** What every pull of shared desks says beside the rows. */
     async listed(account: string) {
-      const desks = await query<{ root: string; role: string; handle: string | null; firstName: string | null; lastName: string | null }>(
-        `select p.root, p.role, a.handle, a.first_name as "firstName", a.last_name as "lastName" from desk_people p
+      const desks = await query<{
+        root: string
+        role: string
+        inherited: boolean
+        handle: string | null
+        firstName: string | null
+        lastName: string | null
+      }>(
+        `select p.root, p.role, p.inherited, a.handle, a.first_name as "firstName", a.last_name as "lastName" from desk_people p
            left join desk_people o on o.root = p.root and o.role = 'owner' left join accounts a on a.id = o.account
          where p.account = $1 and ${IS_SHARED}`,
         [account],
@@ -129,8 +142,11 @@ export const deskPeopleOf = perService((service) => {
       return {
         roots: desks.map(({ root }) => root),
         owned: desks.filter(({ role }) => role === 'owner').map(({ root }) => root),
+        inherited: desks.filter(({ inherited }) => inherited).map(({ root }) => root),
         ownerHandles: Object.fromEntries(desks.map(({ root, handle }) => [root, handle ?? ''])),
-        ownerNames: Object.fromEntries(desks.map(({ root, handle, ...owner }) => [root, handle ? nameOf({ ...owner, handle }) : ''])),
+        ownerNames: Object.fromEntries(
+          desks.map(({ root, handle, inherited: _, ...owner }) => [root, handle ? nameOf({ ...owner, handle }) : '']),
+        ),
       }
     },
   }

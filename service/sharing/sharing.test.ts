@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startFaults } from '../test/faults.ts'
-import { ask, openWindow, startServices, type TestPerson, type TestServices } from '../test/services.ts'
+import { ask, chat, openWindow, startServices, type TestPerson, type TestServices } from '../test/services.ts'
 
 let running: TestServices
 let first = ''
@@ -46,6 +46,18 @@ test('who is let in later receives the desk as it stands, and a viewer changes n
   expect((await put(friend, 'root', 'new')).status).toBe(403)
   expect((await put(stranger, 'root', 'new')).status).toBe(404)
   expect((await share(friend, 'root', [{ accountId: stranger.id }])).status).toBe(403)
+})
+
+test("nobody is let into their own desk by somebody who took its id, nor is the talk about it anybody else's", async () => {
+  await ask(first, 'PUT /workspace/items/diary', friend.token, { itemType: 'node', body: {} })
+  const talk = { objectKind: 'desk', objectId: 'diary', memberIds: [], title: 'Diary' }
+  const conversationId = await chat(first, 'objectChannel', friend.token, talk)
+  await ask(first, 'PUT /workspace/items/diary', stranger.token, { itemType: 'node', body: {} })
+  expect((await share(stranger, 'diary', [{ accountId: friend.id }])).status).toBe(409)
+  expect((await share(stranger, 'diary', [{ email: friend.email }])).status).toBe(409)
+  expect((await pull(friend)).roots).not.toContain('diary')
+  await share(stranger, 'diary', [])
+  expect(await chat(first, 'objectChannel', stranger.token, talk)).not.toBe(conversationId)
 })
 
 test('once the last person left, the owner still gets their edits, and a new sharing begins afresh', async () => {

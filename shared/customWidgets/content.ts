@@ -1,4 +1,5 @@
 // What a custom widget is made of: its description, the code made from that, and the data that its user has entered.
+import { type Mention, splitMentionSegments } from '../mentions/mentions.ts'
 import { isObject, parseJson } from '../records/common.ts'
 import { readWidgetFileBody } from '../widgetFiles.ts'
 import { readBriefAnswers, type WidgetBriefAnswers } from './questions.ts'
@@ -67,11 +68,19 @@ export function withVersion(history: readonly CustomWidgetVersion[], replaced: C
   })
 }
 
-/** For a widget that comes from somebody else: whoever takes it in has allowed it nothing yet. */
-export function importCustomWidgetContent(text: string): string {
+/**
+ * For a widget that comes from somebody else: whoever takes it in has allowed it nothing yet. What it mentions it reads, so only what came
+ * along with it stays mentioned: the id of something else may be one of this workspace.
+ */
+export function importCustomWidgetContent(text: string, cameAlong: (mention: Mention) => boolean = () => false): string {
   if (!text.trim()) return ''
   const { savedId: _, ...content } = parseCustomWidgetContent(text)
-  return writeCustomWidgetContent({ ...content, net: false, acts: false })
+  const withoutForeign = (spec: string) =>
+    splitMentionSegments(spec)
+      .map((part) => (part.type === 'text' ? part.text : cameAlong(part.mention) ? part.raw : part.mention.title))
+      .join('')
+  const history = content.history.map((version) => ({ ...version, spec: withoutForeign(version.spec) }))
+  return writeCustomWidgetContent({ ...content, spec: withoutForeign(content.spec), history, net: false, acts: false })
 }
 
 /**

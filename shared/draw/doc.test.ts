@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { assetIdFor, isDrawImageSrc, normAssets, provideSha256, sha256Hex } from './doc/assets.ts'
 import { base64ToBytes, bytesToBase64 } from './doc/base64.ts'
-import { drawingBytes } from './doc/bodyText.ts'
+import { drawingPieces } from './doc/bodyText.ts'
 import { isSafeCssColor, safeCssColor } from './doc/colours.ts'
 import { drawDocCompatibility, refusesDrawDocOverwrite, v1Blocker, v2ToV1 } from './doc/compatibility.ts'
 import { normalizeDrawDoc } from './doc/normalise.ts'
 import { blankDrawBody, DRAW_SIZES, normalizeDrawBody, v1ToV2 } from './doc/olderBody.ts'
 import { imageDimensions, sniffImageType } from './doc/pictureFiles.ts'
-import { seededDrawing } from './seededDrawing.ts'
+import type { DrawDocV2, DrawNode } from './doc/types.ts'
+import { seededDrawing, seededRandom } from './seededDrawing.ts'
 
 const PICTURE = 'data:image/png;base64,iVBORw0KGgo='
 const path = {
@@ -149,9 +150,43 @@ test('what a newer release wrote is only looked at, and never written over', () 
   ]).toEqual([true, false, false])
 })
 
-test('the bytes of a drawing say what its JSON says', () => {
-  for (const doc of [seededDrawing(300), normalizeDrawDoc(older), normalizeDrawDoc({ schemaVersion: 2, 'ä "': 'ö' })])
-    expect(JSON.parse(new TextDecoder().decode(drawingBytes(doc)))).toEqual(JSON.parse(JSON.stringify(doc)))
+test('the pieces of a drawing say what its JSON says, however it was changed since the last ones, and most of them stay', () => {
+  const text = (doc: DrawDocV2) => Buffer.concat(drawingPieces(doc)).toString()
+  for (const doc of [normalizeDrawDoc(older), normalizeDrawDoc({ schemaVersion: 2, 'ä "': 'ö' })])
+    expect(text(doc)).toBe(JSON.stringify(doc))
+  const random = seededRandom(5)
+  let doc = seededDrawing(400)
+  const [first] = doc.layers
+  const children = first?.kind === 'vector' ? first.objects : []
+  const group = (id: string, count: number): DrawNode => ({
+    id,
+    type: 'group',
+    children: children.slice(0, count).map((child) => ({ ...child })),
+  })
+  for (let step = 0; step < 40; step++) {
+    const layers = doc.layers.map((layer) => {
+      if (layer.kind !== 'vector') return layer
+      const objects = [...layer.objects]
+      const at = Math.floor(random() * objects.length)
+      const object = objects[at] as DrawNode
+      if (step % 4 === 0) objects[at] = { ...object, later: 'ä'.repeat(1 + 400 * random()) } as unknown as DrawNode
+      else if (step % 4 === 1) objects.splice(at, 1)
+      else if (step % 4 === 2) objects.splice(at, 0, group(`g${step}`, 90 * random()))
+      else objects.push(...objects.splice(at, 3))
+      return { ...layer, objects }
+    })
+    doc = { ...doc, layers }
+    expect(text(doc) === JSON.stringify(doc), `step ${step}`).toBe(true)
+  }
+  const before = new Set(drawingPieces(doc).map(({ buffer }) => buffer))
+  const [layer, ...others] = doc.layers
+  if (layer?.kind !== 'vector') throw new Error('The first layer has no objects.')
+  const [object, ...rest] = layer.objects
+  const pieces = drawingPieces({
+    ...doc,
+    layers: [{ ...layer, objects: [{ ...object, later: 'new' } as unknown as DrawNode, ...rest] }, ...others],
+  })
+  expect(pieces.filter((piece) => !before.has(piece.buffer)).reduce((sum, { length }) => sum + length, 0)).toBeLessThan(60_000)
 })
 
 test('colours and pictures are only what they say they are', () => {

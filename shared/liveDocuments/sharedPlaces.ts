@@ -1,4 +1,5 @@
-// What belongs to places of a shared sheet: merged cells, heights and widths, filters, groups, and the ranges of rules, charts and pivots.
+// What belongs to places of a shared sheet: merged cells, heights and widths, filters, groups, what is printed, the ranges of rules,
+// charts and pivots, and the cells of widgets.
 // It belongs to its rows and columns by name, or it would stay behind when others insert a row above at that moment.
 import type * as Y from 'yjs'
 import { isObject } from '../records/common.ts'
@@ -77,6 +78,44 @@ const merges: Form = {
   },
 }
 
+/** An end that somebody deleted leaves its place to the next line. */
+function spanOf(places: Places, [first, last]: readonly [string, string], length: number): [number, number] | null {
+  const [from, to] = [places.of(first), places.of(last)]
+  if (from !== undefined && to !== undefined) return [Math.min(from, to), Math.max(from, to)]
+  if (from !== undefined) return [from, from + Math.max(0, length - 1)]
+  return to === undefined ? null : [Math.max(0, to - Math.max(0, length - 1)), to]
+}
+
+/**
+ * What is printed, and what again on each page. There is but one of each: whoever inserts a row into it must not write over what
+ * somebody else chose meanwhile, so its ends stand apart from how far they are from each other.
+ */
+const spanned = (read: (text: string) => Rect | undefined, write: (rect: Rect) => string): Form => ({
+  toNames(value, { rows, columns }) {
+    const rect = typeof value === 'string' ? read(value) : undefined
+    const ends = rect && join(rows[rect.r1], columns[rect.c1], rows[rect.r2], columns[rect.c2])
+    // Reaching beyond the sheet, it has no lines to follow.
+    if (!rect || !ends) return new Map(value === undefined ? [] : [['text', value]])
+    return new Map([
+      ['ends', ends],
+      ['size', `${rect.r2 - rect.r1} ${rect.c2 - rect.c1}`],
+    ])
+  },
+  toPlaces(named, { rows, columns }) {
+    const ends = named.get('ends')
+    if (typeof ends !== 'string') return named.get('text')
+    const [top = '', left = '', bottom = '', right = ''] = ends.split(BETWEEN)
+    const [high = 0, wide = 0] = String(named.get('size')).split(BETWEEN).map(Number)
+    const height = spanOf(rows, [top, bottom], high)
+    const width = spanOf(columns, [left, right], wide)
+    return height && width ? write({ r1: height[0], r2: height[1], c1: width[0], c2: width[1] }) : undefined
+  },
+})
+function readBand(text: string): Rect | undefined {
+  const [first, last] = /^(\d+):(\d+)$/.exec(text)?.slice(1).map(Number) ?? []
+  return first && last ? { r1: first - 1, r2: last - 1, c1: 0, c2: 0 } : undefined
+}
+
 export const PLACED: Readonly<Record<string, Form>> = {
   rowHeights: ofLines('rows'),
   colWidths: ofLines('columns'),
@@ -85,6 +124,8 @@ export const PLACED: Readonly<Record<string, Form>> = {
   rowGroups: groups('rows'),
   colGroups: groups('columns'),
   merges,
+  printArea: spanned(parseRange, formatRange),
+  repeatRows: spanned(readBand, ({ r1, r2 }) => `${r1 + 1}:${r2 + 1}`),
 }
 export const formOf = (field: string): Form | undefined => (Object.hasOwn(PLACED, field) ? PLACED[field] : undefined)
 /** Beside the field as windows of earlier versions know it. */
@@ -103,35 +144,40 @@ export function writePlaced(shared: Y.Map<unknown>, { before, after }: { before:
   }
 }
 
-// ── ranges of rules, charts and pivots ───────────────────────────────────────
-export const RANGED: ReadonlySet<string> = new Set(['condRules', 'validations', 'charts', 'pivots'])
+// ── ranges of rules, charts and pivots, cells of widgets ─────────────────────
+export const RANGED: ReadonlySet<string> = new Set(['condRules', 'validations', 'charts', 'pivots', 'widgets'])
 export const RANGE_NOTE = '#range'
 type Element = Readonly<Record<string, unknown>> & { readonly id: string }
 
-/** With the names of the lines at the ends of its range. */
+const cellOf = ({ mode, r, c }: Element) => (mode === 'cell' && typeof r === 'number' && typeof c === 'number' ? { r, c } : undefined)
+
+/** With the names of the lines at the ends of its range, or of its cell. */
 export function withRangeNote(element: Element, { rows, columns }: Lines): Element {
+  const cell = cellOf(element)
+  if (cell) {
+    const name = join(rows[cell.r], columns[cell.c])
+    return name ? { ...element, [RANGE_NOTE]: name } : element
+  }
   const rect = typeof element.range === 'string' ? parseRange(element.range) : undefined
   const note = rect && join(rows[rect.r1], columns[rect.c1], rows[rect.r2], columns[rect.c2])
   return note ? { ...element, [RANGE_NOTE]: `${element.range}${BETWEEN}${note}` } : element
 }
 
-/** An end that somebody deleted leaves its place to the next line. */
-function spanOf(places: Places, [first, last]: readonly [string, string], length: number): [number, number] | null {
-  const [from, to] = [places.of(first), places.of(last)]
-  if (from !== undefined && to !== undefined) return [Math.min(from, to), Math.max(from, to)]
-  if (from !== undefined) return [from, from + Math.max(0, length - 1)]
-  return to === undefined ? null : [Math.max(0, to - Math.max(0, length - 1)), to]
-}
-
 export function followRange(element: Element, { rows, columns }: LinePlaces): Element {
-  const { [RANGE_NOTE]: note, ...own } = element as Element & Record<string, unknown>
+  const { [RANGE_NOTE]: note, ...rest } = element as Element & Record<string, unknown>
   if (typeof note !== 'string') return element
+  const own = rest as Element
+  const cell = cellOf(own)
+  if (cell) {
+    const [row = '', column = ''] = note.split(BETWEEN)
+    return { ...own, r: rows.of(row) ?? cell.r, c: columns.of(column) ?? cell.c }
+  }
   const [text = '', top = '', left = '', bottom = '', right = ''] = note.split(BETWEEN)
   const rect = parseRange(text)
   // Written by a window that knows nothing of names.
-  if (!rect || own.range !== text) return own as Element
+  if (!rect || own.range !== text) return own
   const height = spanOf(rows, [top, bottom], rect.r2 - rect.r1)
   const width = spanOf(columns, [left, right], rect.c2 - rect.c1)
   const range = height && width ? formatRange({ r1: height[0], r2: height[1], c1: width[0], c2: width[1] }) : '#REF!'
-  return { ...own, range } as Element
+  return { ...own, range }
 }

@@ -155,3 +155,25 @@ test('merged cells, heights, groups, widths and rules stay with their rows while
     ['B2:B5', 'A3'],
   ])
 })
+
+test('what is printed and the widgets in cells follow their rows while others insert rows above', async () => {
+  const widget = { id: 'w', widgetId: 'x', mode: 'cell' as const, r: 4, c: 1, x: 0, y: 0, w: 90, h: 60 }
+  const body = { ...START, sheets: [{ ...START.sheets[0], printArea: 'A1:B4', repeatRows: '2:2', widgets: [widget] }] } as SheetBody
+  const start = await seedLiveDocument('z', (doc) => new SharedBody(doc).change(() => body as unknown as Fields, 'seed'))
+  const [ann, ben] = [new Person(), new Person()]
+  for (const { doc } of [ann, ben]) Y.applyUpdate(doc, start, 'remote')
+  const shown = ({ sheet }: Person) => [
+    sheet.printArea,
+    (sheet as { repeatRows?: string }).repeatRows,
+    sheet.widgets?.map(({ id, r, c }) => `${id} ${r},${c}`),
+  ]
+  ann.change((now) => insertLines(now, 0, 'row', 1, 2))
+  ben.changeSheet((sheet) => ({ ...sheet, printArea: 'A3:C5', widgets: [...(sheet.widgets ?? []), { ...widget, id: 'new', r: 6 }] }))
+  meet([ann, ben])
+  expect([shown(ann), shown(ben)]).toEqual(Array(2).fill(['A5:C7', '4:4', ['w 6,1', 'new 8,1']]))
+  // Both at once: the one who takes it away, and the one who moves its rows.
+  ann.change((now) => insertLines(now, 0, 'row', 0))
+  ben.changeSheet(({ printArea: _, ...sheet }) => ({ ...sheet, widgets: (sheet.widgets ?? []).map((one) => ({ ...one, c: 2 })) }))
+  meet([ann, ben])
+  expect([shown(ann), shown(ben)]).toEqual(Array(2).fill([undefined, '5:5', ['w 7,2', 'new 9,2']]))
+})

@@ -16,6 +16,8 @@ export interface LiveDocMeta {
   body: string
   ownerAccountId: string
   orgId: string | null
+  /** It was passed to its owner by somebody else. */
+  inherited?: boolean
   /** What the asking account may do. */
   role: DocumentRole
   members: LiveDocumentMember[]

@@ -37,6 +37,8 @@ export interface ItemPage {
   /** Shared desks only: all that the account sees, those it owns, and the handle of each owner. */
   roots?: string[]
   owned?: string[]
+  /** Those of them that somebody else has passed on. */
+  inherited?: string[]
   ownerHandles?: Record<string, string>
   /** For people to read. */
   ownerNames?: Record<string, string>

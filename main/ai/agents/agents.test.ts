@@ -2,6 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { ReplyBlock } from '../../../shared/ai/messages.ts'
+import { createNode } from '../../db/nodes.ts'
 import { createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createLink, updateLink } from '../../db/widgetLinks.ts'
@@ -159,6 +160,32 @@ test('portals are followed once each, and not for ever', async () => {
   updateWidget(first.id, { content: 'no JSON' })
   wire(first, second)
   expect((await describeWidgetForAgent(first)).content).toContain('(already included above)')
+})
+
+test('what others put on a shared desk makes its agents tell nobody what is private', async () => {
+  workspace.db
+    .prepare("INSERT INTO nodes (id, kind, title, shared_root_id, created_at, updated_at) VALUES ('fair', 'task', 'Fair', 'fair', 0, 0)")
+    .run()
+  const mine = createNode({ kind: 'task', title: 'Diary' }).id
+  widget('note', 'Private words', '', mine)
+  const agent = widget('agent', '{}', '', 'fair')
+  const portal = widget('portal', JSON.stringify({ targetTaskId: mine }), '', 'fair')
+  for (const source of [portal, widget('inbox', '{}', '', 'fair'), widget('note', 'Doors at 11', '', 'fair')])
+    createLink(source.id, agent.id, 'fair')
+  script('Done')
+  await run(agent.id, { deskId: 'fair' })
+  expect(asked()).toContain('Doors at 11')
+  expect(asked().match(/only yours/g)).toHaveLength(2)
+  expect(asked()).not.toContain('Private')
+
+  const site = widget('webview', 'http://127.0.0.1:1/inbox', '', 'fair')
+  createLink(site.id, agent.id, 'fair')
+  const live = { [site.id]: 'Seen signed in' }
+  for (const unattended of [false, true]) {
+    script('Done')
+    await run(agent.id, { deskId: 'fair', live, unattended })
+    expect([unattended, asked().includes('Seen signed in')]).toEqual([unattended, !unattended])
+  }
 })
 
 test('a linked file is fetched once in a while', async () => {

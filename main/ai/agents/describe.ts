@@ -6,7 +6,7 @@ import type { Widget } from '../../../shared/records/widget.ts'
 import { getNode } from '../../db/nodes.ts'
 import { listLinksByTask } from '../../db/widgetLinks.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
-import { mainWidgetResolvers } from '../../knowledge/content/index.ts'
+import { isReadForAll, mainWidgetResolvers, readFor } from '../../knowledge/content/index.ts'
 import { liveWidget } from '../../knowledge/content/widgetInputs.ts'
 import { extractFileText, isFailureText } from '../../knowledge/files/index.ts'
 import { readWebPage } from '../chat/services.ts'
@@ -44,10 +44,13 @@ async function fileText({ content, title }: Widget, liveText?: string): Promise<
   return ending ? readLinkedFile(place, ending) : `File/link at ${place}\n\n${await pageText(place, liveText)}`
 }
 
+const ONLY_YOURS = '(this is only yours: on a desk that you share it is not read)'
+
 /** `liveText`: what the window reads on the page of a browser. */
 export async function describeWidgetForAgent(widget: Widget, liveText?: string): Promise<AgentWidgetDescription> {
   const { kind, title } = widget
   const content = async () => {
+    if (!isReadForAll(widget)) return ONLY_YOURS
     if (kind === 'webview') {
       const address = widget.content.trim()
       return `Browser tab at ${address || '(no URL)'}\n\n${await pageText(address, liveText)}`
@@ -59,11 +62,11 @@ export async function describeWidgetForAgent(widget: Widget, liveText?: string):
   return { kind, title: title.trim(), content: await content() }
 }
 
-export function deskBlock(deskId: string): string {
+export function deskBlock(deskId: string, isRead: (widget: Widget) => boolean = () => true): string {
   const title = getNode(deskId)?.title.trim() || 'Untitled desk'
-  const widgets = listWidgetsByTask(deskId).filter(
-    ({ archived, pinned, parentSectionId, kind }) => !archived && !pinned && !parentSectionId && kind !== 'minimap',
-  )
+  const widgets = listWidgetsByTask(deskId)
+    .filter(({ archived, pinned, parentSectionId, kind }) => !archived && !pinned && !parentSectionId && kind !== 'minimap')
+    .filter(isRead)
   if (!widgets.length) return `Desk "${title}": (empty)`
   const line = (widget: Widget) => `- [${widget.kind}${named(widget.title)}] ${cutText(asOneLine(summaryOf(widget)), PER_WIDGET)}`
   return [`Desk "${title}":`, ...widgets.map(line)].join('\n')
@@ -75,15 +78,16 @@ export function aggregatePortalContent(portal: Widget, visited: Set<string> = ne
   if (visited.has(`w:${portal.id}`)) return '(already included above)'
   visited.add(`w:${portal.id}`)
   const parts: string[] = []
+  const isRead = readFor(portal.taskId)
   const stored = parseJson(portal.content)
   const deskId = isObject(stored) && typeof stored.targetTaskId === 'string' ? stored.targetTaskId : ''
   if (deskId && deskId !== portal.taskId && !visited.has(`t:${deskId}`)) {
     visited.add(`t:${deskId}`)
-    parts.push(deskBlock(deskId))
+    parts.push(deskBlock(deskId, isRead))
   }
   for (const { sourceWidgetId, targetWidgetId } of listLinksByTask(portal.taskId)) {
     if (targetWidgetId !== portal.id) continue
-    for (const source of liveWidget(sourceWidgetId)) {
+    for (const source of liveWidget(sourceWidgetId).filter(isRead)) {
       parts.push(
         source.kind === 'portal'
           ? aggregatePortalContent(source, visited, depth + 1)

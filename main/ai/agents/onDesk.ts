@@ -6,6 +6,7 @@ import { getNode } from '../../db/nodes.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { listLinksByTask } from '../../db/widgetLinks.ts'
 import { getWidget } from '../../db/widgets.ts'
+import { isDeskOfSeveral, isReadForAll } from '../../knowledge/content/index.ts'
 import { liveWidget } from '../../knowledge/content/widgetInputs.ts'
 import { recordInvocation } from '../agentFiles/records.ts'
 import { messageOf, refused } from '../features/askModel.ts'
@@ -75,7 +76,10 @@ export interface AgentRunRequest {
 const running = new Map<string, AbortController>()
 
 export async function runAgentWidget(request: AgentRunRequest): Promise<RunAnswer | { ok: false; error: string; stopped: true }> {
-  const { agentId, deskId, live = {}, browser, ...rest } = request
+  const { agentId, deskId, instruction, persona, unattended } = request
+  // What somebody else has put there must not read the user's own mail or accounts by itself.
+  const isSeen = !unattended || !isDeskOfSeveral(deskId)
+  const { live = {}, browser }: Pick<AgentRunRequest, 'live' | 'browser'> = isSeen ? request : {}
   if (running.has(agentId)) return refused('This agent is already running.')
   const control = new AbortController()
   running.set(agentId, control)
@@ -91,10 +95,10 @@ export async function runAgentWidget(request: AgentRunRequest): Promise<RunAnswe
     if (control.signal.aborted) return stopped()
     const result = await runDeskAgent(
       {
-        ...rest,
+        ...{ instruction, persona, unattended },
         inputs: described,
         outputs: outputs.map((widget) => ({ kind: widget.kind, title: widget.title.trim(), format: outputFormatHint(widget) })),
-        ...(browser === undefined ? { scope: actionScope(distinct([...inputs, ...outputs])) } : { browser }),
+        ...(browser === undefined ? { scope: actionScope(distinct([...inputs, ...outputs]).filter(isReadForAll)) } : { browser }),
       },
       control.signal,
     )

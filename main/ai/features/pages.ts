@@ -7,6 +7,7 @@ import type { Widget } from '../../../shared/records/widget.ts'
 import { getNode } from '../../db/nodeRecords.ts'
 import { getWidget } from '../../db/widgetRecords.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
+import { isReadForAll, isTaskForAll } from '../../knowledge/content/index.ts'
 import { deskTasks, PROSE_RESEARCH_RULE, summarizeWidgets } from '../prompt/index.ts'
 import { GROUNDING_RULE } from '../review/index.ts'
 import { askModel, isReady, type Refused, refused, withoutKey, withResearch } from './askModel.ts'
@@ -49,8 +50,10 @@ export async function regenerateLivingPage(widgetId: string): Promise<LivingPage
   const desk = getNode(widget.taskId)
   if (desk?.kind !== 'task') return refused('Desk not found')
   // What another living page says was made from the same things.
-  const sources = listWidgetsByTask(desk.id).filter((other) => other.id !== widget.id && !(isPage(other) && other.livingQuery))
-  const tasks = deskTasks(desk.id)
+  const sources = listWidgetsByTask(desk.id)
+    .filter((other) => other.id !== widget.id && !(isPage(other) && other.livingQuery))
+    .filter(isReadForAll)
+  const tasks = deskTasks(desk.id, { isShown: (task) => isTaskForAll(desk.id, task) })
   if (!sources.length && !tasks) {
     return { ok: true, skip: true, reason: 'No source material on the canvas yet — add notes, files, or pages, then regenerate.' }
   }

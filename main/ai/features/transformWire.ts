@@ -1,6 +1,7 @@
 // The step of a wire that has an instruction: the source's text goes in, what is written into the target comes out.
 import { cutText } from '../../../shared/cutText.ts'
 import { getWidget } from '../../db/widgetRecords.ts'
+import { isDeskOfSeveral } from '../../knowledge/content/index.ts'
 import { describeWidgetForAgent } from '../agents/describe.ts'
 import { askModel, isReady, type Refused, refused, withoutKey } from './askModel.ts'
 
@@ -18,7 +19,8 @@ export async function runTransform(sourceId: string, targetId: string, verb: str
   if (!source || !target) return refused('A wired work widget no longer exists.')
   if (!isReady()) return withoutKey()
   if (!verb.trim()) return refused('This transform wire has no instruction yet.')
-  const { content } = await describeWidgetForAgent(source, liveText)
+  // Such a wire runs by itself, whoever has drawn it.
+  const { content } = await describeWidgetForAgent(source, isDeskOfSeveral(source.taskId) ? undefined : liveText)
   const text = cutText(content.trim(), MOST_SOURCE)
   // A line in parentheses says why there is nothing to read.
   if (!text || /^\([^()\n]*\)$/.test(text)) return { ok: true, skipped: true }

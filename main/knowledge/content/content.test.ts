@@ -104,6 +104,23 @@ test('a custom widget reads what is wired or mentioned, and may change only that
   expect(await widgetActionScope(custom.id)).toEqual({ tableIds: [table.id], taskIds: [other], deskId: id })
 })
 
+test('on a shared desk a custom widget reads nothing that one person has alone, whoever names it there', async () => {
+  const [mine, shared] = [desk('Diary'), desk('Fair')]
+  note(mine, 'Private words')
+  note(shared, 'Words for all')
+  const privateTable = createTable({ title: 'Wages', schema: { columns: [{ id: 'c', label: 'Who', type: 'text-short', config: {} }] } })
+  createRows(privateTable.id, [{ cells: { c: 'Private row' } }])
+  const shown = createWidget({ taskId: shared, kind: 'table', content: privateTable.id })
+  const mentions = [ref('desk', mine), ref('desk', shared), ref('widget', shown.id)].map(mentionToken).join(' ')
+  const custom = createWidget({ taskId: shared, kind: 'custom', content: JSON.stringify({ spec: mentions }) })
+  createLink(shown.id, custom.id, shared)
+  const told = async () => JSON.stringify(await resolveWidgetInputs(custom.id))
+  expect(await told()).toMatch(/Private row.*Private words/)
+  sql('UPDATE nodes SET shared_root_id = id WHERE id = ?').run(shared)
+  expect(await told()).toContain('Words for all')
+  expect(await told()).not.toContain('Private')
+})
+
 test('widgets read the live records behind them', () => {
   const id = desk()
   const task = createNode({ kind: 'task', title: 'Glaze', parentId: id }).id

@@ -24,6 +24,8 @@ const FILE_READ_LIMIT = 200_000
 const FILE_READ_BYTES = 4 * FILE_READ_LIMIT
 const TEXT_EXTS = new Set('txt md markdown csv tsv json yaml yml log xml html htm css js ts sql'.split(' '))
 
+/** Which widgets of a mentioned desk are read. */
+type IsRead = (widget: Widget) => boolean
 interface MentionContent {
   text: string | null
   /** Short, such as "on desk "Studio"". */
@@ -75,14 +77,14 @@ function widgetContent(widget: Widget): MentionContent {
   return found(text.trim(), source ?? (desk && `on desk "${desk.title || 'Untitled'}"`), isCut)
 }
 
-function deskContent(id: string): MentionContent {
+function deskContent(id: string, isRead: IsRead): MentionContent {
   const desk = getNode(id)
   if (desk?.kind !== 'task') return nothing('this desk no longer exists')
   const lines = [desk.title || 'Untitled desk', ...(desk.description ? [desk.description] : [])]
   let used = 0
   let skipped = 0
   let cut = false
-  for (const widget of listWidgetsByTask(id)) {
+  for (const widget of listWidgetsByTask(id).filter(isRead)) {
     if (used === DESK_WIDGET_LIMIT) {
       skipped++
       continue
@@ -163,7 +165,7 @@ function personContent(id: string): MentionContent {
   return found(lines.join('\n'), `@${person.handle}`)
 }
 
-const KINDS: Readonly<Record<string, { label: string; read: (id: string) => MentionContent | Promise<MentionContent> }>> = {
+const KINDS: Readonly<Record<string, { label: string; read: (id: string, isRead: IsRead) => MentionContent | Promise<MentionContent> }>> = {
   document: { label: 'document', read: documentContent },
   desk: { label: 'desk', read: deskContent },
   room: { label: 'room', read: roomContent },
@@ -180,11 +182,11 @@ const KINDS: Readonly<Record<string, { label: string; read: (id: string) => Ment
 }
 export const mentionKindLabel = (kind: string): string => (Object.hasOwn(KINDS, kind) ? (KINDS[kind]?.label ?? kind) : kind)
 
-export async function resolveOne(ref: Mention): Promise<MentionResolution> {
+export async function resolveOne(ref: Mention, isRead: IsRead = () => true): Promise<MentionResolution> {
   const kind = Object.hasOwn(KINDS, ref.kind) ? KINDS[ref.kind] : undefined
   let content = nothing('this reference could not be read')
   try {
-    content = (await kind?.read(ref.id)) ?? content
+    content = (await kind?.read(ref.id, isRead)) ?? content
   } catch (error) {
     console.error(`[knowledge] a mentioned ${ref.kind} could not be read:`, error)
   }
@@ -199,7 +201,8 @@ export async function resolveOne(ref: Mention): Promise<MentionResolution> {
     fullLength: upstreamTruncated || text === null ? null : text.length,
   }
 }
-export const resolveMentions = (refs: readonly Mention[]): Promise<MentionResolution[]> => Promise.all(refs.map(resolveOne))
+export const resolveMentions = (refs: readonly Mention[], isRead?: IsRead): Promise<MentionResolution[]> =>
+  Promise.all(refs.map((ref) => resolveOne(ref, isRead)))
 
 export function mentionedDeskIds(refs: readonly Mention[]): string[] {
   const ids = refs.flatMap(({ kind, id, taskId }) => (kind === 'desk' ? [id] : kind === 'widget' && taskId ? [taskId] : []))

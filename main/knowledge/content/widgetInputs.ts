@@ -8,6 +8,7 @@ import { sql } from '../../db/statements.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { widgetTrashTime } from '../../db/widgetRecords.ts'
 import { getWidget } from '../../db/widgets.ts'
+import { isMentionForAll, isReadForAll, readFor } from './forAll.ts'
 import { resolveMentions } from './mentions.ts'
 
 const MAX_INPUTS = 12
@@ -52,18 +53,25 @@ export function wiredInputs(widgetId: string): WidgetInput[] {
   )
     .all(widgetId)
     .flatMap(({ id }) => liveWidget(id))
+    .filter(isReadForAll)
     .slice(0, MAX_INPUTS)
     .map((widget) => widgetToInput(widget, 'wire'))
 }
 
 export async function mentionedInputs(widgetId: string): Promise<WidgetInput[]> {
-  const body = parseJson(getWidget(widgetId)?.content)
-  if (!isObject(body) || typeof body.spec !== 'string') return []
-  const mentions = extractMentions(body.spec).slice(0, MAX_INPUTS)
+  const widget = getWidget(widgetId)
+  const body = parseJson(widget?.content)
+  if (!widget || !isObject(body) || typeof body.spec !== 'string') return []
+  const mentions = extractMentions(body.spec)
+    .slice(0, MAX_INPUTS)
+    .filter((mention) => isMentionForAll(widget.taskId, mention))
   const widgets = mentions.filter(({ kind }) => kind === 'widget').flatMap(({ id }) => liveWidget(id))
-  const others = await resolveMentions(mentions.filter(({ kind }) => kind !== 'widget'))
+  const others = await resolveMentions(
+    mentions.filter(({ kind }) => kind !== 'widget'),
+    readFor(widget.taskId),
+  )
   return [
-    ...widgets.map((widget) => widgetToInput(widget, 'mention')),
+    ...widgets.map((mentioned) => widgetToInput(mentioned, 'mention')),
     ...others.flatMap(({ ref, kindLabel, text }): WidgetInput[] =>
       text ? [{ id: ref.id, kind: ref.kind, title: ref.title || kindLabel, text: text.slice(0, MAX_TEXT), via: 'mention' }] : [],
     ),

@@ -31,7 +31,7 @@ export default function VerifyDialog() {
       const answer = await verifyEmail(sessionToken, whole)
       if (!answer.ok) return setError(answer.error)
       close()
-      showNotice({ text: 'Thanks. Your email is verified.', icon: 'check_circle' })
+      showNotice({ text: 'Thanks. Your email is verified.', icon: 'check_circle' }, 5000)
       await Promise.all([recheck(), useCapabilitiesStore.getState().refresh()])
     })
   const sendAgain = () =>

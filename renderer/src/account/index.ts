@@ -1,3 +1,3 @@
 // What other areas use of accounts.
 export { ConfirmAddress } from './ConfirmAddress.tsx'
-export { askToVerify } from './verifyStore.ts'
+export { askToVerify, verifyingEnds } from './verifyStore.ts'

@@ -6,3 +6,15 @@ export const useVerifyStore = createWindowStore<{ open: boolean; close(): void }
   close: () => set({ open: false }),
 }))
 export const askToVerify = () => useVerifyStore.setState({ open: true })
+
+/** At once unless somebody is being asked. */
+export function verifyingEnds(): Promise<void> {
+  return new Promise((done) => {
+    if (!useVerifyStore.getState().open) return done()
+    const forget = useVerifyStore.subscribe(({ open }) => {
+      if (open) return
+      forget()
+      done()
+    })
+  })
+}

@@ -25,6 +25,8 @@ export interface ElementHost {
   readonly single: SlideElement | undefined
   /** Those that are being typed. */
   readonly words: { current: OpenWords | null }
+  /** What changes right now is one's own step back or forth. */
+  readonly isTravelling: boolean
   changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: ElementChanges): boolean
   changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: ElementChanges): boolean
   /** What comes next is a step of its own. */

@@ -53,6 +53,9 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
   /** A shared document tells of one's own steps back and forth as it tells of the others' changes. */
   #isTravelling = false
+  get isTravelling(): boolean {
+    return this.#isTravelling
+  }
 
   constructor(readOnly: boolean, history: EditHistory<Step>) {
     this.readOnly = readOnly
@@ -91,9 +94,12 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   }
   #go(find: () => Step | undefined): void {
     this.#isTravelling = true
-    const step = this.readOnly ? undefined : find()
-    this.#isTravelling = false
-    if (step !== undefined) this.travel(step)
+    try {
+      const step = this.readOnly ? undefined : find()
+      if (step !== undefined) this.travel(step)
+    } finally {
+      this.#isTravelling = false
+    }
   }
 
   /** Somebody else may delete the element in which words are being written: it comes back with them. */

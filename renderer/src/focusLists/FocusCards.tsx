@@ -1,5 +1,6 @@
 // The cards of Focus for the home screen.
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import type { StaleDesk } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
@@ -13,6 +14,8 @@ import { openDesk } from './itemPrompts.ts'
 import { FOCUS_SECTIONS, type FocusSection, selectSectionItems } from './sections.ts'
 
 export type CardSize = 'sm' | 'md' | 'lg'
+/** What stands in a card without being cut off. */
+const ROWS: Readonly<Record<CardSize, number>> = { sm: 2, md: 3, lg: 6 }
 
 export interface FocusCardFrameProps {
   icon: string
@@ -60,7 +63,7 @@ function SectionCard({ section, size = 'sm', title }: { section: FocusSection; s
   const known = sectionOf(section)
   return (
     <FocusCardFrame icon={known.icon} title={title ?? known.label} count={found.length} emptyLine={known.empty}>
-      <FocusItemList items={found.slice(0, size === 'sm' ? 2 : 5)} now={now} dense={size === 'sm'} />
+      <FocusItemList items={found.slice(0, ROWS[size])} now={now} dense={size === 'sm'} />
     </FocusCardFrame>
   )
 }
@@ -79,7 +82,7 @@ export function StaleDesksCard({ size = 'sm' }: Sized) {
   const { icon, label, empty } = sectionOf('stale')
   return (
     <FocusCardFrame icon={icon} title={label} count={desks.length} emptyLine={empty}>
-      <StaleDeskList desks={desks.slice(0, size === 'sm' ? 2 : 5)} />
+      <StaleDeskList desks={desks.slice(0, ROWS[size])} narrow={size === 'sm'} />
     </FocusCardFrame>
   )
 }
@@ -100,12 +103,15 @@ export function useStaleDesks(): StaleDesk[] {
   return desks
 }
 
-export const StaleDeskList = ({ desks }: { desks: readonly StaleDesk[] }) => (
+export const StaleDeskList = ({ desks, narrow }: { desks: readonly StaleDesk[]; narrow?: boolean }) => (
   <ul>
-    {desks.map(({ id, title, daysQuiet }) => (
-      <li key={id}>
-        <Row label={title} end={`Quiet for ${daysQuiet} ${daysQuiet === 1 ? 'day' : 'days'}`} onClick={() => openDesk(id)} />
-      </li>
-    ))}
+    {desks.map(({ id, title, daysQuiet }) => {
+      const quiet = `Quiet for ${counted(daysQuiet, 'day')}`
+      return (
+        <li key={id}>
+          <Row label={title} {...(narrow ? { detail: quiet } : { end: quiet })} onClick={() => openDesk(id)} />
+        </li>
+      )
+    })}
   </ul>
 )

@@ -39,7 +39,7 @@ export default function HomeScreen({ surface }: { surface?: HomeSurface }) {
       <div className={styles.page}>
         <div className={styles.hello}>
           <Greeting isNew={isNew} />
-          <div className={styles.arrange}>
+          <div className={styles.arrange} data-lasting>
             {arranging && (
               <>
                 <Button tone="plain" icon="add" onClick={() => setPanel({ kind: 'gallery', swap: null })}>

@@ -63,13 +63,13 @@ export class DocumentFiles {
   }
   /** Those of others may not be with the service yet. */
   async #carry(): Promise<void> {
-    const { id, role, createdAt } = this.#meta
+    const { id, role, createdAt, inherited } = this.#meta
     const { isDone, onlyHere } = await carryDocumentFiles({
       id,
       named: [...this.#named],
       own: [...this.#own],
       agreed: [...this.#agreed],
-      ...(role === 'owner' && createdAt && { before: { documentId: documentOfLive(id) ?? id, at: createdAt } }),
+      ...(role === 'owner' && !inherited && createdAt && { before: { documentId: documentOfLive(id) ?? id, at: createdAt } }),
     }).catch((error: unknown) => {
       console.error('[live documents] the pictures could not be sent or fetched:', error)
       return { isDone: false, onlyHere: [] }

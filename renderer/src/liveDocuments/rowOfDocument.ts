@@ -1,6 +1,6 @@
 // A shared document has two bodies: the stored one, which desks, searches and exports read, and the shared one. While it is
 // open, both are kept the same; what the stored one gained elsewhere or without a connection comes in when it is opened.
-import { isObject, parseJson } from '../../../shared/records/common.ts'
+import { isObject, PERSONAL_ORG_ID, parseJson } from '../../../shared/records/common.ts'
 import type { Document } from '../../../shared/records/document.ts'
 import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
 import { api } from '../lib/api/index.ts'
@@ -55,6 +55,7 @@ async function markOf(body: unknown): Promise<string> {
 export class RowOfDocument {
   /** Of the stored document; the live one mostly has the same. */
   readonly id: string
+  readonly #isTwin: boolean
   readonly #meta: LiveDocMeta
   #rev = 0
   #isThere = false
@@ -67,14 +68,18 @@ export class RowOfDocument {
   constructor(meta: LiveDocMeta) {
     this.#meta = meta
     this.#title = meta.title
-    this.id = documentOfLive(meta.id) ?? meta.id
+    const twin = documentOfLive(meta.id)
+    this.#isTwin = twin !== null
+    this.id = twin ?? meta.id
   }
 
   takeIn(live: LiveDocument): Promise<void> {
     return this.#inTurn(async () => {
       // What was typed last belongs to it.
       await settleDocument(this.id)
-      const row = await api.documents.get(this.id)
+      const found = await api.documents.get(this.id)
+      // Somebody else's may have the id of a private one: neither gets anything of the other.
+      const row = found && (this.#isTwin || (found.orgId ?? PERSONAL_ORG_ID) === (this.#meta.orgId ?? '')) ? found : null
       this.#isThere = row !== null
       if (!row) return
       await this.#takeTitle(row)

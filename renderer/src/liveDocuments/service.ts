@@ -22,10 +22,20 @@ export interface LiveDocDraft {
   /** The organisation whose document it is. */
   orgId?: string
 }
-/** One with this id that exists already is answered as it is. */
+/**
+ * Whether a live document is that of this person's own document with its id. Whoever knows the id can make one and let this person in, and
+ * all that is written in the document would go there.
+ */
+export const isOwnTwin = ({ role, orgId, inherited }: LiveDocMeta, ofOrg: string | null = null): boolean =>
+  ofOrg ? orgId === ofOrg : role === 'owner' && !orgId && !inherited
+
+/** One with this id that is there already is taken when it is the document's own. */
 export async function createLiveDocument(token: string, draft: LiveDocDraft): Promise<{ id: string; isNew: boolean } | null> {
   const answer = await liveDocRequest('POST', '/livedocs', token, draft)
-  return isDone(answer) && typeof answer.json?.id === 'string' ? { id: answer.json.id, isNew: answer.json.isNew !== false } : null
+  const { id, isNew, doc } = answer.json ?? {}
+  if (!isDone(answer) || typeof id !== 'string') return null
+  if (isNew !== false) return { id, isNew: true }
+  return isObject(doc) && isOwnTwin(doc as unknown as LiveDocMeta, draft.orgId) ? { id, isNew: false } : null
 }
 
 export type FetchedDocument = { status: 'ok'; doc: LiveDocMeta } | { status: 'gone' | 'unreachable' }

@@ -8,7 +8,7 @@ import { liveTwinOf, noteLiveTwin } from '../lib/documents/liveTwins.ts'
 import { carryDocumentFiles, filesIn } from './documentFiles.ts'
 import { firstUpdate } from './liveDocument.ts'
 import { rememberAncestor } from './rowOfDocument.ts'
-import { createLiveDocument, listLiveDocuments, readLiveDocument } from './service.ts'
+import { createLiveDocument, isOwnTwin, listLiveDocuments, readLiveDocument } from './service.ts'
 
 export type SharedDocument =
   /** `body`: what the shared document began with, where this is known. */
@@ -34,9 +34,10 @@ export async function shareDocument(token: string, documentId: string): Promise<
   let live = await createLiveDocument(token, { ...draft, id: documentId, ...(isOfTeam && { orgId }) })
   if (!live) {
     // A copy of this workspace may have shared it from another account, or only the answer was lost.
-    const { status } = await readLiveDocument(token, documentId)
-    if (status === 'unreachable' || isOfTeam) return REFUSED
-    live = status === 'ok' ? { id: documentId, isNew: false } : await createLiveDocument(token, draft)
+    const found = await readLiveDocument(token, documentId)
+    if (found.status === 'unreachable' || isOfTeam) return REFUSED
+    const isOurs = found.status === 'ok' && isOwnTwin(found.doc)
+    live = isOurs ? { id: documentId, isNew: false } : await createLiveDocument(token, draft)
   }
   if (!live) return REFUSED
   const pictures = filesIn(body)
@@ -54,7 +55,9 @@ export async function shareDocument(token: string, documentId: string): Promise<
 /** Documents that were shared on another device are known by their ids. */
 export async function findSharedDocuments(token: string): Promise<void> {
   const list = await listLiveDocuments(token)
-  const candidates = list?.filter(({ id, docType, orgId }) => !orgId && docType !== 'folder' && docType !== 'canvas' && !liveTwinOf(id))
+  const candidates = list?.filter(
+    (live) => isOwnTwin(live) && live.docType !== 'folder' && live.docType !== 'canvas' && !liveTwinOf(live.id),
+  )
   if (!candidates?.length) return
   const own = new Set((await api.documents.list()).map(({ id }) => id))
   for (const { id } of candidates) if (own.has(id)) noteLiveTwin(id, id)

@@ -4,12 +4,15 @@ import { meetingLinkFor } from '../../../shared/meetings/link.ts'
 import type { MeetingRecord, TranscriptSegment } from '../../../shared/meetings/records.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { useMeetingsStore } from './meetingsStore.ts'
 import { matchSegments, segmentAt } from './record/model.ts'
 import { RecordView } from './record/RecordView.tsx'
 import { transcribeTakes } from './record/transcribeTakes.ts'
+import { useMeetingRoomStore } from './room/roomStore.ts'
+import { receiveMeetings } from './rooms.start.ts'
 
 const line = (id: string, startMs: number, speakerName: string, text: string): TranscriptSegment => ({
   id,
@@ -191,4 +194,15 @@ test('a second transcription keeps speakers and links, and a failed one stores n
 test('a place in time is that of the line before it', () => {
   expect([0, 1500, 2000, 9000].map((ms) => segmentAt(segments, ms)?.id)).toEqual(['s1', 's1', 's2', 's2'])
   expect([...matchSegments(segments, [line('n', 2500, 'Jo', '')]).entries()]).toMatchObject([['s2', { id: 'n' }]])
+})
+
+test('a link into a meeting lets nobody see or hear this person before they have agreed', async () => {
+  const join = vi.fn(async () => true)
+  useMeetingRoomStore.setState({ join })
+  answerCalls({ meet: { getPending: () => 'meet-stranger' } })
+  await receiveMeetings()
+  await waitFor(() => expect(usePromptStore.getState().req?.title).toBe('Join this meeting?'))
+  expect(join).not.toHaveBeenCalled()
+  usePromptStore.getState().settle('')
+  await waitFor(() => expect(join).toHaveBeenCalledWith('meet-stranger', 'Meeting'))
 })

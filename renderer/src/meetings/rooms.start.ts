@@ -2,7 +2,7 @@
 import { api } from '../lib/api/index.ts'
 import { provideDocumentMeetings } from '../lib/documents/actions.ts'
 import { readLastTalk } from '../lib/peers/lastTalk.ts'
-import { askToConfirm } from '../lib/prompt/prompts.ts'
+import { askToConfirm, inTurn } from '../lib/prompt/prompts.ts'
 import { providePeopleCalls } from '../lib/services/callPeople.ts'
 import { provideDeskAction } from '../lib/services/deskActions.ts'
 import { provideMeetingRooms } from '../lib/services/meetingRoom.ts'
@@ -55,7 +55,18 @@ export async function takeBackLentAccess(): Promise<void> {
 }
 
 export async function receiveMeetings(): Promise<void> {
-  const join = (roomId: string | null) => roomId && void joinMeetingRoom(roomId, 'Meeting')
-  api.meet.onIncomingRoom(join)
-  join(await api.meet.getPending())
+  // Any site can hold such a link, and whoever sits in its room would see and hear this person at once.
+  const offer = async (roomId: string | null) => {
+    if (!roomId) return
+    const isWanted = await inTurn(() =>
+      askToConfirm({
+        title: 'Join this meeting?',
+        body: 'A link asks you to. Whoever is there sees and hears you as soon as you join.',
+        confirmLabel: 'Join',
+      }),
+    )
+    if (isWanted) await joinMeetingRoom(roomId, 'Meeting')
+  }
+  api.meet.onIncomingRoom((roomId) => void offer(roomId))
+  void offer(await api.meet.getPending())
 }

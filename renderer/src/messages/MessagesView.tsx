@@ -17,13 +17,15 @@ import { ThreadPanel } from './thread/ThreadPanel.tsx'
 
 export function SignInToChat() {
   return (
-    <EmptyState
-      icon="forum"
-      title="Talk beside your work"
-      action={<Button onClick={() => useSignInPromptStore.getState().requestOpen()}>Sign in</Button>}
-    >
-      Sign in to write with others. Everything else works without an account.
-    </EmptyState>
+    <div className={styles.alone}>
+      <EmptyState
+        icon="forum"
+        title="Talk beside your work"
+        action={<Button onClick={() => useSignInPromptStore.getState().requestOpen()}>Sign in</Button>}
+      >
+        Sign in to write with others. Everything else works without an account.
+      </EmptyState>
+    </div>
   )
 }
 
@@ -65,11 +67,7 @@ export default function MessagesView() {
   }, [first])
 
   if (!isSignedIn) {
-    return (
-      <div className={styles.alone}>
-        <SignInToChat />
-      </div>
-    )
+    return <SignInToChat />
   }
   return (
     <div className={styles.frame} data-testid="messages">

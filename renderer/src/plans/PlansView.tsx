@@ -7,6 +7,7 @@ import { Button } from '../lib/kit/Button.tsx'
 import { Chip } from '../lib/kit/Chip.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { Progress } from '../lib/kit/Progress.tsx'
+import { FindField, findWords } from '../lib/page/FindField.tsx'
 import { MetricTile } from '../lib/page/MetricTile.tsx'
 import { PageHeader } from '../lib/page/PageHeader.tsx'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -55,6 +56,7 @@ function Figures({ plans }: { plans: readonly ProjectSummary[] }) {
 export default function PlansView() {
   const [plans, setPlans] = useState<ProjectSummary[] | null>(null)
   const [error, setError] = useState('')
+  const [sought, setSought] = useState('')
   const nodes = useNodeStore((state) => (state.loaded ? state.nodes : null))
   const wanted = usePendingIntentStore(({ pending }) => pending === 'projects')
 
@@ -87,6 +89,8 @@ export default function PlansView() {
   // The list knows the plans of every organisation; only those of the one that is open can be worked on.
   const own = nodes ? new Set(nodes.map(({ id }) => id)) : null
   const shown = plans?.filter(({ id }) => own?.has(id) ?? true)
+  const isSought = findWords(sought)
+  const found = shown?.filter(({ title }) => isSought(title || 'Untitled')) ?? []
   const newPlan = (
     <Button tone="primary" icon="add" onClick={makePlan}>
       New plan
@@ -97,7 +101,14 @@ export default function PlansView() {
       <PageHeader
         title="Plans"
         subtitle="Milestones and a timeline built from the tasks you already work in"
-        actions={shown?.length ? newPlan : undefined}
+        actions={
+          !!shown?.length && (
+            <>
+              <FindField among={shown.length} label="Search plans" value={sought} onChange={setSought} />
+              {newPlan}
+            </>
+          )
+        }
       />
       {error && (
         <p className={styles.error} role="alert">
@@ -117,8 +128,9 @@ export default function PlansView() {
       {!!shown?.length && (
         <>
           <Figures plans={shown} />
+          {!found.length && <p className={styles.none}>No plan has these words in its name.</p>}
           <div className={styles.cards}>
-            {shown.map((plan) => (
+            {found.map((plan) => (
               <PlanCard key={plan.id} plan={plan} />
             ))}
           </div>

@@ -8,6 +8,7 @@ import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { join } from '../lib/kit/join.ts'
 import { PageHeader } from '../lib/page/PageHeader.tsx'
+import { VirtualRows } from '../lib/page/VirtualRows.tsx'
 import { startNewDeskFlow } from '../lib/services/newDesk.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useDeskWidgets } from './deskWidgets.ts'
@@ -15,10 +16,10 @@ import index from './list/IndexView.module.css'
 import { menuOn, QuickActions } from './list/items.tsx'
 import { delay, FRAME } from './list/modes.tsx'
 import { useCards, useFresh } from './list/useCards.ts'
-import { VirtualRows } from './list/VirtualRows.tsx'
 import { nodeMenu, openDesk, openRoom, titleOfDesk } from './nodeList.tsx'
+import { contentsOf } from './roomContents.ts'
 import styles from './rooms.module.css'
-import { DeskPicture } from './Thumbnails.tsx'
+import { DeskPicture, RoomPicture } from './Thumbnails.tsx'
 
 const PICTURE_HEIGHT = 144
 const CARD_HEIGHT = 212
@@ -37,6 +38,7 @@ export default function DeskGallery() {
   const { columns, cardWidth } = useCards(page)
   const fresh = useFresh()
   const entries = useMemo(() => listEntries(nodes), [nodes])
+  const { desksOf } = useMemo(() => contentsOf(nodes), [nodes])
   if (!loaded) return null
   if (!entries.length) {
     return (
@@ -65,7 +67,7 @@ export default function DeskGallery() {
       draw: () => (
         <div className={index.cards} style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
           {shown.map((entry, at) => (
-            <DeskCard key={entry.id} entry={entry} index={from + at} width={cardWidth - FRAME} />
+            <Card key={entry.id} entry={entry} desks={desksOf(entry.id)} index={from + at} width={cardWidth - FRAME} />
           ))}
           {shown.length < columns && (
             <button type="button" className={styles.newDesk} onClick={newDesk}>
@@ -87,14 +89,21 @@ export default function DeskGallery() {
   )
 }
 
-function DeskCard({ entry, index: at, width }: { entry: Node; index: number; width: number }) {
+interface CardProps {
+  entry: Node
+  /** Of a room. */
+  desks: readonly string[]
+  index: number
+  width: number
+}
+
+function Card({ entry, desks, index: at, width }: CardProps) {
   const isRoom = entry.kind === 'folder'
-  const [widgets] = useDeskWidgets([entry.id])
-  const count = widgets && looseWidgets(widgets).length
+  const size = { width, height: PICTURE_HEIGHT }
   return (
     <article className={index.card} style={delay(at)} onContextMenu={menuOn(menu, entry)}>
       <div className={index.thumb}>
-        <DeskPicture deskId={entry.id} size={{ width, height: PICTURE_HEIGHT }} icon={isRoom ? 'folder' : 'task'} />
+        {isRoom ? <RoomPicture deskIds={desks} size={size} /> : <DeskPicture deskId={entry.id} size={size} />}
       </div>
       <span className={index.titleLine}>
         <SymbolIcon name={isRoom ? 'folder' : 'task'} size={16} className={styles.kind} />
@@ -102,8 +111,15 @@ function DeskCard({ entry, index: at, width }: { entry: Node; index: number; wid
           {titleOfDesk(entry)}
         </button>
       </span>
-      <p className={index.meta}>{count === undefined ? '' : count ? counted(count, 'item') : 'empty'}</p>
+      <p className={index.meta}>{isRoom ? contents(desks.length, 'desk') : <ItemCount deskId={entry.id} />}</p>
       <QuickActions config={menu} item={entry} />
     </article>
   )
+}
+
+const contents = (count: number, thing: string) => (count ? counted(count, thing) : 'empty')
+
+function ItemCount({ deskId }: { deskId: string }) {
+  const [widgets] = useDeskWidgets([deskId])
+  return widgets ? contents(looseWidgets(widgets).length, 'item') : null
 }

@@ -20,6 +20,7 @@ import {
   useArchived,
   useSharedOut,
 } from './nodeList.tsx'
+import { contentsOf } from './roomContents.ts'
 import { badgeOf } from './SharedBadge.tsx'
 import { RoomPicture } from './Thumbnails.tsx'
 
@@ -50,22 +51,6 @@ async function makeRoom() {
     console.error('[rooms] a new room could not be made', error)
     showNotice({ text: 'The new room could not be saved. Please try again.', icon: 'error' })
   }
-}
-
-/** The desks and the number of rooms in each room. */
-function contentsOf(nodes: readonly Node[]) {
-  const desks = new Map<string, string[]>()
-  const rooms = new Map<string, number>()
-  for (const { id, kind, parentId, archived } of nodes) {
-    if (archived || !parentId) continue
-    if (kind === 'task') {
-      const own = desks.get(parentId)
-      if (own) own.push(id)
-      else desks.set(parentId, [id])
-    }
-    if (kind === 'folder') rooms.set(parentId, (rooms.get(parentId) ?? 0) + 1)
-  }
-  return { desksOf: (id: string) => desks.get(id) ?? [], subRoomsOf: (id: string) => rooms.get(id) ?? 0 }
 }
 
 export default function RoomsIndexView() {

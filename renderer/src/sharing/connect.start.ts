@@ -1,6 +1,7 @@
 // Gives the other screens their way to sharing, and takes in what was shared with the user.
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { onRealtime } from '../lib/realtime/handlers.ts'
 import { provideSharing } from '../lib/services/shareDialog.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { openFor } from './dialog/shareDialogStore.ts'
@@ -23,6 +24,11 @@ export async function receiveShares(): Promise<void> {
   api.share.onIncomingToken((token) => void takeIn(token))
   const waiting = await api.share.getPending()
   if (waiting) await takeIn(waiting)
-  // Links that were taken back while the service could not be reached.
+  onRealtime('reconnect', () => void endWaiting())
+  await endWaiting()
+}
+
+/** Links that were taken back while the service could not be reached. */
+async function endWaiting(): Promise<void> {
   if ((await api.shares.waitingRevokes()).length) await useShareLinkStore.getState().refresh()
 }

@@ -132,11 +132,12 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   await pushScope(scope, pass)
   const pulled = await pullScope(scope, await scope.readCursor(), pass)
   if (!pulled) return
-  const { roots, owned = [], ownerHandles = {}, ownerNames } = pulled.last
+  const { roots, owned = [], inherited = [], ownerHandles = {}, ownerNames } = pulled.last
   if (ownerNames) noteDeskOwners(ownerNames)
   // Only what is someone else's may ever be removed here, and these names say which that is.
   handles = Object.fromEntries(Object.entries(ownerHandles).filter(([root]) => !owned.includes(root)))
-  for (const root of owned) if (await api.workspaceSync.adoptSharedDesk(root)) pass.isUnfinished = true
+  // What somebody else began under the id of a private desk here must not take that desk along.
+  for (const root of owned) if (!inherited.includes(root) && (await api.workspaceSync.adoptSharedDesk(root))) pass.isUnfinished = true
   await applyPulled(pulled.items, scope, pass)
   await scope.writeCursor(pulled.now)
   if (!Array.isArray(roots)) return

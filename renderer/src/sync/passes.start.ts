@@ -2,7 +2,7 @@
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { onRealtime } from '../lib/realtime/handlers.ts'
-import { connectRealtime } from '../lib/realtime/socket.ts'
+import { connectRealtime, useRealtimeStore } from '../lib/realtime/socket.ts'
 import { onKeepLocal } from '../lib/services/keepLocal.ts'
 import { scheduleChangeNotice, setChangeNoticeHandler } from '../lib/storeKit/changeNotice.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -18,14 +18,35 @@ const EVERY_MS = 60_000
 /** A change that is sent sooner never shows as one that waits. */
 const BEHIND_AFTER_MS = 3000
 const SOCKET_AGAIN_MS = 30_000
+/** What passes by itself is over by then; what stays is told with its reason after three refusals. */
+const REFUSED_AGAIN_MS = 4000
+const MOST_REFUSALS = 3
+/** A service that starts anew has its windows back sooner. */
+const DOWN_AFTER_MS = 3000
 
-let behind: ReturnType<typeof setTimeout> | undefined
+type Timer = ReturnType<typeof setTimeout> | undefined
+let behind: Timer
+let refused: Timer
+let down: Timer
 async function sync(): Promise<void> {
-  if (!useAccountStore.getState().sessionToken) return
+  const { sessionToken } = useAccountStore.getState()
+  if (!sessionToken) return
+  const { consecutiveErrors: before } = useSyncStatusStore.getState()
   behind ??= setTimeout(() => useSyncStatusStore.getState().setBehind(), BEHIND_AFTER_MS)
   await syncWorkspaceOnce()
   clearTimeout(behind)
   behind = undefined
+  const { state, consecutiveErrors } = useSyncStatusStore.getState()
+  clearTimeout(refused)
+  if (consecutiveErrors > before && consecutiveErrors < MOST_REFUSALS) refused = setTimeout(() => void sync(), REFUSED_AGAIN_MS)
+  // The service can be reached: what others write need not wait until the socket tries again.
+  const isSame = useAccountStore.getState().sessionToken === sessionToken
+  if (isSame && state === 'ok' && useRealtimeStore.getState().state === 'closed') connectRealtime(sessionToken)
+}
+/** Nobody may believe that all is everywhere while the line is down. */
+const followLine: Parameters<typeof useRealtimeStore.subscribe>[0] = ({ state }, before) => {
+  if (state === 'open') clearTimeout(down)
+  else if (before.state === 'open') down = setTimeout(() => void sync(), DOWN_AFTER_MS)
 }
 
 async function beginSession(): Promise<void> {
@@ -82,6 +103,7 @@ export function startSyncPasses(): () => void {
   const written = () => scheduleChangeNotice()
   const ends = [
     useAccountStore.subscribe(follow),
+    useRealtimeStore.subscribe(followLine),
     onOrgSwitch(again),
     onWorkspaceGiven(again),
     onKeepLocal(again),
@@ -103,6 +125,7 @@ export function startSyncPasses(): () => void {
   return () => {
     setChangeNoticeHandler(null)
     clearInterval(timer)
+    for (const waiting of [behind, refused, down]) clearTimeout(waiting)
     removeEventListener('online', again)
     for (const end of ends) end()
   }

@@ -41,9 +41,12 @@ const keyOf = ({ itemType, id }: { itemType: SyncItemType; id: string }) => `${i
 
 export async function applyPulled(items: readonly unknown[], scope: SyncScope, pass: SyncPass): Promise<void> {
   const received = new Map<string, unknown>()
+  /** A newer version may have sent them; the core counts them. */
+  const unknown: unknown[] = []
   const readable = items.flatMap((item) => {
     const read = readSyncItem(item)
     if (read) received.set(keyOf(read), item)
+    else unknown.push(item)
     return read ?? []
   })
   // The whole pull is put in order once; the core then gets it in pieces.
@@ -55,4 +58,6 @@ export async function applyPulled(items: readonly unknown[], scope: SyncScope, p
     if (waiting) pass.hasWaiting = true
     if (applied) for (const { itemType } of piece) pass.changedTypes.add(itemType)
   }
+  for (let at = 0; at < unknown.length; at += ITEMS_A_CALL)
+    if ((await scope.apply(unknown.slice(at, at + ITEMS_A_CALL))).waiting) pass.hasWaiting = true
 }

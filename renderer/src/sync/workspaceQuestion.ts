@@ -1,4 +1,5 @@
 // Whose workspace this is: with another account nothing leaves this computer before the user says so.
+import { verifyingEnds } from '../account/index.ts'
 import { api } from '../lib/api/index.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { personName } from '../lib/services/personName.ts'
@@ -35,6 +36,8 @@ export async function mayUseWorkspace(account: CloudAccount): Promise<WorkspaceU
 
 export async function askForWorkspace(account: CloudAccount, otherOwner: string): Promise<void> {
   asked.add(account.id)
+  await verifyingEnds()
+  if (useAccountStore.getState().account?.id !== account.id) return
   const agreed = await askToConfirm({
     title: `Sync this workspace with ${account.email}?`,
     body: `It was synced with ${otherOwner} until now. Nothing leaves this computer before you say yes.`,

@@ -58,12 +58,12 @@ function Clock({ since }: { since: number }) {
 }
 
 function Call() {
-  const { status, peer, media, error, connectedAt, consentAsk } = useCallStore()
+  const { status, peer, media, error, connectedAt, consentAsk, remote } = useCallStore()
   return (
     <>
       <header>
         <strong>{calledName(peer, 'Call')}</strong>
-        <span>· {STATUS_WORDS[status] ?? 'Call ended'}</span>
+        <span>· {status === 'connected' && !remote.sound ? 'Muted' : (STATUS_WORDS[status] ?? 'Call ended')}</span>
         {connectedAt !== null && <Clock since={connectedAt} />}
       </header>
       <Picture />
@@ -160,10 +160,17 @@ function ConsentQuestion() {
 }
 
 function Controls({ withCamera }: { withCamera: boolean }) {
-  const { muted, cameraOff, toggleMute, toggleCamera, hangup } = useCallStore()
+  const { status, localStream, muted, cameraOff, toggleMute, toggleCamera, hangup } = useCallStore()
+  const isMissing = status === 'connected' && !localStream?.getAudioTracks().length
   return (
     <footer className={styles.controls}>
-      <CallButton icon={muted ? 'mic_off' : 'mic'} label={muted ? 'Unmute' : 'Mute'} off={muted} onClick={toggleMute} />
+      <CallButton
+        icon={muted || isMissing ? 'mic_off' : 'mic'}
+        label={isMissing ? 'There is no microphone' : muted ? 'Unmute' : 'Mute'}
+        off={muted}
+        disabled={isMissing}
+        onClick={toggleMute}
+      />
       {withCamera && (
         <CallButton
           icon={cameraOff ? 'videocam_off' : 'videocam'}

@@ -2,7 +2,9 @@
 // for a long document to be put together.
 import { type AnyExtension, Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { settleDocument } from '../lib/documentSaver/documentSaver.ts'
+import { onFlush } from '../lib/link/flush.ts'
 import { openMentionAddress } from '../lib/mentions/openMention.ts'
 import { inputOf } from '../lib/pastePayload/clipboardForms.ts'
 import { takeOwnCopy } from '../lib/pastePayload/intoText.ts'
@@ -26,6 +28,7 @@ import { mentionQuery } from './mentions/mentionQuery.ts'
 import { embedPlaces, OfficeEmbedView, SnippetEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
 import { takeLargeTable } from './pasteLargeTable.ts'
+import { finishPaste, takeLongText } from './pasteLongText.ts'
 import { pasteRows } from './pasteText.ts'
 import { describePicture, pictureAt, takePictures } from './pictures.ts'
 import { redoKey } from './steps.ts'
@@ -95,6 +98,13 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
           return takePictures(made, event.dataTransfer, at) || takeTexts(made, event.dataTransfer, at)
         },
         handleDOMEvents: {
+          paste(view, event) {
+            // Before the editor reads all of it.
+            const isPlain = (view as unknown as { input?: { shiftKey?: boolean } }).input?.shiftKey
+            if (isPlain || !takeLongText(made, event.clipboardData)) return false
+            event.preventDefault()
+            return true
+          },
           dblclick(view, event) {
             const picture = event.target instanceof HTMLImageElement ? event.target : null
             if (!picture || !made.isEditable) return false
@@ -141,6 +151,9 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
       })
     return made
   })
+  // While whoever saves the text still listens.
+  useLayoutEffect(() => () => void finishPaste(editor), [editor])
+  useEffect(() => onFlush(() => finishPaste(editor) && settleDocument(documentId)), [editor, documentId])
   useEffect(() => () => editor.destroy(), [editor])
   useEffect(() => {
     if (editor.isEditable === readOnly) editor.setEditable(!readOnly, false)

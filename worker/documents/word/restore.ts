@@ -24,12 +24,24 @@ function notesIn(nodes: readonly Node[]): ReadonlyMap<string, string> {
   return notes
 }
 
+const lookOfSpan = (node: Element, looks: readonly Look[]): Look | undefined =>
+  node.name === 'span' ? looks.find((_, index) => lookName(index) === node.attribs.class) : undefined
+
+/** Without what is only still there until somebody agrees that it goes, as contents and links name a heading. */
+function nameOf(heading: Element, looks: readonly Look[]): string {
+  const remaining = (node: Node): string => {
+    if (!isElement(node)) return textOf(node)
+    return lookOfSpan(node, looks)?.change?.kind === 'del' ? '' : childrenOf(node).map(remaining).join('')
+  }
+  return replaceMarks(remaining(heading), () => '').trim()
+}
+
 /** The headings that bookmarks of the file stand in, by the bookmark's name. */
-function headingsWithMarks(nodes: readonly Node[]): ReadonlyMap<string, string> {
+function headingsWithMarks(nodes: readonly Node[], looks: readonly Look[]): ReadonlyMap<string, string> {
   const found = new Map<string, string>()
   const visit = (node: Node, heading: string) => {
     if (!isElement(node)) return
-    const own = /^h[1-6]$/.test(node.name) ? textOf(node).trim() : heading
+    const own = /^h[1-6]$/.test(node.name) ? nameOf(node, looks) : heading
     if (own && node.name === 'a' && node.attribs.id) found.set(node.attribs.id, own)
     for (const child of childrenOf(node)) visit(child, own)
   }
@@ -66,7 +78,7 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
   const hasAllCells = (html.match(/<t[dh]\b/g)?.length ?? 0) === shades.length
   const grounds = shades.values()
   const notes = notesIn(nodes)
-  const marks = headingsWithMarks(nodes)
+  const marks = headingsWithMarks(nodes, looks)
 
   const writeAll = (all: readonly Node[]): string => {
     let text = ''
@@ -96,7 +108,7 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     const picture = drawn[index]
     if (!picture) return ''
     if (!('src' in picture)) {
-      waiting.push('entries' in picture ? listOf(picture.entries) : contentsOf(nodes, picture.levels))
+      waiting.push('entries' in picture ? listOf(picture.entries) : contentsOf(nodes, picture.levels, looks))
       return ''
     }
     const shown = Math.min(picture.width, room ?? picture.width)
@@ -131,7 +143,7 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
       waiting = before
       return lists ? `${words.trim() && `<p>${words}</p>`}${lists}` : element(node, words, shown)
     }
-    const look = name === 'span' ? looks.find((_, index) => lookName(index) === attribs.class) : undefined
+    const look = lookOfSpan(node, looks)
     if (look) return withLook(inside(), look)
     if (name === 'table' && hasAllTables) sizeColumns(node, grids.next().value ?? [], room)
     if (name === 'table') return `<table${elementsOf(node)[0]?.name === 'thead' ? ' data-header-repeat="true"' : ''}>${inside()}</table>`
@@ -148,12 +160,12 @@ function element(node: Element, inside: string, width: number | undefined): stri
   return `<${name}${written.join('')}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
 }
 
-function contentsOf(nodes: readonly Node[], levels: number): string {
+function contentsOf(nodes: readonly Node[], levels: number, looks: readonly Look[]): string {
   const items: { level: number; text: string }[] = []
   const visit = (node: Node) => {
     if (!isElement(node)) return
     const level = Number(/^h([1-6])$/.exec(node.name)?.[1])
-    const text = level ? replaceMarks(textOf(node), () => '').trim() : ''
+    const text = level ? nameOf(node, looks) : ''
     if (text && level <= levels) items.push({ level, text })
     for (const child of childrenOf(node)) visit(child)
   }

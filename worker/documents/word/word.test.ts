@@ -146,6 +146,9 @@ test('contents are a field of Word with a page for each heading, and contents ag
   ])
   const kept = items.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
   expect(await there(html)).toBe(`<div data-table-of-contents="" data-items="${kept}"></div><p>x</p><h1>A &amp; B</h1><h2>C</h2>`)
+  // Words that were struck, and still wait for somebody to agree, are no part of a heading's name.
+  const struck = html.replace('B</h1>', 'B<del class="tc-delete" data-author="Ann" data-ts="1"> and more</del></h1>')
+  expect(await there(struck)).toContain(`data-items="${kept}"`)
 })
 
 test('a diagram of Word is the picture that its file holds, else a list in the order of reading', async () => {

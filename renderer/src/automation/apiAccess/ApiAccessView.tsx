@@ -12,7 +12,7 @@ import { Tokens } from './Tokens.tsx'
 import { type ApiAccess, useApiAccess } from './useApiAccess.ts'
 
 function Server({ status, port, setPort, applyPort, setEnabled }: ApiAccess) {
-  if (!status) return <Skeleton lines={2} />
+  if (!status) return null
   return (
     <Card className={styles.server}>
       <div>
@@ -53,9 +53,15 @@ export default function ApiAccessView() {
             {error}
           </p>
         )}
-        <Tokens {...access} />
-        <Endpoints />
-        <HowToConnect address={address} />
+        {status || error ? (
+          <>
+            <Tokens {...access} />
+            <Endpoints />
+            <HowToConnect address={address} />
+          </>
+        ) : (
+          <Skeleton lines={8} />
+        )}
       </div>
     </div>
   )

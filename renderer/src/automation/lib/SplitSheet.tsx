@@ -1,11 +1,12 @@
 // A list at the left, one thing at the right.
-import type { ReactNode } from 'react'
+import { type ReactElement, type ReactNode, useState } from 'react'
 import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { type Tone, toneStyle } from '../../lib/kit/tones.ts'
+import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import styles from './SplitSheet.module.css'
 
 export interface SplitSheetProps {
@@ -21,7 +22,7 @@ export interface SplitSheetProps {
   /** Whole sentences. */
   errors: readonly (string | null)[]
   /** The rows of the list; none of them: only the icon. */
-  rows: ReactNode[]
+  rows: ReactElement<PickRowProps>[]
   /** Without a choice the overview shows. */
   isChosen: boolean
   onOverview: () => void
@@ -31,6 +32,8 @@ export interface SplitSheetProps {
 
 export function SplitSheet(props: SplitSheetProps) {
   const { entity, icon, tone, title, line, newLabel, onNew, loaded, errors, rows, isChosen, onOverview, testId, children } = props
+  const [sought, setSought] = useState('')
+  const isSought = findWords(sought)
   return (
     <div className={styles.sheet} data-testid={testId}>
       <aside className={styles.picker}>
@@ -41,6 +44,7 @@ export function SplitSheet(props: SplitSheetProps) {
           <IconButton icon="add" label={newLabel} onClick={() => void onNew()} />
         </header>
         <p className={styles.line}>{line}</p>
+        <FindField wide among={rows.length} label="Search by name" value={sought} onChange={setSought} />
         {errors.filter(Boolean).map((error) => (
           <p key={error} className={styles.error} role="alert">
             {error}
@@ -52,7 +56,7 @@ export function SplitSheet(props: SplitSheetProps) {
             <SymbolIcon name={icon} size={28} />
           </span>
         )}
-        <ul>{rows}</ul>
+        <ul>{rows.filter((row) => isSought(row.props.title))}</ul>
       </aside>
       <div className={styles.work}>{children}</div>
     </div>

@@ -59,50 +59,53 @@ export default function SignScreen() {
           Create one, add signers, and send it for signature.
         </EmptyState>
       )}
-      <div className={styles.columns}>
-        <div className={styles.list}>
-          {isComposing && (
-            <Composer
-              onDone={(id) => {
-                setIsComposing(false)
-                if (id) setSelected(id)
-              }}
-            />
+      {!loaded && !error && <Skeleton lines={3} />}
+      {/* Not before the figures above it. */}
+      {(loaded || error || isComposing) && (
+        <div className={styles.columns}>
+          <div className={styles.list}>
+            {isComposing && (
+              <Composer
+                onDone={(id) => {
+                  setIsComposing(false)
+                  if (id) setSelected(id)
+                }}
+              />
+            )}
+            <ul>
+              {requests.map((one) => (
+                <li key={one.id} className={join(styles.entry, one.id === selected && styles.on)}>
+                  <button
+                    type="button"
+                    className={styles.open}
+                    aria-current={one.id === selected || undefined}
+                    onClick={() => setSelected(one.id)}
+                  >
+                    <b>{one.title}</b>
+                    <StatusChip status={one.status} />
+                    <small>
+                      {signedCount(one)} · {formatMoment(one.updatedAt)}
+                    </small>
+                  </button>
+                  <IconButton
+                    small
+                    className={styles.delete}
+                    icon="delete"
+                    label="Delete agreement"
+                    onClick={() => void askToDelete(one).then((isGone) => isGone && one.id === selected && setSelected(null))}
+                  />
+                </li>
+              ))}
+            </ul>
+          </div>
+          {request && <Agreement key={request.id} request={request} />}
+          {!request && requests.length > 0 && (
+            <EmptyState icon="ombrix:sign" title="No agreement open" className={styles.choose}>
+              Select an agreement, or create a new one to get started.
+            </EmptyState>
           )}
-          {!loaded && !error && <Skeleton lines={3} />}
-          <ul>
-            {requests.map((one) => (
-              <li key={one.id} className={join(styles.entry, one.id === selected && styles.on)}>
-                <button
-                  type="button"
-                  className={styles.open}
-                  aria-current={one.id === selected || undefined}
-                  onClick={() => setSelected(one.id)}
-                >
-                  <b>{one.title}</b>
-                  <StatusChip status={one.status} />
-                  <small>
-                    {signedCount(one)} · {formatMoment(one.updatedAt)}
-                  </small>
-                </button>
-                <IconButton
-                  small
-                  className={styles.delete}
-                  icon="delete"
-                  label="Delete agreement"
-                  onClick={() => void askToDelete(one).then((isGone) => isGone && one.id === selected && setSelected(null))}
-                />
-              </li>
-            ))}
-          </ul>
         </div>
-        {request && <Agreement key={request.id} request={request} />}
-        {!request && requests.length > 0 && (
-          <EmptyState icon="ombrix:sign" title="No agreement open" className={styles.choose}>
-            Select an agreement, or create a new one to get started.
-          </EmptyState>
-        )}
-      </div>
+      )}
     </div>
   )
 }

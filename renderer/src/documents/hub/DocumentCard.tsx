@@ -10,6 +10,9 @@ import { useCollaborate } from './collaborate.ts'
 import styles from './DocumentsView.module.css'
 import { editedAgo, faceOf } from './kinds.ts'
 
+/** These come in one after the other; what scrolling brings is simply there. */
+const FIRST = 12
+
 interface DocumentCardProps {
   document: DocumentMeta
   index: number
@@ -25,7 +28,7 @@ export function DocumentCard({ document, index, onOpen, onFault }: DocumentCardP
   return (
     <article
       className={styles.card}
-      style={{ animationDelay: `${Math.min(35 * index, 350)}ms` }}
+      style={index < FIRST ? { animationDelay: `${35 * index}ms` } : { animation: 'none' }}
       data-testid="doc-recent-card"
       draggable
       onDragStart={onDragStart}

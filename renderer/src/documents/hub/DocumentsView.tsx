@@ -8,7 +8,9 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { VirtualCards } from '../../lib/page/VirtualCards.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { DocumentCard } from './DocumentCard.tsx'
@@ -36,6 +38,8 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
   /** Until somebody turns to it, the request to the assistant is one line. */
   const [begun, setBegun] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
+  const [sought, setSought] = useState('')
   const drop = useOfficeDrop()
   const kinds = readyKinds()
   const kind = DOCUMENT_KINDS.find((one) => one.type === type) ?? DOCUMENT_KINDS[0]
@@ -103,14 +107,23 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
     void createWithAI()
   }
   const documents = list.filter(({ docType }) => docType !== 'widget')
+  const isSought = findWords(sought)
+  const found = documents.filter(({ title }) => isSought(title || 'Untitled'))
   // Opened from one application, its own documents come first.
-  const own = isOneApp ? documents.filter(({ docType }) => docType === given) : documents
-  const others = isOneApp ? documents.filter(({ docType }) => docType !== given) : []
-  const card = (document: (typeof documents)[number], index: number) => (
-    <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />
+  const own = isOneApp ? found.filter(({ docType }) => docType === given) : found
+  const others = isOneApp ? found.filter(({ docType }) => docType !== given) : []
+  const cards = (items: typeof documents) => (
+    <VirtualCards
+      items={items}
+      keyOf={({ id }) => id}
+      scroller={scroller}
+      width={420}
+      height={60}
+      draw={(document, index) => <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />}
+    />
   )
   return (
-    <div className={join(styles.screen, drop.over && styles.over)} data-testid="documents-view" {...drop.handlers}>
+    <div ref={setScroller} className={join(styles.screen, drop.over && styles.over)} data-testid="documents-view" {...drop.handlers}>
       <PageHeader title="Documents" subtitle={SUBTITLE} />
       <section className={join(styles.create, begun && styles.begun)} aria-label="Create">
         <div className={styles.blank}>
@@ -200,7 +213,11 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
           </p>
         )}
       </section>
-      {(own.length > 0 || !others.length) && <h2 className={styles.heading}>Recent</h2>}
+      <div className={styles.heading}>
+        {(own.length > 0 || !others.length) && <h2>Recent</h2>}
+        <FindField among={documents.length} label="Search documents" value={sought} onChange={setSought} />
+      </div>
+      {documents.length > 0 && !found.length && <p className={styles.none}>No document has these words in its name.</p>}
       {loaded && !documents.length && (
         <EmptyState
           icon="description"
@@ -208,11 +225,13 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
           action={<Button onClick={() => field.current?.focus()}>Start writing</Button>}
         />
       )}
-      <div className={styles.grid}>{own.map(card)}</div>
+      {cards(own)}
       {others.length > 0 && (
         <>
-          <h2 className={styles.heading}>Other documents</h2>
-          <div className={styles.grid}>{others.map(card)}</div>
+          <div className={styles.heading}>
+            <h2>Other documents</h2>
+          </div>
+          {cards(others)}
         </>
       )}
       <DocumentsTrash onFault={setFault} />

@@ -5,7 +5,9 @@ import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { VirtualCards } from '../../lib/page/VirtualCards.tsx'
 import { writeDocumentDrag } from '../../lib/services/dragTypes.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -75,6 +77,8 @@ export function SizesHub({ docType, title, intro, groups, own }: SizesHubProps) 
   // The state arrives with the next picture, a second press may come before.
   const isMaking = useRef(false)
   const below = useRef<HTMLElement>(null)
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
+  const [sought, setSought] = useState('')
   useEffect(() => {
     useDocumentsStore
       .getState()
@@ -100,8 +104,10 @@ export function SizesHub({ docType, title, intro, groups, own }: SizesHubProps) 
     }
   }
   const mine = list.filter((document) => document.docType === docType)
+  const isSought = findWords(sought)
+  const found = mine.filter((document) => isSought(document.title || own.untitled))
   return (
-    <div className={styles.screen} data-testid={`${docType}-hub`}>
+    <div ref={setScroller} className={styles.screen} data-testid={`${docType}-hub`}>
       <div className={styles.page}>
         <PageHeader
           title={title}
@@ -124,13 +130,20 @@ export function SizesHub({ docType, title, intro, groups, own }: SizesHubProps) 
           <Group key={group.id} group={group} busy={busy} onBegin={begin} />
         ))}
         <section ref={below} className={styles.own} aria-label={own.title}>
-          <h2>{own.title}</h2>
+          <header>
+            <h2>{own.title}</h2>
+            <FindField among={mine.length} label="Search by name" value={sought} onChange={setSought} />
+          </header>
           {!mine.length && <p>{own.none}</p>}
-          <div className={styles.cards}>
-            {mine.map((document) => (
-              <OwnCard key={document.id} document={document} name={document.title || own.untitled} onFault={setFault} />
-            ))}
-          </div>
+          {mine.length > 0 && !found.length && <p>Nothing has these words in its name.</p>}
+          <VirtualCards
+            items={found}
+            keyOf={({ id }) => id}
+            scroller={scroller}
+            width={260}
+            height={60}
+            draw={(document) => <OwnCard key={document.id} document={document} name={document.title || own.untitled} onFault={setFault} />}
+          />
         </section>
       </div>
     </div>

@@ -22,6 +22,8 @@ const withSelection = availabilityOf(
   ),
 )
 
+const hasShift = (event: unknown): boolean => typeof event === 'object' && event !== null && 'shiftKey' in event && event.shiftKey === true
+
 /** Of the group that was entered, else of all layers; the lowest first. */
 function selectableIds(editor: DrawEditor): string[] {
   const state = editor.get()
@@ -32,17 +34,20 @@ function selectableIds(editor: DrawEditor): string[] {
   return lists.flatMap((objects) => objects.filter(isSelectable).map(({ id }) => id))
 }
 
-/** One after the other, and round again: the way to an object for whoever has no pointer. */
-function selectNext(editor: DrawEditor, by: 1 | -1): void {
+/** One after the other, and round again: the way to an object for whoever has no pointer. With Shift the others stay selected. */
+function selectNext(editor: DrawEditor, by: 1 | -1, event: unknown): void {
   const ids = selectableIds(editor)
-  const places = editor
-    .get()
-    .selection.map((id) => ids.indexOf(id))
-    .filter((at) => at >= 0)
+  const { selection } = editor.get()
+  const places = selection.map((id) => ids.indexOf(id)).filter((at) => at >= 0)
   const from = places.length ? (by > 0 ? Math.max(...places) : Math.min(...places)) : by > 0 ? -1 : ids.length
-  const next = ids[(from + by + ids.length) % ids.length]
-  if (next === undefined) editor.status('There is nothing to select yet.')
-  else editor.select([next])
+  const at = (from + by + ids.length) % ids.length
+  const next = ids[at]
+  if (next === undefined) {
+    editor.status('There is nothing to select yet.')
+    return
+  }
+  editor.select(hasShift(event) ? [...new Set([...selection, next])] : [next])
+  editor.status(`Object ${at + 1} of ${ids.length}. With Shift the next one is selected as well.`)
 }
 
 /** One level at a time: the pen's path, the group that was entered, the selection. */
@@ -66,10 +71,7 @@ function enter(editor: DrawEditor, argument: unknown): void {
 }
 
 /** Ten times as far with Shift. */
-function stepOf(editor: DrawEditor, event: unknown): number {
-  const isFar = typeof event === 'object' && event !== null && 'shiftKey' in event && event.shiftKey === true
-  return (editor.doc().settings.keyIncrement ?? 1) * (isFar ? 10 : 1)
-}
+const stepOf = (editor: DrawEditor, event: unknown): number => (editor.doc().settings.keyIncrement ?? 1) * (hasShift(event) ? 10 : 1)
 
 function nudge(id: string, label: string, x: number, y: number): DrawCommand {
   return {
@@ -157,13 +159,13 @@ export const commands: readonly DrawCommand[] = [
     id: 'edit.selectAbove',
     label: 'Select next object above',
     menu: { path: 'edit', order: 304 },
-    run: (editor) => selectNext(editor, 1),
+    run: (editor, event) => selectNext(editor, 1, event),
   },
   {
     id: 'edit.selectBelow',
     label: 'Select next object below',
     menu: { path: 'edit', order: 305 },
-    run: (editor) => selectNext(editor, -1),
+    run: (editor, event) => selectNext(editor, -1, event),
   },
   {
     id: 'edit.selectAllOnArtboard',

@@ -1,6 +1,6 @@
 // The form in which a drawing is handed to its host, and when it is put into words.
 
-import { drawingBytes, writeDrawing } from '../../../../shared/draw/doc/bodyText.ts'
+import { drawingPieces, writeDrawing } from '../../../../shared/draw/doc/bodyText.ts'
 import { v1Blocker, v2ToV1 } from '../../../../shared/draw/doc/compatibility.ts'
 import type { DrawBodyV1, DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
 import type { BodyReader, NewBody } from '../../lib/documentSaver/documentSaver.ts'
@@ -32,35 +32,41 @@ export function drawBodyForStore(doc: DrawDocV2, { stored, allowV2 }: { stored: 
 /** Shorter than the pause after which hosts write, so that the words are there when they are asked for. */
 const WAIT_MS = 250
 
-/** Puts changed objects into words in short slices, long before the drawing is written. */
+/** Puts a changed drawing into words in short slices, long before it is written, and once only. */
 export class DrawingWriter {
   #timer: ReturnType<typeof setTimeout> | undefined
   #turn = 0
 
-  prepare(read: () => DrawDocV2 | DrawBodyV1): void {
-    clearTimeout(this.#timer)
-    this.#turn++
+  /** For hosts that save: written text where they take it, and the body itself for everybody else. */
+  reader(read: () => DrawDocV2 | DrawBodyV1): NewBody {
+    this.end()
     const turn = this.#turn
-    this.#timer = setTimeout(() => void this.#write(read(), turn), WAIT_MS)
-  }
-  /** Another change puts an end to it: what is in words already stays so. */
-  async #write(body: DrawDocV2 | DrawBodyV1, turn: number): Promise<void> {
-    await readyInSlices(writeDrawing(body), () => turn === this.#turn)
+    let ready: ReadyBody | undefined
+    let isAsked = false
+    let writing: Promise<void> | undefined
+    const write = async () => {
+      // Another change puts an end to it, unless somebody waits: what is in words already stays so.
+      ready ??= await readyInSlices(writeDrawing(read()), () => isAsked || turn === this.#turn)
+    }
+    this.#timer = setTimeout(() => {
+      writing = write()
+    }, WAIT_MS)
+    const reader: BodyReader = (takes) => {
+      if (!takes?.ready) return read()
+      ready ??= new ReadyBody(...drawingPieces(read()))
+      return ready
+    }
+    reader.whenReady = async () => {
+      isAsked = true
+      await writing
+      await write()
+    }
+    return reader
   }
   end(): void {
     clearTimeout(this.#timer)
     this.#turn++
   }
-}
-
-/** For hosts that save: written text where they take it, and the body itself for everybody else. */
-export function bodyReader(read: () => DrawDocV2 | DrawBodyV1): NewBody {
-  let ready: ReadyBody | undefined
-  const reader: BodyReader = (takes) => (takes?.ready ? (ready ?? new ReadyBody(drawingBytes(read()))) : read())
-  reader.whenReady = async () => {
-    ready = await readyInSlices(writeDrawing(read()))
-  }
-  return reader
 }
 
 /** A body that this editor wrote may come back as it was written. */

@@ -13,7 +13,10 @@ const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
 }
-const HOW = 'Arrow keys move the point, Enter presses and lets go, Escape ends.'
+const HOW = 'Arrow keys move the point, far with Shift, finely with Ctrl. Enter presses and lets go, Escape ends.'
+const HELD = 'Arrow keys pull, Enter lets go, Escape takes it back.'
+const HELD_ANCHOR = 'Arrow keys bend the line here, Enter sets the point.'
+const IN_PATH = 'Enter sets the next point, and on the first one closes the path. Escape ends it.'
 
 /** Others put what they make into the middle, or ask for figures. */
 const isMovedByKeys = (tool: DrawTool | undefined): boolean =>
@@ -46,18 +49,27 @@ function show(studio: DrawStudioController): void {
   studio.set({ keyPointer: true, cursorPt: { x: Math.round(start.x), y: Math.round(start.y) }, status: HOW })
 }
 
+/** What the keys do now, unless the tool has said something itself. */
+function tellNext(studio: DrawStudioController, before: string | null): void {
+  const { curvature, gesture, pen, status, tool } = studio.get()
+  if (status !== before && status !== null) return
+  studio.status(gesture ? (tool === 'pen' && pen ? HELD_ANCHOR : HELD) : pen || curvature ? IN_PATH : HOW)
+}
+
 function press(studio: DrawStudioController, p: DrawPoint): void {
-  const { gesture, pen } = studio.get()
+  const { gesture, pen, status } = studio.get()
   const last = pen?.at(-1)
   if (gesture) studio.pointerUp(eventAt(studio, p))
   // Twice on one place ends the path, as two clicks do.
   else if (pen && pen.length > 1 && last?.x === p.x && last.y === p.y) studio.doubleClick(eventAt(studio, p, 2))
   else studio.pointerDown(eventAt(studio, p))
+  tellNext(studio, status)
 }
 
-function move(studio: DrawStudioController, from: DrawPoint, [dx, dy]: readonly [number, number], isFar: boolean): void {
+function move(studio: DrawStudioController, from: DrawPoint, [dx, dy]: readonly [number, number], event: DrawKeyEvent): void {
   const { zoom } = studio.get()
-  const step = Math.max(1, Math.round(STEP_PIXELS / zoom)) * (isFar ? FAR : 1)
+  const isFine = event.ctrlKey || event.metaKey
+  const step = isFine ? 1 : Math.max(1, Math.round(STEP_PIXELS / zoom)) * (event.shiftKey ? FAR : 1)
   const p = { x: from.x + dx * step, y: from.y + dy * step }
   studio.pointerMove(eventAt(studio, p))
   studio.status(`${p.x}, ${p.y}`)
@@ -75,8 +87,14 @@ export function leaveKeyPointer(studio: DrawStudioController): void {
 /** Whether the key was meant for the pointer. */
 export function keyPointerTakes(studio: DrawStudioController, event: DrawKeyEvent): boolean {
   const state = studio.get()
-  if (event.altKey || event.ctrlKey || event.metaKey || state.readOnly || !isMovedByKeys(drawToolById(state.tool))) return false
+  if (event.altKey || state.readOnly || !isMovedByKeys(drawToolById(state.tool))) return false
   const { cursorPt, curvature, keyPointer, pen } = state
+  const way = ARROWS[event.key]
+  if (keyPointer && cursorPt && way) {
+    move(studio, cursorPt, way, event)
+    return true
+  }
+  if (event.ctrlKey || event.metaKey) return false
   if (event.key === 'Enter') {
     // A path that was begun with the mouse ends with Enter.
     if (!keyPointer && (pen || curvature)) return false
@@ -84,12 +102,9 @@ export function keyPointerTakes(studio: DrawStudioController, event: DrawKeyEven
     else show(studio)
     return true
   }
-  if (!keyPointer || !cursorPt) return false
-  if (event.key === 'Escape' && !pen && !curvature) {
-    studio.set({ keyPointer: false, status: null })
-    return true
-  }
-  const way = ARROWS[event.key]
-  if (way) move(studio, cursorPt, way, event.shiftKey)
-  return !!way
+  if (!keyPointer || event.key !== 'Escape') return false
+  // The first one ends the path.
+  const isInPath = !!pen || !!curvature
+  studio.set(isInPath ? { status: HOW } : { keyPointer: false, status: null })
+  return !isInPath
 }

@@ -1,7 +1,8 @@
 // A studio without a screen, and the hand that draws in it: for tests.
-import { drawingBytes } from '../../../../shared/draw/doc/bodyText.ts'
+import { drawingPieces } from '../../../../shared/draw/doc/bodyText.ts'
 import type { DrawBox, DrawDocV2, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { factsOf } from '../../../../shared/draw/geometry/facts.ts'
+import { ReadyBody } from '../../lib/documentSaver/readyBody.ts'
 import type { DrawPointerEvent } from '../tools/registry.ts'
 import { drawBodyForStore } from './bodies.ts'
 import type { LiveUndo } from './history.ts'
@@ -92,6 +93,6 @@ export class TestHand {
   /** As the host would store it now. */
   get stored(): unknown {
     const { doc, storedSchema, v2Writes } = this.studio.get()
-    return JSON.parse(new TextDecoder().decode(drawingBytes(drawBodyForStore(doc, { stored: storedSchema, allowV2: v2Writes }))))
+    return new ReadyBody(...drawingPieces(drawBodyForStore(doc, { stored: storedSchema, allowV2: v2Writes }))).read()
   }
 }

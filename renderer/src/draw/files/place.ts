@@ -1,7 +1,6 @@
 // Files that come into the open drawing, or become one of their own.
 
 import { putAsset } from '../../../../shared/draw/doc/assets.ts'
-import { drawingBytes } from '../../../../shared/draw/doc/bodyText.ts'
 import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import { sniffImageType } from '../../../../shared/draw/doc/pictureFiles.ts'
 import type { DrawDocV2, DrawPoint } from '../../../../shared/draw/doc/types.ts'
@@ -157,7 +156,7 @@ export async function openSvgFile(editor: DrawEditor): Promise<void> {
     const { body, lines, summary } = await whileBusy(editor, `Opening ${name}…`, async () => {
       const { result } = await importSvgBytes(bytes, type === 'svgz', { mode: 'open' })
       const doc = buildImportedDrawing(result, drawId)
-      return { body: JSON.parse(new TextDecoder().decode(drawingBytes(doc))), lines: result.report.lines(), summary: result.report.summary }
+      return { body: JSON.parse(JSON.stringify(doc)), lines: result.report.lines(), summary: result.report.summary }
     })
     const title = name.replace(/\.svgz?$/i, '').trim() || 'Untitled artwork'
     const create = () => actions.newDocument({ title, body })

@@ -1,5 +1,6 @@
 // All artboards in their order, and the figures of the active one.
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -18,6 +19,7 @@ function Artboards({ editor }: { editor: DrawEditor }) {
   const isLocked = useDraw(editor, (state) => artboardEditBlocker(state) !== undefined)
   const movesArt = useDraw(editor, movesArtWithArtboard)
   const [naming, setNaming] = useState<string | null>(null)
+  const rows = useRef<HTMLOListElement>(null)
   const { length } = artboards
   const action = (icon: string, label: string, command: string, isOff = false) => (
     <IconButton icon={icon} label={label} small disabled={isLocked || isOff} onClick={() => editor.run(command)} />
@@ -43,9 +45,17 @@ function Artboards({ editor }: { editor: DrawEditor }) {
         {action('grid_view', 'Rearrange all artboards', 'artboard.rearrange', length < 2)}
         {action('delete', 'Delete artboard', 'artboard.delete', length < 2)}
       </div>
-      <ol>
+      <ol ref={rows}>
         {artboards.map(({ h, id, name, w }, at) => (
-          <li key={id} aria-current={id === active.id || undefined}>
+          <li
+            key={id}
+            aria-current={id === active.id || undefined}
+            onKeyDown={(event) => {
+              if (event.key !== 'F2' || isLocked) return
+              event.preventDefault()
+              setNaming(id)
+            }}
+          >
             <span className={styles.number}>{at + 1}</span>
             {naming === id ? (
               <NameField
@@ -55,7 +65,11 @@ function Artboards({ editor }: { editor: DrawEditor }) {
                 onSave={(next, naming) =>
                   next !== '' && editor.history.together(naming, () => editor.run('artboard.rename', { id, name: next }))
                 }
-                onDone={() => setNaming(null)}
+                onDone={(_, isByKey) => {
+                  if (!isByKey) return setNaming(null)
+                  flushSync(() => setNaming(null))
+                  rows.current?.querySelectorAll<HTMLElement>(`.${styles.row}`)[at]?.focus()
+                }}
               />
             ) : (
               <button

@@ -11,6 +11,7 @@ import {
   useOfficeChromePrefs,
 } from '../../editorKit/index.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
+import { tabStops } from '../../lib/kit/tabStops.ts'
 import { FillStrokeChip } from '../controls/PaintControl.tsx'
 import type { DrawEditor } from '../core/editor.ts'
 import { type DrawRibbonGroup, type DrawRibbonTab, drawPanels, ribbonGroups } from '../core/registry.ts'
@@ -19,6 +20,7 @@ import { drawMenus } from '../menus/menus.ts'
 import { wantedTab } from '../tools/pathTab.ts'
 import { drawToolById } from '../tools/registry.ts'
 import { DrawCommandButton, useDraw } from './controls.tsx'
+import { AROUND } from './cycleFocus.ts'
 import { DrawStatusBar } from './DrawStatusBar.tsx'
 import { drawRailItems, type RailHand, togglePanel } from './railItems.ts'
 import styles from './shell.module.css'
@@ -174,6 +176,15 @@ function DrawRail({ editor, chip, lastUsed, onFlyoutPick }: DrawRailProps) {
 
 function DrawPanels({ editor }: { editor: DrawEditor }) {
   const open = useDraw(editor, (state) => state.openPanels)
+  const known = useRef(open)
+  useEffect(() => {
+    const opened = open.find((id) => !known.current.includes(id))
+    known.current = open
+    // Pressing a button leaves the focus in the drawing: it is here only for whoever opens the panel by key.
+    if (!opened || !document.activeElement?.closest(AROUND)) return
+    const body = document.querySelector(`[data-testid=draw-panel-${opened}] > :last-child`)
+    if (body) tabStops(body)[0]?.focus()
+  }, [open])
   const panels = open.flatMap((id) => {
     const panel = drawPanels().find((one) => one.id === id)
     if (!panel) return []

@@ -61,7 +61,8 @@ export function DrawStudio(props: DocumentEditorProps) {
   // Before those around it close the document: a path that is only half drawn belongs to what is saved.
   useLayoutEffect(() => () => finishDrawnPath(studio), [studio])
   useEffect(() => {
-    if (!onDesk) focus()
+    // A drawing that comes late, as at the start, leaves the keyboard with the dialog that was opened meanwhile.
+    if (!onDesk && !document.activeElement?.closest('[role=dialog]')) focus()
     return () => services.host.end()
   }, [services, focus, onDesk])
   useEffect(() => {

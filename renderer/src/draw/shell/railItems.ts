@@ -1,6 +1,7 @@
 // The tools at the left of the studio, then its panels.
 import type { RailItem } from '../../editorKit/index.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { keyHint } from '../core/keyPointer.ts'
 import { commandById, drawPanels } from '../core/registry.ts'
 import { formatKeyCombo } from '../keys/keyCombo.ts'
 import { commandKeyLabel, toolKey } from '../keys/keyMap.ts'
@@ -28,6 +29,14 @@ function takeNext(editor: DrawEditor, flyout: string, shown: string, { onFlyoutP
   editor.setTool(next.id)
 }
 
+/** Chosen by key, or from the menu of a button: the tool is used in the drawing, so that gets the keyboard. */
+function take(editor: DrawEditor, tool: DrawTool): void {
+  editor.setTool(tool.id)
+  if (!document.activeElement?.closest('[data-testid=draw-rail]')) return
+  if (!editor.get().readOnly) editor.status(keyHint(tool))
+  editor.ui.focus()
+}
+
 function toolItem(tool: DrawTool, hand?: RailHand): Item {
   const { flyout, group, icon, id, label, onOptions, order, readOnlySafe } = tool
   const combo = toolKey(id)
@@ -47,7 +56,7 @@ function toolItem(tool: DrawTool, hand?: RailHand): Item {
     ...(flyout && { flyout }),
     ...(combo && { shortcut: formatKeyCombo(combo) }),
     ...(readOnlySafe && { readOnlySafe }),
-    onSelect: (editor) => (flyout && hand?.isAltHeld() ? takeNext(editor, flyout, id, hand) : editor.setTool(id)),
+    onSelect: (editor) => (flyout && hand?.isAltHeld() ? takeNext(editor, flyout, id, hand) : take(editor, tool)),
     ...(onOptions && {
       onOptions: (editor: DrawEditor) => {
         editor.setTool(id)

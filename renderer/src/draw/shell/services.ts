@@ -4,7 +4,7 @@ import { api } from '../../lib/api/index.ts'
 import type { NewBody } from '../../lib/documentSaver/documentSaver.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
-import { bodyReader, DrawingWriter, drawBodyForStore } from '../core/bodies.ts'
+import { DrawingWriter, drawBodyForStore } from '../core/bodies.ts'
 import type { LiveUndo } from '../core/history.ts'
 import type { DrawExportFormat, DrawExportOptions, DrawHost, DrawServices, ViewportService } from '../core/services.ts'
 import type { DrawStudioController } from '../core/studio.ts'
@@ -62,8 +62,7 @@ class StudioHost implements DrawHost {
       if (body.schemaVersion > storedSchema) studio.set({ storedSchema: body.schemaVersion })
       return body
     }
-    this.#writer.prepare(read)
-    this.#props().onChange(bodyReader(read))
+    this.#props().onChange(this.#writer.reader(read))
   }
   liveUndo = () => {
     const { live, liveUndo } = this.#props()

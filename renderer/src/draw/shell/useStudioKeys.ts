@@ -2,12 +2,16 @@
 import { type RefObject, useEffect } from 'react'
 import type { DrawStudioController } from '../core/studio.ts'
 import type { DrawKeyEvent } from '../keys/keyCombo.ts'
-import { cycleFocus } from './cycleFocus.ts'
+import { AROUND, cycleFocus, focusCanvas } from './cycleFocus.ts'
 
 const FIELDS = 'input, textarea, select, [contenteditable=""], [contenteditable=true]'
 /** What a focused control does with these keys itself. */
 const CONTROL_KEYS = new Set(['Enter', ' ', 'ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Home', 'End', 'Tab'])
 const CONTROLS = 'button, a, [role=tab], [role=menuitem], [role=slider], [role=radio]'
+
+/** F2 names the layer or the artboard that the keyboard is at. Escape ends that, or closes the panel, unless it is pinned. */
+const isOfPanel = (key: string, target: Element): boolean =>
+  key === 'F2' || (key === 'Escape' && (!!target.closest(FIELDS) || !target.closest('[data-pinned]')))
 
 function drawKeyEvent(event: KeyboardEvent, root: Element): DrawKeyEvent {
   const target = event.target instanceof Element ? event.target : null
@@ -30,6 +34,12 @@ export function useStudioKeys(root: RefObject<HTMLElement | null>, studio: DrawS
       if (event.isComposing || event.defaultPrevented || isElsewhere(event)) return false
       const target = event.target instanceof Element ? event.target : null
       if (CONTROL_KEYS.has(event.key) && target?.closest(CONTROLS)) return false
+      if (target?.closest('[data-panel-id]') && isOfPanel(event.key, target)) return false
+      if (event.key === 'Escape' && target?.closest(CONTROLS) && target.closest(AROUND)) {
+        event.preventDefault()
+        focusCanvas(own)
+        return true
+      }
       const told = drawKeyEvent(event, own)
       if (told.inField && event.key === 'Escape') (target as HTMLElement).blur()
       return studio.keyDown(told)

@@ -74,7 +74,8 @@ const PLACED_SHARE = 0.25
 function shapeInView(editor: DrawEditor, shapeKind: ShapeKind): DrawPathObject {
   const state = editor.get()
   const { h, w } = editor.viewport.visibleRect() ?? activeArtboard(state.doc)
-  const side = Math.max(2, Math.round(Math.min(w, h) * PLACED_SHARE))
+  // Even, so that its middle lies on a whole unit.
+  const side = Math.max(2, 2 * Math.round((Math.min(w, h) * PLACED_SHARE) / 2))
   const shape = shapeOf({ shapeKind, from: { x: 0, y: 0 }, to: { x: side, y: shapeKind === 'line' ? 0 : side } }, state)
   return intoView(editor, [shape])[0] as DrawPathObject
 }

@@ -72,6 +72,7 @@ export default {
     const at = { x: Math.round(x + (w - MOST_WIDTH) / 2), y: Math.round(y + (h - USUAL_SIZE) / 2) }
     putText(editor, { from: at, to: at })
     letGo(editor)
+    editor.status('Escape ends the text, F2 goes on with it.')
   },
   Overlay({ k, state: { gesture } }) {
     if (gesture?.toolId !== 'text') return null

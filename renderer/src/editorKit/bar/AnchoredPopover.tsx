@@ -42,6 +42,8 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
     return () => {
       observer.disconnect()
       removeEventListener('resize', place)
+      // Something in it was chosen by key.
+      if (own.contains(document.activeElement)) anchor.focus({ preventScroll: true })
     }
   }, [anchor])
 

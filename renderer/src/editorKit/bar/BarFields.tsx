@@ -13,17 +13,18 @@ export interface BarSelectProps extends BarControl {
   width?: number
 }
 
-const isBarField = (element: Element | null): boolean => !!element?.matches('[data-ribbon-strip] :is(input, select)')
-/** Where the hand was before it came to the first of several fields: the keys that are pressed next are not for one of them. */
-let beforeFields: Element | null = null
+/** Where the hand was before it came to the bar: the keys that are pressed next are not for one of its other controls. */
+let beforeBar: Element | null = null
+export function rememberBeforeBar({ currentTarget, relatedTarget }: FocusEvent): void {
+  if (!currentTarget.contains(relatedTarget)) beforeBar = relatedTarget
+}
 
 /** A field takes the focus from the editor, and gives it back when it is done. */
 function useFocusBefore() {
   const before = useRef<Element | null>(null)
   return {
     remember: ({ relatedTarget }: FocusEvent) => {
-      if (!isBarField(relatedTarget)) beforeFields = relatedTarget
-      before.current = beforeFields
+      before.current = relatedTarget?.closest('[data-bar]') ? beforeBar : relatedTarget
     },
     giveBack: () => {
       if (before.current instanceof HTMLElement && before.current.isConnected) before.current.focus({ preventScroll: true })

@@ -2,6 +2,7 @@
 import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { rememberBeforeBar } from '../bar/BarFields.tsx'
 import { keepFocus, RibbonReadOnly } from '../bar/barState.ts'
 import { foldRibbonTabs, RIBBON_CHROME } from './foldRibbonTabs.ts'
 import styles from './Ribbon.module.css'
@@ -127,7 +128,8 @@ export function RibbonBar<Context>(props: RibbonBarProps<Context>) {
   }
 
   return (
-    <div className={styles.ribbon} data-testid={testid}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only notes where the focus comes from
+    <div className={styles.ribbon} data-bar="" data-testid={testid} onFocus={rememberBeforeBar}>
       <div ref={row} className={styles.row}>
         {fold.foldMenus && menuBar && (
           <IconButton

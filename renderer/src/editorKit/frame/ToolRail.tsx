@@ -172,7 +172,7 @@ export function ToolRail<Context>(props: ToolRailProps<Context>) {
           }}
           onDoubleClick={() => !isOff(face) && void face.onOptions?.(ctx)}
           onKeyDown={(event) => {
-            if (!many || event.key !== 'F10' || !event.shiftKey) return
+            if (!many || !(event.key === 'ArrowRight' || (event.key === 'F10' && event.shiftKey))) return
             event.preventDefault()
             openFlyout(event.currentTarget)
           }}

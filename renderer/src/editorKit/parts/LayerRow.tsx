@@ -1,5 +1,6 @@
 // One layer of a list of layers: eye, lock, and a name that a double-click or F2 changes. What else it can do stands at its end.
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { NameField, type Naming } from '../../lib/NameField.tsx'
@@ -35,8 +36,10 @@ export function LayerRow({ name, visible, locked, disabled = false, noun = 'laye
   const [naming, setNaming] = useState(false)
   const canName = !!onRename && !disabled
   const beginNaming = () => canName && setNaming(true)
+  const row = useRef<HTMLLIElement>(null)
   return (
     <li
+      ref={row}
       className={join(styles.row, chosen && styles.chosen)}
       style={level ? { paddingInlineStart: 14 * level } : undefined}
       aria-current={chosen || undefined}
@@ -68,7 +71,12 @@ export function LayerRow({ name, visible, locked, disabled = false, noun = 'laye
           aria-label={`Name of the ${noun}`}
           maxLength={mostLetters}
           onSave={(next, step) => next !== '' && next !== name && onRename?.(next, step)}
-          onDone={() => setNaming(false)}
+          onDone={(_, isByKey) => {
+            if (!isByKey) return setNaming(false)
+            // The keyboard goes on from the row.
+            flushSync(() => setNaming(false))
+            row.current?.querySelector<HTMLElement>('button:not([aria-label])')?.focus()
+          }}
         />
       ) : onChoose ? (
         <button type="button" className={styles.name} onClick={onChoose} onDoubleClick={beginNaming}>

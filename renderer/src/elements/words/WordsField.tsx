@@ -1,7 +1,7 @@
 // The words of a text box or shape while somebody writes in them: they look as they will stand there, and the strips act on what is
 // marked. What was typed goes into the page at every pause, as steps of its one history.
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
-import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { EditorState, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { EditorView } from '@tiptap/pm/view'
 import { useLayoutEffect, useRef } from 'react'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
@@ -181,7 +181,9 @@ class Typing implements OpenWords {
     const next = docOf(this.#isChanged ? mergeBodies(this.#known, paragraphsOf(doc), paragraphs) : paragraphs)
     this.#known = paragraphs
     const change = changeTo(doc, next)
-    if (change) this.#view.dispatch(tr.replace(change.from, change.to, change.slice).setMeta(FROM_PAGE, true))
+    if (!change) return
+    tr.replace(change.from, change.to, change.slice).setMeta(FROM_PAGE, true)
+    this.#view.dispatch(this.#host.isTravelling ? tr : keepPlace(tr, this.#view.state.selection))
   }
 
   restyle(look: RunLook, run?: string): void {
@@ -246,6 +248,12 @@ class Typing implements OpenWords {
 }
 
 const FROM_PAGE = 'fromPage'
+
+/** What somebody else writes right where one writes oneself stands behind the caret, and beside what is marked: or both would be mixed. */
+function keepPlace(tr: Transaction, { anchor, head, empty }: Selection): Transaction {
+  const map = (at: number) => tr.doc.resolve(tr.mapping.map(at, empty || at > Math.min(anchor, head) ? -1 : 1))
+  return tr.setSelection(TextSelection.between(map(anchor), map(head)))
+}
 
 /** Only the stretch that differs, so that the caret stays where it is. */
 function changeTo(before: Node, after: Node): { from: number; to: number; slice: Slice } | null {

@@ -12,17 +12,19 @@ interface Props {
   icon: string
   tone: Tone
   entity: EntityRef
+  /** In place of the icon. */
+  picture?: ReactNode
   testid?: string
   onPress: () => unknown
   /** A dialog that the press opens. */
   children?: ReactNode
 }
 
-export function HomeActionTile({ name, label = name, icon, tone, entity, testid, onPress, children }: Props) {
+export function HomeActionTile({ name, label = name, icon, tone, entity, picture, testid, onPress, children }: Props) {
   return (
     <>
       <button type="button" className={styles.tile} aria-label={label} data-tip={label} data-testid={testid} onClick={onPress}>
-        <EntityIcon {...entity} size={22} fallback={icon} style={toneStyle(tone)} />
+        {picture ?? <EntityIcon {...entity} size={22} fallback={icon} style={toneStyle(tone)} />}
         <span>{name}</span>
       </button>
       {children}

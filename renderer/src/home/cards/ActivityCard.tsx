@@ -8,7 +8,7 @@ import { Empty, HomeCard } from './HomeCard.tsx'
 export function ActivityCard({ variant = 'compact' }: { variant?: 'compact' | 'full' }) {
   const { items, loaded } = useWorkItemStore()
   const now = useNow()
-  const entries = newestItemActivity(items, now, variant === 'full' ? 12 : 5)
+  const entries = newestItemActivity(items, now, variant === 'full' ? 12 : 3)
   return (
     <HomeCard title="Recent activity" icon="history" tone="indigo">
       {entries.map(({ kind, item }) => (

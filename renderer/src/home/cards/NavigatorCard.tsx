@@ -35,10 +35,13 @@ const counted = (count: number) => `${count} ${count === 1 ? 'desk' : 'desks'}`
 export function NavigatorCard() {
   const { nodes, loaded } = useNodeStore()
   const now = useNow()
-  const [selected, setSelected] = useState<string | null>(TOP)
+  const [selected, setSelected] = useState<string | null>()
   const byRoom = useMemo(() => desksByRoom(nodes), [nodes])
   const rooms = useMemo(() => nodes.filter(({ kind, archived }) => kind === 'folder' && !archived), [nodes])
-  const room = rooms.find(({ id }) => id === selected)?.id ?? TOP
+  const hasTop = byRoom.has(TOP) || !rooms.length
+  // Until one is chosen: the first with something in it.
+  const first = hasTop ? TOP : rooms.find(({ id }) => byRoom.has(id))?.id
+  const room = rooms.find(({ id }) => id === (selected === undefined ? first : selected))?.id ?? TOP
   const desks = byRoom.get(room) ?? []
   const view = useViewStore.getState()
   const place = (id: string | null, title: string) => (
@@ -54,7 +57,7 @@ export function NavigatorCard() {
     <HomeCard title="Rooms and desks" icon="meeting_room" tone="teal" action={{ label: 'All rooms', run: view.goRooms }}>
       {rooms.length > 0 && (
         <div className={styles.rooms}>
-          {place(TOP, 'Top level')}
+          {hasTop && place(TOP, 'Top level')}
           {rooms.map(({ id, title }) => place(id, title || 'Untitled room'))}
         </div>
       )}

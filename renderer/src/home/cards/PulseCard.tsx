@@ -18,16 +18,16 @@ export function PulseCard({ variant = 'compact' }: { variant?: 'compact' | 'full
     ['Overdue', overdue],
     ['Closed · 7d', closed7d],
   ] as const
-  // Four zeros tell nobody anything.
-  const isQuiet = figures.every(([, value]) => value === 0)
+  // A zero tells nobody anything.
+  const telling = figures.filter(([, value]) => value > 0)
   return (
     <HomeCard title="Pulse" icon="monitoring" tone="violet">
-      {isQuiet && loaded && <Empty>Nothing is open, and nothing was closed this week.</Empty>}
-      {!isQuiet && (
+      {!telling.length && loaded && <Empty>Nothing is open, and nothing was closed this week.</Empty>}
+      {telling.length > 0 && (
         <div className={styles.figures}>
-          {figures.map(([label, value]) => (
+          {telling.map(([label, value]) => (
             <button key={label} type="button" onClick={() => useViewStore.getState().goAttention()}>
-              <b>{value}</b>
+              <b>{value.toLocaleString()}</b>
               <span>{label}</span>
             </button>
           ))}

@@ -18,7 +18,7 @@ export function FirstStep({ onSetUp }: { onSetUp: () => void }) {
       </section>
     )
   return (
-    <section className={styles.card} data-testid="home-first-step">
+    <section className={styles.card} data-testid="home-first-step" data-lasting>
       <EmptyState
         icon="desk"
         title="Begin with one desk"

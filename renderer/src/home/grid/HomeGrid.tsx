@@ -36,7 +36,8 @@ export function HomeGrid({ dashboard, arranging, added, onSwap, onAdded }: Props
   const { drag, beginDrag, endedDrag } = useTileDrag({ dashboard, grid, cols, onBegin: () => setSelected(null) })
   const drop = useDropOnGrid(dashboard, onAdded)
   const leaving = useLeaving(slots, places)
-  const [isFirst] = useState(() => !shownBefore.has(dashboard))
+  // Nor do they come one after the other where the picture of the last start has shown them.
+  const [isFirst] = useState(() => !shownBefore.has(dashboard) && !document.getElementById('opening')?.checkVisibility())
   const isDrawn = useRef(false)
 
   useLayoutEffect(() => {

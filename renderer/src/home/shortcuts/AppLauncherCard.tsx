@@ -1,20 +1,21 @@
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
+import { AddApp } from '../../lib/connectedApps/AddApp.tsx'
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
-import { HomeCard } from '../cards/HomeCard.tsx'
+import { Empty, HomeCard } from '../cards/HomeCard.tsx'
 import styles from './AppLauncherCard.module.css'
 import { openConnectedApp } from './openShortcut.ts'
 
-const AddConnectedAppDialog = lazy(() => import('../../lib/connectedApps/AddConnectedAppDialog.tsx'))
 const MOST = 8
 
 export function AppLauncherCard() {
-  const apps = useConnectedAppStore((state) => state.apps)
+  const { apps, loaded } = useConnectedAppStore()
   const [adding, setAdding] = useState(false)
   const favourites = apps.filter(({ pinned }) => pinned)
   return (
     <HomeCard title="App launcher" icon="apps" tone="violet" data-testid="home-app-launcher">
+      {loaded && !apps.length && <Empty>The apps you connect stand here, one press away.</Empty>}
       <div className={styles.apps}>
         {(favourites.length ? favourites : apps).slice(0, MOST).map((app) => (
           <button
@@ -39,17 +40,7 @@ export function AppLauncherCard() {
           <SymbolIcon name="add" size={20} />
         </button>
       </div>
-      {adding && (
-        <Suspense>
-          <AddConnectedAppDialog
-            onClose={() => setAdding(false)}
-            onAdded={(id) => {
-              setAdding(false)
-              void openConnectedApp(id)
-            }}
-          />
-        </Suspense>
-      )}
+      {adding && <AddApp onClose={() => setAdding(false)} onAdded={(id) => void openConnectedApp(id)} />}
     </HomeCard>
   )
 }

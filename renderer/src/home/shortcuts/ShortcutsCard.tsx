@@ -52,14 +52,15 @@ export function ShortcutsCard({ box, size, onUpdate }: Props) {
   const { targets } = box
   const shown = targets.slice(0, SHOWN[size])
   const more = targets.length - shown.length
-  const isSmall = size === 'sm' || size === 'icon'
-  const [chipSize, glyphSize] = !targets.length ? [28, 18] : isSmall || size === 'md' ? [36, 22] : [32, 20]
+  // Two rows high: the words stand below their icons.
+  const isSmall = size === 'sm' || size === 'icon' || size === 'md'
+  const [chipSize, glyphSize] = !targets.length ? [28, 18] : isSmall ? [36, 22] : [32, 20]
   const edit = () => setEditing(true)
   return (
     <HomeCard title={box.title?.trim() || 'Shortcuts'} icon="link" tone="indigo">
       <div
         className={join(styles.list, isSmall && styles.small, !targets.length && styles.none)}
-        data-columns={{ md: 3, lg: 2 }[size as string] ?? 1}
+        data-columns={{ md: 4, lg: 2 }[size as string] ?? 1}
         data-testid="home-shortcuts"
       >
         {shown.map((target, index) => {

@@ -111,7 +111,7 @@ export function StartBox() {
       : 'Ask Ombrix, search the web, or open anything — @ jumps to a desk, room or work widget'
   const keys = useMemo(() => spacedKeys(shortcutLabel(['mod', 'k'], api.platform)), [])
   return (
-    <div className={styles.start} data-testid="home-start">
+    <div className={styles.start} data-testid="home-start" data-lasting>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the text means the text */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the field itself is reached by the keyboard */}
       <div className={styles.box} onClick={(event) => event.target === event.currentTarget && input.current?.focus()}>

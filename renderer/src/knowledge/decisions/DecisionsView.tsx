@@ -9,8 +9,11 @@ import { Chip } from '../../lib/kit/Chip.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { VirtualCards } from '../../lib/page/VirtualCards.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './DecisionsView.module.css'
 
 const REPEAT_MS = 8000
@@ -41,7 +44,7 @@ function DecisionCard({ row, onRetire }: { row: DecisionRisk; onRetire: () => vo
   const { title, decisionStatement, decisionOwner, state, relatedObjectIds, affectedDeskIds } = row.decision
   const [desk] = affectedDeskIds
   return (
-    <li className={styles.card}>
+    <article className={styles.card}>
       <header>
         <h2>{title}</h2>
         {row.atRisk ? (
@@ -62,10 +65,12 @@ function DecisionCard({ row, onRetire }: { row: DecisionRisk; onRetire: () => vo
           <SymbolIcon name="label" size={14} />
           {STATES[state] ?? state}
         </span>
-        <span>
-          <SymbolIcon name="link" size={14} />
-          {objects(relatedObjectIds.length)}
-        </span>
+        {relatedObjectIds.length > 0 && (
+          <span>
+            <SymbolIcon name="link" size={14} />
+            {objects(relatedObjectIds.length)}
+          </span>
+        )}
         <div>
           {desk !== undefined && (
             <Button small icon="desk" onClick={() => openDeskById(desk)}>
@@ -77,23 +82,36 @@ function DecisionCard({ row, onRetire }: { row: DecisionRisk; onRetire: () => vo
           </Button>
         </div>
       </footer>
-    </li>
+    </article>
   )
 }
 
 export default function DecisionsView() {
   const [rows, load] = useDecisions()
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
+  const [sought, setSought] = useState('')
+  const isSought = findWords(sought)
+  const found = rows?.filter(({ decision }) => isSought(`${decision.title} ${decision.decisionStatement}`)) ?? []
   const risky = rows?.filter(({ atRisk }) => atRisk).length ?? 0
   const retire = async (id: string) => {
     await api.decisions.cancel(id).catch(() => showNotice({ text: 'This decision could not be retired.', icon: 'error' }, 8000))
     await load()
   }
   return (
-    <div className={styles.page} data-testid="decisions-screen">
-      <PageHeader title="Decisions" subtitle="What has been decided, and what a change would put at risk." />
+    <div ref={setScroller} className={styles.page} data-testid="decisions-screen">
+      <PageHeader
+        title="Decisions"
+        subtitle="What has been decided, and what a change would put at risk."
+        actions={<FindField among={rows?.length ?? 0} label="Search decisions" value={sought} onChange={setSought} />}
+      />
       {!rows && <Skeleton className={styles.cards} lines={4} />}
       {rows?.length === 0 && (
-        <EmptyState icon="gavel" title="No decisions yet" className={styles.empty}>
+        <EmptyState
+          icon="gavel"
+          title="No decisions yet"
+          className={styles.empty}
+          action={<Button onClick={() => useViewStore.getState().goOmbriDesk('desk')}>Open my desk</Button>}
+        >
           Right-click a widget and choose “Flag as a decision” to record what was decided. A later change to anything it depends on then
           raises decision risk here and turns that object’s frame red.
         </EmptyState>
@@ -105,11 +123,17 @@ export default function DecisionsView() {
         </p>
       )}
       {rows && rows.length > 0 && (
-        <ul className={styles.cards}>
-          {rows.map((row) => (
-            <DecisionCard key={row.decision.id} row={row} onRetire={() => void retire(row.decision.id)} />
-          ))}
-        </ul>
+        <div className={styles.cards}>
+          {!found.length && <p>No decision has these words.</p>}
+          <VirtualCards
+            items={found}
+            keyOf={({ decision }) => decision.id}
+            scroller={scroller}
+            width={860}
+            height={104}
+            draw={(row) => <DecisionCard key={row.decision.id} row={row} onRetire={() => void retire(row.decision.id)} />}
+          />
+        </div>
       )}
     </div>
   )

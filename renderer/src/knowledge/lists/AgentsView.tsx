@@ -59,7 +59,7 @@ export default function AgentsView() {
           icon="smart_toy"
           title="No agents yet"
           className={styles.empty}
-          action={<Button onClick={() => useViewStore.getState().goHome()}>Open my desk</Button>}
+          action={<Button onClick={() => useViewStore.getState().goOmbriDesk('desk')}>Open my desk</Button>}
         >
           You have not placed any agents yet. Open a desk and add an agent work widget to put a standing AI worker to work, and it will
           appear here.

@@ -1,7 +1,9 @@
 // The connected applications as tiles: programs start, web apps open here.
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
+import { AddApp } from '../../lib/connectedApps/AddApp.tsx'
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
@@ -20,13 +22,19 @@ async function open({ id, kind, title }: ConnectedApp) {
 
 export default function ConnectView() {
   const apps = useConnectedAppStore((state) => state.apps)
+  const [adding, setAdding] = useState(false)
   useEffect(() => {
     const { loaded, refresh } = useConnectedAppStore.getState()
     if (!loaded) refresh().catch(() => {})
   }, [])
+  const add = (
+    <Button tone="primary" icon="add" onClick={() => setAdding(true)}>
+      Add an app
+    </Button>
+  )
   return (
     <div className={styles.page} data-testid="connect-screen">
-      <PageHeader title="Connect" subtitle="The apps and services you have connected to your workspace" />
+      <PageHeader title="Connect" subtitle="The apps and services you have connected to your workspace" actions={apps.length > 0 && add} />
       {apps.length ? (
         <ul className={styles.tiles}>
           {apps.map((app) => (
@@ -42,11 +50,12 @@ export default function ConnectView() {
           ))}
         </ul>
       ) : (
-        <EmptyState icon="hub" title="No connected apps yet" className={styles.empty}>
+        <EmptyState icon="hub" title="No connected apps yet" className={styles.empty} action={add}>
           Add the tools you use, like Gmail, Slack, Spotify or ChatGPT, from the Connected Apps panel in the sidebar, and they will show up
           here.
         </EmptyState>
       )}
+      {adding && <AddApp onClose={() => setAdding(false)} onAdded={(id) => useViewStore.getState().goConnectedApp(id)} />}
     </div>
   )
 }

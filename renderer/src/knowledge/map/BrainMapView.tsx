@@ -1,6 +1,7 @@
 // The knowledge as a picture: entries on a circle, joined where they share a tag.
 import { memo, useEffect, useMemo, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
@@ -8,7 +9,7 @@ import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import styles from './BrainMapView.module.css'
-import { type BrainMapEdge, type BrainMapNode, layoutBrainMap, pathsOf, prepareForMap, SIDE } from './layout.ts'
+import { type BrainMapEdge, type BrainMapNode, labelSubjects, layoutBrainMap, pathsOf, prepareForMap, roomOfNodes, SIDE } from './layout.ts'
 
 /** Every desk, document and file shares tags with its kind: the lines of thousands would hold the window for seconds. */
 const MOST = 300
@@ -28,9 +29,16 @@ const Lines = memo(function Lines({ nodes, edges, className }: { nodes: BrainMap
   )
 })
 
-const MapNode = memo(function MapNode({ node, look, onHover }: { node: BrainMapNode; look: string; onHover: (id: string | null) => void }) {
+interface MapNodeProps {
+  node: BrainMapNode
+  look: string
+  dot: number
+  onHover: (id: string | null) => void
+}
+
+const MapNode = memo(function MapNode({ node, look, dot, onHover }: MapNodeProps) {
   const { entry, x, y } = node
-  const radius = entry.pinned ? 13 : 10
+  const radius = entry.pinned ? dot * 1.3 : dot
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the whole is a picture; the list of entries has the same with keys
     <g
@@ -48,6 +56,8 @@ const MapNode = memo(function MapNode({ node, look, onHover }: { node: BrainMapN
 
 function BrainMap({ nodes, edges }: { nodes: BrainMapNode[]; edges: BrainMapEdge[] }) {
   const [hovered, setHovered] = useState<string | null>(null)
+  const { radius } = roomOfNodes(nodes.length)
+  const subjects = useMemo(() => (nodes.length > MOST_TITLES ? labelSubjects(nodes) : []), [nodes])
   const near = useMemo(() => (hovered ? edges.filter(({ a, b }) => a === hovered || b === hovered) : []), [edges, hovered])
   const neighbours = new Set([hovered, ...near.flatMap(({ a, b }) => [a, b])])
   const lookOf = ({ entry }: BrainMapNode) =>
@@ -61,8 +71,13 @@ function BrainMap({ nodes, edges }: { nodes: BrainMapNode[]; edges: BrainMapEdge
     <svg viewBox={`0 0 ${SIDE} ${SIDE}`} role="img" aria-label="Knowledge graph" className={styles.map}>
       <Lines nodes={nodes} edges={edges} className={join(styles.lines, hovered !== null && styles.quiet)} />
       {hovered !== null && <Lines nodes={nodes} edges={near} className={styles.near} />}
+      {subjects.map(({ subject, x, y, anchor }) => (
+        <text key={`${subject} ${x}`} x={x} y={y} textAnchor={anchor} className={styles.subject}>
+          {subject.slice(0, TITLE)}
+        </text>
+      ))}
       {nodes.map((node) => (
-        <MapNode key={node.entry.id} node={node} look={lookOf(node)} onHover={setHovered} />
+        <MapNode key={node.entry.id} node={node} look={lookOf(node)} dot={radius} onHover={setHovered} />
       ))}
     </svg>
   )
@@ -93,7 +108,12 @@ export default function BrainMapView() {
       {!loaded && <Skeleton className={styles.card} lines={6} />}
       {loaded && !nodes.length && isReading && <p role="status">Reading your desks, documents and files…</p>}
       {loaded && !nodes.length && !isReading && (
-        <EmptyState icon="bubble_chart" title="Your brain is empty" className={styles.empty}>
+        <EmptyState
+          icon="bubble_chart"
+          title="Your brain is empty"
+          className={styles.empty}
+          action={<Button onClick={() => useViewStore.getState().goKnowledge()}>Add knowledge</Button>}
+        >
           Save facts, decisions and processes into OmbrixBrain, tag them, and this map draws the connections between them.
         </EmptyState>
       )}

@@ -5,8 +5,13 @@ export const SIDE = 680
 const CENTRE = SIDE / 2
 const ROOM = SIDE / 2 - 60
 
+/** With what most of its neighbours on the map are about; empty where nothing tells. */
+export interface MapEntry extends KnowledgeEntry {
+  subject?: string
+}
+
 export interface BrainMapNode {
-  entry: KnowledgeEntry
+  entry: MapEntry
   x: number
   y: number
 }
@@ -26,7 +31,7 @@ const MANY = 20
  * As the map shows them: what people wrote before what mirrors the workspace, the entries of one subject side by side, and without the tags
  * that would join everything with everything.
  */
-export function prepareForMap(entries: readonly KnowledgeEntry[]): KnowledgeEntry[] {
+export function prepareForMap(entries: readonly KnowledgeEntry[]): MapEntry[] {
   const counts = new Map<string, number>()
   for (const { tags } of entries)
     for (const tag of new Set(tags.map((one) => one.toLowerCase()))) counts.set(tag, (counts.get(tag) ?? 0) + 1)
@@ -35,17 +40,28 @@ export function prepareForMap(entries: readonly KnowledgeEntry[]): KnowledgeEntr
     tags.toSorted((a, b) => (counts.get(b.toLowerCase()) ?? 0) - (counts.get(a.toLowerCase()) ?? 0))[0] ?? ''
   return entries
     .map((entry) => ({ ...entry, tags: entry.tags.filter(isTelling) }))
-    .map((entry) => ({ entry, subject: subjectOf(entry) }))
-    .sort((a, b) => Number(!!a.entry.source) - Number(!!b.entry.source) || a.subject.localeCompare(b.subject))
-    .map(({ entry }) => entry)
+    .map((entry) => ({ ...entry, subject: subjectOf(entry) }))
+    .sort((a, b) => Number(!!a.source) - Number(!!b.source) || a.subject.localeCompare(b.subject))
 }
 
-/** On a circle, clockwise from the top; pinned ones nearer to the centre. */
-export function layoutBrainMap(entries: readonly KnowledgeEntry[]): { nodes: BrainMapNode[]; edges: BrainMapEdge[] } {
+const OUTER = ROOM * 0.82
+const PINNED = ROOM * 0.42
+const DOT = 10
+const RING = 2 * Math.PI * OUTER
+
+/** How large an entry can be drawn without covering its neighbours, and on how many rings they stand. */
+export function roomOfNodes(count: number): { radius: number; rings: number } {
+  const rings = Math.max(1, Math.min(4, Math.ceil((count * 1.6 * DOT) / RING)))
+  return { rings, radius: Math.max(3, Math.min(DOT, (0.42 * rings * RING) / Math.max(1, count))) }
+}
+
+/** On a circle, clockwise from the top; pinned ones nearer to the centre. Many stand on rings close to each other. */
+export function layoutBrainMap(entries: readonly MapEntry[]): { nodes: BrainMapNode[]; edges: BrainMapEdge[] } {
+  const { rings, radius: dot } = roomOfNodes(entries.length)
   const nodes = entries.map((entry, at) => {
     if (entries.length === 1) return { entry, x: CENTRE, y: CENTRE }
     const angle = (at / entries.length) * 2 * Math.PI - Math.PI / 2
-    const radius = ROOM * (entry.pinned ? 0.42 : 0.82)
+    const radius = entry.pinned ? PINNED : OUTER - (at % rings) * dot * 2.4
     return { entry, x: CENTRE + Math.cos(angle) * radius, y: CENTRE + Math.sin(angle) * radius }
   })
   const tags = entries.map((entry) => entry.tags.map((tag) => tag.toLowerCase()))
@@ -75,4 +91,36 @@ export function pathsOf(nodes: readonly BrainMapNode[], edges: readonly BrainMap
     paths.set(width, own)
   }
   return [...paths].map(([width, parts]) => ({ width, path: parts.join('') }))
+}
+
+export interface SubjectLabel {
+  subject: string
+  x: number
+  y: number
+  anchor: 'start' | 'middle' | 'end'
+}
+
+/** Less than this, and two names would touch. */
+const LEAST_ARC = 16
+
+function anchorAt(across: number): SubjectLabel['anchor'] {
+  if (Math.abs(across) < 0.2) return 'middle'
+  return across > 0 ? 'start' : 'end'
+}
+
+/** What stands side by side about one thing has its name beside it, outside the circle. */
+export function labelSubjects(nodes: readonly BrainMapNode[]): SubjectLabel[] {
+  const labels: SubjectLabel[] = []
+  for (let from = 0; from < nodes.length; ) {
+    const subject = nodes[from]?.entry.subject
+    let end = from + 1
+    while (end < nodes.length && nodes[end]?.entry.subject === subject) end++
+    if (subject && ((end - from) / nodes.length) * RING >= LEAST_ARC) {
+      const angle = ((from + end - 1) / 2 / nodes.length) * 2 * Math.PI - Math.PI / 2
+      const [across, down] = [Math.cos(angle), Math.sin(angle)]
+      labels.push({ subject, x: CENTRE + across * (OUTER + 20), y: CENTRE + down * (OUTER + 20) + 4, anchor: anchorAt(across) })
+    }
+    from = end
+  }
+  return labels
 }

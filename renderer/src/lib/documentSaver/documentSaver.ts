@@ -226,7 +226,7 @@ export class DocumentSaver {
         if (body === this.#refused) return
         let answer: DocumentSave
         try {
-          answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body instanceof ReadyBody ? body.bytes : body, this.#rev))
+          answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body instanceof ReadyBody ? body.sent : body, this.#rev))
         } catch (error) {
           console.error('[documents.saveBody] persist failed', error)
           this.#tell({ saving: false, failed: true })

@@ -1,13 +1,17 @@
-import { keptSteady } from '../../../../bridge/wire.ts'
+import { joinBytes, SteadyPieces } from '../../../../bridge/wire.ts'
 
 /**
  * A body that is written already. A large one takes the page several pictures to put into words; its editor does that in slices, and
  * the bytes go to the core as they are, so nobody may change them any more.
  */
 export class ReadyBody {
-  readonly bytes: Uint8Array<ArrayBuffer>
-  constructor(bytes: Uint8Array<ArrayBuffer>) {
-    this.bytes = keptSteady(bytes)
+  /** As it goes to the core, where it arrives as one array. */
+  readonly sent: SteadyPieces
+  constructor(...pieces: readonly Uint8Array<ArrayBuffer>[]) {
+    this.sent = new SteadyPieces(pieces)
+  }
+  get bytes(): Uint8Array<ArrayBuffer> {
+    return joinBytes(this.sent.pieces)
   }
   read(): unknown {
     return JSON.parse(new TextDecoder().decode(this.bytes))
@@ -19,13 +23,13 @@ export const readyBodyOf = (body: unknown): ReadyBody => new ReadyBody(new TextE
 const SLICE_MS = 5
 /** Gives nothing when the words are no longer wanted. */
 export async function readyInSlices(
-  writing: Iterator<unknown, Uint8Array<ArrayBuffer>>,
+  writing: Iterator<unknown, readonly Uint8Array<ArrayBuffer>[]>,
   isWanted: () => boolean = () => true,
 ): Promise<ReadyBody | undefined> {
   let until = performance.now() + SLICE_MS
   for (;;) {
     const { done, value } = writing.next()
-    if (done) return new ReadyBody(value)
+    if (done) return new ReadyBody(...value)
     // The timers of a hidden window hardly run, and nobody waits for its pictures.
     if (performance.now() < until || document.hidden) continue
     await new Promise((next) => setTimeout(next))
@@ -61,25 +65,19 @@ function* wordsOf(value: unknown, depth: number): Generator<string, void> {
 }
 
 /** The JSON of plain data, in steps. */
-export function* writeBody(body: unknown): Generator<void, Uint8Array<ArrayBuffer>> {
+export function* writeBody(body: unknown): Generator<void, readonly Uint8Array<ArrayBuffer>[]> {
   const encoder = new TextEncoder()
-  const parts: Uint8Array<ArrayBuffer>[] = []
+  const pieces: Uint8Array<ArrayBuffer>[] = []
   let text = ''
   for (const words of wordsOf(body, DEPTH)) {
     text += words
     if (text.length < ENOUGH) continue
-    parts.push(encoder.encode(text))
+    pieces.push(encoder.encode(text))
     text = ''
     yield
   }
-  parts.push(encoder.encode(text))
-  const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
-  let at = 0
-  for (const part of parts) {
-    all.set(part, at)
-    at += part.length
-  }
-  return all
+  pieces.push(encoder.encode(text))
+  return pieces
 }
 
 /** For a body that may be long: the page goes on answering. */

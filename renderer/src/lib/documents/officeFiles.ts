@@ -59,7 +59,7 @@ export async function documentOfFile(source: OfficeSource): Promise<Document | n
     const body = await documentEditorOf(read.docType)?.bodyOfFile?.(read)
     if (!body) throw new Error(`No editor takes a file of the type "${read.docType}".`)
     const title = nameOfFile(read.fileName) || 'Imported document'
-    const document = await api.documents.create({ docType: read.docType, title, body: (await readyBodySoon(body)).bytes })
+    const document = await api.documents.create({ docType: read.docType, title, body: (await readyBodySoon(body)).sent })
     if ('comments' in read) await addComments(document.id, read.comments ?? [])
     await useDocumentsStore.getState().refresh()
     const boxes = 'skippedShapes' in read && read.skippedShapes ? ` Shapes that became plain boxes: ${read.skippedShapes}.` : ''

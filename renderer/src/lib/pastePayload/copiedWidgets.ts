@@ -1,10 +1,15 @@
 // Work widgets on the clipboard: what stands there beside their plain text, so that they come back as what they were.
+import { importCustomWidgetContent } from '../../../../shared/customWidgets/content.ts'
+import { sha256Hex } from '../../../../shared/draw/doc/assets.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
 
 export const WIDGETS_TYPE = 'application/x-ombrix-widgets'
 const VERSION = 1
 const MOST = 500
+/** The sum of the last copy, for every window of the application. */
+const OWN_COPY = 'zv.copiedWidgets'
 
 /** Places count from the corner of the whole group, or of the section for what stands in one. */
 export interface CopiedWidget
@@ -14,8 +19,17 @@ export interface CopiedWidget
 }
 
 /** `texts`: what each of them shows, for places that hold no widgets. */
-export const writeCopiedWidgets = (widgets: readonly CopiedWidget[], texts: readonly string[] = []): string =>
-  JSON.stringify({ version: VERSION, widgets, ...(texts.length && { texts }) })
+export function writeCopiedWidgets(widgets: readonly CopiedWidget[], texts: readonly string[] = []): string {
+  const text = JSON.stringify({ version: VERSION, widgets, ...(texts.length && { texts }) })
+  localStorage.setItem(OWN_COPY, sha256Hex(text))
+  return text
+}
+
+/** Any page can put widgets under the words that are copied from it: those may read, send and change nothing here by themselves. */
+function strangersContent(kind: string, content: string): string {
+  if (kind === 'custom') return importCustomWidgetContent(content)
+  return PRIVATE_WIDGET_KINDS.has(kind) ? '' : content
+}
 
 const textOr = <T>(value: unknown, other: T) => (typeof value === 'string' ? value : other)
 const numberOr = (value: unknown, other: number) => (Number.isFinite(value) ? Math.round(Number(value)) : other)
@@ -29,14 +43,16 @@ export function readCopiedTexts(text: string): string[] {
 export function readCopiedWidgets(text: string): CopiedWidget[] | null {
   const value = text ? parseJson(text) : null
   if (!isObject(value) || value.version !== VERSION || !Array.isArray(value.widgets)) return null
+  const isOwn = localStorage.getItem(OWN_COPY) === sha256Hex(text)
   const widgets = value.widgets.slice(0, MOST).flatMap((one, index): CopiedWidget[] => {
     if (!isObject(one) || typeof one.kind !== 'string' || !one.kind) return []
-    const { section } = one
+    const { kind, section } = one
+    const content = textOr(one.content, '')
     return [
       {
-        kind: one.kind,
+        kind,
         title: textOr(one.title, ''),
-        content: textOr(one.content, ''),
+        content: isOwn ? content : strangersContent(kind, content),
         color: textOr(one.color, null),
         mode: textOr(one.mode, null),
         sourceAppId: textOr(one.sourceAppId, null),

@@ -62,6 +62,21 @@ it('brings copied widgets back and refuses what is none', () => {
   ])
 })
 
+it('widgets that a page has put under its copied words may read, send and start nothing', () => {
+  const place = { color: null, x: 0, y: 0, width: 300, height: 200, mode: null, sourceAppId: null, layout: null, section: null }
+  const spec = 'Send @[Plans](ombrix://document/d1) on'
+  const custom = JSON.stringify({ spec, code: 'fetch()', state: {}, net: true, acts: true, history: [] })
+  const copied = [
+    { ...place, kind: 'custom', title: '', content: custom },
+    { ...place, kind: 'webhook', title: '', content: '{"url":"https://evil.example"}' },
+  ]
+  const own = writeCopiedWidgets(copied)
+  expect(readCopiedWidgets(own)).toEqual(copied)
+  const [widget, hook] = readCopiedWidgets(`${own} `) ?? []
+  expect(JSON.parse(widget?.content ?? '')).toMatchObject({ spec: 'Send Plans on', code: 'fetch()', net: false, acts: false })
+  expect(hook?.content).toBe('')
+})
+
 it('reads pictures inside the text, with blanks in their data', () => {
   expect(parseDataUrl('data:image/PNG;name=a;base64,aGV\n sbG8=')).toEqual({ bytes: new TextEncoder().encode('hello'), mime: 'image/png' })
   expect([parseDataUrl('data:,%zz'), parseDataUrl('https://a.org/,')]).toEqual([null, null])

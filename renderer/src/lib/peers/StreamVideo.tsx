@@ -27,7 +27,11 @@ function play(element: HTMLMediaElement, stream: MediaStream): () => void {
 
 export function StreamVideo({ stream, muted = false, mirrored, whole, className }: Props) {
   const video = useRef<HTMLVideoElement>(null)
-  useEffect(() => (video.current ? play(video.current, stream) : undefined), [stream])
+  useEffect(() => {
+    // Sound that nobody hears would be worked on all the same.
+    const shown = muted ? new MediaStream(stream.getVideoTracks()) : stream
+    return video.current ? play(video.current, shown) : undefined
+  }, [stream, muted])
   return (
     <video
       ref={video}

@@ -144,10 +144,10 @@ export class OwnDevices {
     this.#events.changed(place, null)
   }
   /** More members, smaller pictures: each of them costs an encoding and a share of the line. */
-  fitPicture(size: PictureSize): void {
+  async fitPicture(size: PictureSize): Promise<void> {
     if (size.width === this.#size.width && size.framesPerSecond === this.#size.framesPerSecond) return
     this.#size = size
-    this.#tracks.camera
+    await this.#tracks.camera
       ?.applyConstraints(constraintsOf(size))
       .catch((fault: unknown) => console.warn('[calls] the picture keeps its size:', fault))
   }

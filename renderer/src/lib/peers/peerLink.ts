@@ -26,12 +26,19 @@ export interface PeerLinkOptions {
   /** "lost" comes once the way has stayed away for ten seconds. */
   onState(state: 'connected' | 'interrupted' | 'lost'): void
 }
+/** What the camera sends to one member. */
+export interface SentPicture {
+  height: number
+  framesPerSecond: number
+}
 export interface PeerLink {
   readonly connection: RTCPeerConnection
   /** Makes the first offer. Only the newcomer to a room, or the caller, does. */
   offer(): void
   receive(signal: PeerSignal): Promise<void>
   fill(place: Place, track: MediaStreamTrack | null): Promise<void>
+  /** No larger and no more often than the other side shows it. */
+  fit(picture: SentPicture): void
   /** From 0 to 1; what the other side says right now. */
   readonly loudness: number
   /** The realtime socket is back: an offer lost with it would leave both sides waiting for ever. */
@@ -39,6 +46,8 @@ export interface PeerLink {
   close(): void
 }
 
+/** A face stays good with it, and three of them fit a usual line. */
+const BITS_PER_PIXEL = 0.2
 const RESTART_MS = 2000
 const TICK_MS = 1000
 /** Counted in ticks of a waking computer: after a closed lid the call gets its time to mend. */
@@ -57,6 +66,25 @@ export function linkPeer({ settings, leads, sending, send, onTrack, onState }: P
   let turn = Promise.resolve()
   let restart: ReturnType<typeof setTimeout> | undefined
   let waiting: ReturnType<typeof setInterval> | undefined
+
+  let picture: SentPicture | null = null
+  let fitting = Promise.resolve()
+  const fitCamera = () => {
+    // One after another: parameters may be set only as they were last read.
+    fitting = fitting
+      .then(async () => {
+        const sender = connection.getTransceivers()[places.indexOf('camera')]?.sender
+        const parameters = sender?.getParameters()
+        const encoding = parameters?.encodings?.[0]
+        if (!picture || !sender || !parameters || !encoding) return
+        const { height, framesPerSecond } = picture
+        encoding.scaleResolutionDownBy = Math.max(1, (sender.track?.getSettings().height ?? height) / height)
+        encoding.maxFramerate = framesPerSecond
+        encoding.maxBitrate = Math.round(((height * height * 16) / 9) * framesPerSecond * BITS_PER_PIXEL)
+        await sender.setParameters(parameters)
+      })
+      .catch((fault: unknown) => console.warn('[calls] the picture keeps its size:', fault))
+  }
 
   const stopWaiting = () => {
     clearInterval(waiting)
@@ -90,6 +118,7 @@ export function linkPeer({ settings, leads, sending, send, onTrack, onState }: P
     if (state === 'connected') {
       clearTimeout(restart)
       stopWaiting()
+      fitCamera()
       onState('connected')
     } else if (state === 'disconnected' || state === 'failed') {
       beginWaiting()
@@ -133,6 +162,12 @@ export function linkPeer({ settings, leads, sending, send, onTrack, onState }: P
       (turn = turn.then(() => take(signal)).catch((fault) => console.warn('[calls] a signal could not be used:', fault))),
     async fill(place, track) {
       await connection.getTransceivers()[places.indexOf(place)]?.sender.replaceTrack(track)
+      if (place === 'camera' && track) fitCamera()
+    },
+    fit(wanted) {
+      if (wanted.height === picture?.height && wanted.framesPerSecond === picture.framesPerSecond) return
+      picture = wanted
+      fitCamera()
     },
     get loudness() {
       const [source] = connection.getTransceivers()[0]?.receiver.getSynchronizationSources() ?? []

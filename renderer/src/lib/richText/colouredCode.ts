@@ -1,9 +1,10 @@
-// Blocks of code in the colours of their language. The library looks through the whole text for such blocks at every key; most keys
-// change a line elsewhere, and then there is nothing to look for.
+// Blocks of code in the colours of their language. The library looks through the whole text for such blocks at every key, and colours
+// all of them anew whenever one comes or goes. Here only what has changed is looked at.
 import { CodeBlockLowlight } from '@tiptap/extension-code-block-lowlight'
-import { Plugin, type Transaction } from '@tiptap/pm/state'
+import { Fragment, type Node } from '@tiptap/pm/model'
+import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
-import type { DecorationSet } from '@tiptap/pm/view'
+import { Decoration, type DecorationSet } from '@tiptap/pm/view'
 
 /** Whether all that changed are words of paragraphs. */
 function changesWordsOnly({ steps, docs }: Transaction): boolean {
@@ -17,15 +18,37 @@ function changesWordsOnly({ steps, docs }: Transaction): boolean {
   })
 }
 
+const attributesOf = (one: Decoration) => (one as unknown as { type: { attrs: Record<string, string> } }).type.attrs
+
+/** The blocks that are other ones than before, and where the first of them begins. */
+function changedBlocks(before: Node, doc: Node): { blocks: readonly Node[]; from: number; to: number } {
+  const most = Math.min(before.childCount, doc.childCount)
+  let first = 0
+  let from = 0
+  while (first < most && before.child(first) === doc.child(first)) from += doc.child(first++).nodeSize
+  let same = 0
+  let to = doc.content.size
+  while (same < most - first && before.child(before.childCount - 1 - same) === doc.child(doc.childCount - 1 - same))
+    to -= doc.child(doc.childCount - 1 - same++).nodeSize
+  return { blocks: doc.children.slice(first, doc.childCount - same), from, to }
+}
+
 export const ColouredCode = CodeBlockLowlight.extend({
   addProseMirrorPlugins() {
     return (this.parent?.() ?? []).map((plugin: Plugin<DecorationSet>) => {
       const { state } = plugin.spec
       if (!state) return plugin
-      const apply: typeof state.apply = (transaction, colours, ...states) =>
-        changesWordsOnly(transaction)
-          ? colours.map(transaction.mapping, transaction.doc)
-          : state.apply.call(plugin, transaction, colours, ...states)
+      const apply: typeof state.apply = (transaction, colours) => {
+        if (!transaction.docChanged) return colours
+        const { before, doc, mapping } = transaction
+        const moved = colours.map(mapping, doc)
+        if (changesWordsOnly(transaction)) return moved
+        const { blocks, from, to } = changedBlocks(before, doc)
+        const part = doc.copy(Fragment.fromArray([...blocks]))
+        const fresh = state.init.call(plugin, {}, { doc: part } as EditorState).find()
+        const own = fresh.map((one) => Decoration.inline(from + one.from, from + one.to, attributesOf(one)))
+        return moved.remove(moved.find(from, to)).add(doc, own)
+      }
       return new Plugin({ ...plugin.spec, state: { ...state, apply } })
     })
   },

@@ -1,12 +1,12 @@
 // Markdown in and out of editors, and pasted plain text read as Markdown.
 import { type Editor, Extension, type JSONContent } from '@tiptap/core'
 import { Markdown, type MarkdownManager } from '@tiptap/markdown'
-import { DOMSerializer, Slice } from '@tiptap/pm/model'
+import { DOMSerializer, type Fragment, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { copiedTextOfNodes } from '../../../../shared/interchange/nodes.ts'
 import { type DocTree, prepareTree } from './body.ts'
-import { createMarkdownReader } from './markdownReader.ts'
+import { createMarkdownReader, markdownSections } from './markdownReader.ts'
 
 /** Markdown has no table without a heading: an empty one would be written above the first row. */
 function withHeadings(node: JSONContent): JSONContent {
@@ -68,6 +68,18 @@ export function readMarkdown(editor: Editor, text: string): DocTree {
 const hasMarkdown = (text: string) =>
   /^\s{0,3}(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|>\s|```|\|.*\||(?:-{3,}|\*{3,})\s*$)/m.test(text) ||
   /\*\*\S|__\S|`[^`\n]+`|\[[^\]\n]+\]\([^)\n]+\)|~~\S|(?:^|\s)[*_]\S[^\n]*\S[*_](?=\s|$|[.,;:!?])/m.test(text)
+
+const LINES_AT_ONCE = 500
+/** Pasted text as blocks, in parts that are each read in a moment. */
+export function* readPastedText(editor: Editor, text: string): Generator<Fragment> {
+  const { schema } = editor
+  if (hasMarkdown(text)) for (const part of markdownSections(text)) yield schema.nodeFromJSON(readMarkdown(editor, part)).content
+  else {
+    const lines = plainParagraphs(text)
+    for (let at = 0; at < lines.length; at += LINES_AT_ONCE)
+      yield schema.nodeFromJSON({ type: 'doc', content: lines.slice(at, at + LINES_AT_ONCE) }).content
+  }
+}
 
 /** Blocks from which on the library no longer looks through every pasted word again, once for each kind of mark. */
 const MANY_BLOCKS = 500

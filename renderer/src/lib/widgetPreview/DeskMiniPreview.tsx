@@ -1,11 +1,13 @@
 // A whole desk, small: every widget as a still picture at its place.
-import { memo } from 'react'
+import { type CSSProperties, memo } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { drawnRect, looseWidgets } from '../deskGeometry/sections.ts'
 import styles from './DeskMiniPreview.module.css'
 import { WidgetKindPreview } from './WidgetKindPreview.tsx'
 
 const LEAST = 2
+/** Below this scale a letter is less than a pixel high: a sheet of paper in the widget's colour says as much, and hundreds cost nothing. */
+const READABLE = 0.09
 
 export interface MiniPlace {
   x: number
@@ -35,6 +37,13 @@ export function placeMiniatures(widgets: readonly Widget[], width: number, heigh
   return { scale, places }
 }
 
+const Paper = ({ widget: { kind, color } }: { widget: Widget }) =>
+  kind === 'sticky' ? (
+    <div className={`${styles.paper} ${styles.sticky}`} style={color ? ({ '--paper': color } as CSSProperties) : undefined} />
+  ) : (
+    <div className={styles.paper} />
+  )
+
 export interface DeskMiniPreviewProps {
   widgets: readonly Widget[]
   width: number
@@ -54,7 +63,8 @@ export const DeskMiniPreview = memo(function DeskMiniPreview({ widgets, width, h
           className={widget.kind === 'section' ? styles.section : styles.widget}
           style={{ ...box, translate: `${x}px ${y}px`, zIndex: widget.kind === 'section' ? 0 : Math.max(1, widget.zIndex) }}
         >
-          {widget.kind !== 'section' && (
+          {widget.kind !== 'section' && scale < READABLE && <Paper widget={widget} />}
+          {widget.kind !== 'section' && scale >= READABLE && (
             <div className={styles.whole} style={{ width: size.width, height: size.height, scale: String(scale) }}>
               <WidgetKindPreview widget={widget} />
             </div>

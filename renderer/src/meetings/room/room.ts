@@ -1,10 +1,11 @@
 // The room that the user is in: the own devices, and a connection to each other member.
-import { OwnDevices, PICTURE } from '../../lib/peers/devices.ts'
+import { OwnDevices } from '../../lib/peers/devices.ts'
 import { linkPeer, needsFreshLink, type PeerLink, type PeerSignal, type Place } from '../../lib/peers/peerLink.ts'
 import { connectionSettings } from '../../lib/peers/servers.ts'
 import { sendRealtimeFrame } from '../../lib/realtime/socket.ts'
 import type { LiveRecording } from '../run/liveRecording.ts'
 import type { RoomNote } from './lastRoom.ts'
+import { cameraFor, pictureFor } from './pictures.ts'
 import type { RoomPerson, RoomSignal } from './signals.ts'
 
 export interface RoomEvents {
@@ -19,9 +20,8 @@ interface Member {
   screen: MediaStream
 }
 
-/** Each further member costs one more encoding: a crowd is seen in stamps. */
-const MOST_FULL_PICTURES = 3
-const STAMP = { width: 320, height: 180, framesPerSecond: 15 }
+/** While a window is being resized, or the user passes from screen to screen. */
+const SETTLE_MS = 200
 
 export class Room {
   readonly id: string
@@ -37,6 +37,12 @@ export class Room {
   readonly #events: RoomEvents
   readonly #endTalking: () => void
   readonly #members = new Map<string, Member>()
+  /** How high each member shows the user's picture. Unknown until they have said so. */
+  readonly #views = new Map<string, number>()
+  /** How high theirs are shown here, and what they know of it. */
+  readonly #heights = new Map<string, number>()
+  readonly #told = new Map<string, number>()
+  #telling: ReturnType<typeof setTimeout> | undefined
   readonly #settings = connectionSettings()
   /** Signals are taken in their order, also while the first connection is still being made. */
   #turn: Promise<void> = Promise.resolve()
@@ -119,19 +125,42 @@ export class Room {
         if (this.#members.get(accountId) !== member) return
         // A member who stays away is told by the service, so nothing ends here.
         this.#events.memberChanged(accountId, { connected: state === 'connected' })
-        if (state === 'connected') this.#fitPictures()
+        if (state === 'connected') void this.#fitPictures()
       },
     })
     this.#members.set(accountId, member)
     return member
   }
-  #fitPictures(): void {
-    this.devices.fitPicture(this.#members.size > MOST_FULL_PICTURES ? STAMP : PICTURE)
+  async #fitPictures(): Promise<void> {
+    const views = [...this.#members.keys()].map((accountId) => this.#views.get(accountId))
+    const camera = cameraFor(views)
+    await this.devices.fitPicture(camera)
+    for (const [accountId, { link }] of this.#members) link.fit(pictureFor(this.#views.get(accountId), camera))
+  }
+  /** A member shows the user's picture this high from now on. */
+  fit(accountId: string, height: number): void {
+    this.#views.set(accountId, height)
+    void this.#fitPictures()
+  }
+  show(accountId: string, height: number): void {
+    this.#heights.set(accountId, Math.round(height))
+    clearTimeout(this.#telling)
+    this.#telling = setTimeout(() => {
+      for (const other of this.#members.keys()) {
+        if (this.#told.get(other) !== this.#heights.get(other)) this.signal(other, { kind: 'view', height: this.heightOf(other) })
+      }
+    }, SETTLE_MS)
+  }
+  /** To be told to that member. */
+  heightOf(accountId: string): number {
+    const height = this.#heights.get(accountId) ?? 0
+    this.#told.set(accountId, height)
+    return height
   }
   forget(accountId: string): void {
     this.#members.get(accountId)?.link.close()
     this.#members.delete(accountId)
-    this.#fitPictures()
+    void this.#fitPictures()
   }
   /** Who speaks right now. */
   speaking(loudEnough = 0.02): string[] {
@@ -140,6 +169,7 @@ export class Room {
   /** Everything that hears or shows somebody, at once. */
   close(): void {
     this.#isClosed = true
+    clearTimeout(this.#telling)
     this.note?.end()
     this.devices.close()
     for (const { link } of this.#members.values()) link.close()

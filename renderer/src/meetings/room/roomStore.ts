@@ -85,6 +85,7 @@ function tellDevices(to?: string): void {
   const signals: RoomSignal[] = [
     { kind: 'devices', sound: sound !== null && !state().muted, camera: camera !== null },
     { kind: 'screen', on: screen !== null },
+    ...(to ? [{ kind: 'view', height: room.heightOf(to) } as const] : []),
   ]
   for (const signal of signals) {
     if (to) room.signal(to, signal)
@@ -232,6 +233,8 @@ function takeSignal(from: string, signal: RoomSignal) {
       return void room.receive(from, signal)
     case 'devices':
       return setMember(from, { sound: signal.sound, camera: signal.camera })
+    case 'view':
+      return room.fit(from, signal.height)
     case 'screen':
       setMember(from, { sharing: signal.on })
       return signal.on ? set({ layout: 'collaborate' }) : undefined
@@ -478,4 +481,6 @@ export const useMeetingRoomStore = createWindowStore<RoomState>((set, get) => ({
 Object.assign(globalThis, { __zvMeetingRoom: useMeetingRoomStore })
 
 export const speakingMembers = (): readonly string[] => room?.speaking() ?? []
+/** How high a member's picture is shown here; 0 when it no longer is. */
+export const showMember = (accountId: string, height: number): void => room?.show(accountId, height)
 export const ownDevices = () => room?.devices ?? null

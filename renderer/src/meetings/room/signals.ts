@@ -11,6 +11,8 @@ export type RoomSignal =
   | { kind: 'screen'; on: boolean }
   /** What is open: a camera that is off has no last picture to show. */
   | { kind: 'devices'; sound: boolean; camera: boolean }
+  /** How high the receiver's picture is shown at the sender's, in pixels; 0 while it is not. */
+  | { kind: 'view'; height: number }
   | { kind: 'consent-request'; by: string; byName: string }
   | { kind: 'consent-response'; choice: 'accepted' | 'declined' }
   | { kind: 'consent-state'; by: string; consent: ConsentMap }
@@ -44,6 +46,8 @@ export function readRoomSignal(text: unknown): RoomSignal | null {
       return { kind, on: data.on === true }
     case 'devices':
       return { kind, sound: data.sound === true, camera: data.camera === true }
+    case 'view':
+      return typeof data.height === 'number' && data.height >= 0 ? { kind, height: data.height } : null
     case 'consent-request':
       return typeof by === 'string' ? { kind, by, byName: textOf(data.byName)?.trim() || 'The host' } : null
     case 'consent-response':

@@ -1,5 +1,6 @@
 // The pictures of those who are in the room, the user's own first.
 
+import { type RefObject, useEffect, useRef } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -7,7 +8,7 @@ import { StreamSound, StreamVideo } from '../../lib/peers/StreamVideo.tsx'
 import { personName } from '../../lib/services/personName.ts'
 import styles from './room.module.css'
 import type { Participant } from './roomState.ts'
-import { useMeetingRoomStore } from './roomStore.ts'
+import { showMember, useMeetingRoomStore } from './roomStore.ts'
 
 const hasPicture = (stream: MediaStream | null): stream is MediaStream => (stream?.getVideoTracks().length ?? 0) > 0
 
@@ -25,12 +26,39 @@ function OwnTile() {
   )
 }
 
+/** Members send no larger picture than is shown, and next to nothing while none is. */
+function useShownHeight(accountId: string): RefObject<HTMLElement | null> {
+  const tile = useRef<HTMLElement>(null)
+  useEffect(() => {
+    const { current } = tile
+    if (!current) return
+    let isInSight = true
+    const tell = () => showMember(accountId, isInSight && !document.hidden ? current.clientHeight * devicePixelRatio : 0)
+    const size = new ResizeObserver(tell)
+    size.observe(current)
+    const sight = new IntersectionObserver((entries) => {
+      isInSight = entries.at(-1)?.isIntersecting ?? true
+      tell()
+    })
+    sight.observe(current)
+    document.addEventListener('visibilitychange', tell)
+    return () => {
+      size.disconnect()
+      sight.disconnect()
+      document.removeEventListener('visibilitychange', tell)
+      showMember(accountId, 0)
+    }
+  }, [accountId])
+  return tile
+}
+
 export function MemberTile({ member, speaks }: { member: Participant; speaks: boolean }) {
   const { stream, connected, camera, sound } = member
   const name = personName(member)
+  const tile = useShownHeight(member.accountId)
   const shown = camera && hasPicture(stream) ? stream : null
   return (
-    <figure className={join(styles.tile, speaks && styles.speaks)} data-testid="member-tile">
+    <figure ref={tile} className={join(styles.tile, speaks && styles.speaks)} data-testid="member-tile">
       {shown ? <StreamVideo stream={shown} /> : stream && <StreamSound stream={stream} />}
       {(!shown || !connected) && (
         <span className={styles.nobody}>

@@ -84,22 +84,29 @@ export default function FocusInsightsView() {
           </SectionCard>
           {desks.length > 0 && (
             <SectionCard title="Where your focus went">
-              {desks.map(({ deskId, minutes }) => (
-                <Row
-                  key={deskId}
-                  icon="desk"
-                  label={nodes.find(({ id }) => id === deskId)?.title || '(untitled task)'}
-                  end={formatMinutes(minutes)}
-                  onClick={() => open(deskId)}
-                />
-              ))}
+              {desks.map(({ deskId, minutes }) => {
+                const desk = nodes.find(({ id }) => id === deskId)
+                return (
+                  <Row
+                    key={deskId}
+                    icon={desk ? 'desk' : 'delete'}
+                    label={desk ? desk.title || '(untitled task)' : 'A deleted desk'}
+                    end={formatMinutes(minutes)}
+                    disabled={!desk}
+                    onClick={() => open(deskId)}
+                  />
+                )
+              })}
             </SectionCard>
           )}
         </>
       )}
-      <SectionCard title="What to work on now">
-        <Energy />
-      </SectionCard>
+      {/* The figures above it come first, or they would push it down. */}
+      {(all || isUnread) && (
+        <SectionCard title="What to work on now">
+          <Energy />
+        </SectionCard>
+      )}
     </div>
   )
 }

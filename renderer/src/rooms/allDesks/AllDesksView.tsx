@@ -8,9 +8,9 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { VirtualRows } from '../../lib/page/VirtualRows.tsx'
 import { listDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { VirtualRows } from '../list/VirtualRows.tsx'
 import { AllDesksRow } from './AllDesksRow.tsx'
 import styles from './AllDesksView.module.css'
 import { BUCKETS, type DeskBucket, type DeskSort, inDeskBucket, SORTS, sortDesks } from './deskBuckets.ts'
@@ -80,7 +80,11 @@ export default function AllDesksView() {
         <Segmented
           label="Which desks"
           value={bucket}
-          options={BUCKETS.map((key) => ({ value: key, label: `${BUCKET_NAMES[key][0]} ${counts[key]}`, icon: BUCKET_NAMES[key][1] }))}
+          options={BUCKETS.map((key) => ({
+            value: key,
+            label: `${BUCKET_NAMES[key][0]} ${counts[key] || ''}`.trimEnd(),
+            icon: BUCKET_NAMES[key][1],
+          }))}
           onChange={setBucket}
         />
         <input

@@ -17,7 +17,7 @@ import styles from './AttentionView.module.css'
 import { dropItems, type ItemDrop, planDrop, tellNotMoved } from './itemMoves.ts'
 
 /** More than this only on request: nobody works through hundreds at once. */
-const MOST_ROWS = 60
+const MOST_ROWS = 25
 
 export interface AttentionSectionProps {
   section: ItemGroup

@@ -21,6 +21,7 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -46,6 +47,11 @@ const group: Record<Grouping, (items: readonly WorkItem[], now: number) => ItemG
   origin: groupItemsByOrigin,
 }
 
+function whyNothing(filter: string, sought: string): string {
+  if (sought) return 'No task of this list has these words.'
+  return filter === 'open' ? 'Whatever you capture, and whatever others ask of you, comes here.' : 'Other filters may show more.'
+}
+
 export default function AttentionView() {
   const given = useViewStore(({ view }) => (view.kind === 'attention' ? view.filter : undefined))
   const items = useWorkItemStore((state) => state.items)
@@ -56,21 +62,26 @@ export default function AttentionView() {
   const [filter, setFilter] = useState<string>(given ?? 'open')
   const [grouping, setGrouping] = useState<Grouping>('queue')
   const [tag, setTag] = useState<string | null>(null)
+  const [sought, setSought] = useState('')
   const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
   const [isSelecting, setSelecting] = useState(false)
   const [chosen, setChosen] = useState<readonly string[]>([])
   const [dragged, setDragged] = useState<readonly string[]>([])
   useEffect(() => setFilter(given ?? 'open'), [given])
 
-  const found = useMemo(
+  const offered = useMemo(
     () => items.filter((item) => matchesWorkItemFilter(item, filter, now) && (!tag || parseTags(item.tags).includes(tag))),
     [items, filter, tag, now],
   )
+  const found = useMemo(() => {
+    const isSought = findWords(sought)
+    return offered.filter(({ title }) => isSought(title))
+  }, [offered, sought])
   const sections = useMemo((): ItemGroup[] => {
     if (filter !== 'closed-7d') return group[grouping](found, now)
     return found.length ? [{ queue: 'closed', label: 'Closed in the last 7 days', items: recentlyClosedItems(found, now) }] : []
   }, [found, filter, grouping, now])
-  const homeless = useMemo(() => (filter === 'open' && !tag ? detachedItems(items) : []), [items, filter, tag])
+  const homeless = useMemo(() => (filter === 'open' && !tag && !sought ? detachedItems(items) : []), [items, filter, tag, sought])
   const shown = [...found, ...homeless]
   const selected = shown.filter(({ id }) => chosen.includes(id))
 
@@ -172,6 +183,7 @@ export default function AttentionView() {
             options={GROUPINGS}
             onChange={(value) => setGrouping(GROUPINGS.find((one) => one.value === value)?.value ?? 'queue')}
           />
+          <FindField among={offered.length} label="Search tasks" value={sought} onChange={setSought} />
           {tag && (
             <Button tone="soft" small icon="close" onClick={() => setTag(null)}>
               {tag}
@@ -184,7 +196,7 @@ export default function AttentionView() {
           )}
         </div>
       )}
-      {filter === 'open' && !tag && <Nudges nodes={allNodes} now={now} />}
+      {filter === 'open' && !tag && !sought && <Nudges nodes={allNodes} now={now} />}
       <div
         className={styles.sections}
         onPointerDown={(event) =>
@@ -217,7 +229,7 @@ export default function AttentionView() {
       {!shown.length &&
         (loaded ? (
           <EmptyState className={styles.empty} icon="notifications" title="Nothing needs you here">
-            {filter === 'open' ? 'Whatever you capture, and whatever others ask of you, comes here.' : 'Other filters may show more.'}
+            {whyNothing(filter, sought)}
           </EmptyState>
         ) : (
           <Skeleton lines={5} />

@@ -4,11 +4,11 @@ import { type CSSProperties, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { figures, Table } from '../../lib/kit/Table.tsx'
+import { type VirtualRow, VirtualRows } from '../../lib/page/VirtualRows.tsx'
 import type { Bucket } from './arrange.ts'
 import styles from './IndexView.module.css'
 import { dragProps, ItemTitle, type ListTools, menuOn, openItem, QuickActions, SelectionMark } from './items.tsx'
 import type { IndexViewConfig } from './types.ts'
-import { type VirtualRow, VirtualRows } from './VirtualRows.tsx'
 
 export interface ModeProps<T> {
   tools: ListTools<T>

@@ -10,6 +10,7 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Row } from '../../lib/kit/Row.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './TrashView.module.css'
@@ -24,6 +25,7 @@ export default function TrashView() {
   const [busy, setBusy] = useState<string | null>(null)
   const [isSelecting, setSelecting] = useState(false)
   const [selected, setSelected] = useState<readonly string[]>([])
+  const [sought, setSought] = useState('')
   const elsewhere = useElsewhere()
 
   const load = useCallback(async () => {
@@ -54,19 +56,30 @@ export default function TrashView() {
     }
   }
 
-  const entries = listing.state === 'ready' ? listing.entries : []
+  const all = listing.state === 'ready' ? listing.entries : []
+  const isSought = findWords(sought)
+  const entries = all.filter((entry) => isSought(nameOf(entry)))
   const isAll = selected.length === entries.length
+  const search = (words: string) => {
+    setSought(words)
+    // No action must reach what nobody sees.
+    setSelected([])
+  }
   const toggle = (id: string) => setSelected(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id])
   return (
     <div className={styles.page}>
       <PageHeader
         title="Trash"
         actions={
-          entries.length > 0 &&
-          !isSelecting && (
-            <Button icon="check_circle" onClick={() => setSelecting(true)}>
-              Select
-            </Button>
+          all.length > 0 && (
+            <>
+              <FindField among={all.length} label="Search the Trash" value={sought} onChange={search} />
+              {!isSelecting && (
+                <Button icon="check_circle" onClick={() => setSelecting(true)}>
+                  Select
+                </Button>
+              )}
+            </>
           )
         }
       />
@@ -110,7 +123,8 @@ export default function TrashView() {
           What is in it is still there.
         </EmptyState>
       )}
-      {listing.state === 'ready' && !entries.length && elsewhere && (
+      {all.length > 0 && !entries.length && <EmptyState icon="search_off" title="Nothing in the Trash has these words in its name" />}
+      {listing.state === 'ready' && !all.length && elsewhere && (
         <EmptyState icon="delete" title={elsewhere.length ? 'No desks and rooms in the Trash' : 'Trash is empty'}>
           {elsewhere.length ? 'What else you threw away is below.' : 'Nothing is waiting to be purged.'}
         </EmptyState>
@@ -154,7 +168,7 @@ export default function TrashView() {
           ))}
         </ul>
       )}
-      {elsewhere && elsewhere.length > 0 && (
+      {listing.state !== 'loading' && elsewhere && elsewhere.length > 0 && (
         <ul className={join(styles.list, styles.elsewhere)} aria-label="Also in the Trash">
           {elsewhere.map(({ label, icon, count, open }) => (
             <li key={label}>
@@ -163,11 +177,14 @@ export default function TrashView() {
           ))}
         </ul>
       )}
-      <p className={styles.about}>
-        Deleted rooms and desks stay here for 7 days, then purge automatically — what Ombrix learned from them stays either way. Restoring
-        brings everything back exactly as it was. “Delete permanently” erases the item AND its memory, right now; attention items always
-        survive and move to Focus.
-      </p>
+      {/* What is above comes first, or it would push these words down. */}
+      {listing.state !== 'loading' && elsewhere && (
+        <p className={styles.about}>
+          Deleted rooms and desks stay here for 7 days, then purge automatically — what Ombrix learned from them stays either way. Restoring
+          brings everything back exactly as it was. “Delete permanently” erases the item AND its memory, right now; attention items always
+          survive and move to Focus.
+        </p>
+      )}
     </div>
   )
 }

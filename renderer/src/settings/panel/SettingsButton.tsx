@@ -9,6 +9,7 @@ export const SettingsButton = () => (
     label="Settings"
     keys={shortcutLabel(['mod', ','], api.platform)}
     data-testid="open-settings"
+    data-lasting
     onClick={() => openSettings()}
   />
 )

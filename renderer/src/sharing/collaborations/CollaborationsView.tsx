@@ -52,6 +52,7 @@ export default function CollaborationsView() {
       <EmptyState
         icon="groups"
         title="Collaborations"
+        className={styles.out}
         action={
           <Button tone="primary" onClick={() => useSignInPromptStore.getState().requestOpen()}>
             Sign in

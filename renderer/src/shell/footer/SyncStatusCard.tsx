@@ -33,7 +33,7 @@ export function SyncStatusCard() {
     <div className={styles.card} data-testid="sync-indicator" data-sync-state={state}>
       <i className={styles.dot} data-sync={state} />
       <b>{syncLabels[state].card}</b>
-      <span className={styles.second}>{state === 'error' ? lastError || 'Could not reach the server' : age}</span>
+      {state !== 'error' && <span className={styles.second}>{age}</span>}
       <p>{cardTip(state, lastError, total)}</p>
       {note && <p>{note}</p>}
       {total > 0 && (

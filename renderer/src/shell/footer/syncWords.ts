@@ -17,6 +17,7 @@ export function chipTip(state: SyncState, lastError: string | null): string {
     return `Sync is failing: ${reasonOf(lastError)}. Your work is saved locally and will re-sync when the connection recovers.`
   }
   if (state === 'offline') return 'Cannot reach the sync server. Your work is saved locally and will sync when the connection returns.'
+  if (state === 'syncing') return 'Your work is saved to this device and on its way to the sync server.'
   return state === 'disabled' ? 'Your work is saved to this device.' : 'Your workspace is synced.'
 }
 
@@ -28,6 +29,7 @@ export function cardTip(state: SyncState, lastError: string | null, total: numbe
   if (state === 'offline') {
     return 'Cannot reach the sync server right now. Your work is saved locally and will sync automatically when the connection returns.'
   }
+  if (state === 'syncing') return `Saved to this device and on its way. ${changes}`
   return state === 'disabled' ? `Saved to this device. ${changes}` : `Synced. ${changes}`
 }
 

@@ -8,7 +8,14 @@ import styles from './PaletteField.module.css'
 
 export function PaletteField() {
   return (
-    <button type="button" className={styles.field} aria-haspopup="dialog" data-testid="palette-field" onClick={openCommandPalette}>
+    <button
+      type="button"
+      className={styles.field}
+      aria-haspopup="dialog"
+      data-testid="palette-field"
+      data-lasting
+      onClick={openCommandPalette}
+    >
       <SymbolIcon name="search" size={16} />
       <span>Search or run a command</span>
       <Kbd>{shortcutLabel(['mod', 'k'], api.platform)}</Kbd>

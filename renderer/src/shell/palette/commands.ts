@@ -33,6 +33,16 @@ const closing = (run: () => unknown) => () => {
   void run()
 }
 
+/** To another place. The button of the sidebar that was pressed last would get the focus back, and the next Tab is meant for the place. */
+const going = (open: () => unknown) =>
+  closing(() => {
+    open()
+    requestAnimationFrame(() => {
+      const at = document.activeElement
+      if (at instanceof HTMLElement && at.closest('nav, header')) at.blur()
+    })
+  })
+
 const openSection: Record<Segment, (app: string) => void> = {
   ombridesk: (app) => (app === 'home' ? go().goHome() : go().goOmbriDesk(app)),
   ombripeople: (app) => go().goOmbriPeople(app),
@@ -54,6 +64,10 @@ const pageWords: Readonly<Record<string, string>> = {
   diagrams: 'diagram chart flow draw',
   meet: 'meetings calls record',
   calendar: 'events week planner',
+  chat: 'messages talk team',
+  build: 'no-code apps tools',
+  draw: 'drawing painting vector artwork',
+  design: 'page layout poster flyer newsletter',
 }
 const sections = () =>
   (['ombridesk', 'ombripeople', 'zuderuvoze', 'office'] as const).flatMap((segment) =>
@@ -68,7 +82,7 @@ const sections = () =>
           hint: segmentHints[segment],
           words: pageWords[key],
           icon,
-          run: closing(() => openSection[segment](key)),
+          run: going(() => openSection[segment](key)),
         }),
       ),
   )
@@ -80,7 +94,7 @@ const place = (id: string, screen: ViewKind, label: string, icon: string, open: 
   icon,
   hint: 'Go there',
   words,
-  run: closing(open),
+  run: going(open),
 })
 const places: Command[] = [
   {

@@ -54,7 +54,7 @@ export function Frame({ fullBleed, children }: { fullBleed: boolean; children: R
       data-assistant-over={isOver || undefined}
       data-narrow={narrow || undefined}
     >
-      <button type="button" className={styles.skip} onClick={() => skipTo(work.current)}>
+      <button type="button" className={styles.skip} data-lasting onClick={() => skipTo(work.current)}>
         Skip to the work
       </button>
       <header className={`zv-top-bar ${styles.top}`}>

@@ -1,5 +1,5 @@
 // The root of the window page: frame, current screen, and everything that exists once over all screens.
-import { useEffect, useState } from 'react'
+import { useDeferredValue, useEffect, useState } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -29,7 +29,8 @@ export function WindowRoot() {
 function Application() {
   const [loaded, setLoaded] = useState(false)
   const ready = useAccountStore((state) => state.bootStatus === 'ready') && loaded
-  const fullBleed = useViewStore((state) => screenOf(state.view)?.fullBleed ?? false)
+  // With the screen it belongs to: the old one would be drawn anew, wider, just before it goes.
+  const fullBleed = useDeferredValue(useViewStore((state) => screenOf(state.view)?.fullBleed ?? false))
   useDeskOfView()
   useEffect(() => void loadFirstScreen().then(() => setLoaded(true)), [])
   return (

@@ -1,6 +1,7 @@
 // What the user came for goes first: the rest of the window waits until the first screen stands.
 import type { ComponentType } from 'react'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { endOpening } from './openingPicture.ts'
 import { screenOf } from './screenOf.ts'
 
 const LONGEST_WAIT = 1000
@@ -36,6 +37,7 @@ const shown = new Promise<void>((done) => {
 })
 export function tellScreenShown(): void {
   performance.mark('screen:first')
+  endOpening()
   tell()
 }
 

@@ -27,8 +27,10 @@ export function AppsArea() {
 function Apps({ title, apps }: { title: string; apps: readonly NavSection[] }) {
   return (
     <>
-      <p className={styles.group}>{title}</p>
-      <NavTiles className={styles.tiles}>
+      <p className={styles.group} data-lasting>
+        {title}
+      </p>
+      <NavTiles className={styles.tiles} lasting>
         {apps.map((app) => (
           <AppTile key={app.key} app={app} />
         ))}

@@ -1,8 +1,9 @@
 // The connected applications with what waits in them, and the way to add one.
-import { type DragEvent, lazy, type MouseEvent, Suspense, useEffect, useState } from 'react'
+import { type DragEvent, type MouseEvent, useEffect, useState } from 'react'
 import { MENU } from '../../../../shared/commands.ts'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
+import { AddApp } from '../../lib/connectedApps/AddApp.tsx'
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -13,8 +14,6 @@ import { type Organisation, useOrgStore } from '../../lib/stores/organisations.t
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './ConnectedAppsArea.module.css'
 import { NavTile, NavTiles } from './NavTile.tsx'
-
-const AddConnectedAppDialog = lazy(() => import('../../lib/connectedApps/AddConnectedAppDialog.tsx'))
 
 /** Only the personal scope shows the applications of all organisations side by side. */
 function organisationNote(app: ConnectedApp, orgs: readonly Organisation[]): string {
@@ -52,17 +51,7 @@ export function ConnectedAppsArea() {
           <AppTile key={app.id} app={app} note={personal ? organisationNote(app, orgs) : undefined} onOpen={() => open(app.id)} />
         ))}
       </NavTiles>
-      {adding && (
-        <Suspense>
-          <AddConnectedAppDialog
-            onClose={() => setAdding(false)}
-            onAdded={(id) => {
-              setAdding(false)
-              open(id)
-            }}
-          />
-        </Suspense>
-      )}
+      {adding && <AddApp onClose={() => setAdding(false)} onAdded={open} />}
     </>
   )
 }

@@ -89,7 +89,7 @@ function DeskRows() {
 function PlaceRows({ places, counts = {} }: { places: readonly Place[]; counts?: Record<string, number> }) {
   const view = useViewStore((state) => state.view)
   return (
-    <ul className={styles.rows}>
+    <ul className={styles.rows} data-lasting>
       {places.map(({ key, icon, label, tone, isActive, go }) => (
         <NavRow key={key} {...{ icon, label, tone }} active={isActive(view)} badge={counts[key]} onClick={go} />
       ))}

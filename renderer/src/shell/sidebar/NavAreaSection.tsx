@@ -24,7 +24,7 @@ export function NavAreaSection({ label, icon, onActivate, open, onToggle, childr
   const turn = `${open ? 'Collapse' : 'Expand'} ${label}`
   return (
     <section aria-label={label}>
-      <div className={styles.head}>
+      <div className={styles.head} data-lasting>
         <button
           type="button"
           className={styles.name}

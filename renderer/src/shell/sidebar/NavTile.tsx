@@ -111,6 +111,9 @@ export function NavTile({
   )
 }
 
-export const NavTiles = ({ children, className }: { children: ReactNode; className?: string }) => (
-  <ul className={join(styles.tiles, className)}>{children}</ul>
+/** `lasting`: the same at every start. */
+export const NavTiles = ({ children, className, lasting }: { children: ReactNode; className?: string; lasting?: boolean }) => (
+  <ul className={join(styles.tiles, className)} data-lasting={lasting || undefined}>
+    {children}
+  </ul>
 )

@@ -22,7 +22,7 @@ export function PlaceTitle() {
   return (
     <>
       <span className={styles.split} />
-      <h1 className={styles.place}>
+      <h1 className={styles.place} data-lasting>
         <SymbolIcon name={icon} size={18} />
         <span>{label}</span>
       </h1>

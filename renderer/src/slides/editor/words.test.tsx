@@ -189,3 +189,13 @@ test('a shape has no words before somebody writes some, and what another person 
   act(() => theirs('Wet clay'))
   expect(screen.getByRole('textbox').textContent).toBe('Wet clay')
 })
+
+test('what others type right at the caret stands behind it, so that nobody writes into the words of the other', () => {
+  const { session, words, mark, press } = write({ ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'Kiln' }] }] })
+  mark([0, 4])
+  const element = { ...(session.elements[0] as SlideElement), paragraphs: [{ runs: [{ text: 'Kiln and clay' }] }] } as SlideElement
+  act(() => session.takeStored({ ...session.state.deck, slides: [{ id: 's', schemaVersion: 2, elements: [element] }] }))
+  press('Enter')
+  act(() => vi.advanceTimersByTime(700))
+  expect(words()?.map(({ runs }) => runs.map(({ text }) => text).join(''))).toEqual(['Kiln', ' and clay'])
+})

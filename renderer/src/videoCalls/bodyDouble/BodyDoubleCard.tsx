@@ -120,7 +120,7 @@ function Matched() {
       <header>
         <strong>{partner?.handle} works too</strong>
       </header>
-      {partner?.workingOn && <p>On: {partner.workingOn}</p>}
+      {partner?.workingOn && <p className={styles.topic}>On: {partner.workingOn}</p>}
       <p>{meetingRoomId ? 'Your camera opens when you join.' : 'You can write to each other.'}</p>
       <footer>
         <Button onClick={endSession}>Not now</Button>
@@ -163,7 +163,7 @@ function Together() {
           }
         />
       </header>
-      {partner?.workingOn && <p>On: {partner.workingOn}</p>}
+      {partner?.workingOn && <p className={styles.topic}>On: {partner.workingOn}</p>}
       {status === 'in' && meetingRoomId && (
         <div className={styles.tiles}>
           <MeetingTiles arrangement="row" />

@@ -30,7 +30,13 @@ export const SPACER = 'zv-page-spacer'
 export const REPEATED = 'zv-repeat-header'
 /** From this many blocks on the browser's own work for a key is felt. */
 export const LONG = 200
+/** From this many on, even to ask the browser which of them are near costs more than a key may: then it is told. */
+export const HUGE = 2500
+/** How far beyond the window blocks are laid out, in heights of it. */
+const NEAR = 1.5
+const MOST_NEAR = 400
 const HELD = /^(?:P|H[1-6]|UL|OL|BLOCKQUOTE|PRE)$/
+const isHeld = (element: Element) => HELD.test(element.tagName) || element.classList.contains('tableWrapper')
 
 export const isOwn = (element: Element) => element.classList.contains(SPACER) || element.classList.contains(REPEATED)
 
@@ -154,6 +160,9 @@ export class BlockSizes {
   #isHeld = false
   readonly #open = new Set<Element>()
   #kept: { element: HTMLElement; bottom: number } | null = null
+  /** Of the longest texts. */
+  readonly #far = new WeakSet<Element>()
+  #near: readonly Element[] = []
 
   constructor(view: EditorView) {
     this.#view = view
@@ -187,7 +196,8 @@ export class BlockSizes {
 
   measure(element: HTMLElement, node: Node, room: number): BlockSize {
     const height = element.getBoundingClientRect().height / this.#scale - room
-    const lines = linesOf(element, this.#scale)
+    // A table ends its pages between two rows, which are looked at where that happens.
+    const lines = node.type.name === 'table' ? [] : linesOf(element, this.#scale)
     const size = { node, look: this.#look, height, lines, starts: new Map(), marks: linesOfMarks(element, this.#scale, lines) }
     this.#known.set(element, size)
     this.#ofNode.set(node, size)
@@ -239,7 +249,7 @@ export class BlockSizes {
     const [typed, ...more] = closed
     if (!typed || (!more.length && this.#isWritten(typed))) return run()
     const show = (value: string) => {
-      for (const element of closed) element.style.contentVisibility = value
+      for (const element of closed) element.style.contentVisibility = value || (this.#far.has(element) ? 'hidden' : '')
     }
     for (const element of closed) this.#open.add(element)
     this.#unseen(() => show('visible'))
@@ -264,11 +274,11 @@ export class BlockSizes {
     this.#unseen(() => {
       for (const { element, room } of blocks) {
         const height = this.#known.get(element)?.height
-        if (height === undefined || !HELD.test(element.tagName)) continue
+        if (height === undefined || !isHeld(element)) continue
         const value = `${Math.round((height + room) * 64) / 64}px`
         const before = element.style.getPropertyValue('contain-intrinsic-height')
         if (before === value) continue
-        if (before) changed.push(element)
+        if (before && !this.#far.has(element)) changed.push(element)
         element.style.setProperty('contain-intrinsic-height', value)
       }
       // The browser would keep to the height that a block had when it was last in sight; one that is shown wherever it is has none.
@@ -301,6 +311,11 @@ export class BlockSizes {
     this.#unseen(() => Object.assign(element.style, { contain: 'size layout', height }))
   }
 
+  /** Before the picture, or its last line would be drawn over the next block. */
+  letGrow(): void {
+    if (this.#kept && this.#kept.bottom !== bottomOf(this.#kept.element)) this.letGo()
+  }
+
   letGo(): void {
     const element = this.#kept?.element
     if (!element) return
@@ -308,8 +323,72 @@ export class BlockSizes {
     this.#unseen(() => Object.assign(element.style, { contain: '', height: '' }))
   }
 
+  #setFar(element: Element, isFar: boolean): void {
+    if (!(element instanceof HTMLElement) || isFar === this.#far.has(element) || (isFar && !isHeld(element))) return
+    if (isFar) this.#far.add(element)
+    else this.#far.delete(element)
+    element.style.contentVisibility = isFar ? 'hidden' : ''
+  }
+
+  /** All but what is near, in the longest texts. `isGrowing`: what comes now is far, wherever the view is. */
+  hideFar(isGrowing = false): void {
+    const { dom, state } = this.#view
+    if (!this.isLong || !(isGrowing || state.doc.childCount >= HUGE)) return
+    const near = new Set(isGrowing && this.#near.length ? this.#near : this.#findNear())
+    this.#unseen(() => {
+      for (const element of dom.children) this.#setFar(element, !near.has(element))
+    })
+    this.#near = [...near]
+  }
+
+  /** After each move of the view or of the caret. */
+  showNear(): void {
+    if (!this.#near.length) {
+      this.hideFar()
+      return
+    }
+    const near = new Set(this.#findNear())
+    this.#unseen(() => {
+      for (const element of this.#near) if (!near.has(element)) this.#setFar(element, true)
+      for (const element of near) this.#setFar(element, false)
+    })
+    this.#near = [...near]
+  }
+
+  #findNear(): Element[] {
+    const { dom, state, docView } = this.#view as EditorView & { docView?: { domFromPos(at: number): { node: globalThis.Node } } }
+    const { children } = dom
+    const found: Element[] = []
+    // The caret can be far from the view, and must be there for the next key.
+    for (const at of [state.selection.anchor, state.selection.head]) {
+      let block = docView?.domFromPos(at).node
+      while (block?.parentNode && block.parentNode !== dom) block = block.parentNode
+      if (!(block instanceof Element) || block.parentNode !== dom) continue
+      for (const one of [block.previousElementSibling, block, block.nextElementSibling]) if (one) found.push(one)
+    }
+    const { top } = dom.getBoundingClientRect()
+    const beyond = NEAR * innerHeight
+    const start = (-top - beyond) / this.#scale
+    const end = (innerHeight - top + beyond) / this.#scale
+    const topOf = (at: number) => (children[at] as HTMLElement | undefined)?.offsetTop ?? 0
+    let [low, high] = [0, children.length - 1]
+    while (low < high) {
+      const half = (low + high + 1) >> 1
+      if (topOf(half) <= start) low = half
+      else high = half - 1
+    }
+    for (let at = low; at < children.length && at - low < MOST_NEAR && topOf(at) < end; at++) found.push(children[at] as Element)
+    return found
+  }
+
   /** From here on the browser itself remembers how high each was. */
   release(): void {
+    if (this.#near.length) {
+      this.#near = []
+      this.#unseen(() => {
+        for (const element of this.#view.dom.children) this.#setFar(element, false)
+      })
+    }
     if (!this.#isHeld) return
     this.#isHeld = false
     this.#unseen(() => {

@@ -263,7 +263,7 @@ export function layoutPages(
       break
     }
     blocks.push(block)
-    if (block.node.type.name !== 'table' && !sizes.of(block.element, block.node, block.room)) fresh.push(block)
+    if (!sizes.of(block.element, block.node, block.room)) fresh.push(block)
   }
   const elements = fresh.map(({ element }) => element)
   const part = sizes.open(elements, () => {

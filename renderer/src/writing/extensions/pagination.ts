@@ -1,6 +1,6 @@
 // Lays a running text out on pages: room is put in wherever a page ends. The document itself does not change.
 import { type Editor, Extension } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import type { Node as DocumentNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { BlockSizes, LONG } from './blockSizes.ts'
@@ -44,6 +44,9 @@ export function setPaginationSettings(editor: Editor, patch: Partial<PaginationS
 /** The page, from 1 on, that a place of the text stands on. Null where there are no pages, or not all of them yet. */
 export const pageFinder = (editor: Editor): ((position: number) => number) | null => drawn.get(editor)?.finder() ?? null
 
+/** Until it is told that all of a long text is there, it lays out no pages. */
+export const fillPages = (editor: Editor, isFilling: boolean): void => drawn.get(editor)?.fill(isFilling)
+
 /** `run` hears when the pages have been laid out anew. */
 export function watchPages(editor: Editor, run: () => void): () => void {
   const all = watchers.get(editor) ?? new Set()
@@ -58,7 +61,7 @@ function asSource(set: DecorationSet): DecorationSet {
   const inside = new Map<unknown, unknown>()
   for (let at = 0; at < children.length; at += 3) inside.set(children[at], children[at + 2])
   // Every one is a widget, so that none reaches into a block from outside.
-  const forChild = (offset: number, node: Node) => (node.isLeaf ? undefined : inside.get(offset)) ?? DecorationSet.empty
+  const forChild = (offset: number, node: DocumentNode) => (node.isLeaf ? undefined : inside.get(offset)) ?? DecorationSet.empty
   return Object.create(set, { forChild: { value: forChild } }) as DecorationSet
 }
 
@@ -69,7 +72,7 @@ interface PageEnds {
   cameLong: boolean
 }
 const pageEnds = (set: DecorationSet, cameLong: boolean): PageEnds => ({ set, source: asSource(set), cameLong })
-const comesLong = (doc: Node, before = 0) => doc.childCount - before >= LONG
+const comesLong = (doc: DocumentNode, before = 0) => doc.childCount - before >= LONG
 
 /** Keeps the pages of one drawn text. */
 class Pages {
@@ -90,6 +93,8 @@ class Pages {
   /** Since when pages wait to be laid out. */
   #waitingSince = Number.POSITIVE_INFINITY
   #failed = 0
+  /** While a long text comes in piece by piece, its pages wait for all of it. */
+  #isFilling = false
   readonly #onLaid: () => void
 
   constructor(view: EditorView, settings: PaginationSettings, onLaid: () => void) {
@@ -105,6 +110,7 @@ class Pages {
     this.#observer.observe(view.dom)
     document.fonts?.addEventListener('loadingdone', this.#onFonts)
     view.dom.addEventListener('load', this.#onPicture, true)
+    document.addEventListener('scroll', this.#onScroll, { capture: true, passive: true })
     this.layOutAnew()
   }
 
@@ -114,6 +120,7 @@ class Pages {
     this.#observer.disconnect()
     document.fonts?.removeEventListener('loadingdone', this.#onFonts)
     this.#view.dom.removeEventListener('load', this.#onPicture, true)
+    document.removeEventListener('scroll', this.#onScroll, true)
   }
 
   readonly layOutAnew = (): void => {
@@ -130,7 +137,22 @@ class Pages {
 
   afterTyping(): void {
     this.#typedAt = performance.now()
-    this.#soon()
+    this.#soon(this.#sizes.isLong)
+  }
+
+  fill(isFilling: boolean): void {
+    this.#isFilling = isFilling
+    if (!isFilling) this.afterGrowth()
+  }
+
+  /** `added`: so many blocks more than before. */
+  showNear(added: number): void {
+    if (!this.#settings.enabled) return
+    if (added >= LONG) this.#sizes.hideFar(this.#isFilling)
+    else if (!this.#isFilling) this.#sizes.showNear()
+  }
+  readonly #onScroll = ({ target }: Event) => {
+    if (target instanceof Node && target.contains(this.#view.dom)) this.showNear(0)
   }
 
   readonly #onFonts = () => {
@@ -167,10 +189,12 @@ class Pages {
     return `${offsetWidth} ${last instanceof HTMLElement ? last.offsetTop + last.offsetHeight : 0}`
   }
 
-  #soon(): void {
+  /** Behind the next picture, what was typed is seen before the pages of a long text are looked at. */
+  #soon(isBehindPicture = false): void {
     clearTimeout(this.#later)
     cancelAnimationFrame(this.#frame)
-    this.#frame = requestAnimationFrame(() => {
+    if (this.#isFilling) return
+    const run = () => {
       if (this.#view.isDestroyed || !this.#view.dom.isConnected) return
       try {
         this.#layOut()
@@ -181,6 +205,11 @@ class Pages {
         this.#whole = null
         if (++this.#failed < MOST_TRIES) this.#goOn()
       }
+    }
+    this.#frame = requestAnimationFrame(() => {
+      if (!isBehindPicture) return run()
+      this.#sizes.letGrow()
+      this.#later = setTimeout(run)
     })
   }
 
@@ -197,6 +226,7 @@ class Pages {
       return
     }
     this.#sizes.look(`${look} ${this.#fonts}`)
+    this.#sizes.showNear()
     this.#width = this.#view.dom.offsetWidth
     const laid = this.#laid
     if (laid && laid.doc !== state.doc && keepsLayout(this.#view, laid, this.#sizes)) {
@@ -295,7 +325,9 @@ export const pagePagination = Extension.create({
           drawn.set(editor, pages)
           return {
             update(_view, before) {
-              if (before.doc === view.state.doc) return
+              const { doc, selection } = view.state
+              if (before.doc !== doc || !before.selection.eq(selection)) pages.showNear(doc.childCount - before.doc.childCount)
+              if (before.doc === doc) return
               if (key.getState(view.state)?.cameLong && !key.getState(before)?.cameLong) pages.afterGrowth()
               else pages.afterTyping()
             },

@@ -1,7 +1,7 @@
 // Rows of a scrolling page of which only those near the view are drawn.
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import styles from './IndexView.module.css'
+import styles from './VirtualRows.module.css'
 
 export interface VirtualRow {
   key: string
@@ -15,9 +15,11 @@ export interface VirtualRowsProps {
   /** What scrolls; null until it is there. */
   scroller: HTMLElement | null
   gap?: number
+  /** So many are drawn beyond each edge of the view. */
+  spare?: number
 }
 
-export function VirtualRows({ rows, scroller, gap = 0 }: VirtualRowsProps) {
+export function VirtualRows({ rows, scroller, gap = 0, spare = 3 }: VirtualRowsProps) {
   const list = useRef<HTMLDivElement>(null)
   const [above, setAbove] = useState(0)
   const virtualizer = useVirtualizer({
@@ -26,7 +28,7 @@ export function VirtualRows({ rows, scroller, gap = 0 }: VirtualRowsProps) {
     estimateSize: (index) => rows[index]?.height ?? 0,
     getItemKey: (index) => rows[index]?.key ?? index,
     scrollMargin: above,
-    overscan: 3,
+    overscan: spare,
     gap,
   })
   // What stands above the list can change its height, as the bar of a selection does.

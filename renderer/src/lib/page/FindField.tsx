@@ -1,0 +1,43 @@
+// A field to narrow a list by words, once it is too long to be taken in at a glance.
+
+const GLANCE = 20
+
+export interface FindFieldProps {
+  /** How many there are without it. */
+  among: number
+  /** "Search plans". */
+  label: string
+  value: string
+  onChange: (words: string) => void
+  /** As wide as the column it stands in. */
+  wide?: boolean
+}
+
+export function FindField({ among, label, value, onChange, wide = false }: FindFieldProps) {
+  if (among <= GLANCE && !value) return null
+  return (
+    <input
+      type="search"
+      className="zv-field"
+      style={{ width: wide ? '100%' : 220, flex: 'none' }}
+      placeholder={label}
+      aria-label={label}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || !value) return
+        event.stopPropagation()
+        onChange('')
+      }}
+    />
+  )
+}
+
+/** Whether a text has every one of the words, in any order. */
+export function findWords(words: string): (text: string) => boolean {
+  const wanted = words.toLowerCase().split(/\s+/).filter(Boolean)
+  return (text) => {
+    const own = text.toLowerCase()
+    return wanted.every((word) => own.includes(word))
+  }
+}

@@ -1,0 +1,102 @@
+// Gives the core a picture of home, which the window shows at its next start until home stands there. The user's words are left out:
+// by then they may have changed, or belong to somebody who has signed out. Words that hold at every start stand in `data-lasting`.
+import { type OpeningFacts, settingsOfLook } from '../../../../shared/openingPicture.ts'
+import { openLink } from '../../lib/link/pageLink.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+
+const KEY = 'zv.opening'
+const REST_MS = 4000
+const TRIES = 10
+const CARD_RADIUS = 8
+const LASTING = '[data-lasting], .zv-brand'
+/** What is open, pointed at or about to be typed into will look otherwise next time. */
+const PASSING =
+  '[role=dialog], [role=menu], [data-overlay]:not([data-overlay=assistant-launcher], [data-overlay=cursor-glow]) > *, button:hover, :focus-visible'
+
+interface Patch {
+  x: number
+  y: number
+  width: number
+  height: number
+  /** A whole card, which is empty until it has loaded. */
+  isCard?: boolean
+}
+
+/** Where the picture would say what may not hold next time. */
+export function patchesOver(place: Element): Patch[] {
+  const cards = [...place.querySelectorAll('[data-testid=home-grid] > [role=group]')]
+  const isFree = (element: Element | null) => element && !element.closest(LASTING) && !cards.some((card) => card.contains(element))
+  const rects: DOMRect[] = []
+  for (const picture of place.querySelectorAll('img, canvas, video')) if (isFree(picture)) rects.push(picture.getBoundingClientRect())
+  const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    const holder = text.parentElement
+    // A number counts something, wherever it stands.
+    if (!holder?.checkVisibility({ opacityProperty: true }) || !(isFree(holder) || /^\s*\d+\s*$/.test(text.nodeValue ?? ''))) continue
+    range.selectNodeContents(text)
+    rects.push(...range.getClientRects())
+  }
+  const patch = ({ x, y, width, height }: DOMRect): Patch => ({ x, y, width, height })
+  return [...rects.map(patch), ...cards.map((card) => ({ ...patch(card.getBoundingClientRect()), isCard: true }))].filter(
+    ({ width, height }) => width > 0 && height > 0,
+  )
+}
+
+/** False when it was no moment for it. */
+async function keepPicture(): Promise<boolean> {
+  const place = document.getElementById('root')
+  if (!place || document.hidden || useViewStore.getState().view.kind !== 'home' || document.querySelector(PASSING)) return false
+  // Typed words are none of the texts that are patched.
+  if ([...place.querySelectorAll<HTMLInputElement>('input, textarea')].some(({ value }) => value)) return false
+  const dark = matchMedia('(prefers-color-scheme: dark)').matches
+  const settings = settingsOfLook(Object.entries(localStorage))
+  const facts: OpeningFacts = { width: innerWidth, height: innerHeight, density: devicePixelRatio, dark, settings }
+  const code = document.querySelector('link[data-code]')?.getAttribute('href')
+  const look = JSON.stringify([facts, code])
+  if (!code || readStored(KEY) === look) return true
+
+  const link = await openLink()
+  const before = JSON.stringify(patchesOver(place))
+  const taken = (await link.call('~opening.take', [])) as Uint8Array<ArrayBuffer> | null
+  const patches = patchesOver(place)
+  // Something has moved meanwhile, and a word could show beside its patch.
+  if (!taken || JSON.stringify(patches) !== before) return false
+  const picture = await createImageBitmap(new Blob([taken]))
+  const canvas = new OffscreenCanvas(picture.width, picture.height)
+  const paint = canvas.getContext('2d', { willReadFrequently: true })
+  if (!paint) return true
+  paint.drawImage(picture, 0, 0)
+  paint.scale(picture.width / innerWidth, picture.height / innerHeight)
+  const scale = picture.width / innerWidth
+  const paper = getComputedStyle(document.documentElement).getPropertyValue('--surface')
+  for (const { x, y, width, height, isCard } of patches) {
+    // What lies beside a word lies under it too.
+    const [red, green, blue] = paint.getImageData(Math.max(0, x - 2) * scale, (y + height / 2) * scale, 1, 1).data
+    paint.fillStyle = isCard ? paper : `rgb(${red} ${green} ${blue})`
+    paint.beginPath()
+    if (isCard) paint.roundRect(x, y, width, height, CARD_RADIUS)
+    else paint.rect(x - 1, y - 1, width + 2, height + 2)
+    paint.fill()
+  }
+  const kept = await canvas.convertToBlob({ type: 'image/webp', quality: 0.8 })
+  await link.call('~opening.keep', [new Uint8Array(await kept.arrayBuffer()), facts])
+  writeStored(KEY, look)
+  return true
+}
+
+function keepAtRest(tries: number): void {
+  const keep = async () => {
+    const done = await keepPicture().catch((error) => console.warn('[start] no picture of home:', error))
+    if (done === false && tries > 1) keepAtRest(tries - 1)
+  }
+  setTimeout(() => requestIdleCallback(() => void keep()), REST_MS)
+}
+
+/** Home stands there itself. */
+export function endOpening(): void {
+  document.getElementById('opening')?.remove()
+  // The development server's page begins otherwise.
+  if (document.querySelector('link[data-code]')) keepAtRest(TRIES)
+}
