@@ -54,8 +54,8 @@ async function keyAt(page: Page, place: 'first' | 'last'): Promise<{ painted: nu
   return { painted: taken.sort((a, b) => a - b)[10] ?? Number.NaN, work }
 }
 
-/** Moves all that follows, so the pages behind it have to be found anew. */
-async function newLines(page: Page): Promise<number> {
+/** Moves all that follows, so the pages behind it have to be found anew. `first`: what precedes the picture with the line in it. */
+async function newLines(page: Page): Promise<{ first: number; all: number }> {
   await page.getByTestId('doc-text').locator('p').nth(4).click()
   await page.keyboard.press('End')
   await page.waitForTimeout(1500)
@@ -65,20 +65,77 @@ async function newLines(page: Page): Promise<number> {
     await page.keyboard.press('Enter')
     await page.waitForTimeout(1000)
   }
-  return ((await clock()) - before) / 8
+  const all = ((await clock()) - before) / 8
+  const link = await page.context().newCDPSession(page)
+  const seen: Seen[] = []
+  link.on('Tracing.dataCollected', ({ value }) => seen.push(...(value as unknown as Seen[])))
+  await link.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig: { includedCategories: ['devtools.timeline', 'toplevel'] } })
+  for (let line = 0; line < 8; line++) {
+    await page.keyboard.press('Enter')
+    await page.waitForTimeout(1000)
+  }
+  const ended = new Promise((done) => link.once('Tracing.tracingComplete', done))
+  await link.send('Tracing.end')
+  await ended
+  return { first: workBeforePicture(seen), all }
 }
 
-/** From the keys to the first picture of the whole text. */
-async function pasteLong(page: Page, text: string): Promise<number> {
+interface Seen {
+  name: string
+  ph: string
+  pid: number
+  tid: number
+  ts: number
+  dur?: number
+  /** Of the thread's own time. */
+  tdur?: number
+  args?: { data?: { type?: string } }
+}
+/** The middle of all keys: the work of the window's thread from the key to the end of the task that paints next, in milliseconds. */
+function workBeforePicture(seen: readonly Seen[]): number {
+  const keys = seen.filter(({ name, args }) => name === 'EventDispatch' && args?.data?.type === 'keydown')
+  const taken = keys.map((key) => {
+    const own = seen.filter(({ ph, pid, tid, ts, dur = 0 }) => ph === 'X' && pid === key.pid && tid === key.tid && ts + dur > key.ts)
+    own.sort((a, b) => a.ts - b.ts || (b.dur ?? 0) - (a.dur ?? 0))
+    const painted = own.find(({ name, ts }) => name === 'Paint' && ts > key.ts)?.ts ?? Number.NaN
+    let [end, work] = [0, 0]
+    for (const { name, ts, dur = 0, tdur = 0 } of own) {
+      if (!name.endsWith('RunTask') || ts < end || !(ts <= painted)) continue
+      end = ts + dur
+      work += tdur / 1000
+    }
+    return work
+  })
+  return taken.sort((a, b) => a - b)[taken.length >> 1] ?? Number.NaN
+}
+
+const END = 'The very end'
+/** From the keys to the first picture of the whole text, and the most work at a stretch until then. */
+async function pasteLong(page: Page, text: string): Promise<{ whole: number; hold: number }> {
   await page.evaluate(`api.documents.create({ docType: 'doc', title: 'Pasted' }).then(({ id }) => __zvView.getState().goDocument(id))`)
   await page.waitForTimeout(1500)
-  return page.getByTestId('doc-text').evaluate((field, words) => {
-    const data = new DataTransfer()
-    data.setData('text/plain', words)
-    const start = performance.now()
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
-    return new Promise<number>((done) => requestAnimationFrame(() => setTimeout(() => done(performance.now() - start))))
-  }, text)
+  return page.getByTestId('doc-text').evaluate(
+    (field, { words, end }) => {
+      const data = new DataTransfer()
+      data.setData('text/plain', words)
+      const start = performance.now()
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
+      return new Promise<{ whole: number; hold: number }>((done) => {
+        let hold = 0
+        const watch = new PerformanceObserver((list) => {
+          for (const { duration } of list.getEntries()) hold = Math.max(hold, duration)
+        })
+        watch.observe({ entryTypes: ['longtask'] })
+        const look = () => {
+          const isThere = [field.lastElementChild, field.lastElementChild?.previousElementSibling].some((last) => last?.textContent === end)
+          if (!isThere) return requestAnimationFrame(look)
+          return requestAnimationFrame(() => setTimeout(() => done({ whole: performance.now() - start, hold })))
+        }
+        look()
+      })
+    },
+    { words: `${text}${END}`, end: END },
+  )
 }
 
 export async function run(): Promise<Row[]> {
@@ -108,8 +165,10 @@ export async function run(): Promise<Row[]> {
       { name: 'The same, processor time of the window', value: first.work, unit: 'ms', target: 16 },
       { name: 'A key at its end, until it is painted', value: last.painted, unit: 'ms', target: 50 },
       { name: 'The same, processor time of the window', value: last.work, unit: 'ms', target: 16 },
-      { name: 'A new line near its start with all that follows, processor time of the window', value: line, unit: 'ms', target: 100 },
-      { name: '1 MB of Markdown pasted into a text, until it is painted', value: pasted, unit: 'ms', target: 600 },
+      { name: 'A new line near its start with all that follows, processor time of the window', value: line.all, unit: 'ms', target: 100 },
+      { name: 'What of it precedes the next picture', value: line.first, unit: 'ms', target: 50 },
+      { name: '1 MB of Markdown pasted into a text, until it is painted', value: pasted.whole, unit: 'ms', target: 2000 },
+      { name: 'The longest task meanwhile', value: pasted.hold, unit: 'ms', target: 300 },
     ]
   } finally {
     await application.end()

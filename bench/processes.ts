@@ -29,7 +29,11 @@ export function sumOfProcesses(core: number, read: (pid: number) => number): num
 /** Processor time in clock ticks of 10 ms. */
 export const ticksOf = (pid: number) => Number(statusOf(pid)[11]) + Number(statusOf(pid)[12])
 /** Memory in MB. What several processes share counts for each with its part. */
-export const memoryOf = (pid: number) => Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1]) / 1024
+const partOf = (pid: number, part: string) =>
+  Number(new RegExp(`^${part}:\\s+(\\d+)`, 'm').exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1]) / 1024
+export const memoryOf = (pid: number) => partOf(pid, 'Pss')
+/** Without the program files' pages, which the system can drop and read again: what its own monitor shows. */
+export const ownMemoryOf = (pid: number) => partOf(pid, 'Pss_Anon') + partOf(pid, 'Pss_Shmem')
 
 /** In percent of one core, over this time. */
 export async function processorShare(core: number, seconds: number): Promise<number> {

@@ -3,7 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startApplication } from '../e2e/application.ts'
-import { memoryOf, processorShare, sumOfProcesses } from './processes.ts'
+import { startBrowser } from '../main/platform/browser.ts'
+import { memoryOf, ownMemoryOf, processorShare, sumOfProcesses } from './processes.ts'
 import type { Row } from './row.ts'
 
 export const title = 'The window'
@@ -37,6 +38,15 @@ const timed = (call: string, times: number) => `(async () => {
   return taken.sort((a, b) => a - b)[${Math.floor(times / 2)}]
 })()`
 
+async function memoryOfEmptyPage(folder: string): Promise<number> {
+  const { pipe, process: browser, close } = startBrowser({ folder: join(folder, 'empty'), headless: true })
+  await pipe.send('Target.createTarget', { url: 'about:blank' })
+  await new Promise((done) => setTimeout(done, 15_000))
+  const memory = sumOfProcesses(browser.pid ?? 0, memoryOf)
+  await close()
+  return memory
+}
+
 export async function run(): Promise<Row[]> {
   const folder = mkdtempSync(join(tmpdir(), 'ombrix-bench-'))
   const [first, firstScreen] = await paints(folder)
@@ -60,14 +70,19 @@ export async function run(): Promise<Row[]> {
   const large = (await page.evaluate(timed("api.documents.get('large')", 50))) as number
   rows.push({ name: 'one call of 1 MB (median of 50)', value: large, unit: 'ms', target: 25 })
 
+  let memory: { own: number; whole: number } | null = null
   if (process.platform === 'linux') {
     await new Promise((done) => setTimeout(done, 15_000))
-    const memory = sumOfProcesses(application.pid, memoryOf)
-    rows.push({ name: 'memory at rest, all processes', value: memory, unit: 'MB', target: 350 })
+    memory = { own: sumOfProcesses(application.pid, ownMemoryOf), whole: sumOfProcesses(application.pid, memoryOf) }
+    rows.push({ name: 'memory at rest, all processes', value: memory.own, unit: 'MB', target: 350 })
     const idle = await processorShare(application.pid, 10)
     rows.push({ name: 'idle for 10 s, all processes', value: idle, unit: '% of a core', target: 1 })
   }
   await application.stop()
+  if (memory) {
+    const peer = { name: 'an empty page in the same browser', value: await memoryOfEmptyPage(folder) }
+    rows.push({ name: 'the same with the pages of the program files', value: memory.whole, unit: 'MB', peer })
+  }
   rmSync(folder, { recursive: true, force: true })
   return rows
 }

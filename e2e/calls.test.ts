@@ -147,7 +147,9 @@ test.runIf(isPossible)(
     await Promise.all([sees(anna, 'member-tile'), sees(ben, 'member-tile')])
     await Promise.all([anna, ben].map(({ page }) => button(page, 'Share your screen').click()))
     await Promise.all([sees(anna, 'shared-screen'), sees(ben, 'shared-screen')])
+    // Until the service has given him up: both begin anew.
     line.cut()
+    await expect.poll(() => anna.page.getByTestId('member-tile').count(), { timeout: 60_000 }).toBe(0)
     line.mend()
     await Promise.all([sees(anna, 'member-tile'), sees(ben, 'member-tile')])
     await anna.page.evaluate('__zvView.getState().goHome()')

@@ -95,6 +95,39 @@ test('text typed just before the application was quit is there after the restart
   expect(await text().locator('h2').textContent()).toBe('The day and the evening')
 })
 
+test('a long text is pasted while the window goes on, ends with the caret, and is one step', async () => {
+  await page.evaluate(`api.documents.create({ docType: 'doc', title: 'Pasted' }).then(({ id }) => __zvView.getState().goDocument(id))`)
+  await text().locator('p.is-editor-empty').waitFor()
+  await text().click()
+  await page.keyboard.type('Before')
+  await page.keyboard.press('Enter')
+  // Or it is part of the same step.
+  await page.waitForTimeout(600)
+  const seen = await text().evaluate((field) => {
+    const part = '## Firing\n\nSome **bold** words.\n\n- one\n- two\n\n| Name | Cost |\n|---|---|\n| Ann | 12 |\n\n'
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', `${part.repeat(1500)}The very end`)
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    return new Promise<number>((done) => requestAnimationFrame(() => done(field.querySelectorAll('h2').length)))
+  })
+  // Its first part is there with the next picture, all of it a little later.
+  expect(seen).toBeGreaterThan(0)
+  expect(seen).toBeLessThan(1500)
+  await expect
+    .poll(() => text().evaluate((field) => [field.querySelectorAll('h2').length, field.querySelectorAll('table').length]))
+    .toEqual([1500, 1500])
+  // The next key right behind it belongs to the same step.
+  await page.waitForTimeout(600)
+  await page.keyboard.press('!')
+  const end = text().getByText('The very end!')
+  await end.waitFor()
+  expect(await end.evaluate((line) => line.getBoundingClientRect().top < innerHeight)).toBe(true)
+  await page.keyboard.press('Control+z')
+  await text().getByText('The very end', { exact: true }).waitFor()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => text().evaluate((field) => field.textContent?.slice(0, 20))).toBe('Before')
+})
+
 test('whatever a text is made of, no line of it stands in a margin or between two pages', async () => {
   await page.evaluate(`(async () => {
     const p = (words) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })

@@ -179,3 +179,44 @@ test('a mark is united, sized in millimetres, coloured and masked, and goes back
   while (await undo.isEnabled()) await undo.click()
   await expect.poll(looks).toEqual([])
 })
+
+test('by keys alone a shape gets its size, a path is drawn and a layer named, and each time the keyboard is back in the drawing', async () => {
+  await page.evaluate(`api.documents.list().then((all) => Promise.all(all.map(({ id }) => api.documents.delete(id))))`)
+  await page.evaluate('__zvView.getState().goDraw()')
+  const { keyboard } = page
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await keyboard.press(key)
+  }
+  const focused = () => page.evaluate(`document.activeElement.getAttribute('aria-label') ?? document.activeElement.textContent.trim()`)
+  const reach = async (name: string, key = 'Tab') => {
+    for (let count = 0; count < 40 && (await focused()) !== name; count++) await keyboard.press(key)
+    expect(await focused()).toBe(name)
+  }
+  await page.getByTestId('hub-size-landscape-1920').press('Enter')
+  await expect.poll(focused).toBe('Drawing')
+
+  await press('m', 'Enter', 'F6')
+  await reach('Width')
+  await keyboard.type('400')
+  await press('Enter')
+  expect(await focused()).toBe('Drawing')
+  await expect.poll(() => page.getByTestId('draw-place-w').inputValue()).toBe('400')
+
+  // The second anchor is bent, the third is a corner.
+  await press('Escape', 'p', 'Enter', 'Enter', 'Enter')
+  await press('Shift+ArrowRight', 'Enter', 'Shift+ArrowDown', 'Enter', 'Shift+ArrowLeft', 'Enter', 'Enter', 'Escape', 'Escape', 'Escape')
+  await expect.poll(kinds).toEqual(['rect', 'pen'])
+
+  await press('F6', 'F6')
+  await reach('Layers', 'ArrowUp')
+  await press('Enter')
+  await reach('Lock layer')
+  await reach('Layer 1')
+  await press('F2')
+  await keyboard.type('Ground')
+  await press('Enter')
+  await expect.poll(focused).toBe('Ground')
+  await press('Escape')
+  await expect.poll(focused).toBe('Drawing')
+  await expect.poll(async () => (await stored()).layers).toMatchObject([{ name: 'Ground' }])
+})

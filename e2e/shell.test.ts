@@ -23,6 +23,11 @@ const faultsOf = (where: string) =>
   inPage<string[]>(`Promise.all(document.getAnimations().filter(({ effect }) => Number.isFinite(effect.getComputedTiming().endTime))
     .map(({ finished }) => finished.catch(() => null))).then(() => axe.run(document, { resultTypes: ['violations'] })).then(({ violations }) =>
     violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map((node) => ${JSON.stringify(where)} + ': ' + id + ' ' + node.target.join(' ') + ' ' + node.failureSummary)))`)
+/** One icon that `tools/icons.mjs` has not cut out yet loads the whole font, which holds the window for half a second. */
+const wholeFontIcons = (where: string) =>
+  inPage<string[]>(
+    `[...document.querySelectorAll('.whole-icon-font')].map(({ textContent }) => ${JSON.stringify(where)} + ': icon ' + textContent)`,
+  )
 const schemes = ['light', 'dark']
 const show = (scheme: string) => inPage(`void document.documentElement.classList.toggle('dark', ${scheme === 'dark'})`)
 
@@ -54,9 +59,12 @@ test('every screen is readable and has names for screen readers, in light and in
     for (const view of views) {
       await inPage(`(__zvView.getState().go(${JSON.stringify(view)}), new Promise((done) => setTimeout(done, 250)))`)
       faults.push(...(await faultsOf(`${scheme} ${view.kind}`)))
+      faults.push(...(await wholeFontIcons(`${scheme} ${view.kind}`)))
     }
   }
   expect(faults).toEqual([])
+  // What stands in several places is styled first: a screen's own styles have the last word.
+  expect(await inPage(`[...document.querySelectorAll('link[rel=stylesheet]')].findIndex(({ href }) => href.includes('/window-'))`)).toBe(0)
 })
 
 test('so is everything that opens over them', async () => {

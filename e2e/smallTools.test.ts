@@ -49,6 +49,9 @@ const put = (kind: string, title: string, content: object, place = 'x: 20, y: 60
   inPage<string>(`__zvWidgets.getState().create({ taskId: __zvWidgets.getState().deskId, kind: '${kind}', title: '${title}', ${place},
     content: ${JSON.stringify(JSON.stringify(content))} }).then(({ id }) => id)`)
 
+/** The next tool gets a page that waits in a process kept ready, as on every desk but the first. */
+const waitForKept = () => application.page.locator('[aria-hidden=true] > iframe[width="0"]').first().waitFor({ state: 'attached' })
+
 /** The name stands in it too, since both questions may come first. */
 const splitter = (people: number) => `<!-- {"name":"Splitter","icon":"payments"} --><label>Bill <input id=b></label><output id=o></output>
 <script>const show=()=>o.textContent=b.value/${people}+' each';b.value=ombri.getState().bill||'';
@@ -82,11 +85,15 @@ test('a tool is made from a sentence, used, changed and copied to another desk w
   expect(await tool.getByLabel('Bill').inputValue()).toBe('90')
 }, 120_000)
 
-test('a hostile tool gets nothing out and reaches nothing of the window', async () => {
-  const { page } = application
-  await openDesk('Trap')
-  const out = `http://127.0.0.1:${(outside.address() as AddressInfo).port}/`
-  const code = `<p id=said>trying</p><script>
+const STARTS = ['at first', 'in a page that was kept ready']
+test.each(STARTS)(
+  'a hostile tool gets nothing out and reaches nothing of the window, %s',
+  async (start) => {
+    const { page } = application
+    await openDesk(`Trap ${start}`)
+    if (start !== STARTS[0]) await waitForKept()
+    const out = `http://127.0.0.1:${(outside.address() as AddressInfo).port}/`
+    const code = `<p id=said>trying</p><script>
     const said = [], out = '${out}'
     const attempt = (name, work) => { try { const got = work(); if (got) said.push(name) } catch {} }
     fetch(out + 'fetch').then(() => said.push('fetch'), () => {})
@@ -105,16 +112,36 @@ test('a hostile tool gets nothing out and reaches nothing of the window', async 
     setTimeout(() => { document.getElementById('said').textContent = 'tried: ' + said.join() }, 1500)
     setTimeout(() => { location = out + 'leave?secret' }, 3000)
   </script>`
-  await put('custom', 'Trap', { code, state: { secret: 'glaze' } })
-  expect(await page.frameLocator('iframe[title="Trap"]').getByText('tried:').innerText()).toBe('tried:')
-  await page.waitForTimeout(3000)
-  expect(visits).toEqual([])
-  expect(await inPage(`__zvWidgets.getState().widgets.map(({ kind }) => kind)`)).toEqual(['custom'])
-}, 60_000)
+    await put('custom', 'Trap', { code, state: { secret: 'glaze' } })
+    expect(await page.frameLocator('iframe[title="Trap"]').getByText('tried:').innerText()).toBe('tried:')
+    await page.waitForTimeout(3000)
+    expect(visits).toEqual([])
+    expect(await inPage(`__zvWidgets.getState().widgets.map(({ kind }) => kind)`)).toEqual(['custom'])
+  },
+  60_000,
+)
+
+test('a tool in a page that was kept ready finds its size at once, and can load itself anew', async () => {
+  const { page } = application
+  await openDesk('Again')
+  await waitForKept()
+  const code = `<output>0</output><button>Again</button><script>
+    const times = (ombri.getState().times || 0) + 1
+    document.querySelector('output').textContent = 'Start ' + times + ' at ' + innerWidth
+    ombri.setState({ times })
+    document.querySelector('button').onclick = () => location.reload()</script>`
+  await put('custom', 'Again', { code }, 'x: 20, y: 60, width: 300, height: 200')
+  const tool = page.frameLocator('iframe[title="Again"]')
+  await tool.getByText(/^Start 1 at (29\d|300)$/).waitFor()
+  await expect.poll(() => inPage(`__zvWidgets.getState().widgets[0].content.includes('"times":1')`)).toBe(true)
+  await tool.getByRole('button').click()
+  await tool.getByText(/^Start 2 at/).waitFor()
+})
 
 test('a tool that loops without end stops neither the others nor the window, and can be used again', async () => {
   const { page } = application
   await openDesk('Loops')
+  await waitForKept()
   const place = (x: number) => `x: ${x}, y: 60, width: 300, height: 200`
   const code = `<button>Loop</button><output>Still here</output><script>
     document.querySelector('button').onclick = () => setTimeout(() => { for (;;); }, 100)</script>`

@@ -139,7 +139,10 @@ function send(request: IncomingMessage, response: ServerResponse, { status, head
       request.once('close', () => response.end()).once('end', () => response.end())
     }
     if (!isWorthPacking(request, headers, body)) whole(body)
-    else gzip(body, (error, packed) => (error ? whole(body) : whole(packed, { 'content-encoding': 'gzip', vary: 'accept-encoding' })))
+    else
+      gzip(body, { level: levelFor(headers) }, (error, packed) =>
+        error ? whole(body) : whole(packed, { 'content-encoding': 'gzip', vary: 'accept-encoding' }),
+      )
   } else {
     response.writeHead(status, { ...always, ...headers })
     pipeline(body, response, () => {})
@@ -147,6 +150,8 @@ function send(request: IncomingMessage, response: ServerResponse, { status, head
 }
 /** Pages and pulls reach slow lines in a tenth of the time. Short answers, where sessions are given out, stay as they are. */
 const LEAST_PACKED = 4096
+/** A first pull has thousands of rows, and packing them well would take longer than reading them. */
+const levelFor = (headers: Record<string, string>) => (headers['content-type']?.startsWith('application/json') ? 1 : 6)
 const isWorthPacking = (request: IncomingMessage, headers: Record<string, string>, body: string | Buffer) =>
   request.method === 'GET' &&
   body.length >= LEAST_PACKED &&

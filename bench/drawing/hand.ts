@@ -138,6 +138,13 @@ export class DrawingHand {
     })()`)) as [number, number]
     return this.drag(frame)
   }
+  /** Has the window clear away what opening the drawing has left, which would be laid to whatever is measured next. */
+  async tidy(): Promise<void> {
+    const devtools = await this.#page.context().newCDPSession(this.#page)
+    await devtools.send('HeapProfiler.collectGarbage')
+    await devtools.detach()
+    await pause(1000)
+  }
   /** The longest time for which one task held the window, from a key until the change is stored. */
   async save(key: string): Promise<number> {
     const { longest } = await watchHolds(this.#page, async () => {

@@ -30,6 +30,8 @@ export const customWidget = {
   save: call<(draft: LibraryDraft) => Result<{ widget: CustomWidgetRecord }>>([object]),
   delete: call<(id: string) => Done>([string]),
   markUsed: call<(id: string) => Done>([string]),
+  /** The document of the widget with this host, for a frame that shows what it is given; the query is that of its address. */
+  page: call<(host: string, query: string) => string>([string, string]),
   /** How many stand on the desk that has the most of them. */
   mostOnADesk: call<() => number>(null),
 }

@@ -1,4 +1,5 @@
 import type { customWidget } from '../../bridge/families/customWidget.ts'
+import { readWidgetPage } from '../schemes/schemes.ts'
 import { generateCustomWidget, nameCustomWidget } from '../web/customWidget/generate.ts'
 import {
   deleteCustomWidget,
@@ -18,5 +19,6 @@ export const handlers: Handlers<typeof customWidget> = {
   save: saveCustomWidget,
   delete: deleteCustomWidget,
   markUsed: markCustomWidgetUsed,
+  page: readWidgetPage,
   mostOnADesk: mostCustomWidgetsOnADesk,
 }

@@ -246,6 +246,8 @@ export function promoteWidget(widgetId: string): WidgetFile | null {
     )
     const orgId = deskOrg(widget.taskId)
     createDocument({ id, docType: 'widget', title, body: { v: 1, kind, content, color, titleSource } satisfies WidgetFileBody, orgId })
+    // It is as old as its widget: "Recent" and Files would call a whole workspace new after the first start.
+    sql('UPDATE documents SET created_at = ?, updated_at = ? WHERE id = ?').run(widget.createdAt, widget.updatedAt, id)
     placeDocument(id, null, orgId)
     return getWidgetFile(id)
   })

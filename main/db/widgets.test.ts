@@ -152,12 +152,14 @@ test('a restored widget whose file is gone is filed anew', () => {
   expect(fileOf(id)?.id).not.toBe(old)
 })
 
-test('the backfill files what is not filed, once', async () => {
+test('the backfill files what is not filed, once, with the dates of its widget', async () => {
   asSyncApply(() => createWidget({ taskId: 'desk', kind: 'note', syncGroupId: 'g', id: 'a' }))
   asSyncApply(() => createWidget({ taskId: 'desk', kind: 'note', syncGroupId: 'g', id: 'b' }))
   asSyncApply(() => createWidget({ taskId: 'desk', kind: 'section', id: 's' }))
+  workspace.db.exec('UPDATE widgets SET created_at = 1000, updated_at = 2000')
   expect(await runWidgetFileBackfill()).toEqual({ orgs: 1, widgets: 2, files: 1 })
   expect(await runWidgetFileBackfill()).toEqual({ orgs: 0, widgets: 0, files: 0 })
+  expect(fileOf('a')).toMatchObject({ createdAt: 1000, updatedAt: 2000 })
 })
 
 test('kinds that only work on a desk cannot be files', () => {

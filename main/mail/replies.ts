@@ -24,14 +24,12 @@ export function sanitizeBody(text: string): string {
     if ([...QUOTE_MARKERS, ...SIGNATURE_MARKERS].some((marker) => marker.test(tested))) break
     if (!BOILERPLATE.test(tested)) kept.push(line)
   }
-  return (
-    kept
-      .join('\n')
-      // Looked for only where a word begins: from each letter of a long one it would take hours.
-      .replace(/(?<![^\s@])[^\s@]+@[^\s@]+\.[^\s@]+/g, '[contact]')
-      .replace(/\+?\d[\d\s().-]{7,}\d/g, '[contact]')
-      .trim()
-  )
+  // Addresses are looked for only where a word begins: from each letter of a long one it would take hours.
+  return kept
+    .join('\n')
+    .replace(/(?<![^\s@])[^\s@]+@[^\s@]+\.[^\s@]+/g, '[contact]')
+    .replace(/\+?\d[\d\s().-]{7,}\d/g, '[contact]')
+    .trim()
 }
 
 const LEAST_SAMPLES = 3

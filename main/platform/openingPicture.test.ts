@@ -10,7 +10,7 @@ import { keepOpeningPicture } from './openingPicture.ts'
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-opening-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
-const PAGE = '<html lang="en"><body><link rel="stylesheet" href="/a.css"></body></html>'
+const PAGE = '<html lang="en"><body><div id="root"></div></body></html>'
 
 test.each([
   [{}, 'as-system', ''],
@@ -37,7 +37,7 @@ test('the window opens with the picture of home, unless home would look otherwis
   const facts = { width: 1400, height: 800, density: 1, dark: false, settings: { 'zv.theme.mode': '"dark"' } }
   await calls.get('opening.keep')?.({} as Parameters<Handler>[0], [new Uint8Array([1, 2, 3]), facts])
   const page = opening.putInto(PAGE, stored)
-  expect(page).toMatch(/\(width: 1400px\)[\s\S]+src="data:image\/webp;base64,AQID"><link rel="stylesheet"/)
+  expect(page).toMatch(/\(width: 1400px\)[\s\S]+src="data:image\/webp;base64,AQID"><\/body>/)
   expect(opening.putInto(PAGE, new Map([...stored, ['ombrix.home.home', '{}']]))).toBe(PAGE)
 
   writeFileSync(file, '{"width": ')

@@ -46,8 +46,7 @@ export function keepOpeningPicture(file: string, link: Link, windows: () => read
             @keyframes opening { to { visibility: visible } }
           </style>
           <img id="opening" alt="" decoding="async" width="${width}" height="${height}" elementtiming="opening" src="data:image/webp;base64,${data}">`
-        // What follows the large styles is painted after them.
-        return page.replace('<link rel="stylesheet"', (styles) => picture + styles)
+        return page.replace('</body>', (end) => picture + end)
       } catch {
         // None yet, or a damaged one: the window opens with its bar alone.
         void rm(file, { force: true })

@@ -43,7 +43,13 @@ export async function holdWidgetFrames(
     const steps: Promise<unknown>[] = []
     if (address) {
       const own = widgetPage.exec(address)?.[0]
-      if (!own?.endsWith(`/~${EMPTY_PAGE_HOST}`)) watch(frame)
+      if (own?.endsWith(`/~${EMPTY_PAGE_HOST}`)) {
+        // Nothing can hang in it until it has been given a widget's page.
+        const stop = frame.on('Page.documentOpened', () => {
+          stop()
+          watch(frame)
+        })
+      } else watch(frame)
       // Another widget's page or a stored file would be shown in its place, and speak for it.
       frame.on('Fetch.requestPaused', ({ requestId, request }) => {
         const wanted = widgetPage.exec(request.url)?.[0]

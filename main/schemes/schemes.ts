@@ -8,7 +8,7 @@ import { getWidgetFile } from '../db/widgetFiles.ts'
 import { getWidget } from '../db/widgets.ts'
 import type { AddressReply, AddressRequest } from '../platform/contract.ts'
 import { arrivalOf } from '../sync/sharedFiles.ts'
-import { composeCustomWidgetDocument, cspFor } from '../web/customWidget/document.ts'
+import { composeCustomWidgetDocument, cspFor, EMPTY_PAGE } from '../web/customWidget/document.ts'
 
 export const LOCAL_FILE_PARTITION = 'zv-local-files'
 export const LOCAL_FILE_SESSION_REFUSED = ['http', 'https'] as const
@@ -67,7 +67,7 @@ const widgetPage = (body: string, net: boolean): AddressReply => ({
 export async function serveWidgetDocument({ host, query }: AddressRequest): Promise<AddressReply> {
   try {
     if (!host) return say(400, 'No work widget id.')
-    if (host === EMPTY_PAGE_HOST) return widgetPage('<!doctype html>', false)
+    if (host === EMPTY_PAGE_HOST) return widgetPage(EMPTY_PAGE, false)
     // One that is looked at in Files stands on no desk.
     const widgetId = widgetIdOfHost(host)
     const fileId = fromWidgetFileRef(widgetId)
@@ -101,6 +101,18 @@ export async function serveWidgetDocument({ host, query }: AddressRequest): Prom
   } catch (error) {
     return say(500, `Could not build this work widget: ${error}`)
   }
+}
+
+/** The same for a frame that is there already. What its address would say in plain text stands in the page. */
+export async function readWidgetPage(host: string, query: string): Promise<string> {
+  const { status, body } = await serveWidgetDocument({
+    scheme: 'zv-widget',
+    host,
+    path: '/',
+    query: new URLSearchParams(query),
+    range: null,
+  })
+  return status === 200 ? String(body) : `<!doctype html><p>${String(body).replaceAll('<', '&lt;')}</p>`
 }
 
 const MEDIA = new Map([['mock-videos', 'Mock Videos']])

@@ -33,12 +33,13 @@
     // What a frame's own callbacks put off runs once that frame is on its way to the screen.
     requestAnimationFrame(() => setTimeout(done))
   })
-  /** Without its styles the page's code would measure what nobody will see. */
+  /** Without its styles the page's code would measure what nobody will see. Until here they were for no medium, so that nothing waited. */
   const styled = () =>
     within((done) => {
       const styles = document.querySelector('link[rel=stylesheet]')
       if (!styles || styles.sheet) done()
       else styles.addEventListener('load', done)
+      if (styles) styles.media = 'all'
     })
 
   // The first picture is what the document holds. A megabyte of code that ran before it would keep it waiting. The development

@@ -64,7 +64,15 @@ test('a browser gets the page where the application gets the record', async () =
       height: 200,
       tableSnapshot: { columns: [{ id: 'a', label: 'Sum' }], rows: [{ cells: { a: 5 } }] },
     },
-    { id: 'hall', kind: 'file', title: 'Hall.jpg', content: 'f', x: 300, y: 300, picture: `data:image/jpeg;base64,${btoa('a picture')}` },
+    {
+      id: 'hall',
+      kind: 'file',
+      title: 'Hall.jpg',
+      content: 'ffffffff',
+      x: 300,
+      y: 300,
+      picture: `data:image/jpeg;base64,${btoa('a picture')}`,
+    },
     'damaged',
   ]
   await ask(url, 'POST /share', ada.token, { token, kind: 'task', scope: 'view', snapshot: { task: { title: 'Opening', widgets } } })

@@ -33,12 +33,14 @@ export function cspFor(net: boolean): string {
   ].join('; ')
 }
 
+const FONT = '13px/1.5 system-ui,-apple-system,"Segoe UI",Roboto,sans-serif'
+
 export function themeStyle(dark: boolean, ground = ''): string {
   const scheme = dark ? 'dark' : 'light'
   const colours = Object.entries(THEME_ROLES).map(
     ([name, role]) => `--ombri-${name}:${name === 'bg' && /^#[\da-f]{6}$/i.test(ground) ? ground : role[scheme]}`,
   )
-  return `<style>:root{color-scheme:${scheme};${colours.join(';')}}html{margin:0;padding:0}*,*::before,*::after{box-sizing:border-box}body{margin:0;padding:12px;background:var(--ombri-bg);color:var(--ombri-fg);font:13px/1.5 system-ui,-apple-system,"Segoe UI",Roboto,sans-serif}::selection{background:var(--ombri-accent);color:#fff}</style>`
+  return `<style>:root{color-scheme:${scheme};${colours.join(';')}}html{margin:0;padding:0}*,*::before,*::after{box-sizing:border-box}body{margin:0;padding:12px;background:var(--ombri-bg);color:var(--ombri-fg);font:${FONT}}::selection{background:var(--ombri-accent);color:#fff}</style>`
 }
 
 /** JSON that cannot end the script element it stands in. */
@@ -75,3 +77,28 @@ export function composeCustomWidgetDocument({ code, state, net = false, dark = f
   if (html >= 0) return `${own.slice(0, html)}<head>${preamble}</head>${own.slice(html)}`
   return `<!doctype html><html><head>${preamble}</head><body>${own}</body></html>`
 }
+
+/**
+ * Keeps a process ready for a widget and becomes that widget's page when it is given one, which spares the browser a navigation.
+ */
+export const EMPTY_PAGE = `<!doctype html><body style='font:${FONT}'><script>
+addEventListener('message', function take({ source, data }) {
+  if (source !== parent || data?.__ombriHost !== 1 || data.type !== 'page') return
+  removeEventListener('message', take)
+  const begin = () => {
+    clearTimeout(late)
+    document.open()
+    document.write(data.payload)
+    document.close()
+  }
+  // Until it has been laid out in its place, a page that draws by its size would find none.
+  const late = innerWidth ? 0 : setTimeout(begin, 300)
+  if (innerWidth) begin()
+  else addEventListener('resize', begin)
+})
+// The first layout of a process, with its fonts, takes far longer than every later one.
+document.body.innerHTML = '<h2>Aa</h2><b>1</b><button>Aa</button><input>'
+document.body.offsetHeight
+document.body.textContent = ''
+parent.postMessage({ __ombri: 1, type: 'empty' }, '*')
+</script>`

@@ -8,6 +8,7 @@ import {
   BarColorSwatch,
   BarDropdownMenu,
   BarNumberInput,
+  BarSelect,
   BarToggle,
   buildContextRow,
   FloatingPanel,
@@ -92,6 +93,49 @@ test('a number field clamps, restores what is no number, and steps by the arrows
   type('12', 'ArrowUp', { shiftKey: true })
   type('85', 'ArrowUp', { shiftKey: true })
   expect(onChange.mock.calls.flat()).toEqual([1, 22, 90])
+})
+
+test('a field of the bar leads back to where the hand was before the bar, and Escape keeps nothing of what was typed', () => {
+  const onChange = vi.fn()
+  const tab = {
+    id: 'home',
+    label: 'Home',
+    render: () => (
+      <>
+        <BarSelect label="Blend" value="a" options={['a', 'b', 'c'].map((value) => ({ value, label: value }))} onChange={onChange} />
+        <BarNumberInput label="Size" value={12} onChange={onChange} />
+      </>
+    ),
+  }
+  const bar = <RibbonBar tabs={[tab]} ctx={null} activeTab="home" onTabChange={() => {}} onCollapsedChange={() => {}} testid="bar" />
+  render(
+    <>
+      <button type="button">Work</button>
+      {bar}
+    </>,
+  )
+  const work = screen.getByText('Work')
+  const use = (field: HTMLElement, value: string, key: string) => {
+    work.focus()
+    screen.getByRole('tab').focus()
+    field.focus()
+    fireEvent.change(field, { target: { value } })
+    fireEvent.keyDown(field, { key })
+    return document.activeElement
+  }
+  expect(use(screen.getByRole('textbox'), '33', 'Escape')).toBe(work)
+  expect(onChange).not.toHaveBeenCalled()
+  expect(use(screen.getByRole('textbox'), '34', 'Enter')).toBe(work)
+  const list = screen.getByRole('combobox')
+  list.focus()
+  // With the list closed every arrow key chooses: the next one is still for it.
+  for (const value of ['b', 'c']) {
+    fireEvent.keyDown(list, { key: 'ArrowDown' })
+    fireEvent.change(list, { target: { value } })
+    expect(document.activeElement).toBe(list)
+  }
+  fireEvent.keyDown(list, { key: 'Enter' })
+  expect([document.activeElement, onChange.mock.calls.flat()]).toEqual([work, [34, 'b', 'c']])
 })
 
 test('a colour that is no plain hex colour starts the picker at black', () => {

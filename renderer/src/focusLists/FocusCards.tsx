@@ -63,7 +63,7 @@ function SectionCard({ section, size = 'sm', title }: { section: FocusSection; s
   const known = sectionOf(section)
   return (
     <FocusCardFrame icon={known.icon} title={title ?? known.label} count={found.length} emptyLine={known.empty}>
-      <FocusItemList items={found.slice(0, ROWS[size])} now={now} dense={size === 'sm'} />
+      <FocusItemList items={found.slice(0, ROWS[size])} now={now} dense={size !== 'lg'} />
     </FocusCardFrame>
   )
 }

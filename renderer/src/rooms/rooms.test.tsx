@@ -15,6 +15,7 @@ import { flattenItemTree } from '../workItems/index.ts'
 import { duePillOf, inDeskBucket, sortDesks } from './allDesks/deskBuckets.ts'
 import { dropItems, planDrop } from './attention/itemMoves.ts'
 import { collectDueNudges, isMuted, muteNudge, setMutes, useMuteStore } from './attention/nudges.ts'
+import DeskGallery from './DeskGallery.tsx'
 import { countOpenItems, roomScope } from './DesksIndexView.tsx'
 import { groupByMonth, groupItems, reorder } from './list/arrange.ts'
 import { placeDropped } from './nodeList.tsx'
@@ -257,4 +258,35 @@ test('a trash that could not be read is not called empty, and nothing in it is c
   render(<TrashView />)
   expect(await rows()).toContain('Could not be read')
   expect(screen.queryByText('Trash is empty')).toBeNull()
+})
+
+test('among the desks a room says how many desks are in it, not that nothing lies on it', async () => {
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(800)
+  useNodeStore.setState({
+    nodes: [room('Kiln'), node('a', { parentId: 'Kiln' }), node('b', { parentId: 'Kiln' }), room('Attic')],
+    loaded: true,
+  })
+  render(<DeskGallery />)
+  const cards = await screen.findAllByRole('article')
+  expect(cards.map(({ textContent }) => textContent)).toEqual([expect.stringContaining('2 desks'), expect.stringContaining('empty')])
+})
+
+test('no action in the Trash reaches what a search hides', async () => {
+  const trashed = Array.from({ length: 25 }, (_, at) => ({
+    id: `t${at}`,
+    title: at === 3 ? 'Kiln plan' : `Desk ${at}`,
+    kind: 'task' as const,
+    trashedAt: NOW,
+    purgeAt: NOW,
+  }))
+  core.answer({ nodes: { listTrash: () => trashed }, fileManager: { listTrashed: () => [] }, documents: { listTrashed: () => [] } })
+  const user = userEvent.setup()
+  render(<TrashView />)
+  await user.click(await screen.findByRole('button', { name: 'Select' }))
+  await user.click(screen.getByRole('button', { name: 'Select all' }))
+  expect(screen.getByText('25 selected')).toBeTruthy()
+  await user.type(screen.getByRole('searchbox'), 'kiln')
+  expect(screen.getByText('0 selected')).toBeTruthy()
+  await user.click(screen.getByRole('button', { name: 'Select all' }))
+  expect(screen.getByText('1 selected')).toBeTruthy()
 })

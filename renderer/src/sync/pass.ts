@@ -51,7 +51,8 @@ export async function syncWorkspaceOnce(): Promise<number> {
   isAskedAgain = false
   const pass = new SyncPass(sessionToken)
   try {
-    status.setSyncing()
+    // Nothing is on its way from a workspace that stays here.
+    if (!isKeptLocal() || orgsToSync().length) status.setSyncing()
     await runPass(pass, account)
   } catch (error) {
     console.error('[sync] the pass failed:', error)

@@ -187,7 +187,7 @@ function end(status: 'ended' | 'idle', error: string | null = null, { tellsPeer 
     useCallStore.setState({ ...NO_TALK, status, callId: null, peer: null, error })
     return
   }
-  useCallStore.setState({ ...NO_TALK, status, ...(error !== null && { error }) })
+  useCallStore.setState({ ...NO_TALK, status, error })
   fading = setTimeout(() => {
     if (useCallStore.getState().status === 'ended') useCallStore.setState({ status: 'idle', callId: null, peer: null, error: null })
   }, ENDED_MS)

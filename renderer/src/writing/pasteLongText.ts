@@ -11,7 +11,7 @@ const LONG_TEXT = 60_000
 /** What is read between two looks at what else there is to do. */
 const READING_MS = 25
 /** What is drawn at one go: with each piece the browser looks at all that is there already. */
-const BLOCKS_AT_ONCE = 3000
+const BLOCKS_AT_ONCE = 1500
 
 const coming = new WeakMap<Editor, LongPaste>()
 

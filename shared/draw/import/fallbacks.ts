@@ -6,6 +6,7 @@ import { grownBox, mapBox, Reach } from '../geometry/boxes.ts'
 import { factsOf } from '../geometry/facts.ts'
 import { IDENTITY } from '../geometry/matrix.ts'
 import { isConvertible } from './clips.ts'
+import { drawsTooMuch } from './growth.ts'
 import type { SvgImporter, SvgWalkContext } from './importer.ts'
 import { isInRange, parseNumberOrPercent } from './lengths.ts'
 import { displayName, plainId } from './names.ts'
@@ -18,8 +19,8 @@ export type FallbackReason =
 export interface SvgFallback {
   /** The picture that stands in the drawing for it. */
   nodeId: string
-  /** Written when its turn comes: each holds all that it refers to. */
-  markup: () => string
+  /** Written when its turn comes: each holds all that it refers to. Nothing when a browser would never be done with it. */
+  markup: () => string | undefined
   box: DrawBox
   reasons: readonly FallbackReason[]
 }
@@ -187,7 +188,7 @@ function inheritedStyle(style: SvgComputedStyle): string {
   return items.length ? ` style="${escaped(items.join(';'))}"` : ''
 }
 
-export function standalone(importer: SvgImporter, element: SvgElement, { ctm, parent }: SvgWalkContext, box: DrawBox): string {
+function standalone(importer: SvgImporter, element: SvgElement, { ctm, parent }: SvgWalkContext, box: DrawBox): string | undefined {
   const wanted: SvgElement[] = []
   const collect: Collect = (id) => {
     const found = importer.ids.get(id)
@@ -207,5 +208,6 @@ export function standalone(importer: SvgImporter, element: SvgElement, { ctm, pa
   const size = `width="${short(w)}" height="${short(h)}" viewBox="${[x, y, w, h].map(short).join(' ')}"`
   const definitions = defs.length ? `<defs>${defs.join('')}</defs>` : ''
   const matrix = ctm.map((value) => String(value)).join(' ')
-  return `<svg xmlns="${SVG_SPACE}" xmlns:xlink="http://www.w3.org/1999/xlink" ${size}>${definitions}<g transform="matrix(${matrix})"${inheritedStyle(parent)}>${own}</g></svg>`
+  const svg = `<svg xmlns="${SVG_SPACE}" xmlns:xlink="http://www.w3.org/1999/xlink" ${size}>${definitions}<g transform="matrix(${matrix})"${inheritedStyle(parent)}>${own}</g></svg>`
+  return drawsTooMuch(svg) ? undefined : svg
 }

@@ -5,6 +5,7 @@ import { imageDimensions, sniffImageType } from '../doc/pictureFiles.ts'
 import type { DrawBox, DrawImage, DrawNode } from '../doc/types.ts'
 import { rectanglePath, transformPathNodes } from '../geometry/path.ts'
 import { foldNodeTransform } from './frames.ts'
+import { isHeavyPicture } from './growth.ts'
 import type { SvgImporter, SvgWalkContext } from './importer.ts'
 import { isInRange } from './lengths.ts'
 import type { SvgComputedStyle } from './styles.ts'
@@ -69,6 +70,14 @@ export function importImage(importer: SvgImporter, element: SvgElement, context:
       'badimage',
       '1 embedded image is in a format OmbrixDraw cannot show and was not imported.',
       '{n} embedded images are in formats OmbrixDraw cannot show and were not imported.',
+    )
+    return []
+  }
+  if (isHeavyPicture(link)) {
+    importer.note(
+      'heavyimage',
+      '1 embedded SVG image repeats its content too often to be drawn and was not imported.',
+      '{n} embedded SVG images repeat their content too often to be drawn and were not imported.',
     )
     return []
   }

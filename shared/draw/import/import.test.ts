@@ -5,6 +5,7 @@ import { factsOf } from '../geometry/facts.ts'
 import { pathToSvgD } from '../geometry/path.ts'
 import { parseCssColor } from './colours.ts'
 import { isSafeValue } from './fallbacks.ts'
+import { drawsTooMuch } from './growth.ts'
 import { buildImportedDrawing, importSvgText, rasteriseImportFallbacks, type SvgImportOptions } from './importSvg.ts'
 import { parseSvgLength } from './lengths.ts'
 import { gradientToV1 } from './older.ts'
@@ -227,6 +228,25 @@ test('hostile files are refused, or made harmless', () => {
   const limits = { maxElements: 5000, maxDepth: 60, maxUses: 1000, maxNodes: 500 }
   const bomb = read(`<defs><rect id="l0" width="1" height="1"/>${levels}</defs><use href="#l9"/>`, { limits })
   expect(bomb.report.lines()[0]).toMatch(/^The file (?:makes|reuses)/)
+  // The same where the browser itself would have to draw it.
+  const [pattern, embedded] = [
+    `<pattern id="p" width="9" height="9"><use href="#l9"/></pattern>`,
+    `<svg xmlns="http://www.w3.org/2000/svg">`,
+  ]
+  const inside = `<defs><rect id="l0" width="1" height="1"/>${levels}${pattern}</defs><rect width="50" height="50" fill="url(#p)"/>`
+  expect(read(inside).fallbacks.map(({ markup }) => markup())).toEqual([undefined])
+  for (const address of [`,${encodeURIComponent(`${embedded}${inside}</svg>`)}`, `;base64,${btoa(`${embedded}${inside}</svg>`)}`])
+    expect(read(`<image width="9" height="9" href="data:image/svg+xml${address}"/>`).report.lines(), address.slice(0, 9)).toEqual([
+      '1 embedded SVG image repeats its content too often to be drawn and was not imported.',
+    ])
+  const styled = inside.replace('fill="url(#p)"', 'class="a b"')
+  const heavy = [inside, `<style>.c, g > .b {fill:url(#p)}</style>${styled}`, inside.replaceAll('#', '&#35;')]
+  expect(heavy.map((text) => drawsTooMuch(`<svg>${text}</svg>`))).toEqual([true, true, true])
+  const usual = `<style>.a{fill:url(#p)}</style><pattern id="p"><path/></pattern><g id="self">${'<path class="a"/>'.repeat(5000)}<use href="#self"/></g>`
+  expect(drawsTooMuch(`<svg>${usual}</svg>`)).toBe(false)
+  // Each of many words must not have its whole line looked through.
+  expect(read(`<text>${'w '.repeat(200_000)}${'<tspan dx="1">a</tspan>'.repeat(20_000)}</text>`).report.counts.texts).toBe(1)
+
   const script = read('<script>alert(1)</script><rect width="1" height="1"/><image href="file:///etc/passwd" width="9" height="9"/>')
   expect(script.report.lines()).toEqual([
     expect.stringContaining('never loads files'),

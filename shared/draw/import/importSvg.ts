@@ -200,7 +200,8 @@ export async function rasteriseImportFallbacks(result: SvgImportResult, rasteris
   for (const { box, markup, nodeId, reasons } of result.fallbacks) {
     const scale = Math.min(SHARPNESS, LONGEST_SIDE / Math.max(box.w, box.h))
     const [w, h] = [box.w, box.h].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]
-    const made = await rasterise(markup(), w, h).catch(() => undefined)
+    const svg = markup()
+    const made = svg && (await rasterise(svg, w, h).catch(() => undefined))
     if (isDrawImageSrc(made)) {
       const put = putAsset(assets, made, { w, h })
       assets = put.assets
@@ -248,7 +249,12 @@ export function keepFallbacksAsVectors(result: SvgImportResult): SvgImportResult
   let { assets } = result
   const ids = new Map<string, string | null>()
   for (const { box, markup, nodeId } of result.fallbacks) {
-    const put = putAsset(assets, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(markup())}`, {
+    const svg = markup()
+    if (!svg) {
+      ids.set(nodeId, null)
+      continue
+    }
+    const put = putAsset(assets, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`, {
       w: Math.max(1, Math.round(box.w)),
       h: Math.max(1, Math.round(box.h)),
     })

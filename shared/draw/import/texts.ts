@@ -64,17 +64,21 @@ function linesOf(runs: readonly Run[]): { lines: Line[]; isMixed: boolean } {
   const lines: Line[] = []
   let isMixed = false
   let pen = { x: 0, y: 0 }
+  /** Kept, since looking through the line for every word of it would take minutes with a long one. */
+  let hasWords = false
   for (const { style, text, x, y } of runs) {
     const at = { x: x ?? pen.x, y: y ?? pen.y }
     const line = lines.at(-1)
     pen = at
     if (!line || (y !== undefined && Math.abs(y - line.y) > 1e-6)) {
       lines.push({ ...at, text, style })
+      hasWords = text.trim() !== ''
       continue
     }
     if (text.trim()) {
-      if (!line.text.trim()) line.style = style
+      if (!hasWords) line.style = style
       else if (!isSameLook(line.style, style)) isMixed = true
+      hasWords = true
     }
     line.text += text
   }

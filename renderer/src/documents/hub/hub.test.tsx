@@ -55,3 +55,17 @@ test('blanks are no prompt, and a failed creation says what to do', async () => 
   expect(core.argsOf('documents:generate')).toEqual([[{ docType: 'doc', prompt: 'a letter' }]])
   expect(screen.getByRole('alert').textContent).toContain('Settings → AI')
 })
+
+test('a long list is searched by the words of its names, in any order', async () => {
+  const names = ['Budget of the kiln', 'Kiln manual', ...Array.from({ length: 25 }, (_, at) => `Letter ${at}`)]
+  core.answer({ documents: { list: () => names.map((title, at) => ({ ...letter, id: `d${at}`, title })) } })
+  render(<DocumentsView />)
+  await later()
+  const shown = () => screen.getAllByTestId('doc-recent-card').length
+  expect(shown()).toBe(27)
+  const field = screen.getByRole('searchbox', { name: 'Search documents' })
+  fireEvent.change(field, { target: { value: 'kiln budget' } })
+  expect(screen.getByTestId('doc-recent-card').textContent).toContain('Budget of the kiln')
+  fireEvent.keyDown(field, { key: 'Escape' })
+  expect(shown()).toBe(27)
+})

@@ -40,14 +40,12 @@ function selectNext(editor: DrawEditor, by: 1 | -1, event: unknown): void {
   const { selection } = editor.get()
   const places = selection.map((id) => ids.indexOf(id)).filter((at) => at >= 0)
   const from = places.length ? (by > 0 ? Math.max(...places) : Math.min(...places)) : by > 0 ? -1 : ids.length
-  const at = (from + by + ids.length) % ids.length
-  const next = ids[at]
-  if (next === undefined) {
-    editor.status('There is nothing to select yet.')
-    return
+  const next = ids[(from + by + ids.length) % ids.length]
+  if (next === undefined) editor.status('There is nothing to select yet.')
+  else {
+    editor.select(hasShift(event) ? [...new Set([...selection, next])] : [next])
+    editor.status('With Shift the others stay selected.')
   }
-  editor.select(hasShift(event) ? [...new Set([...selection, next])] : [next])
-  editor.status(`Object ${at + 1} of ${ids.length}. With Shift the next one is selected as well.`)
 }
 
 /** One level at a time: the pen's path, the group that was entered, the selection. */

@@ -1,11 +1,15 @@
 // The pointer of whoever draws by keys alone: Enter shows it, the arrow keys move it, Enter presses and lets go, Escape puts it away.
 import type { DrawBox, DrawPoint } from '../../../../shared/draw/doc/types.ts'
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
+import { isObject } from '../../../../shared/records/common.ts'
 import type { DrawKeyEvent } from '../keys/keyCombo.ts'
 import { type DrawPointerEvent, type DrawTool, drawToolById } from '../tools/registry.ts'
+import type { DrawStudioState } from './state.ts'
 import type { DrawStudioController } from './studio.ts'
 
 const STEP_PIXELS = 5
+/** In `toolState`. */
+const LINE = 'key line'
 const FAR = 10
 const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowLeft: [-1, 0],
@@ -16,6 +20,7 @@ const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
 const HOW = 'Arrow keys move the point, far with Shift, finely with Ctrl. Enter presses and lets go, Escape ends.'
 const HELD = 'Arrow keys pull, Enter lets go, Escape takes it back.'
 const HELD_ANCHOR = 'Arrow keys bend the line here, Enter sets the point.'
+const HELD_LINE = 'Enter draws a line to the point, and twice on one place lets go. Escape takes it back.'
 const IN_PATH = 'Enter sets the next point, and on the first one closes the path. Escape ends it.'
 
 /** Others put what they make into the middle, or ask for figures. */
@@ -51,18 +56,41 @@ function show(studio: DrawStudioController): void {
 
 /** What the keys do now, unless the tool has said something itself. */
 function tellNext(studio: DrawStudioController, before: string | null): void {
-  const { curvature, gesture, pen, status, tool } = studio.get()
+  const state = studio.get()
+  const { curvature, gesture, pen, status, tool } = state
   if (status !== before && status !== null) return
-  studio.status(gesture ? (tool === 'pen' && pen ? HELD_ANCHOR : HELD) : pen || curvature ? IN_PATH : HOW)
+  if (freehandStart(state)) studio.status(HELD_LINE)
+  else if (gesture) studio.status(tool === 'pen' && pen ? HELD_ANCHOR : HELD)
+  else studio.status(pen || curvature ? IN_PATH : HOW)
+}
+
+/** Where a line goes on that is drawn freehand: arrow keys alone would draw stairs. */
+export function freehandStart({ gesture, keyPointer, toolState }: DrawStudioState): DrawPoint | undefined {
+  const isFreehand = gesture && (drawToolById(gesture.toolId)?.paint || (isObject(gesture.data) && 'trail' in gesture.data))
+  return keyPointer && isFreehand ? (toolState[LINE] as DrawPoint | undefined) : undefined
+}
+const keepStart = (studio: DrawStudioController, p: DrawPoint) =>
+  studio.set(({ toolState }) => ({ toolState: { ...toolState, [LINE]: p } }))
+function drawLine(studio: DrawStudioController, from: DrawPoint, to: DrawPoint): void {
+  const count = Math.ceil((Math.hypot(to.x - from.x, to.y - from.y) * studio.get().zoom) / STEP_PIXELS)
+  for (let at = 1; at <= count; at++)
+    studio.pointerMove(eventAt(studio, { x: from.x + ((to.x - from.x) * at) / count, y: from.y + ((to.y - from.y) * at) / count }))
+  keepStart(studio, to)
 }
 
 function press(studio: DrawStudioController, p: DrawPoint): void {
-  const { gesture, pen, status } = studio.get()
-  const last = pen?.at(-1)
-  if (gesture) studio.pointerUp(eventAt(studio, p))
+  const state = studio.get()
+  const { gesture, pen, status } = state
+  const isAt = (point: DrawPoint | undefined) => point?.x === p.x && point.y === p.y
+  const start = freehandStart(state)
+  if (start && !isAt(start)) drawLine(studio, start, p)
+  else if (gesture) studio.pointerUp(eventAt(studio, p))
   // Twice on one place ends the path, as two clicks do.
-  else if (pen && pen.length > 1 && last?.x === p.x && last.y === p.y) studio.doubleClick(eventAt(studio, p, 2))
-  else studio.pointerDown(eventAt(studio, p))
+  else if (pen && pen.length > 1 && isAt(pen.at(-1))) studio.doubleClick(eventAt(studio, p, 2))
+  else {
+    studio.pointerDown(eventAt(studio, p))
+    keepStart(studio, p)
+  }
   tellNext(studio, status)
 }
 
@@ -71,7 +99,8 @@ function move(studio: DrawStudioController, from: DrawPoint, [dx, dy]: readonly 
   const isFine = event.ctrlKey || event.metaKey
   const step = isFine ? 1 : Math.max(1, Math.round(STEP_PIXELS / zoom)) * (event.shiftKey ? FAR : 1)
   const p = { x: from.x + dx * step, y: from.y + dy * step }
-  studio.pointerMove(eventAt(studio, p))
+  if (freehandStart(studio.get())) studio.set({ cursorPt: p })
+  else studio.pointerMove(eventAt(studio, p))
   studio.status(`${p.x}, ${p.y}`)
   const seen = studio.viewport.visibleRect()
   if (seen && !isWithin(p, seen)) studio.viewport.panBy((-dx * seen.w * zoom) / 2, (-dy * seen.h * zoom) / 2)

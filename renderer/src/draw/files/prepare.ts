@@ -4,6 +4,7 @@ import { bytesToBase64 } from '../../../../shared/draw/doc/base64.ts'
 import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import { imageDimensions, type PictureSize, type PictureType, sniffImageType } from '../../../../shared/draw/doc/pictureFiles.ts'
 import type { DrawImage, DrawNode } from '../../../../shared/draw/doc/types.ts'
+import { drawsTooMuch } from '../../../../shared/draw/import/growth.ts'
 import { scaleDrawNode } from '../../../../shared/draw/ops/transform.ts'
 import { copyWithFreshIds } from '../../../../shared/draw/ops/tree.ts'
 import { api } from '../../lib/api/index.ts'
@@ -89,7 +90,7 @@ async function prepareSvg({ bytes, name }: DrawFile, isPacked: boolean, structur
     name,
     label: 'SVG',
     size: { w, h },
-    ...(text.length < MOST_PREVIEW && { preview: `data:image/svg+xml;charset=utf-8,${encodeURIComponent(text)}` }),
+    ...(text.length < MOST_PREVIEW && !drawsTooMuch(text) && { preview: `data:image/svg+xml;charset=utf-8,${encodeURIComponent(text)}` }),
     ...(lines.length && { report: [report.summary, ...lines] }),
     make(box) {
       const by = w > 0 ? box.w / w : 1

@@ -98,7 +98,11 @@ function Tools({ editor, layer, at, count }: { editor: DrawEditor; layer: DrawLa
       danger: true,
       disabled: isOnly,
       ...(isOnly && { hint: 'A document needs at least one layer' }),
-      onClick: () => editor.run('layer.delete', id),
+      onClick: () => {
+        editor.run('layer.delete', id)
+        // The button that had the keyboard goes with its layer.
+        editor.ui.focus()
+      },
     },
   ]
   return (

@@ -40,6 +40,8 @@ export function useStudioKeys(root: RefObject<HTMLElement | null>, studio: DrawS
         focusCanvas(own)
         return true
       }
+      // Here Escape brings back what stood in the field.
+      if (event.key === 'Escape' && target?.matches('[data-bar-kind=number], [data-bar-kind=select]')) return false
       const told = drawKeyEvent(event, own)
       if (told.inField && event.key === 'Escape') (target as HTMLElement).blur()
       return studio.keyDown(told)

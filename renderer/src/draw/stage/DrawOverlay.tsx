@@ -7,7 +7,7 @@ import { isTranslation, mapPoint } from '../../../../shared/draw/geometry/matrix
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { selectionBounds } from '../../../../shared/draw/ops/selection.ts'
 import { join } from '../../lib/kit/join.ts'
-import { showsKeyPointer } from '../core/keyPointer.ts'
+import { freehandStart, showsKeyPointer } from '../core/keyPointer.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import type { DrawStudioController } from '../core/studio.ts'
 import { ACCENT } from '../tools/marquee.tsx'
@@ -70,12 +70,15 @@ function Grid({ board: { x, y, w, h }, k }: { board: DrawBox; k: number }) {
 }
 
 /** Filled while it is pressed. */
-function KeyPointer({ state: { cursorPt, gesture }, k }: Shown) {
+function KeyPointer({ state, k }: Shown) {
+  const { cursorPt, gesture } = state
   if (!cursorPt) return null
+  const from = freehandStart(state)
   const { x, y } = cursorPt
   const cross = `M${x - 14 * k} ${y}H${x - 4 * k}M${x + 4 * k} ${y}H${x + 14 * k}M${x} ${y - 14 * k}V${y - 4 * k}M${x} ${y + 4 * k}V${y + 14 * k}`
   return (
     <g data-testid="draw-key-pointer" pointerEvents="none">
+      {from && <path d={`M${from.x} ${from.y}L${x} ${y}`} stroke={ACCENT} strokeWidth={k} strokeDasharray={`${3 * k} ${3 * k}`} />}
       <path d={cross} stroke="#ffffff" strokeWidth={4 * k} />
       <path d={cross} stroke={ACCENT} strokeWidth={2 * k} />
       {gesture && <circle cx={x} cy={y} r={3 * k} fill={ACCENT} stroke="#ffffff" strokeWidth={k} />}
@@ -114,6 +117,8 @@ function SelectionFrame({ state, k }: Shown) {
   const dress = { fill: '#ffffff', stroke: ACCENT, strokeWidth: 1.5 * k }
   return (
     <g id="draw-selection">
+      {/* Things are often drawn in this very colour. */}
+      <rect x={box.x} y={box.y} width={box.w} height={box.h} fill="none" stroke="#ffffff" strokeWidth={3 * k} opacity={0.7} />
       <rect data-selection="" x={box.x} y={box.y} width={box.w} height={box.h} fill="none" stroke={ACCENT} strokeWidth={k} />
       {!readOnly && FRAME_TOOLS.has(tool) && (
         <>

@@ -16,7 +16,9 @@ export interface BarSelectProps extends BarControl {
 /** Where the hand was before it came to the bar: the keys that are pressed next are not for one of its other controls. */
 let beforeBar: Element | null = null
 export function rememberBeforeBar({ currentTarget, relatedTarget }: FocusEvent): void {
-  if (!currentTarget.contains(relatedTarget)) beforeBar = relatedTarget
+  // What opens below a control of the bar belongs to it.
+  if (relatedTarget && !currentTarget.contains(relatedTarget) && !relatedTarget.closest('[data-anchored-popover]'))
+    beforeBar = relatedTarget
 }
 
 /** A field takes the focus from the editor, and gives it back when it is done. */
@@ -35,6 +37,15 @@ function useFocusBefore() {
 export function BarSelect({ value, options, onChange, width = 110, ...control }: BarSelectProps) {
   const state = useBarControl(control)
   const focus = useFocusBefore()
+  /** Arrow keys and letters choose while the list is closed: there may be more of them to come. */
+  const isStepping = useRef(false)
+  const onKeyDown = (event: KeyboardEvent<HTMLSelectElement>) => {
+    event.stopPropagation()
+    isStepping.current = !event.altKey && event.key !== ' '
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    event.preventDefault()
+    focus.giveBack()
+  }
   return (
     <span className={styles.select} style={{ width }}>
       <select
@@ -42,9 +53,12 @@ export function BarSelect({ value, options, onChange, width = 110, ...control }:
         onFocus={focus.remember}
         onChange={(event) => {
           void onChange(event.target.value)
-          focus.giveBack()
+          if (!isStepping.current) focus.giveBack()
         }}
-        onKeyDown={(event) => event.stopPropagation()}
+        onPointerDown={() => {
+          isStepping.current = false
+        }}
+        onKeyDown={onKeyDown}
         {...controlAttributes(control, state, 'select')}
       >
         {!options.some((option) => option.value === value) && <option value={value} hidden />}
@@ -88,8 +102,10 @@ export function BarNumberInput(props: BarNumberInputProps) {
   const [isWrong, setIsWrong] = useState(false)
   const focus = useFocusBefore()
   useEffect(() => setText(shownText), [shownText])
+  const isDone = useRef(false)
 
   const commit = () => {
+    if (isDone.current) return
     // The value may be finer than what is written.
     if (text === shownText) return
     const typed = read(text)
@@ -101,18 +117,24 @@ export function BarNumberInput(props: BarNumberInputProps) {
     if (next === shown) setText(shownText)
     else onChange(next)
   }
+  /** It is kept already, or called off: losing the focus is no further word. */
+  const leave = () => {
+    isDone.current = true
+    focus.giveBack()
+    isDone.current = false
+  }
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation()
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') {
       event.preventDefault()
       commit()
-      focus.giveBack()
+      leave()
     } else if (event.key === 'Escape') {
       event.preventDefault()
       setIsWrong(false)
       setText(shownText)
-      focus.giveBack()
+      leave()
     } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault()
       const from = text === shownText && shown !== undefined ? shown : read(text)

@@ -48,11 +48,15 @@ const OUTER = ROOM * 0.82
 const PINNED = ROOM * 0.42
 const DOT = 10
 const RING = 2 * Math.PI * OUTER
+/** From ring to ring, in radii of a dot. */
+const RING_STEP = 2.4
 
 /** How large an entry can be drawn without covering its neighbours, and on how many rings they stand. */
 export function roomOfNodes(count: number): { radius: number; rings: number } {
   const rings = Math.max(1, Math.min(4, Math.ceil((count * 1.6 * DOT) / RING)))
-  return { rings, radius: Math.max(3, Math.min(DOT, (0.42 * rings * RING) / Math.max(1, count))) }
+  // The innermost ring is the shortest.
+  const share = 0.42 * rings * 2 * Math.PI
+  return { rings, radius: Math.max(3, Math.min(DOT, (share * OUTER) / (count + share * (rings - 1) * RING_STEP))) }
 }
 
 /** On a circle, clockwise from the top; pinned ones nearer to the centre. Many stand on rings close to each other. */
@@ -61,7 +65,7 @@ export function layoutBrainMap(entries: readonly MapEntry[]): { nodes: BrainMapN
   const nodes = entries.map((entry, at) => {
     if (entries.length === 1) return { entry, x: CENTRE, y: CENTRE }
     const angle = (at / entries.length) * 2 * Math.PI - Math.PI / 2
-    const radius = entry.pinned ? PINNED : OUTER - (at % rings) * dot * 2.4
+    const radius = entry.pinned ? PINNED : OUTER - (at % rings) * dot * RING_STEP
     return { entry, x: CENTRE + Math.cos(angle) * radius, y: CENTRE + Math.sin(angle) * radius }
   })
   const tags = entries.map((entry) => entry.tags.map((tag) => tag.toLowerCase()))

@@ -20,7 +20,7 @@ export class ReadyBody {
 /** For bodies that are put into words at one go: the core then has only to store them. */
 export const readyBodyOf = (body: unknown): ReadyBody => new ReadyBody(new TextEncoder().encode(JSON.stringify(body)))
 
-const SLICE_MS = 5
+const SLICE_MS = 3
 /** Gives nothing when the words are no longer wanted. */
 export async function readyInSlices(
   writing: Iterator<unknown, readonly Uint8Array<ArrayBuffer>[]>,

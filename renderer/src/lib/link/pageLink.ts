@@ -34,7 +34,9 @@ declare global {
 }
 
 /** Of the page's time, for one turn of sending. */
-const SLICE_MS = 6
+const SLICE_MS = 4
+/** What the browser holds back for a slow core it passes on at one go, however much it is. */
+const MOST_WAITING = 262_144
 
 let linked: Promise<OwnLink> | null = null
 /** Resolves as soon as the core has introduced itself; calls made before the socket is open wait for it. */
@@ -105,7 +107,8 @@ function makeLink({ os, socket: address, token, files }: HandOver): OwnLink {
     while (queue.length && socket.readyState === WebSocket.OPEN) {
       socket.send(queue.shift() as Packed)
       // A hidden page may be gone at any moment.
-      if (queue.length && performance.now() >= until && document.visibilityState !== 'hidden') {
+      const isEnough = performance.now() >= until || socket.bufferedAmount > MOST_WAITING
+      if (queue.length && isEnough && document.visibilityState !== 'hidden') {
         isResting = true
         turn.port2.postMessage(null)
         return

@@ -30,6 +30,8 @@ export function VirtualRows({ rows, scroller, gap = 0, spare = 3 }: VirtualRowsP
     scrollMargin: above,
     overscan: spare,
     gap,
+    // Until it is measured, the first rows are drawn.
+    initialRect: { width: 1000, height: 800 },
   })
   // What stands above the list can change its height, as the bar of a selection does.
   useLayoutEffect(() => {

@@ -10,6 +10,7 @@ const NAMES: Readonly<Record<OwnDevice, string>> = { sound: 'microphone', camera
 export const NOT_ALLOWED = 'Could not access your microphone or camera. Check system permissions.'
 export const NO_CAMERA_ALLOWED = 'Could not access your camera. Check system permissions.'
 export const NOTHING_FOUND = 'No microphone or camera was found.'
+export const NO_CAMERA_FOUND = 'No camera was found.'
 
 const LOST: Readonly<Record<OwnDevice, string>> = {
   sound: 'Your microphone was disconnected. Nobody hears you until you connect one.',
@@ -92,7 +93,7 @@ export class OwnDevices {
     }
     if (refused) return wanted.sound ? NOT_ALLOWED : NO_CAMERA_ALLOWED
     this.#lostSound = wanted.sound
-    return NOTHING_FOUND
+    return wanted.sound ? NOTHING_FOUND : NO_CAMERA_FOUND
   }
   #lostSound = false
 

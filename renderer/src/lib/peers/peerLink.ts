@@ -48,10 +48,15 @@ export interface PeerLink {
 
 /** A face stays good with it, and three of them fit a usual line. */
 const BITS_PER_PIXEL = 0.2
+/** With fewer the browser shrinks even the smallest picture. */
+const LEAST_BITS = 150_000
 const RESTART_MS = 2000
 const TICK_MS = 1000
 /** Counted in ticks of a waking computer: after a closed lid the call gets its time to mend. */
 const LOST_TICKS = 10
+/** Nothing is sent while somebody is silent, and a voice comes in half as many packets, 20 ms later. */
+const askForLittleSound = (sdp: string) =>
+  sdp.replace(/useinbandfec=1(?!;usedtx)/, '$&;usedtx=1').replace(/a=rtpmap:\d+ opus\/[^\r\n]*\r\n/i, '$&a=ptime:40\r\n')
 /** Each connection numbers itself: another number comes from a page that was loaded anew. */
 const numberOf = (sdp: string | undefined) => /^o=\S+ (\d+)/m.exec(sdp ?? '')?.[1]
 /** A connection cannot take this offer: the caller closes it and makes a fresh one. */
@@ -80,7 +85,7 @@ export function linkPeer({ settings, leads, sending, send, onTrack, onState }: P
         const { height, framesPerSecond } = picture
         encoding.scaleResolutionDownBy = Math.max(1, (sender.track?.getSettings().height ?? height) / height)
         encoding.maxFramerate = framesPerSecond
-        encoding.maxBitrate = Math.round(((height * height * 16) / 9) * framesPerSecond * BITS_PER_PIXEL)
+        encoding.maxBitrate = Math.max(LEAST_BITS, Math.round(((height * height * 16) / 9) * framesPerSecond * BITS_PER_PIXEL))
         await sender.setParameters(parameters)
       })
       .catch((fault: unknown) => console.warn('[calls] the picture keeps its size:', fault))
@@ -100,8 +105,8 @@ export function linkPeer({ settings, leads, sending, send, onTrack, onState }: P
     }, TICK_MS)
   }
   const sendDescription = (kind: 'offer' | 'answer') => {
-    const sdp = connection.localDescription
-    if (sdp?.type === kind) send({ kind, sdp: sdp.toJSON() })
+    const description = connection.localDescription
+    if (description?.type === kind) send({ kind, sdp: { type: kind, sdp: askForLittleSound(description.sdp) } })
   }
   connection.onnegotiationneeded = async () => {
     // The connection may have been closed meanwhile.

@@ -1,4 +1,5 @@
 // The window's one connection to the account service. It stays open while somebody is signed in and comes back by itself.
+import { isTalking } from '../peers/talking.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import type { RealtimeHandlers, RealtimeMessage, SentKind } from './frames.ts'
 import { dispatch, onRealtime, readFrame, tellOfNewLine, tellRealtime } from './handlers.ts'
@@ -6,6 +7,8 @@ import { type OpenSocket, openServiceSocket } from './serviceSocket.ts'
 
 const FIRST_WAIT_MS = 1000
 const LONGEST_WAIT_MS = 30_000
+/** The others in a meeting soon take somebody for gone. */
+const LONGEST_WAIT_TALKING_MS = 3000
 const PING_EVERY_MS = 25_000
 /** After frames have passed: one that got lost is missed soon. */
 const PING_AFTER_MS = 2500
@@ -111,7 +114,7 @@ class Connection {
       this.#retry = undefined
       this.#open()
     }, this.#wait)
-    this.#wait = Math.min(this.#wait * 2, LONGEST_WAIT_MS)
+    this.#wait = Math.min(this.#wait * 2, isTalking() ? LONGEST_WAIT_TALKING_MS : LONGEST_WAIT_MS)
   }
 
   #forget(): void {

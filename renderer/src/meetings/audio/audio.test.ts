@@ -91,4 +91,5 @@ test.each([
   [{ me: 'yes', a: 'yes', b: 'yes' }, 'Recording · all 3 consented'],
   [{ me: 'yes', Ann: 'pending', Bo: 'declined' }, 'Recording · 1 of 3 consented — Ann has not responded — Bo declined (not recorded)'],
   [{ me: 'yes', Ann: 'pending', Bo: 'pending' }, 'Recording · 1 of 3 consented — Ann and Bo have not responded'],
+  [{ Ann: 'yes', You: 'pending' }, 'Recording · 1 of 2 consented — You have not responded'],
 ])('consent of %j', (given, line) => expect(recordingConsentLine(true, new Map(Object.entries(given)), (name) => name)).toBe(line))

@@ -15,7 +15,8 @@ export function recordingConsentLine(
   const all = consent.size
   if (!pending.length && !declined.length) return all === 1 ? 'Recording · only you' : `Recording · all ${all} consented`
   const parts = [`Recording · ${all - pending.length - declined.length} of ${all} consented`]
-  if (pending.length) parts.push(`${listed(pending)} ${pending.length === 1 ? 'has' : 'have'} not responded`)
+  const isOne = pending.length === 1 && pending[0] !== 'You'
+  if (pending.length) parts.push(`${listed(pending)} ${isOne ? 'has' : 'have'} not responded`)
   if (declined.length) parts.push(`${listed(declined)} declined (not recorded)`)
   return parts.join(' — ')
 }

@@ -13,7 +13,7 @@ const UNSEEN: SentPicture = { height: STAMP.height, framesPerSecond: 5 }
 
 const HEIGHTS = [180, 270, 360, 540]
 /** A picture may be blown up this much before anybody sees it. */
-const BLOWN_UP = 1.18
+const BLOWN_UP = 1.1
 const heightFor = (shown: number) => HEIGHTS.find((height) => height * BLOWN_UP >= shown) ?? LARGE.height
 
 /** `views`: how high each other member shows the picture, as far as they have said so. */

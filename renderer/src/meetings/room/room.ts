@@ -82,6 +82,17 @@ export class Room {
       if (known) return known.link.resume()
       const member = await this.#link(accountId)
       if (offers) member?.link.offer()
+      else this.signal(accountId, { kind: 'unlinked' })
+    })
+  }
+  /** After some time without the service the others have given this member up: their side of the connection is gone. */
+  linkAnew(accountId: string): Promise<void> {
+    return this.#next(async () => {
+      // One that was only just offered is what they wait for.
+      if (!this.#members.get(accountId)?.link.connection.remoteDescription) return
+      this.forget(accountId)
+      const member = await this.#link(accountId)
+      member?.link.offer()
     })
   }
   receive(accountId: string, signal: PeerSignal): Promise<void> {

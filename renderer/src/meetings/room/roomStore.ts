@@ -3,7 +3,7 @@ import { BODY_DOUBLE_RULES } from '../../../../shared/meetings/bodyDouble.ts'
 import { newMeetingRoomId } from '../../../../shared/meetings/room.ts'
 import { api } from '../../lib/api/index.ts'
 import { postLiveNotification } from '../../lib/notice/liveNotification.ts'
-import { NOTHING_FOUND } from '../../lib/peers/devices.ts'
+import { NO_CAMERA_FOUND, NOTHING_FOUND } from '../../lib/peers/devices.ts'
 import { beginTalking } from '../../lib/peers/talking.ts'
 import type { ReceivedFrame } from '../../lib/realtime/frames.ts'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
@@ -149,7 +149,7 @@ async function enter(
   const error = await own.devices.open({ sound: audio, camera: true })
   if (room !== own) return false
   // Somebody without any device can still see and hear the others.
-  if (error && error !== NOTHING_FOUND) {
+  if (error && error !== NOTHING_FOUND && error !== NO_CAMERA_FOUND) {
     room = null
     own.close()
     useMeetingRoomStore.setState({ ...EMPTY, error })
@@ -233,6 +233,8 @@ function takeSignal(from: string, signal: RoomSignal) {
       return void room.receive(from, signal)
     case 'devices':
       return setMember(from, { sound: signal.sound, camera: signal.camera })
+    case 'unlinked':
+      return void room.linkAnew(from)
     case 'view':
       return room.fit(from, signal.height)
     case 'screen':

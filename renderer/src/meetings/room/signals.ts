@@ -11,6 +11,8 @@ export type RoomSignal =
   | { kind: 'screen'; on: boolean }
   /** What is open: a camera that is off has no last picture to show. */
   | { kind: 'devices'; sound: boolean; camera: boolean }
+  /** The sender has no connection to the receiver, who may believe in an earlier one. */
+  | { kind: 'unlinked' }
   /** How high the receiver's picture is shown at the sender's, in pixels; 0 while it is not. */
   | { kind: 'view'; height: number }
   | { kind: 'consent-request'; by: string; byName: string }
@@ -55,6 +57,7 @@ export function readRoomSignal(text: unknown): RoomSignal | null {
     case 'consent-state':
       return typeof by === 'string' ? { kind, by, consent: readConsent(data.consent) } : null
     case 'recording-stopped':
+    case 'unlinked':
       return { kind }
     default:
       return readPeerSignal(data)

@@ -31,8 +31,8 @@ function Closed({ closed }: { closed: ClosedAccount }) {
   return (
     <Group title="Your account is closed and archived." testId="account-closed">
       <Note>
-        You can restore it until {until}: sign in again with this address and choose Restore my account, or write to {support}. After that
-        date it is erased for good.
+        You can restore it until {until}: sign in again with this address and choose Restore account, or write to {support}. After that date
+        it is erased for good.
       </Note>
       <List title="What a restore cannot bring back:" entries={closed.notRestorable} />
       <List title="What we hold while it is closed:" entries={closed.held} />

@@ -10,6 +10,7 @@ import { openShareDialog, requestDeskShare } from '../../lib/services/shareDialo
 import { openShortcuts } from '../../lib/shortcuts/overlay.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type IntentKey, usePendingIntentStore } from '../../lib/stores/pendingIntents.ts'
+import { useRelatedDesksStore } from '../../lib/stores/relatedDesks.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -246,6 +247,17 @@ const ofDesk: Command[] = [
     icon: 'ios_share',
     words: 'invite send publish web together',
     run: closing(shareDesk),
+  },
+  {
+    id: 'desk:related',
+    label: 'Related desks',
+    hint: 'What Ombrix reads beside this one',
+    icon: 'hub',
+    words: 'link connect context neighbours',
+    run: closing(() => {
+      const { activeTaskId } = useNodeStore.getState()
+      if (activeTaskId) useRelatedDesksStore.getState().show(activeTaskId)
+    }),
   },
   {
     id: 'view:focus',

@@ -1,5 +1,5 @@
 // The column at the left edge: as wide as the user likes, or a narrow rail. It tells a desk that runs on behind it how much it covers.
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { join } from '../../lib/kit/join.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import { reservedFilesWidth, useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
@@ -65,7 +65,8 @@ function useDockInset(dock: React.RefObject<HTMLElement | null>, fullBleed: bool
   const reserved = useFilesPanelStore(reservedFilesWidth)
   const isDragged = useRef(resizing)
   isDragged.current = resizing
-  useEffect(() => {
+  // Before the picture: what lies beside the sidebar would first be drawn below it.
+  useLayoutEffect(() => {
     const own = dock.current
     if (!own || !fullBleed) return
     const measure = () => publishDockInset(Math.round(toStyleLength(own.getBoundingClientRect().width)) + reserved)

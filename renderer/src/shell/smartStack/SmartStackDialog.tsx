@@ -4,6 +4,7 @@ import type { AppliedProposal, ProposalOf } from '../../../../shared/assistant/t
 import type { SmartStackGroup } from '../../../../shared/records/smartStack.ts'
 import { ProposalCardList } from '../../assistant/index.ts'
 import { api } from '../../lib/api/index.ts'
+import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
@@ -58,6 +59,11 @@ function useProposal(deskId: string | null) {
   return { stage, refresh: () => load(true) }
 }
 
+function openAiKeys(close: () => void) {
+  close()
+  openSettings('ai')
+}
+
 function SmartStackDialog({ onClose }: { onClose: () => void }) {
   const deskId = useNodeStore((state) => state.activeTaskId)
   const { stage, refresh } = useProposal(deskId)
@@ -98,7 +104,11 @@ function SmartStackDialog({ onClose }: { onClose: () => void }) {
               {stage.message}
               {stage.needsApiKey && (
                 <span>
-                  Open <b>Settings → AI · API keys</b> to paste your Anthropic key.
+                  Open{' '}
+                  <button type="button" onClick={() => openAiKeys(onClose)}>
+                    Settings → AI · API keys
+                  </button>{' '}
+                  to paste your Anthropic key.
                 </span>
               )}
             </p>

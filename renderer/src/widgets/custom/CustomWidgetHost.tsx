@@ -134,7 +134,7 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     known.current = JSON.stringify(draft.value)
     setGone(false)
     const wishes = new Wishes(id)
-    const sandbox = Sandbox.open(id, query)
+    const sandbox = Sandbox.open({ id, query, net: content.net })
     shown.current = sandbox
     const actions = new WidgetActions(newest.current, () => sandbox.wasPressed())
     const gone = () => setGone(true)
@@ -193,7 +193,7 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
       stopInputs()
       sandbox.leave()
     }
-  }, [id, query, editable, draft])
+  }, [id, query, content.net, editable, draft])
 
   const name = widget.title || 'Work widget'
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page has a frame of its own

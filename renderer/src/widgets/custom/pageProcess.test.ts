@@ -16,8 +16,9 @@ test('the process of a page that has gone serves the next one, unless it hangs',
   load()
   await left
   expect(PageProcess.take()).toBe(first)
-  first.entered()
-  expect(keepers()).toEqual([])
+  const keeper = first.takeKeeper()
+  expect(keeper?.parentElement).toBe(document.body)
+  keeper?.remove()
 
   const hangs = first.leave(document.body)
   await vi.advanceTimersByTimeAsync(5000)

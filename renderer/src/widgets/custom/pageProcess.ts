@@ -33,10 +33,18 @@ export class PageProcess {
     return pageAddress(page).replace(/^https:\/\/[^.]+/, `https://${this.#name}`)
   }
 
-  /** Its page is there and holds the process from now on. */
-  entered() {
-    this.#keeper?.remove()
+  /** The frame that has kept the process ready, if there is one. Its page waits for a document. */
+  takeKeeper(): HTMLIFrameElement | undefined {
+    const keeper = this.#keeper
     this.#keeper = undefined
+    keeper?.removeAttribute('width')
+    keeper?.removeAttribute('height')
+    return keeper
+  }
+
+  /** A page in a frame of its own is there and holds the process from now on. */
+  entered() {
+    this.takeKeeper()?.remove()
   }
 
   /** Its page may go as soon as this is done. */
@@ -48,6 +56,11 @@ export class PageProcess {
 
   #loadKeeper(room: Element): Promise<boolean> {
     const keeper = makePageFrame()
+    // Its page can tell that it has not come to its place yet.
+    keeper.width = '0'
+    keeper.height = '0'
+    // An empty page is white on a dark desk. Whoever has given it another shows it.
+    keeper.style.opacity = '0'
     this.#keeper?.remove()
     this.#keeper = keeper
     return new Promise((done) => {

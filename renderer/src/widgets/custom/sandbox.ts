@@ -1,6 +1,7 @@
 // The shut-in pages of custom widgets. A page that leaves the screen is kept for a few seconds: its last words still arrive, it is there
 // at once when the user comes back, and one that loops without end can be ended by the core, which no longer reaches a removed frame.
 import { pageHostOf } from '../../../../shared/customWidgets/pageHost.ts'
+import { api } from '../../lib/api/index.ts'
 import { onceWritten } from './build.ts'
 import { makePageFrame, PageProcess } from './pageProcess.ts'
 
@@ -70,11 +71,22 @@ addEventListener('message', ({ source, data }) => {
   pages.get(source)?.hear(data)
 })
 
+interface SandboxPage {
+  id: string
+  /** Another query is another page. */
+  query: string
+  /** It may ask the web. */
+  net: boolean
+}
+const keyOf = (id: string, query: string) => `${id}?${query}`
+
 export class Sandbox {
-  readonly element = makePageFrame()
+  readonly element: HTMLIFrameElement
   /** The page has begun to work. */
   isReady = false
   readonly #key: string
+  /** For a frame whose page is given to it. */
+  #fill: (() => void) | undefined
   readonly #process = PageProcess.take()
   #window: Window | null = null
   #listener: SandboxListener | null = null
@@ -82,23 +94,39 @@ export class Sandbox {
   #end: ReturnType<typeof setTimeout> | undefined
   #asking: ReturnType<typeof setInterval> | undefined
 
-  private constructor(key: string, widgetId: string, query: string) {
-    this.#key = key
+  private constructor({ id, query, net }: SandboxPage) {
+    this.#key = keyOf(id, query)
+    const host = pageHostOf(id)
+    // What may ask the web has other rules, which only come with an address.
+    const keeper = net ? undefined : this.#process.takeKeeper()
+    this.element = keeper ?? makePageFrame()
     this.element.addEventListener('load', this.#onLoad)
-    // An address before the frame stands in the page spares the browser an empty page first.
-    onceWritten(widgetId, () => {
-      this.element.src = this.#process.addressOf(`zv-widget://${pageHostOf(widgetId)}/?${query}`)
-    })
+    if (keeper) {
+      this.#fill = () =>
+        onceWritten(id, () => {
+          api.customWidget.page(host, query).then(
+            (payload) => this.post({ type: 'page', payload }),
+            (fault: unknown) => console.warn('[custom widgets] a page could not be read:', fault),
+          )
+        })
+      this.#fill()
+    } else {
+      // An address before the frame stands in the page spares the browser an empty page first.
+      onceWritten(id, () => {
+        this.element.src = this.#process.addressOf(`zv-widget://${host}/?${query}`)
+      })
+    }
   }
 
   /** The page that waits since it was last shown, unless the widget has been changed. */
-  static open(widgetId: string, query: string): Sandbox {
-    const key = `${widgetId}?${query}`
+  static open(page: SandboxPage): Sandbox {
+    const key = keyOf(page.id, page.query)
     // An earlier version says its last words and is not heard any more.
-    for (const [other, page] of waiting) if (other !== key && other.startsWith(`${widgetId}?`)) setTimeout(() => page.mute(), LAST_WORDS_MS)
+    for (const [other, earlier] of waiting)
+      if (other !== key && other.startsWith(keyOf(page.id, ''))) setTimeout(() => earlier.mute(), LAST_WORDS_MS)
     const known = waiting.get(key)
     waiting.delete(key)
-    if (!known) return new Sandbox(key, widgetId, query)
+    if (!known) return new Sandbox(page)
     clearTimeout(known.#end)
     return known
   }
@@ -120,7 +148,7 @@ export class Sandbox {
   #moveInto(place: Element) {
     moveInto(place, this.element)
     // A browser that cannot move a frame gives it another window.
-    if (this.#window) this.arrive()
+    if (this.#window || this.#fill) this.arrive()
     else coming.add(this)
   }
 
@@ -133,7 +161,9 @@ export class Sandbox {
   }
 
   hear(data: unknown) {
-    this.#listener?.message(data)
+    // The widget has loaded its page anew.
+    if (this.#fill && (data as { type?: unknown } | null)?.type === 'empty') this.#fill()
+    else this.#listener?.message(data)
   }
 
   post(message: object) {
@@ -166,6 +196,7 @@ export class Sandbox {
 
   readonly #onLoad = () => {
     if (!this.element.src) return
+    this.element.style.opacity = ''
     this.arrive()
     this.#process.entered()
     this.#cutLifeline()

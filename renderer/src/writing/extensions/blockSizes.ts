@@ -31,7 +31,7 @@ export const REPEATED = 'zv-repeat-header'
 /** From this many blocks on the browser's own work for a key is felt. */
 export const LONG = 200
 /** From this many on, even to ask the browser which of them are near costs more than a key may: then it is told. */
-export const HUGE = 2500
+const HUGE = 2500
 /** How far beyond the window blocks are laid out, in heights of it. */
 const NEAR = 1.5
 const MOST_NEAR = 400
@@ -170,6 +170,10 @@ export class BlockSizes {
 
   get isLong(): boolean {
     return this.#view.dom.dataset.long !== undefined
+  }
+
+  get isHuge(): boolean {
+    return this.isLong && this.#view.state.doc.childCount >= HUGE
   }
 
   /** Before sizes are asked for. */
@@ -332,8 +336,8 @@ export class BlockSizes {
 
   /** All but what is near, in the longest texts. `isGrowing`: what comes now is far, wherever the view is. */
   hideFar(isGrowing = false): void {
-    const { dom, state } = this.#view
-    if (!this.isLong || !(isGrowing || state.doc.childCount >= HUGE)) return
+    const { dom } = this.#view
+    if (!this.isHuge && !(isGrowing && this.isLong)) return
     const near = new Set(isGrowing && this.#near.length ? this.#near : this.#findNear())
     this.#unseen(() => {
       for (const element of dom.children) this.#setFar(element, !near.has(element))

@@ -60,6 +60,8 @@ export interface Whole extends Pick<Laid, 'doc' | 'breaks'> {
 
 /** Blocks never measured before: what can be done between two pictures. */
 const MOST_NEW_BLOCKS = 100
+/** In the longest texts the browser's look at all of it takes longer than a few blocks more. */
+const MOST_NEW_AMONG_MANY = 300
 /** How much of a long text is looked at in one go: while somebody types, little more than is in sight. */
 const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 600, pages: 40 } } as const
 /** Rounding of the browser's own lengths. */
@@ -251,6 +253,7 @@ export function layoutPages(
   { first, known, pace, notes, whole }: From,
 ): PagesPart {
   const most = sizes.isLong ? MOST[pace] : { blocks: Number.POSITIVE_INFINITY, pages: Number.POSITIVE_INFINITY }
+  const mostFresh = sizes.isHuge ? MOST_NEW_AMONG_MANY : MOST_NEW_BLOCKS
   const blocks: Block[] = []
   const fresh: Block[] = []
   let next: number | null = null
@@ -258,7 +261,7 @@ export function layoutPages(
   sizes.follow(all)
   for (const block of all) {
     if (block.child < first) continue
-    if (fresh.length >= MOST_NEW_BLOCKS || blocks.length >= most.blocks) {
+    if (fresh.length >= mostFresh || blocks.length >= most.blocks) {
       next = block.child
       break
     }

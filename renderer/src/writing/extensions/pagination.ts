@@ -93,6 +93,10 @@ class Pages {
   /** Since when pages wait to be laid out. */
   #waitingSince = Number.POSITIVE_INFINITY
   #failed = 0
+  /** This slice. */
+  #startedAt = 0
+  /** The view moved between two slices: blocks that came into sight may have changed their height under those already laid out. */
+  #isStirred = false
   /** While a long text comes in piece by piece, its pages wait for all of it. */
   #isFilling = false
   readonly #onLaid: () => void
@@ -152,7 +156,9 @@ class Pages {
     else if (!this.#isFilling) this.#sizes.showNear()
   }
   readonly #onScroll = ({ target }: Event) => {
-    if (target instanceof Node && target.contains(this.#view.dom)) this.showNear(0)
+    if (!(target instanceof Node && target.contains(this.#view.dom))) return
+    if (this.#laid?.next) this.#isStirred = true
+    this.showNear(0)
   }
 
   readonly #onFonts = () => {
@@ -196,6 +202,7 @@ class Pages {
     if (this.#isFilling) return
     const run = () => {
       if (this.#view.isDestroyed || !this.#view.dom.isConnected) return
+      this.#startedAt = performance.now()
       try {
         this.#layOut()
         this.#failed = 0
@@ -259,6 +266,10 @@ class Pages {
       this.#waitingSince = Number.POSITIVE_INFINITY
       this.#onLaid()
       this.#sizes.becomeLong(() => [...blocksIn(this.#view)])
+      if (this.#isStirred) {
+        this.#isStirred = false
+        this.layOutAnew()
+      }
     }
     // Asked for now, it would have the browser lay out all of the text once more.
     this.#expected = null
@@ -273,7 +284,9 @@ class Pages {
 
   #goOn(): void {
     this.#waitingSince = Math.min(this.#waitingSince, performance.now())
-    this.#later = setTimeout(() => this.#soon(), this.#restLeft())
+    // In the longest texts there is as much time for everything else between two slices as one takes.
+    const took = this.#sizes.isHuge ? performance.now() - this.#startedAt : 0
+    this.#later = setTimeout(() => this.#soon(), Math.max(this.#restLeft(), took))
   }
 
   /** Puts the room for page ends into that part of the text. Returns how many pages end behind it. */

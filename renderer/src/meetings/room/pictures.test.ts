@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { cameraFor, pictureFor } from './pictures.ts'
+
+test.each([
+  // One other: as sharp as they show it; an older version says nothing.
+  [[undefined], [[360, 30]]],
+  [[314], [[360, 30]]],
+  [[800], [[540, 30]]],
+  // Several: nobody costs the others more for a large window, and whoever does not look gets next to nothing.
+  [
+    [314, 800, 0],
+    [
+      [360, 20],
+      [360, 20],
+      [180, 5],
+    ],
+  ],
+  [
+    [144, 314],
+    [
+      [180, 15],
+      [360, 20],
+    ],
+  ],
+  [[400, 400, 400, 400], Array(4).fill([180, 15])],
+])('pictures shown %j high are sent as %j', (views, sent) => {
+  const camera = cameraFor(views)
+  expect(views.map((view) => Object.values(pictureFor(view, camera)))).toEqual(sent)
+})
