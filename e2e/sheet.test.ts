@@ -173,7 +173,7 @@ test('a list dragged from the computer onto a cell comes in there, and one step 
       ['Celadon', '2.5'],
       ['Iron; red', '1'],
     ])
-  await page.locator('[data-sheet-grid]').focus()
+  await press(0, 0)
   await page.keyboard.press('Control+z')
   await expect.poll(() => shown(12, 4)).toEqual(before)
   await drop('Kiln.mp3', 'x')

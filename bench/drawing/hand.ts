@@ -159,7 +159,11 @@ export class DrawingHand {
     })
     return longest
   }
-  async undo(): Promise<Pace> {
-    return this.pace((step) => (step === 2 ? this.#page.keyboard.press('Control+z') : Promise.resolve()), 12)
+  /** The slowest picture while the last step is taken back; then it is done again. */
+  async undo(): Promise<number> {
+    const { late } = await this.pace((step) => (step === 2 ? this.#page.keyboard.press('Control+z') : Promise.resolve()), 12)
+    await this.#page.keyboard.press('Control+Shift+z')
+    await pause(300)
+    return late
   }
 }

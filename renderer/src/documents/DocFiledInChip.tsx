@@ -82,7 +82,8 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
     )
   }
 
-  if (place === 'loading') return <span className={join(styles.chip, className)}>…</span>
+  // A list of documents would flicker with them.
+  if (place === 'loading') return compact ? null : <span className={join(styles.chip, className)}>…</span>
   const path = place ? place.path.map(({ name }) => name).join(' › ') || 'Top level' : ''
   const words = place ? `${compact ? '' : 'Filed in '}${path}` : compact ? 'File it' : 'Not filed — file it'
   return (

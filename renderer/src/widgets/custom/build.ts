@@ -34,8 +34,11 @@ export const useCustomWidgets = createWindowStore<CustomWidgetsState>(() => ({ p
 export const openPane = (id: string, pane?: CustomPane) =>
   useCustomWidgets.setState(({ panes }) => ({ panes: { ...panes, [id]: panes[id] === pane ? undefined : pane } }))
 const setBusy = (id: string, on: boolean) => useCustomWidgets.setState(({ busy }) => ({ busy: { ...busy, [id]: on || undefined } }))
-export const tellError = (id: string, text?: string) =>
-  useCustomWidgets.setState(({ errors }) => (errors[id] === text ? {} : { errors: { ...errors, [id]: text } }))
+/** Each page clears its own as it begins: where there is none, nobody needs to look. */
+export function tellError(id: string, text?: string): void {
+  const { errors } = useCustomWidgets.getState()
+  if (errors[id] !== text) useCustomWidgets.setState({ errors: { ...errors, [id]: text } })
+}
 
 const underWay = new Map<string, Promise<unknown>>()
 /** The page is made from what the core has: it may only be asked for once that is written, which mostly is at once. */

@@ -30,7 +30,8 @@ export function followInputs(widgetId: string, tell: (inputs: WidgetInput[]) => 
     clearTimeout(timer)
     timer = setTimeout(() => void look(), PAUSE_MS)
   }
-  void look()
+  // Not before the pages of all widgets that come alive together have been asked for.
+  timer = setTimeout(() => void look())
   const stops = [
     onWidgetChange(({ id }, { type }) => type !== 'loaded' && id !== widgetId && sources.has(id) && soon()),
     useWidgetLinkStore.subscribe(({ links }, before) => {
