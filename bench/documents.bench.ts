@@ -110,8 +110,8 @@ function workBeforePicture(seen: readonly Seen[]): number {
 }
 
 const END = 'The very end'
-/** From the keys to the first picture of the whole text, and the most work at a stretch until then. */
-async function pasteLong(page: Page, text: string): Promise<{ whole: number; hold: number }> {
+/** From the keys to the pictures of its beginning and of the whole text, and the most work at a stretch until then. */
+async function pasteLong(page: Page, text: string): Promise<{ begun: number; whole: number; hold: number }> {
   await page.evaluate(`api.documents.create({ docType: 'doc', title: 'Pasted' }).then(({ id }) => __zvView.getState().goDocument(id))`)
   await page.waitForTimeout(1500)
   return page.getByTestId('doc-text').evaluate(
@@ -120,16 +120,18 @@ async function pasteLong(page: Page, text: string): Promise<{ whole: number; hol
       data.setData('text/plain', words)
       const start = performance.now()
       field.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
-      return new Promise<{ whole: number; hold: number }>((done) => {
+      return new Promise<{ begun: number; whole: number; hold: number }>((done) => {
         let hold = 0
+        let begun = 0
         const watch = new PerformanceObserver((list) => {
           for (const { duration } of list.getEntries()) hold = Math.max(hold, duration)
         })
         watch.observe({ entryTypes: ['longtask'] })
         const look = () => {
+          if (!begun && field.childElementCount > 20) begun = performance.now() - start
           const isThere = [field.lastElementChild, field.lastElementChild?.previousElementSibling].some((last) => last?.textContent === end)
           if (!isThere) return requestAnimationFrame(look)
-          return requestAnimationFrame(() => setTimeout(() => done({ whole: performance.now() - start, hold })))
+          return requestAnimationFrame(() => setTimeout(() => done({ begun, whole: performance.now() - start, hold })))
         }
         look()
       })
@@ -167,7 +169,8 @@ export async function run(): Promise<Row[]> {
       { name: 'The same, processor time of the window', value: last.work, unit: 'ms', target: 16 },
       { name: 'A new line near its start with all that follows, processor time of the window', value: line.all, unit: 'ms', target: 100 },
       { name: 'What of it precedes the next picture', value: line.first, unit: 'ms', target: 50 },
-      { name: '1 MB of Markdown pasted into a text, until it is painted', value: pasted.whole, unit: 'ms', target: 2000 },
+      { name: '1 MB of Markdown pasted into a text, until its beginning is there', value: pasted.begun, unit: 'ms' },
+      { name: 'Until all of it is painted', value: pasted.whole, unit: 'ms', target: 600 },
       { name: 'The longest task meanwhile', value: pasted.hold, unit: 'ms', target: 300 },
     ]
   } finally {

@@ -60,7 +60,7 @@ export const design = {
   generateImage: call<(request: PictureRequest) => PictureAnswer>([object]),
   generateToFile: call<(request: PictureRequest) => PictureFileAnswer>([object], { channel: 'image:generateToFile' }),
   generateContent: call<(request: CopyRequest & ResearchOptions) => CopyAnswer>([object]),
-  generateVariations: call<(request: CopyRequest & { count?: number }) => ConceptsAnswer>([object]),
+  generateVariations: call<(request: CopyRequest & ResearchOptions & { count?: number }) => ConceptsAnswer>([object]),
   planLayout: call<(request: LayoutRequest) => LayoutAnswer>([object], { large: true }),
   /** A picture of the open page, or a PDF of all of them. */
   export: call<(design: DesignExport) => SaveAnswer>([object], { large: true }),

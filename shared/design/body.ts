@@ -107,17 +107,17 @@ function readStyles(raw: unknown): StyleSheet | null {
   return { paragraph: kept, ...(Array.isArray(character) && { character: named(character) }), ...(isObject(blockMap) && { blockMap }) }
 }
 
-function readStories(raw: unknown): Record<string, DesignText> {
+function readStories(raw: unknown, isOpen: boolean): Record<string, DesignText> {
   const stories = Object.entries(fields(raw)).flatMap(([id, story]): [string, DesignText][] => {
     if (typeof story === 'string') return [[id, parsePlainText(story, { firstLineIsTitle: false })]]
-    const text = normalizeContent(story)
-    return text.blocks.length ? [[id, text]] : []
+    const text = normalizeContent(story, { isOpen })
+    return text.blocks.length || isOpen ? [[id, text]] : []
   })
   return Object.fromEntries(stories)
 }
 
-/** Takes anything and never fails. Elements are kept as they are. */
-export function normalizeDesignBody(raw: unknown): DesignBody {
+/** Takes anything and never fails. Elements are kept as they are. `isOpen`: somebody is writing in its stories at this moment. */
+export function normalizeDesignBody(raw: unknown, { isOpen = false }: { isOpen?: boolean } = {}): DesignBody {
   const body = fields(raw)
   const pages = readPages(body.pages, isFill(body.background) ? body.background : white(), elementsOf(body.elements))
   const activePage = isNumber(body.activePage) ? Math.min(pages.length - 1, Math.max(0, Math.round(body.activePage))) : 0
@@ -127,7 +127,7 @@ export function normalizeDesignBody(raw: unknown): DesignBody {
     readMasters(body.masters),
     readLayers(body.layers),
     readSwatches(body.swatches),
-    readStories(body.stories),
+    readStories(body.stories, isOpen),
   ]
   const guides = { v: list(fields(body.guides).v).filter(isNumber), h: list(fields(body.guides).h).filter(isNumber) }
   const margin = fields(body.margins)

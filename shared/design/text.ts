@@ -20,7 +20,11 @@ export interface DesignText {
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-export function normalizeBlock(raw: unknown): DesignTextBlock | null {
+interface Reading {
+  /** Somebody is writing in it: the item of a list that was just begun has no words yet. */
+  isOpen?: boolean
+}
+export function normalizeBlock(raw: unknown, { isOpen = false }: Reading = {}): DesignTextBlock | null {
   if (!isObject(raw)) return null
   const { kind } = raw
   const text = textOf(raw.text)
@@ -33,7 +37,7 @@ export function normalizeBlock(raw: unknown): DesignTextBlock | null {
     case 'heading':
       return { kind, level: raw.level === 2 || raw.level === 3 ? raw.level : 1, text, ...style }
     case 'list': {
-      const items = (Array.isArray(raw.items) ? raw.items : []).map(textOf).filter(Boolean)
+      const items = (Array.isArray(raw.items) ? raw.items : []).map(textOf).filter((item) => isOpen || item)
       return items.length ? { kind, ordered: raw.ordered === true, items, ...style } : null
     }
     case 'quote': {
@@ -56,9 +60,9 @@ export function normalizeBlock(raw: unknown): DesignTextBlock | null {
   }
 }
 
-export function normalizeContent(raw: unknown): DesignText {
+export function normalizeContent(raw: unknown, reading?: Reading): DesignText {
   const blocks = isObject(raw) && Array.isArray(raw.blocks) ? raw.blocks : []
-  return { blocks: blocks.flatMap((block) => normalizeBlock(block) ?? []) }
+  return { blocks: blocks.flatMap((block) => normalizeBlock(block, reading) ?? []) }
 }
 
 const FOOTNOTE = /^\[\^([\w-]{1,32})\]:\s*(.*)$/

@@ -17,13 +17,35 @@ type Paragraph = Look & { runs: readonly Run[] }
 
 const PLAIN: ReadonlySet<string> = new Set(['label', 'notes', 'description'])
 const PARAGRAPHS = 'paragraphs'
+/** The running text of a layout: paragraphs, headings, lists and notes one after the other. */
+const BLOCKS = 'blocks'
+interface Block {
+  kind: string
+  text?: string
+  items?: readonly string[]
+  caption?: string
+}
+const isTextIfThere = (value: unknown) => value === undefined || typeof value === 'string'
+const isBlock = (value: unknown): value is Block =>
+  isObject(value) &&
+  typeof value.kind === 'string' &&
+  (value.kind === 'list'
+    ? Array.isArray(value.items) && value.items.length > 0 && value.items.every((item) => typeof item === 'string')
+    : isTextIfThere(value.text) && isTextIfThere(value.caption))
 const isParagraph = (value: unknown): value is Paragraph =>
   isObject(value) && Array.isArray(value.runs) && value.runs.every((run) => isObject(run) && typeof run.text === 'string')
 const areParagraphs = (value: unknown): value is readonly Paragraph[] => Array.isArray(value) && value.every(isParagraph)
 
+const areBlocks = (value: unknown): value is readonly Block[] => Array.isArray(value) && value.every(isBlock)
+
 /** Whether the field holds words; without any it may still get some. */
-export const areWords = (key: string, value: unknown): boolean =>
-  PLAIN.has(key) ? value === undefined || typeof value === 'string' : key === PARAGRAPHS && (value === undefined || areParagraphs(value))
+export function areWords(key: string, value: unknown): boolean {
+  if (PLAIN.has(key)) return isTextIfThere(value)
+  if (key === BLOCKS) return areBlocks(value)
+  return key === PARAGRAPHS && (value === undefined || areParagraphs(value))
+}
+/** A text without any words looks like a list without elements until somebody writes in it. */
+export const mayBecomeWords = (key: string): boolean => key === BLOCKS
 
 // ── letters ──────────────────────────────────────────────────────────────────
 const NO_LOOK: Look = {}
@@ -40,12 +62,57 @@ function lettersOf(value: unknown): Letters {
     text += letters
     for (let at = 0; at < letters.length; at++) looks.push(look)
   }
-  for (const { runs, ...line } of areParagraphs(value) ? value : []) {
+  const isStory = areBlocks(value)
+  for (const { words, line } of isStory ? value.flatMap(linesOfBlock) : []) {
+    add(words.replaceAll('\n', SOFT), NO_LOOK)
+    add('\n', { [LINE]: JSON.stringify(line) })
+  }
+  for (const { runs, ...line } of !isStory && areParagraphs(value) ? value : []) {
     for (const { text: words, ...look } of runs) add(words.replaceAll('\n', SOFT), look)
     const isEmpty = runs.every((run) => run.text === '')
     add('\n', { [LINE]: JSON.stringify(isEmpty ? { ...line, runs } : line) })
   }
   return { text, looks }
+}
+
+/** A list has a line for each item. Which words it shows are no part of how a line looks. */
+function linesOfBlock({ text, items, caption, ...look }: Block): { words: string; line: Look }[] {
+  if (items) return items.map((words, at) => ({ words, line: at > 0 ? { ...look, goesOn: true } : look }))
+  return [{ words: (look.kind === 'image' ? caption : text) ?? '', line: look }]
+}
+
+function blocksOf(lines: readonly { words: string; line: Look }[]): Look[] {
+  const blocks: Look[] = []
+  for (const { words, line } of lines) {
+    const { goesOn, kind = 'paragraph', ...look } = line
+    const last = blocks.at(-1)
+    if (kind === 'list') {
+      if (goesOn && last?.kind === 'list') (last.items as string[]).push(words)
+      else blocks.push({ kind, ...look, items: [words] })
+    } else if (kind === 'image') blocks.push({ kind, ...look, ...(words && { caption: words }) })
+    // What somebody wrote into a line or a picture that another one put there in the same moment stays, as a paragraph.
+    else if (kind !== 'divider' && kind !== 'pagebreak') blocks.push({ kind, ...look, text: words })
+    else blocks.push(...(words ? [{ kind: 'paragraph', text: words }] : []), { kind, ...look })
+  }
+  return blocks
+}
+
+function readBlocks(shared: Y.Text): Look[] {
+  const lines: { words: string; line: Look }[] = []
+  let open = ''
+  for (const { insert, attributes = NO_LOOK } of shared.toDelta() as { insert: unknown; attributes?: Look }[]) {
+    if (typeof insert !== 'string') continue
+    insert.split('\n').forEach((words, at) => {
+      if (at > 0) {
+        lines.push({ words: open.replaceAll(SOFT, '\n'), line: lineOf(attributes[LINE]) })
+        open = ''
+      }
+      open += words
+    })
+  }
+  // Somebody took the last break away while another one wrote behind it.
+  if (open) lines.push({ words: open.replaceAll(SOFT, '\n'), line: NO_LOOK })
+  return blocksOf(lines)
 }
 
 function lineOf(value: unknown): Look {
@@ -59,6 +126,7 @@ function lineOf(value: unknown): Look {
 
 /** Undefined for a box whose words were never begun. */
 export function readWords(key: string, shared: Y.Text): unknown {
+  if (key === BLOCKS) return readBlocks(shared)
   if (key !== PARAGRAPHS) return shared.toString()
   const paragraphs: Look[] = []
   let runs: Run[] = []

@@ -64,7 +64,7 @@ export async function generateDesignContent(request: CopyRequest & ResearchOptio
 
 const [FEWEST_CONCEPTS, USUAL_CONCEPTS, MOST_CONCEPTS] = [2, 6, 8]
 
-export async function generateDesignVariations(request: CopyRequest & { count?: number }): Promise<ConceptsAnswer> {
+export async function generateDesignVariations(request: CopyRequest & ResearchOptions & { count?: number }): Promise<ConceptsAnswer> {
   if (!isReady()) return withoutKey()
   const topic = textOf(request.prompt)
   if (!topic) return refused(NO_TOPIC)
@@ -74,8 +74,8 @@ export async function generateDesignVariations(request: CopyRequest & { count?: 
   const answer = await askModel({
     purpose: 'document',
     maxTokens: 1800,
-    system: `You generate ${count} DISTINCT design concepts for a ${kind}.${audienceOf(request)} Reply with ONLY a JSON object {"concepts": [ ... ]} containing exactly ${count} concepts. Each concept is {${FIELDS}, "background": "brand"|"light"|"dark", "layout": ${CONCEPT_LAYOUTS.map((layout) => `"${layout}"`).join('|')}}. Make the concepts genuinely different from each other: vary the angle and wording of the headline, the tone, the background mood, and the layout style across the set so the user has real choices, not minor rewrites. The headline is short and punchy (under 8 words). eyebrow is a 1-3 word kicker. subhead is one sentence. body is at most two short sentences and optional. cta is short when one fits. ${PLAIN_WORDS}${GROUNDING_RULE} Vary the angle, the tone and the wording across the set, never the facts: no concept may carry a discount, date, venue or claim the brief does not contain.`,
-    content: `${kind}: ${topic}`,
+    system: `You generate ${count} DISTINCT design concepts for a ${kind}.${audienceOf(request)} Reply with ONLY a JSON object {"concepts": [ ... ]} containing exactly ${count} concepts. Each concept is {${FIELDS}, "background": "brand"|"light"|"dark", "layout": ${CONCEPT_LAYOUTS.map((layout) => `"${layout}"`).join('|')}}. Make the concepts genuinely different from each other: vary the angle and wording of the headline, the tone, the background mood, and the layout style across the set so the user has real choices, not minor rewrites. The headline is short and punchy (under 8 words). eyebrow is a 1-3 word kicker. subhead is one sentence. body is at most two short sentences and optional. cta is short when one fits. ${PLAIN_WORDS}${PROSE_RESEARCH_RULE}${GROUNDING_RULE} Vary the angle, the tone and the wording across the set, never the facts: no concept may carry a discount, date, venue or claim the brief does not contain.`,
+    content: `${kind}: ${await withResearch(topic, request)}`,
     sentences: { declined: DECLINED },
   })
   if (!answer.ok) return answer

@@ -26,7 +26,7 @@ const lastShown = new Map<string, number>()
 const STRIP_IDS: Readonly<Record<string, string>> = { dup: 'duplicate', del: 'delete' }
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
-const readLiveDesign = (body: LiveEditing['body']) => keepSame(body, normalizeDesignBody(body))
+const readLiveDesign = (body: LiveEditing['body']) => keepSame(body, normalizeDesignBody(body, { isOpen: true }))
 const untitled = (title: string) => title || 'Untitled design'
 
 export default function DesignEditor(props: DocumentEditorProps) {

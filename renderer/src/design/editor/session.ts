@@ -8,11 +8,13 @@ import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
 import { measureAhead, reflowStories, storyFrames, storyParagraphs } from '../../../../shared/design/flow/reflow.ts'
 import type { FlowParagraph, Measure } from '../../../../shared/design/flow/types.ts'
 import { onOpenLayer } from '../../../../shared/design/layers.ts'
+import { followStory } from '../../../../shared/design/story/follow.ts'
 import { caretAt, type StoryPosition, type StorySelection } from '../../../../shared/design/story/places.ts'
 import { type DesignText, storyNotes } from '../../../../shared/design/text.ts'
 import { DESIGN_CANVAS_THEME } from '../../../../shared/design/theme.ts'
 import { addToStory, isTextFrame, storyIdOf, withoutLooseStories } from '../../../../shared/design/threads.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
+import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { type BrandKit, DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import type { ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
@@ -60,6 +62,8 @@ export interface DesignMemory {
 const NOBODY: ReadonlySet<string> = new Set()
 const NO_STORY: DesignText = { blocks: [] }
 const [LEAST_ZOOM, MOST_ZOOM] = [0.1, 8]
+/** Lines are told once the others have stopped typing for a moment. */
+const LINES_AFTER_MS = 400
 const PANE_KEY = 'ombrix.design.sidePane'
 
 type Changes = Partial<Omit<DesignState, 'design'>> & {
@@ -77,7 +81,12 @@ export class DesignSession extends ElementSession<DesignState, Step> {
   readonly store: StoreApi<DesignState>
   readonly theme = DESIGN_CANVAS_THEME
   kit: BrandKit = DEFAULT_BRAND_KIT
-  readonly #onChange: (design: DesignBody) => void
+  readonly #change: (design: DesignBody) => void
+  /** A shared document tells at once of what was written here, too. */
+  #isWriting = false
+  #linesTimer: ReturnType<typeof setTimeout> | undefined
+  /** Stories whose lines were told already: on a machine with other fonts they are others, and two would correct each other for ever. */
+  #told: DesignBody['stories']
   readonly #fonts = new Set<string>()
   #isMeasuring = false
   /** What the lines were last made with. */
@@ -88,7 +97,7 @@ export class DesignSession extends ElementSession<DesignState, Step> {
 
   constructor(design: DesignBody, { readOnly, onChange, history = new EditHistory() }: DesignSessionOptions) {
     super(readOnly, history)
-    this.#onChange = onChange
+    this.#change = onChange
     this.#isUnsaved = Object.keys(design.stories ?? {}).some((id) => storyFrames(design, id).some(({ element }) => !element.flowLines))
     const pane = readStored(PANE_KEY)
     this.store = createStore<DesignState>(() => ({
@@ -103,6 +112,16 @@ export class DesignSession extends ElementSession<DesignState, Step> {
       showsGuides: true,
       zoom: null,
     }))
+  }
+
+  #onChange(design: DesignBody): void {
+    clearTimeout(this.#linesTimer)
+    this.#isWriting = true
+    try {
+      this.#change(design)
+    } finally {
+      this.#isWriting = false
+    }
   }
 
   /** What the next editor of this design goes on with. */
@@ -237,13 +256,37 @@ export class DesignSession extends ElementSession<DesignState, Step> {
     const at = next.pages.findIndex(({ id }) => id === pages[activePage]?.id)
     const opened = goToPage({ ...next, activePage: -1, editingMasterId: null }, Math.max(0, at))
     const isMasterThere = next.masters?.some(({ id }) => id === editingMasterId)
-    this.takeFromOthers(() => this.#take(isMasterThere ? { ...opened, editingMasterId } : opened, {}))
+    const stories = keepSame(this.design.stories, opened.stories)
+    const taken = { ...opened, ...(stories && { stories }), ...(isMasterThere && { editingMasterId }) }
+    if (this.#isWriting) {
+      this.takeFromOthers(() => this.#take(taken, {}))
+      return
+    }
+    // Two who type at once each send lines that lack the other's letters.
+    const laid = this.reflow(taken)
+    const { story } = this.state
+    const old = story && this.design.stories?.[story.storyId]
+    const now = story && stories?.[story.storyId]
+    const moved = story && old && now && old !== now ? { story: { ...story, selection: followStory(old, now, story.selection) } } : {}
+    this.takeFromOthers(() => this.#take(laid, moved))
+    if (laid !== taken) this.#tellLines()
+  }
+  /** For the copies of a shared design, which show the lines as they were stored. It belongs to the last step that was made here. */
+  #tellLines(): void {
+    clearTimeout(this.#linesTimer)
+    if (this.readOnly || !this.history.canUndo || this.#told === this.design.stories) return
+    this.#linesTimer = setTimeout(() => {
+      if (this.isOver) return
+      this.#told = this.design.stories
+      this.#onChange(this.design)
+    }, LINES_AFTER_MS)
   }
   /** The same for a stored design. Undo takes back only what was done here. */
   takeStored(next: DesignBody): void {
     const { design } = this
     this.history.takeIn((step) => ({ ...step, design: mergeBodies(design, step.design, next) }))
     this.takeIn(next)
+    clearTimeout(this.#linesTimer)
   }
   changeElements(change: (elements: SlideElement[]) => SlideElement[], { pageId, run, selected }: ElementChanges = {}): boolean {
     return this.changeDesign(

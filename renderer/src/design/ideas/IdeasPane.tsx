@@ -60,7 +60,11 @@ function Generate({ session, onStart }: PartProps) {
         <Button icon="auto_awesome" disabled={off} onClick={() => void run((own, wanted) => generateDesign(own, wanted, sources.options))}>
           Design this page
         </Button>
-        <Button icon="view_quilt" disabled={off} onClick={() => void run(generateVariations)}>
+        <Button
+          icon="view_quilt"
+          disabled={off}
+          onClick={() => void run((own, wanted) => generateVariations(own, wanted, sources.options))}
+        >
           Six variations
         </Button>
         <Button icon="image" disabled={off} onClick={() => void run(generatePicture)}>

@@ -164,10 +164,11 @@ function offer(session: DesignSession, designs: readonly DesignBody[]): void {
   session.openDialog('variations')
 }
 
-export async function generateVariations(session: DesignSession, prompt: string): Promise<void> {
+export async function generateVariations(session: DesignSession, prompt: string, sources?: ResearchOptions): Promise<void> {
   if (!prompt.trim()) return
   const designKind = kindOfDesign(session.design)
-  const answer = await ask(session, 'Generating variations…', () => api.design.generateVariations({ prompt, designKind, count: 6 }), {
+  const wanted = { prompt, designKind, count: 6, ...sources }
+  const answer = await ask(session, 'Generating variations…', () => api.design.generateVariations(wanted), {
     key: NEEDS_ANTHROPIC,
     other: 'Could not generate variations.',
   })
