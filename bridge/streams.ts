@@ -1,4 +1,5 @@
 // Calls whose answer arrives in pieces: each request has an event channel of its own, named after its id.
+import type { ResearchOptions } from '../shared/ai/research.ts'
 import type { ChatRequest, ChatStreamPayloads } from '../shared/assistant/types.ts'
 import type { WorkspaceAnswer } from './families/workspace.ts'
 import type { Link } from './family.ts'
@@ -63,13 +64,20 @@ export const sendStream =
 
 export const askStream =
   (link: Link) =>
-  async (question: string, history: unknown[] | null, requestId: string, onDelta: (text: string) => void, openDocument?: object | null) => {
+  async (
+    question: string,
+    history: unknown[] | null,
+    requestId: string,
+    onDelta: (text: string) => void,
+    openDocument?: object | null,
+    sources?: ResearchOptions,
+  ) => {
     const remove = link.on(askStreamChannel(requestId), (event) => {
       const { type, payload } = event as StreamEvent
       if (type === 'delta') onDelta(payload as string)
     })
     try {
-      return (await link.call('workspace:askStream', [question, history, requestId, openDocument])) as WorkspaceAnswer
+      return (await link.call('workspace:askStream', [question, history, requestId, openDocument, sources])) as WorkspaceAnswer
     } finally {
       remove()
     }

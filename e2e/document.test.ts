@@ -101,23 +101,21 @@ test('a long text is pasted while the window goes on, ends with the caret, and i
   await text().click()
   await page.keyboard.type('Before')
   await page.keyboard.press('Enter')
-  // Or it is part of the same step.
-  await page.waitForTimeout(600)
-  const seen = await text().evaluate((field) => {
-    const part = '## Firing\n\nSome **bold** words.\n\n- one\n- two\n\n| Name | Cost |\n|---|---|\n| Ann | 12 |\n\n'
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', `${part.repeat(1500)}The very end`)
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-    return new Promise<number>((done) => requestAnimationFrame(() => done(field.querySelectorAll('h2').length)))
-  })
+  const paste = () =>
+    text().evaluate((field) => {
+      const part = '## Firing\n\nSome **bold** words.\n\n- one\n- two\n\n| Name | Cost |\n|---|---|\n| Ann | 12 |\n\n'
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', `${part.repeat(1500)}The very end`)
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      return new Promise<number>((done) => requestAnimationFrame(() => done(field.querySelectorAll('h2').length)))
+    })
+  const seen = await paste()
   // Its first part is there with the next picture, all of it a little later.
   expect(seen).toBeGreaterThan(0)
   expect(seen).toBeLessThan(1500)
   await expect
     .poll(() => text().evaluate((field) => [field.querySelectorAll('h2').length, field.querySelectorAll('table').length]))
     .toEqual([1500, 1500])
-  // The next key right behind it belongs to the same step.
-  await page.waitForTimeout(600)
   await page.keyboard.press('!')
   const end = text().getByText('The very end!')
   await end.waitFor()
@@ -125,7 +123,22 @@ test('a long text is pasted while the window goes on, ends with the caret, and i
   await page.keyboard.press('Control+z')
   await text().getByText('The very end', { exact: true }).waitFor()
   await page.keyboard.press('Control+z')
-  await expect.poll(() => text().evaluate((field) => field.textContent?.slice(0, 20))).toBe('Before')
+  const all = () => text().evaluate((field) => field.textContent ?? '')
+  await expect.poll(all).toBe('Before')
+
+  // Whoever types on at once writes behind all of it, and whoever takes it back at once gets all of it again.
+  await paste()
+  await page.keyboard.press('!')
+  await end.waitFor()
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await expect.poll(all).toBe('Before')
+  await paste()
+  await page.keyboard.press('Control+z')
+  await expect.poll(all).toBe('Before')
+  await page.keyboard.press('Control+y')
+  await expect.poll(async () => (await all()).endsWith('The very end')).toBe(true)
+  await page.keyboard.press('Control+z')
 })
 
 test('whatever a text is made of, no line of it stands in a margin or between two pages', async () => {

@@ -22,10 +22,14 @@ afterAll(async () => {
 const OLD = ['Tea is served at noon.', 'Bring a cake.']
 const paragraphs = () => application.page.getByTestId('doc-text').locator('> *').allInnerTexts()
 
+let opened = 0
 async function openText() {
+  // The one before it looks the same, and may still be there for a moment: whoever marks words in that one has marked none here.
+  const title = `Tea ${++opened}`
   const content = OLD.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
-  const draft = JSON.stringify({ docType: 'doc', title: 'Tea', body: { type: 'doc', content } })
+  const draft = JSON.stringify({ docType: 'doc', title, body: { type: 'doc', content } })
   await application.page.evaluate(`api.documents.create(${draft}).then(({ id }) => __zvView.getState().goDocument(id))`)
+  await expect.poll(() => application.page.getByTestId('document-title').inputValue()).toBe(title)
   await expect.poll(paragraphs).toEqual(OLD)
 }
 const button = (name: string) => application.page.getByRole('button', { name, exact: true })

@@ -1,4 +1,5 @@
 // Questions to the whole workspace.
+import type { ResearchOptions, WebResearchSource } from '../../shared/ai/research.ts'
 import type { ChatGrounding, ChatProposal } from '../../shared/assistant/types.ts'
 import { any, call, nullable, object, optional, type Page, string } from '../family.ts'
 import { askStream } from '../streams.ts'
@@ -30,6 +31,8 @@ export type WorkspaceAnswer =
       /** What could be made of it. */
       proposals?: ChatProposal[]
       grounding?: ChatGrounding
+      /** The web pages it could draw on; the answer names them [W1]. */
+      researched?: WebResearchSource[]
       cached?: true
     }
   | { ok: false; error: string; needsApiKey?: true; sources: [] }
@@ -37,12 +40,15 @@ export type WorkspaceAnswer =
 export const workspace = {
   ask: call<(question: string, history?: AskedBefore[]) => WorkspaceAnswer>([string, optional(any)]),
   askStream: {
-    ...call<(question: string, history: AskedBefore[] | null, requestId: string, document?: OpenDocument) => WorkspaceAnswer>([
-      string,
-      nullable(any),
-      string,
-      optional(object),
-    ]),
+    ...call<
+      (
+        question: string,
+        history: AskedBefore[] | null,
+        requestId: string,
+        document?: OpenDocument,
+        sources?: ResearchOptions,
+      ) => WorkspaceAnswer
+    >([string, nullable(any), string, optional(object), optional(object)]),
     page: askStream,
   },
   /** The documents that share their telling words with this one. */

@@ -7,13 +7,13 @@ import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof workspace> = {
   ask: askWorkspace,
-  async askStream(question, history, requestId, document) {
+  async askStream(question, history, requestId, document, added) {
     const { window } = this
     const stopped = new AbortController()
     const remove = window.on('closed', () => stopped.abort())
     const tell = (text: string) => tellStream(window, askStreamChannel(requestId), { type: 'delta', payload: text })
     try {
-      return await askWorkspaceStream(question, history, tell, { document, signal: stopped.signal })
+      return await askWorkspaceStream(question, history, tell, { document, added, signal: stopped.signal })
     } finally {
       remove()
     }

@@ -3,6 +3,8 @@
 export interface ResearchOptions {
   /** The attached cards: `widget:` or `file:` and the id. */
   contextIds?: string[]
+  /** The desk that the attached widgets stand on. */
+  taskId?: string
   /** Search the web for it first. */
   research?: boolean
 }

@@ -1,6 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { createDocument } from '../../db/documents.ts'
+import { createNode } from '../../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { createWidget } from '../../db/widgets.ts'
 import { createKnowledge } from '../../knowledge/entries/index.ts'
 import { answerWith } from '../runtime/testing/index.ts'
 import { askWorkspace, askWorkspaceStream } from './ask.ts'
@@ -71,4 +73,13 @@ test('an answer arrives while it is written, from one open document too, and off
     sources: [{ docId: 'current-doc', title: 'Plan', cited: true }],
     proposals: [{ kind: 'schedule-event', durationMinutes: 480 }, { kind: 'create-task' }],
   })
+})
+
+test('what was added to a question is read too, also where nothing else says anything about it', async () => {
+  const { id: taskId } = createNode({ kind: 'task', title: 'Studio' })
+  const { id } = createWidget({ taskId, kind: 'note', title: 'Glazes', content: 'Zaffre needs 1240 degrees.' })
+  script('It needs 1240 degrees.', '{"actions": []}')
+  const ask = (added?: object) => askWorkspaceStream('xylophone?', null, () => {}, { added })
+  expect(await ask({ contextIds: [`widget:${id}`], taskId })).toMatchObject({ ok: true, answer: 'It needs 1240 degrees.' })
+  expect(JSON.stringify(client?.bodies[0]?.messages)).toContain('Zaffre needs 1240 degrees.')
 })

@@ -6,6 +6,7 @@ import { cutText } from '../../../shared/cutText.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { type AskedQuestion, lookupAnswer, storeAnswer } from '../../knowledge/answers/index.ts'
 import { documentScopeText } from '../../knowledge/passages/index.ts'
+import { researchAndContext } from '../../knowledge/research/research.ts'
 import { type RetrievalSource, retrieveSources } from '../../knowledge/sources/index.ts'
 import { readQuestion } from '../../knowledge/vectors/questions.ts'
 import { failureSentence } from '../chat/failures.ts'
@@ -38,6 +39,9 @@ ${COMMON}
 - This may be a follow-up: resolve references like "it" or "that" from the earlier conversation, but still ground the answer in the documents.
 - Cite the documents you used inline with [n] markers matching their numbers.
 - Be concise and direct. Write a plain-text answer only — no JSON, no markdown code fences.`
+
+const ADDED_RULE =
+  '\n- What the user added to this question and the web research stand below the documents and count as such. Name a web finding by its own mark, such as [W1].'
 
 const NO_KEY = 'No AI key set. Open Settings · AI · API keys to paste one.'
 const NOTHING_FOUND = "I couldn't find anything in your documents about that."
@@ -73,12 +77,12 @@ async function findSources(question: string): Promise<RetrievalSource[]> {
 }
 
 /** The request without its form of answer, which differs. */
-function prepare(rules: string, question: string, sources: readonly RetrievalSource[], history: readonly AskedBefore[]) {
+function prepare(rules: string, question: string, sources: readonly RetrievalSource[], history: readonly AskedBefore[], added = '') {
   const isLocal = runsOnDevice('chat')
-  const system = `${rules}\n\n${answerRule(isLocal).trim()}`
+  const system = `${rules}${added && ADDED_RULE}\n\n${answerRule(isLocal).trim()}`
   const turns = history.map((turn) => `Q: ${turn.question}\nA: ${turn.answer}`).join('\n')
   const earlier = turns && `Earlier in this conversation:\n${turns}\n\n`
-  const { kept, note } = fitAskSources(sources, system.length + earlier.length + question.length + FRAME)
+  const { kept, note } = fitAskSources(sources, system.length + earlier.length + question.length + added.length + FRAME)
   const documents = kept.map((source, at) => groundingBlock({ ...source, text: asMaterial(source.text) }, at)).join('\n\n---\n\n') + note
   const body = (closing: string) => ({
     model: resolveModel('chat'),
@@ -87,12 +91,15 @@ function prepare(rules: string, question: string, sources: readonly RetrievalSou
     messages: [
       {
         role: 'user' as const,
-        content: cachedUserContent(`Workspace documents:\n${documents}`, `${earlier}Question: ${question}\n\n${closing}`),
+        content: cachedUserContent(
+          `Workspace documents:\n${documents}`,
+          `${earlier}${added && `${added}\n`}Question: ${question}\n\n${closing}`,
+        ),
       },
     ],
   })
   const review = (answer: string) =>
-    groundAnswer(cutText(answer, ANSWER_LENGTH), { supplied: `${documents}\n${earlier}\n${question}`, local: isLocal })
+    groundAnswer(cutText(answer, ANSWER_LENGTH), { supplied: `${documents}\n${earlier}\n${added}\n${question}`, local: isLocal })
   return { ids: kept.map(({ docId }) => docId), body, review }
 }
 
@@ -189,7 +196,7 @@ export async function askWorkspaceStream(
   typed: string,
   given: unknown,
   onDelta: (text: string) => void,
-  { document, signal }: { document?: unknown; signal?: AbortSignal } = {},
+  { document, added, signal }: { document?: unknown; added?: unknown; signal?: AbortSignal } = {},
 ): Promise<WorkspaceAnswer> {
   const question = typed.trim()
   if (!question) return failed('Ask a question first.')
@@ -199,12 +206,15 @@ export async function askWorkspaceStream(
   try {
     const whole = [...history.map((turn) => turn.question), question].join(' ')
     const open = await openDocumentSource(question, document)
-    const found = open ? [open] : await findSources(whole)
-    if (!found.length) {
+    const [found, { block, sources: researched }] = await Promise.all([
+      open ? [open] : findSources(whole),
+      researchAndContext(added, question, null),
+    ])
+    if (!found.length && !block) {
       onDelta(NOTHING_IN_WORKSPACE)
       return { ok: true, answer: NOTHING_IN_WORKSPACE, citedDocIds: [], sources: [] }
     }
-    const { ids, body, review } = prepare(STREAM_RULES, question, found, history)
+    const { ids, body, review } = prepare(STREAM_RULES, question, found, history, block)
     signal?.throwIfAborted()
     const stream = client.messages.stream(body('Answer now:')).on('text', onDelta)
     signal?.addEventListener('abort', () => stream.abort(), { once: true })
@@ -214,7 +224,13 @@ export async function askWorkspaceStream(
     const { text, grounding } = review(replyText(reply).trim())
     const written: Written = { ...citeInOrder(text, ids, []), ...(grounding && { grounding }) }
     const proposals = signal?.aborted ? [] : await proposalsFor(question, written, found)
-    return { ok: true, ...written, sources: asSources(found, written.citedDocIds), ...(proposals.length && { proposals }) }
+    return {
+      ok: true,
+      ...written,
+      sources: asSources(found, written.citedDocIds),
+      ...(proposals.length && { proposals }),
+      ...(researched.length && { researched }),
+    }
   } catch (fault) {
     return failed(signal?.aborted ? 'Stopped.' : sentenceOf(fault))
   }

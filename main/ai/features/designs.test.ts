@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { createWidgetFile } from '../../db/widgetFiles.ts'
 import { answerWith } from '../runtime/testing/index.ts'
 import { designAdvice, generateDesignContent, generateDesignVariations, planDesignLayout } from './designs.ts'
 
@@ -35,7 +36,10 @@ test('concepts without a headline are dropped, and their number is held within r
     { headline: 'A', layout: 'band', background: 'dark' },
     { headline: 'B', background: 'light' },
   ]
-  expect(await generateDesignVariations({ prompt: 'Clay', designKind: 'Poster', count: 12 })).toEqual({ ok: true, concepts })
+  const { id } = createWidgetFile({ kind: 'note', title: 'Dates', content: 'Thursdays from 26 June' })
+  const request = { prompt: 'Clay', designKind: 'Poster', count: 12, contextIds: [`file:${id}`] }
+  expect(await generateDesignVariations(request)).toEqual({ ok: true, concepts })
+  expect(asked()).toContain('Thursdays from 26 June')
   expect(String(client?.bodies[0]?.system)).toContain('exactly 8 concepts')
 })
 

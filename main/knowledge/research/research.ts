@@ -75,9 +75,9 @@ export async function researchAndContext(
   subject: string,
   taskId: string | null,
 ): Promise<{ block: string; sources: WebResearchSource[] }> {
-  const { contextIds, research: wanted } = (options ?? {}) as { [Key in keyof ResearchOptions]: unknown }
+  const { contextIds, taskId: from, research: wanted } = (options ?? {}) as { [Key in keyof ResearchOptions]: unknown }
   const ids = (Array.isArray(contextIds) ? contextIds : []).filter((id): id is string => typeof id === 'string')
-  const { block, terms } = resolveContext(ids, taskId)
+  const { block, terms } = resolveContext(ids, taskId ?? (typeof from === 'string' ? from : null))
   const web = await researchFor(wanted === true, { prompt: subject, contextTerms: terms })
   return { block: [block, web.block].filter(Boolean).join('\n'), sources: researchSources(web.result) }
 }

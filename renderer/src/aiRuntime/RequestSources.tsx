@@ -17,12 +17,14 @@ export interface ChosenSources {
 export function useRequestSources(): ChosenSources {
   const [added, setAdded] = useState<ReadonlySet<string>>(new Set())
   const [research, setResearch] = useState(false)
+  const taskId = useNodeStore(({ activeTaskId }) => activeTaskId)
   const toggle = (id: string) => {
     const next = new Set(added)
     if (!next.delete(id)) next.add(id)
     setAdded(next)
   }
-  return { options: { ...(added.size && { contextIds: [...added] }), ...(research && { research }) }, added, toggle, setResearch }
+  const attached = added.size ? { contextIds: [...added], ...(taskId && { taskId }) } : {}
+  return { options: { ...attached, ...(research && { research }) }, added, toggle, setResearch }
 }
 
 export function RequestSources({ sources, prompt, disabled = false }: { sources: ChosenSources; prompt: string; disabled?: boolean }) {

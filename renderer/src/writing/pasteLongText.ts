@@ -1,6 +1,6 @@
 // A long text comes in piece by piece: read and drawn at one go it would hold the window for seconds. All of it is one step back.
 import type { Editor } from '@tiptap/core'
-import { isHistoryTransaction } from '@tiptap/pm/history'
+import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
 import { looksTabular } from '../../../shared/interchange/textRows.ts'
@@ -12,6 +12,10 @@ const LONG_TEXT = 60_000
 const READING_MS = 25
 /** What is drawn at one go: with each piece the browser looks at all that is there already. */
 const BLOCKS_AT_ONCE = 1500
+
+/** What may depend on all of the text, or on where it ends. */
+const ACTS = ['keydown', 'pointerdown', 'copy', 'cut', 'paste'] as const
+const MODIFIERS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
 
 const coming = new WeakMap<Editor, LongPaste>()
 
@@ -33,7 +37,20 @@ class LongPaste {
     this.#parts = readPastedText(editor, text)
     coming.set(editor, this)
     editor.on('transaction', this.#follow)
+    for (const act of ACTS) document.addEventListener(act, this.#beforeAct, true)
     fillPages(editor, true)
+  }
+
+  /**
+   * Words typed at once stand behind the text, and it is copied, printed and taken back as a whole. Who scrolls, or only puts the caret
+   * elsewhere, does not wait.
+   */
+  readonly #beforeAct = (event: Event) => {
+    if (event instanceof KeyboardEvent && MODIFIERS.has(event.key)) return
+    const { dom } = this.#editor.view
+    const { target } = event
+    const isLooking = event.type === 'pointerdown' && target instanceof Element && (target.contains(dom) || dom.contains(target))
+    if (!isLooking) this.finish()
   }
 
   readonly #follow = ({ transaction, appendedTransactions = [] }: { transaction: Transaction; appendedTransactions?: Transaction[] }) => {
@@ -51,12 +68,12 @@ class LongPaste {
   }
 
   /** True at the end of the text. The first words stand there at once. */
-  #takeNext(): boolean {
+  #takeNext(isAll = false): boolean {
     const start = performance.now()
     let next = this.#parts.next()
     while (!next.done) {
       this.#read.push(...next.value.content)
-      if (performance.now() - start > READING_MS) break
+      if (!isAll && performance.now() - start > READING_MS) break
       next = this.#parts.next()
     }
     if (next.done || !this.#first || this.#read.length >= BLOCKS_AT_ONCE) this.#insert(this.#read.splice(0))
@@ -78,7 +95,7 @@ class LongPaste {
       tr.replaceSelection(Slice.maxOpen(content))
       const $end = tr.doc.resolve(tr.mapping.map(to))
       this.#end = $end.depth ? $end.after(1) : $end.pos
-      this.#first = tr
+      this.#first = closeHistory(tr)
     }
     this.#own = tr.setMeta('paste', true).setMeta('preventAutolink', true)
     view.dispatch(tr)
@@ -86,19 +103,21 @@ class LongPaste {
 
   finish(): void {
     clearTimeout(this.#timer)
-    while (coming.get(this.#editor) === this && !this.#takeNext()) {
-      // Piece by piece, as before.
-    }
+    if (coming.get(this.#editor) === this) this.#takeNext(true)
   }
 
   #stop(): void {
     clearTimeout(this.#timer)
     coming.delete(this.#editor)
     this.#editor.off('transaction', this.#follow)
+    for (const act of ACTS) document.removeEventListener(act, this.#beforeAct, true)
     if (this.#editor.isDestroyed) return
     fillPages(this.#editor, false)
     const { view, state } = this.#editor
-    if (!this.#isLeft) view.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(this.#end), -1)).scrollIntoView())
+    // What is typed next is a step of its own.
+    const tr = closeHistory(state.tr)
+    if (!this.#isLeft) tr.setSelection(Selection.near(state.doc.resolve(this.#end), -1)).scrollIntoView()
+    view.dispatch(tr)
   }
 }
 

@@ -1,13 +1,16 @@
 // Answers a typed question from the user's own material while it is being written, and offers what could be made of it.
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import type { AskedBefore, WorkspaceSource } from '../../../../bridge/families/workspace.ts'
+import type { WebResearchSource } from '../../../../shared/ai/research.ts'
 import type { AppliedProposal, ChatGrounding, ChatProposal } from '../../../../shared/assistant/types.ts'
 import { newId } from '../../../../shared/newId.ts'
+import { RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { GroundedAnswerText, GroundingNote } from '../answer/ReplyBlockView.tsx'
 import { sourceLook, sourceTarget } from '../answer/sources.ts'
 import { ProposalCardList } from '../cards/ProposalCardList.tsx'
@@ -37,6 +40,7 @@ interface AskEntry {
   citedDocIds: readonly string[]
   proposals: readonly ChatProposal[]
   grounding?: ChatGrounding
+  researched?: readonly WebResearchSource[]
 }
 
 export interface WorkspaceAskCardProps {
@@ -56,6 +60,7 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
   const [applied, setApplied] = useState<Readonly<Record<string, AppliedProposal>>>({})
   const [consumed, setConsumed] = useState<ReadonlySet<string>>(new Set())
   const [copied, setCopied] = useState(-1)
+  const added = useRequestSources()
   const history = useRef<AskedBefore[]>([])
   const running = useRef<AbortController>(null)
   // Nothing is shown any more once the card has gone.
@@ -97,13 +102,14 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
     const document = scope === 'doc' && documentText ? { text: documentText() } : undefined
     try {
       const before = history.current.slice(-HISTORY)
-      const result = await stoppable(own.signal, () => api.workspace.askStream(question, before, newId(), onDelta, document))
+      const result = await stoppable(own.signal, () => api.workspace.askStream(question, before, newId(), onDelta, document, added.options))
       if (!isThere.current) return
       // What had come stays, and the question can be put otherwise.
       if (own.signal.aborted) return changeLast((entry) => (entry.answer.trim() ? entry : null))
       if (!result.ok) return fail(result.needsApiKey ? NO_KEY : result.error || FAILED)
-      const { answer, sources, citedDocIds, proposals = [], grounding } = result
-      changeLast(() => ({ question, answer, sources, citedDocIds, proposals, ...(grounding && { grounding }) }))
+      const { answer, sources, citedDocIds, proposals = [], grounding, researched } = result
+      const more = { ...(grounding && { grounding }), ...(researched && { researched }) }
+      changeLast(() => ({ question, answer, sources, citedDocIds, proposals, ...more }))
       history.current = [...history.current, { question, answer }]
     } catch (fault) {
       if (isThere.current && own.signal.aborted) changeLast((entry) => (entry.answer.trim() ? entry : null))
@@ -181,6 +187,7 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
           <IconButton type="submit" icon="arrow_upward" label="Ask" disabled={!text.trim()} />
         )}
       </form>
+      <RequestSources sources={added} prompt={text} disabled={busy} />
     </section>
   )
 }
@@ -198,7 +205,7 @@ interface EntryProps {
   onConsume: (id: string) => void
 }
 function Entry({ entry, isAnswered, isCopied, onCopy, onInsert, applied, consumed, ...changes }: EntryProps) {
-  const { question, answer, sources, citedDocIds, proposals, grounding } = entry
+  const { question, answer, sources, citedDocIds, proposals, grounding, researched = [] } = entry
   const cited = citedDocIds.flatMap((id, at) => {
     const source = sources.find(({ docId }) => docId === id)
     return source ? [{ ...source, n: at + 1, title: source.title || 'Untitled' }] : []
@@ -242,6 +249,18 @@ function Entry({ entry, isAnswered, isCopied, onCopy, onInsert, applied, consume
               </li>
             )
           })}
+        </ul>
+      )}
+      {researched.length > 0 && (
+        <ul className={styles.sources} aria-label="Read from the web">
+          {researched.map(({ n, title, url, domain }) => (
+            <li key={n}>
+              <button type="button" data-tip={`${title} (${domain})`} onClick={() => void openAddress(url)}>
+                <b>W{n}</b>
+                {domain}
+              </button>
+            </li>
+          ))}
         </ul>
       )}
       {isAnswered && answer && (

@@ -4,9 +4,9 @@ import type { SentPicture } from '../../lib/peers/peerLink.ts'
 
 /** One other who shows the user large. */
 const LARGE: PictureSize = { width: 960, height: 540, framesPerSecond: 30 }
-/** Faces stay lively with it, and three of them cost what two did. */
-const FEW: PictureSize = { ...PICTURE, framesPerSecond: 20 }
-const MOST_FEW = 3
+/** Faces stay sharp and lively with it, and a third one costs no more than two did. */
+const TWO: PictureSize = { ...PICTURE, framesPerSecond: 20 }
+const THREE: PictureSize = { ...PICTURE, framesPerSecond: 15 }
 const STAMP: PictureSize = { width: 320, height: 180, framesPerSecond: 15 }
 /** Nobody looks, but whoever turns back sees somebody at once, also while the line to the service is cut. */
 const UNSEEN: SentPicture = { height: STAMP.height, framesPerSecond: 5 }
@@ -18,8 +18,8 @@ const heightFor = (shown: number) => HEIGHTS.find((height) => height * BLOWN_UP 
 
 /** `views`: how high each other member shows the picture, as far as they have said so. */
 export function cameraFor(views: readonly (number | undefined)[]): PictureSize {
-  if (views.length > MOST_FEW) return STAMP
-  if (views.length > 1) return FEW
+  if (views.length > 3) return STAMP
+  if (views.length > 1) return views.length > 2 ? THREE : TWO
   return heightFor(views[0] ?? 0) > PICTURE.height ? LARGE : PICTURE
 }
 export function pictureFor(view: number | undefined, { height, framesPerSecond }: PictureSize): SentPicture {

@@ -1,6 +1,7 @@
 // "Set up with AI" for one widget: a proposal that suits it, written into it once the user accepts.
 import { useEffect, useRef, useState } from 'react'
 import { isObject } from '../../../../../shared/records/common.ts'
+import { RequestSources, useRequestSources } from '../../../aiRuntime/index.ts'
 import { api } from '../../../lib/api/index.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
@@ -50,6 +51,7 @@ function Setup({ widgetId, intent }: { widgetId: string; intent: string }) {
   const [draft, setDraft] = useState<Draft | null>(null)
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
   const [error, setError] = useState<string | null>(null)
+  const sources = useRequestSources()
   const latest = useRef(0)
   const ask = async (prompt: string) => {
     const own = latest.current + 1
@@ -58,7 +60,7 @@ function Setup({ widgetId, intent }: { widgetId: string; intent: string }) {
     setError(null)
     await flushDrafts(widgetId)
     const answer = readDraft(
-      await askQuietly(() => api.ai.suggestWidgetSetup({ widgetId, ...(prompt.trim() && { prompt: prompt.trim() }) })),
+      await askQuietly(() => api.ai.suggestWidgetSetup({ widgetId, ...(prompt.trim() && { prompt: prompt.trim() }), ...sources.options })),
     )
     // Only the newest question counts, and none of a dialog that is gone.
     if (latest.current !== own) return
@@ -128,6 +130,7 @@ function Setup({ widgetId, intent }: { widgetId: string; intent: string }) {
           Redraft
         </Button>
       </form>
+      <RequestSources sources={sources} prompt={focus} disabled={!draft} />
       {!draft && (
         <p className={styles.waiting} role="status">
           <SymbolIcon name="auto_awesome" size={20} /> Drafting suggestions
