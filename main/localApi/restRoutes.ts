@@ -1,19 +1,18 @@
 // The plain part of the local API: desks, tables and knowledge for the user's own scripts. Cells go out as they are stored.
 import { isObject } from '../../shared/records/common.ts'
+import { type Answer, type Asked, refusal } from './answer.ts'
 import { workspaceDeps as deps } from './deps/index.ts'
 import { readBody } from './requestBody.ts'
-import type { Answer, Asked } from './router.ts'
 
 type Fields = Record<string, unknown>
 const answer = (status: number, body: unknown): Answer => ({ status, body })
-const refuse = (status: number, error: string, isLast = false): Answer => ({ status, body: { error }, isLast })
 const textOf = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
 
 /** A body that is no object counts as an empty one. */
 async function withBody({ request }: Asked, run: (body: Fields) => Answer): Promise<Answer> {
   const read = await readBody(request)
   if (read.ok) return run(isObject(read.value) ? read.value : {})
-  return read.reason === 'too_large' ? refuse(413, 'Request body too large.', true) : refuse(400, 'Malformed JSON body.')
+  return read.reason === 'too_large' ? { ...refusal(413, 'Request body too large.'), isLast: true } : refusal(400, 'Malformed JSON body.')
 }
 
 function noted(asked: Asked, objectId: string, summary: string): void {
@@ -46,7 +45,7 @@ export async function answerRest(asked: Asked): Promise<Answer> {
         return answer(201, { knowledge: { id, title } })
       })
     default:
-      return refuse(404, 'Unknown endpoint.')
+      return refusal(404, 'Unknown endpoint.')
   }
 }
 
@@ -65,7 +64,7 @@ function readRows(tableId: string, query: URLSearchParams): Answer {
   const limit = query.get('limit')
   const offset = query.get('offset') ?? '0'
   if (!COUNT.test(offset) || (limit !== null && !(COUNT.test(limit) && Number(limit) > 0)))
-    return refuse(400, 'limit and offset must be whole numbers, and limit at least 1.')
+    return refusal(400, 'limit and offset must be whole numbers, and limit at least 1.')
   const from = Number(offset)
   const most = limit === null ? null : Number(limit)
   // One row more than asked for tells whether there is another page.
@@ -76,9 +75,9 @@ function readRows(tableId: string, query: URLSearchParams): Answer {
 
 async function answerRows(asked: Asked, segment: string): Promise<Answer> {
   const table = deps.getTable(decoded(segment))
-  if (!table) return refuse(404, 'Unknown table.')
+  if (!table) return refusal(404, 'Unknown table.')
   if (asked.method === 'GET') return readRows(table.id, asked.query)
-  if (asked.method !== 'POST') return refuse(404, 'Unknown endpoint.')
+  if (asked.method !== 'POST') return refusal(404, 'Unknown endpoint.')
   return withBody(asked, (body) => {
     const { id, cells } = deps.createRow({ tableId: table.id, cells: isObject(body.cells) ? body.cells : {} })
     noted(asked, id, `Added row ${id} to ${table.title}`)

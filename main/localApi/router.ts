@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { ReadyJson } from '../../bridge/wire.ts'
 import { asWorkOfFlows, FLOWS_HEADER } from '../automation/flows/atWork.ts'
 import { platform } from '../platform/contract.ts'
+import { type Answer, type Asked, refusal } from './answer.ts'
 import { workspaceDeps } from './deps/index.ts'
 import { dispatchMcpBody, replyJson } from './mcp/dispatch.ts'
 import { type Caller, callerMay } from './mcp/types.ts'
@@ -14,21 +15,6 @@ import { verifyToken } from './tokens.ts'
 /** A name that only seems to be this computer comes from a page that was led here. */
 const OWN_HOSTS: ReadonlySet<string> = new Set(['', 'localhost', '127.0.0.1', '[::1]', '::1'])
 
-export interface Asked {
-  method: string
-  path: string
-  query: URLSearchParams
-  request: IncomingMessage
-  caller: Caller
-}
-export interface Answer {
-  status: number
-  /** Absent: no body. */
-  body?: unknown
-  /** The connection ends with the answer. */
-  isLast?: boolean
-}
-export const refusal = (status: number, error: string): Answer => ({ status, body: { error } })
 const READ_ONLY = refusal(403, 'This token is read-only.')
 const NO_READING = refusal(403, 'This token has no read scope.')
 

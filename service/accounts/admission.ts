@@ -2,6 +2,7 @@
 import { accountRoom, type Service } from '../context.ts'
 import { joinDeskConversation } from '../messages/deskConversation.ts'
 import { orgsOf } from '../orgs/orgs.ts'
+import { presenceOf } from '../people/presence.ts'
 import { isOwnDesk } from '../sharing/deskPeople.ts'
 
 export async function admitByEmail(service: Service, account: string, email: string): Promise<void> {
@@ -31,6 +32,7 @@ export async function admitByEmail(service: Service, account: string, email: str
     tell(accountRoom(account), 'orgWorkspaceChanged', { orgId: org })
     await orgsOf(service).tellPeople(org)
   }
+  if (admitted.orgs.length) await presenceOf(service).meet(account)
   for (const { root } of admitted.desks) {
     await joinDeskConversation(service, root)
     tell(accountRoom(account), 'sharedWorkspaceChanged', { rootId: root })

@@ -11,6 +11,7 @@ import type {
 import { nameOf, PERSON } from '../accounts/accounts.ts'
 import { perService } from '../context.ts'
 import type { Query } from '../database.ts'
+import { presenceOf } from '../people/presence.ts'
 import { Refusal } from '../rights.ts'
 import { frameText } from '../sockets.ts'
 
@@ -189,11 +190,12 @@ export const conversationsOf = perService((service) => {
           throw new Refusal(409, 'Another message has this id.')
         return message
       }
-      await query('update conversation_people set accepted = true where conversation = $1 and account = $2 and not accepted', [
-        conversation,
-        author,
-      ])
+      const accepted = await query(
+        'update conversation_people set accepted = true where conversation = $1 and account = $2 and not accepted returning 1',
+        [conversation, author],
+      )
       tell(await roomsOf(conversation), 'message', { conversationId: conversation, message })
+      if (accepted.length) service.inBackground('presence', presenceOf(service).meet(author))
       return message
     },
     async react(message: string, account: string, emoji: string, added: boolean) {

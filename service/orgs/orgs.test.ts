@@ -30,11 +30,18 @@ test('somebody invited by address joins once the address is theirs', async () =>
   expect((await ask(url, `GET /orgs/${org}`, claimed.json.sessionToken)).status).toBe(404)
 })
 
-test('whoever has the list of members open hears who comes and goes', async () => {
-  const window = await openWindow(running.second.url, owner.token)
+test('whoever has the list of members open hears who comes and goes, and sees at once who of them is there', async () => {
   const guest = await running.signUp()
+  const [window, theirs] = [await openWindow(running.second.url, owner.token), await openWindow(url, guest.token)]
+  for (const { send, next } of [window, theirs]) {
+    send('presenceJoin', { status: 'online' })
+    await next('presenceSnapshot')
+  }
   await as(owner, `POST /orgs/${org}/members`, { email: guest.email, role: 'guest' })
   expect(await window.next('orgPeopleChanged')).toEqual({ orgId: org })
+  expect(await window.next('presenceUpdate')).toMatchObject({ accountId: guest.id, online: true })
+  expect((await theirs.next('presenceSnapshot')).peers).toMatchObject([{ accountId: owner.id, status: 'online' }])
+  theirs.socket.close()
   await as(guest, `DELETE /orgs/${org}/members/${guest.id}`)
   expect(await window.next('orgPeopleChanged')).toEqual({ orgId: org })
   window.socket.close()

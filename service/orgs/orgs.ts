@@ -12,6 +12,7 @@ import type {
 } from '../../shared/service/orgs.ts'
 import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
+import { presenceOf } from '../people/presence.ts'
 import { Refusal } from '../rights.ts'
 
 /** Everybody has an address there, so it says nothing about who belongs together. */
@@ -126,6 +127,7 @@ export const orgsOf = perService((service) => {
       if (!added.length) throw new Refusal(409, 'This person is in the organisation already.')
       tell(accountRoom(found.id), 'orgWorkspaceChanged', { orgId: org })
       await tellPeople(org)
+      await presenceOf(service).meet(found.id)
       return true
     },
     async setRole(org: string, by: string, account: string, role: OrgRole) {

@@ -38,8 +38,19 @@ export const presenceOf = perService((service) => {
           },
     )
   }
+  const peersOf = (account: string) =>
+    query<PresencePeer>(
+      `select ${PEER} from (${LATEST} and p.account in (select account from peers_of($1)) order by p.account, p.updated_at desc) p
+         join accounts a on a.id = p.account where p.visible and p.status <> 'offline'`,
+      [account],
+    )
   return {
     announce,
+    /** Somebody has come to new people: both sides see at once who is there. */
+    async meet(account: string) {
+      await announce(account)
+      tell(accountRoom(account), 'presenceSnapshot', { peers: await peersOf(account) })
+    },
     async say(window: Window, { status, workingOn, location, visible = true }: Said) {
       await query('update present set status = $2, working_on = $3, location = $4, visible = $5, updated_at = $6 where window_id = $1', [
         window.id,
@@ -55,11 +66,6 @@ export const presenceOf = perService((service) => {
       await query('update present set status = null where window_id = $1', [window.id])
       await announce(window.account)
     },
-    peers: (account: string) =>
-      query<PresencePeer>(
-        `select ${PEER} from (${LATEST} and p.account in (select account from peers_of($1)) order by p.account, p.updated_at desc) p
-         join accounts a on a.id = p.account where p.visible and p.status <> 'offline'`,
-        [account],
-      ),
+    peers: peersOf,
   }
 })

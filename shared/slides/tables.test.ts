@@ -29,7 +29,7 @@ test('merged cells are drawn once, and stay right when the table shrinks', () =>
   ])
   expect(columnShares(table)).toEqual([25, 25, 50])
   const shorter = withCells(table, table.cells.slice(0, 1))
-  expect(shorter).toMatchObject({ merges: [{ rows: 1, cols: 2 }] })
+  expect(shorter).toMatchObject({ h: 45, merges: [{ rows: 1, cols: 2 }] })
   expect(shorter.fills).toBeUndefined()
   expect(
     withCells(

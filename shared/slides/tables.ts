@@ -58,7 +58,7 @@ export function columnShares({ columnWidths, cells }: TableElement): number[] | 
   return sum > 0 ? columnWidths.map((width) => (100 * width) / sum) : null
 }
 
-/** With other cells, as rows and columns were added or taken away at the end. */
+/** With other cells, as rows and columns were added or taken away at the end. Each row keeps its height. */
 export function withCells(element: TableElement, cells: string[][]): TableElement {
   const height = cells.length
   const width = cells[0]?.length ?? 0
@@ -74,6 +74,7 @@ export function withCells(element: TableElement, cells: string[][]): TableElemen
   return {
     ...rest,
     cells,
+    h: element.cells.length ? (element.h * height) / element.cells.length : element.h,
     ...(keptMerges?.length && { merges: keptMerges }),
     ...(keptFills.length > 0 && { fills: Object.fromEntries(keptFills) }),
     ...(columnWidths && { columnWidths: Array.from({ length: width }, (_, c) => columnWidths[c] ?? usual) }),

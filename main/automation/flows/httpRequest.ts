@@ -2,7 +2,6 @@
 import type { FlowAction } from '../../../shared/automation/flows.ts'
 import { getApiConfig } from '../../localApi/config.ts'
 import { FLOWS_HEADER, isFlowAtWork, sayFlowsAtWork } from './atWork.ts'
-import type { StepDone } from './steps.ts'
 
 const LONGEST_ANSWER = 10_000
 /** For the whole of it: a server that never ends its answer must not hold the flow. */
@@ -41,7 +40,7 @@ function ownApiHeaders({ hostname, port, pathname }: URL): Record<string, string
   return { [FLOWS_HEADER]: sayFlowsAtWork() }
 }
 
-export async function sendHttpRequest(action: FlowAction, fill: (template: string | undefined) => string): Promise<StepDone> {
+export async function sendHttpRequest(action: FlowAction, fill: (template: string | undefined) => string) {
   const address = fill(action.url).trim()
   if (!/^https?:\/\//i.test(address) || !URL.canParse(address)) throw new Error('A valid http(s) URL is required.')
   const url = new URL(address)

@@ -13,6 +13,8 @@ import { writeJsonFile } from '../../db/userData.ts'
 import { createWidgetFile } from '../../db/widgetFiles.ts'
 import { createLink } from '../../db/widgetLinks.ts'
 import { createWidget, deleteWidget } from '../../db/widgets.ts'
+import { deskScope } from '../../sync/scopes.ts'
+import { noteNamed } from '../../sync/sharedFileNames.ts'
 import { mainWidgetResolvers, reportResolutions, resolveMentions, resolveOne, resolveWidgetInputs, widgetActionScope } from './index.ts'
 import { setWidgetResolvers } from './resolvers.start.ts'
 
@@ -119,6 +121,21 @@ test('on a shared desk a custom widget reads nothing that one person has alone, 
   sql('UPDATE nodes SET shared_root_id = id WHERE id = ?').run(shared)
   expect(await told()).toContain('Words for all')
   expect(await told()).not.toContain('Private')
+
+  // What others have put there is read: its id was noted when it came, as that of a file would be.
+  const { id } = createTable({
+    taskId: shared,
+    title: 'Stalls',
+    schema: { columns: [{ id: 'c', label: 'Who', type: 'text-short', config: {} }] },
+  })
+  createRows(id, [{ cells: { c: 'Cakes' } }])
+  sql('UPDATE zv_tables SET shared_root_id = ? WHERE id = ?').run(shared, id)
+  createLink(createWidget({ taskId: shared, kind: 'table', content: id }).id, custom.id, shared)
+  const file = await ingestFromBuffer({ buffer: Buffer.from('Private letter'), originalName: 'a.txt' })
+  createLink(createWidget({ taskId: shared, kind: 'file', title: 'Letter of mine', content: file.id }).id, custom.id, shared)
+  noteNamed(deskScope(shared), [id, file.id])
+  expect(await told()).toContain('Cakes')
+  expect(await told()).not.toContain('Letter of mine')
 })
 
 test('widgets read the live records behind them', () => {

@@ -22,7 +22,8 @@ const isSharedDesk = (scope: Scope) => scope.startsWith('desk:')
 function isFileElsewhere(id: string, scope: Scope): boolean {
   if (!isSharedDesk(scope)) return (scopeOfRow('file', id) ?? scope) !== scope
   const state = sqlValue<[string, string], string>('SELECT state FROM shared_files WHERE scope = ? AND id = ?').get(scope, id)
-  return state === 'named' || state === 'kept'
+  // Others name their own files, tables and documents too: only what is stored here as a file of this person is theirs alone.
+  return state === 'kept' || (state === 'named' && scopeOfRow('file', id) !== null)
 }
 const isElsewhere = (id: string, scope: Scope): boolean =>
   (['node', 'table', 'document'] as const).some((type) => (scopeOfRow(type, id) ?? scope) !== scope) || isFileElsewhere(id, scope)

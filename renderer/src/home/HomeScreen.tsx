@@ -35,7 +35,7 @@ export default function HomeScreen({ surface }: { surface?: HomeSurface }) {
 
   const close = () => setPanel(null)
   return (
-    <div className={styles.home} data-testid="home">
+    <div className={styles.home} data-testid="home" aria-busy={isFirst === null}>
       <div className={styles.page}>
         <div className={styles.hello}>
           <Greeting isNew={isNew} />

@@ -20,6 +20,7 @@ import { countOpenItems, roomScope } from './DesksIndexView.tsx'
 import { groupByMonth, groupItems, reorder } from './list/arrange.ts'
 import { placeDropped } from './nodeList.tsx'
 import RoomsIndexView from './RoomsIndexView.tsx'
+import SharedIndexView from './shared/SharedIndexView.tsx'
 import TrashView from './trash/TrashView.tsx'
 import { deleteSelectedPermanently, describePurge } from './trash/trash.ts'
 
@@ -269,6 +270,21 @@ test('among the desks a room says how many desks are in it, not that nothing lie
   render(<DeskGallery />)
   const cards = await screen.findAllByRole('article')
   expect(cards.map(({ textContent }) => textContent)).toEqual([expect.stringContaining('2 desks'), expect.stringContaining('empty')])
+})
+
+test('what somebody shared by link is called by its name', async () => {
+  const shared = (id: string, kind: string, snapshot: object) => ({ id, kind, snapshot, fromHandle: 'ada', scope: 'copy' })
+  core.answer({
+    shares: {
+      inbox: () => [
+        shared('a', 'task', { kind: 'task', task: { title: 'Spring market', widgets: [] } }),
+        shared('b', 'folder', { kind: 'folder', folder: { title: 'Mill Lane' }, tasks: [] }),
+      ],
+    },
+  } as never)
+  render(<SharedIndexView />)
+  expect(await screen.findByRole('heading', { name: 'Spring market' })).toBeTruthy()
+  expect(screen.getByRole('heading', { name: 'Mill Lane' })).toBeTruthy()
 })
 
 test('no action in the Trash reaches what a search hides', async () => {

@@ -5,6 +5,7 @@ import type { DrawBlend, DrawBox, DrawGroup, DrawMatrix, DrawNode, DrawPathObjec
 import { IDENTITY, multiplyMatrix, translation } from '../geometry/matrix.ts'
 import { rectanglePath, transformPathNodes } from '../geometry/path.ts'
 import { boundsOfObjects, clip, clipToBox } from './clips.ts'
+import { isDrawn, passesSwitch } from './elementKinds.ts'
 import { fallback, type SvgFallback, unsupported } from './fallbacks.ts'
 import { importImage } from './images.ts'
 import { type LengthAxis, parseShare, parseSvgLength } from './lengths.ts'
@@ -51,26 +52,6 @@ export interface CommonLook {
   hidden?: true
 }
 type LinkKind = 'use' | 'gradient' | 'paint' | 'fill' | 'stroke' | 'filter' | 'mask' | 'clip-path' | 'marker'
-
-const NEVER_DRAWN: ReadonlySet<string> = new Set([
-  ...['defs', 'symbol', 'linearGradient', 'radialGradient', 'pattern', 'clipPath', 'mask', 'marker', 'filter', 'stop', 'view'],
-  ...['title', 'desc', 'metadata', 'style', 'cursor', 'font', 'font-face', 'color-profile', 'hatch', 'solidColor', 'meshgradient'],
-])
-const ANIMATIONS: ReadonlySet<string> = new Set([
-  ...['animate', 'animateColor', 'animateMotion', 'animateTransform', 'set', 'mpath', 'discard'],
-])
-const SUPPORTED: ReadonlySet<string> = new Set([
-  ...['g', 'a', 'switch', 'svg', 'use', 'text', 'image', 'foreignObject'],
-  ...['path', 'rect', 'circle', 'ellipse', 'line', 'polyline', 'polygon'],
-])
-export const isCandidate = ({ isSvg, name }: SvgElement): boolean =>
-  isSvg && (SUPPORTED.has(name) || ANIMATIONS.has(name) || name === 'script')
-
-const passes = (element: SvgElement): boolean => {
-  const language = element.get('systemLanguage')
-  if (element.get('requiredExtensions')?.trim()) return false
-  return language === undefined || language.split(',').some((one) => /^en\b/i.test(one.trim()))
-}
 
 const written = (count: number): string => count.toLocaleString('en')
 
@@ -220,32 +201,7 @@ export class SvgImporter {
       this.#tooDeep()
       return []
     }
-    if (NEVER_DRAWN.has(name)) return []
-    if (name === 'script') {
-      this.note(
-        'script',
-        '1 script was removed; nothing in an imported file is ever run.',
-        '{n} scripts were removed; nothing in an imported file is ever run.',
-        false,
-      )
-      return []
-    }
-    if (ANIMATIONS.has(name)) {
-      this.note(
-        'anim',
-        '1 animation was not imported (OmbrixDraw artwork is still).',
-        '{n} animations were not imported (OmbrixDraw artwork is still).',
-      )
-      return []
-    }
-    if (!SUPPORTED.has(name)) {
-      this.note(
-        `unknown:${name}`,
-        `1 <${name}> element is not supported and was not imported.`,
-        `{n} <${name}> elements are not supported and were not imported.`,
-      )
-      return []
-    }
+    if (!isDrawn(name, (...told) => this.note(...told))) return []
     const style = this.computeStyle(element, context.parent)
     if (style.get('display') === 'none') return []
     const own = this.transformOf(element, style, context)
@@ -267,7 +223,7 @@ export class SvgImporter {
       case 'g':
         return this.#plainGroup(element, moved, style)
       case 'switch': {
-        const shown = element.elements.find((child) => child.isSvg && passes(child))
+        const shown = element.elements.find((child) => child.isSvg && passesSwitch(child))
         const made = shown ? this.element(shown, { ...moved, parent: style, depth: moved.depth + 1 }) : []
         const { blend, opacity } = this.common(element, style)
         return opacity === undefined && !blend ? made : this.group(element, moved, style, made)

@@ -125,7 +125,7 @@ export function ReportEditor({ report, tables, onDeleted }: { report: Report; ta
               onChange={(isChosen) => choose(table.id, isChosen)}
             />
           ))}
-          {!tables.length && <p>No tables yet. Create a table in OmbrixTables or on a desk, then it can feed a report.</p>}
+          {!tables.length && <p>No tables yet. Create a table on a desk, then it can feed a report.</p>}
           {tables.length > 0 && !value.sourceTableIds.length && <p>None chosen: the report is about all of them.</p>}
         </fieldset>
         <div className={styles.pair}>

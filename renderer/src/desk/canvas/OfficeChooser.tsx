@@ -9,6 +9,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { addWidget } from './addObject.ts'
 import styles from './DeskCanvas.module.css'
+import { isLetter, keepEarlyKey } from './earlyKeys.ts'
 import { chooseOfficeDocument, type OfficeChoice, useOfficeChoice } from './officeChoice.ts'
 import { canvasBox } from './surface.ts'
 
@@ -82,6 +83,13 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
         const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
         if (event.key === 'Escape') close()
         if (step) rows.at((rows.indexOf(document.activeElement as HTMLElement) + step) % rows.length)?.focus()
+        // Whoever writes on means the new one. Its first letter waits for it with the others.
+        const isWritten = isLetter(event.nativeEvent) && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey
+        if (isWritten && entry.kind !== 'slides') {
+          add()
+          keepEarlyKey(event.nativeEvent)
+          event.preventDefault()
+        }
         if (step || event.key === 'Escape') event.preventDefault()
         event.stopPropagation()
       }}

@@ -13,6 +13,9 @@ export function setArrangeRule(next: GateRule | null) {
   rule = next ?? (() => null)
 }
 
+/** For who goes another way then. */
+export const isDeskLocked = (): boolean => rule('move') !== null
+
 /** Tells the user why, when it is. */
 export function isArrangingBlocked(gate: ArrangeGate): boolean {
   const reason = rule(gate)

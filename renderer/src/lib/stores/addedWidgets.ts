@@ -5,12 +5,14 @@ import { api } from '../api/index.ts'
 import { flushDrafts } from '../drafts.ts'
 import { focusPrimaryInput } from '../primaryInput.ts'
 import type { UndoEntry } from '../undo/undo.ts'
+import { noteMadeHere } from './madeHere.ts'
 import { tellWidgetChange } from './widgetChanges.ts'
 import { useWidgetStore } from './widgets.ts'
 
 const isOpen = ({ taskId }: Widget) => useWidgetStore.getState().deskId === taskId
 
 function append(widget: Widget) {
+  noteMadeHere(widget.id)
   if (isOpen(widget)) {
     useWidgetStore.setState(({ widgets }) => (widgets.some(({ id }) => id === widget.id) ? {} : { widgets: [...widgets, widget] }))
   }

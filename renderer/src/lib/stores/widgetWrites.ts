@@ -11,6 +11,7 @@ import { endWriting, flushDrafts } from '../drafts.ts'
 import { useNoticeStore } from '../notice/notices.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
+import { noteMadeHere } from './madeHere.ts'
 import { beginWrite, endWrite, unlessSame, withOwnFields } from './pendingWrites.ts'
 import { otherTargetOf, tellWidgetChange } from './widgetChanges.ts'
 import type { GetWidgets, SetWidgets, WidgetState } from './widgetState.ts'
@@ -62,6 +63,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     if (own && next !== own) set(({ widgets }) => ({ widgets: widgets.map((widget) => (widget.id === record.id ? next : widget)) }))
   }
   const append = (record: Widget) => {
+    noteMadeHere(record.id)
     if (isOpen(record.taskId) && !find(record.id)) set(({ widgets }) => ({ widgets: [...widgets, record] }))
   }
   /** A widget that is no longer shown must not stay in full view, active or selected. */

@@ -24,7 +24,7 @@ import {
   putAside,
   type WrittenMail,
 } from '../compose/keptDraft.ts'
-import { fullMailDate } from '../dates.ts'
+import { replyTo } from './reply.ts'
 import { collectThreadTrail } from './threads.ts'
 
 type Done = { ok: true } | { ok: false; error: string }
@@ -93,38 +93,6 @@ const newestFirst = (messages: InboxItem[]) => messages.sort((a, b) => b.date - 
 const nothingOpen = { open: null, openUid: null, loadingOpen: false }
 /** Numbers of messages name others in another mailbox: one that stays on the screen would be archived there. */
 const emptyMailbox = { messages: [], ...nothingOpen, error: null, unreached: null, hasMore: false, nextCursor: null, total: 0 }
-
-function withName(fromName: string, address: string): string {
-  const name = fromName.replaceAll('"', '').trim()
-  if (!name || name === address) return address
-  return /[,;:<>@()]/.test(name) ? `"${name}" <${address}>` : `${name} <${address}>`
-}
-
-/**
- * An answer to a message. To all means everybody but the user and those it goes to already. Whoever answers a letter of their own
- * writes on to those it went to.
- */
-export function replyTo(message: MailMessage, all: boolean, own: string): ComposeDraft {
-  const isOwn = (address: string) => address.toLowerCase() === own.toLowerCase()
-  const written = isOwn(message.fromAddress) ? message.toAddresses.filter((address) => address && !isOwn(address)) : []
-  const to = message.replyTo || message.fromAddress
-  const taken = new Set([own, to, ...written].map((address) => address.toLowerCase()))
-  const others = [...message.toAddresses, ...message.ccAddresses].filter((address) => {
-    const key = address.toLowerCase()
-    return address && !taken.has(key) && taken.add(key)
-  })
-  const quoted = message.text.split('\n').map((line) => `> ${line}`)
-  const sender = to ? [message.replyTo ? to : withName(message.fromName, to)] : []
-  return {
-    to: written.length ? written : sender,
-    cc: all ? others : [],
-    bcc: [],
-    subject: /^re:/i.test(message.subject) ? message.subject : `Re: ${message.subject}`,
-    text: `\n\nOn ${fullMailDate(message.date)}, ${message.fromName} <${message.fromAddress}> wrote:\n${quoted.join('\n')}\n`,
-    inReplyTo: message.messageId ?? undefined,
-    references: [...message.references, ...(message.messageId ? [message.messageId] : [])],
-  }
-}
 
 let reading: Promise<void> = Promise.resolve()
 // A listing that was on its way while these were done does not know of it yet.

@@ -11,16 +11,16 @@ const STAMP: PictureSize = { width: 320, height: 180, framesPerSecond: 15 }
 /** Nobody looks, but whoever turns back sees somebody at once, also while the line to the service is cut. */
 const UNSEEN: SentPicture = { height: STAMP.height, framesPerSecond: 5 }
 
-const HEIGHTS = [180, 270, 360, 540]
 /** A picture may be blown up this much before anybody sees it. */
 const BLOWN_UP = 1.1
-const heightFor = (shown: number) => HEIGHTS.find((height) => height * BLOWN_UP >= shown) ?? LARGE.height
+/** Just as shown: whatever is larger is made smaller at each drawing, which takes longer than all else. */
+const heightFor = (shown: number) => Math.max(STAMP.height, 2 * Math.ceil(shown / 2))
 
 /** `views`: how high each other member shows the picture, as far as they have said so. */
 export function cameraFor(views: readonly (number | undefined)[]): PictureSize {
   if (views.length > 3) return STAMP
   if (views.length > 1) return views.length > 2 ? THREE : TWO
-  return heightFor(views[0] ?? 0) > PICTURE.height ? LARGE : PICTURE
+  return (views[0] ?? 0) > PICTURE.height * BLOWN_UP ? LARGE : PICTURE
 }
 export function pictureFor(view: number | undefined, { height, framesPerSecond }: PictureSize): SentPicture {
   if (view === 0) return UNSEEN

@@ -192,6 +192,7 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
         ref={field}
         rows={isCompact ? 3 : 1}
         aria-label="Message"
+        data-primary-input
         placeholder={attach.isRecording ? 'Recording… tap stop when done' : 'Write a message…'}
         value={text}
         onChange={(event) => write(event.target.value)}

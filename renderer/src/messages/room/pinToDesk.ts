@@ -2,7 +2,9 @@
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { TeamConversation } from '../../../../shared/service/messages.ts'
 import { startSizeFor } from '../../../../shared/widgetSizes.ts'
+import { isDeskLocked } from '../../desk/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { focusPrimaryInput } from '../../lib/primaryInput.ts'
 import { putOnDesk } from '../../lib/services/putOnDesk.ts'
 import { showOnDesk } from '../../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -31,7 +33,8 @@ export async function showDeskChat(deskId: string): Promise<void> {
   if (!token) return showNotice({ text: 'Sign in to chat about this desk.', icon: 'forum' }, 6000)
   const title = useNodeStore.getState().nodes.find(({ id }) => id === deskId)?.title
   const id = await resolveObjectChannel('desk', deskId, title || 'Desk')
-  if (!id) {
+  // Whoever may only look at the desk still talks with its people.
+  if (!id || isDeskLocked()) {
     useViewStore.getState().goMessages()
     return openObjectChannel('desk', deskId, title || 'Desk')
   }
@@ -39,6 +42,10 @@ export async function showDeskChat(deskId: string): Promise<void> {
     const read = kind === 'chat-thread' && !archived && parseJson(content)
     return isObject(read) && read.conversationId === id
   })
-  if (known) return showOnDesk(deskId, known.id)
-  await putOnDesk(deskId, { kind: 'chat-thread', title: title || 'Desk chat', content: contentOf(id, title || 'Desk') })
+  if (known) showOnDesk(deskId, known.id)
+  const { id: shown } =
+    known ?? (await putOnDesk(deskId, { kind: 'chat-thread', title: title || 'Desk chat', content: contentOf(id, title || 'Desk') }))
+  // The button that was pressed lets the keyboard go, or the next letters would be commands of the desk.
+  if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur()
+  focusPrimaryInput(shown)
 }

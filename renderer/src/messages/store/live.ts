@@ -42,8 +42,10 @@ export function followLine(set: SetState, get: Get, outbox: Outbox): () => void 
   function takeMessage({ conversationId, message }: { conversationId: string; message: TeamMessage }): void {
     const conversation = get().conversations.find(({ id }) => id === conversationId)
     const isOwn = message.fromAccount === useAccountStore.getState().account?.id
+    const { [message.fromAccount]: _, ...typing } = get().typingByConv[conversationId] ?? {}
     set((state) => ({
       ...appendIncomingMessage(state, conversationId, message),
+      typingByConv: { ...state.typingByConv, [conversationId]: typing },
       outgoing: state.outgoing.filter(({ id }) => id !== message.id),
       conversations: state.conversations.map((one) =>
         one.id === conversationId ? { ...one, lastMessage: message, lastMessageAt: message.createdAt } : one,

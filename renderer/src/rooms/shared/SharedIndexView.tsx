@@ -24,8 +24,11 @@ const KINDS: Partial<Record<string, { label: string; icon: string }>> = {
   file: { label: 'File', icon: 'description' },
 }
 const kindOf = (kind: string) => KINDS[kind] ?? { label: 'Work widget', icon: 'widgets' }
-const titleOf = ({ snapshot, kind }: SharedItem) =>
-  isObject(snapshot) && typeof snapshot.title === 'string' && snapshot.title ? snapshot.title : kindOf(kind).label
+function titleOf({ snapshot, kind }: SharedItem): string {
+  // What is shared stands in the snapshot under the name of its kind.
+  const shared = isObject(snapshot) && isObject(snapshot[kind]) ? snapshot[kind] : snapshot
+  return isObject(shared) && typeof shared.title === 'string' && shared.title ? shared.title : kindOf(kind).label
+}
 const saying = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 export default function SharedIndexView() {

@@ -8,7 +8,8 @@ import { writeField } from '../entry/writeField.ts'
 import { ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, setCell } from '../tools/cells.ts'
-import type { Edit, SheetSession } from './session.ts'
+import type { SheetSession } from './session.ts'
+import type { Edit } from './state.ts'
 
 /** One cell on, over hidden ones and past the merge it stands in; at the edge it stays. */
 export function stepFrom(session: SheetSession, { r, c }: Cell, direction: Direction): Cell {

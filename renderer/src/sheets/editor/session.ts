@@ -6,74 +6,15 @@ import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { plainNumber } from '../../../../shared/sheets/numbers.ts'
-import type { Line, LineMove } from '../../../../shared/sheets/structure.ts'
+import type { Line } from '../../../../shared/sheets/structure.ts'
 import { EditHistory } from '../../editorKit/index.ts'
 import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
-import type { CellSearch } from '../grid/painter.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, shownCell } from '../tools/cells.ts'
 import { collapsed, endOfRecords, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
 import { followCells } from './followCells.ts'
-
-/** The part of a formula that was put there by pointing at cells, and the cells it names. */
-export interface PointReference {
-  from: number
-  to: number
-  anchor: Cell
-  cell: Cell
-}
-export interface Edit extends Cell {
-  /** Begun by typing: arrows then end it, instead of moving through its text. */
-  typed: boolean
-  /** The tab of the cell, while the formula points at another one. */
-  home?: number
-}
-export interface HeaderDrag {
-  kind: Line
-  band: readonly [number, number]
-  moved: boolean
-  over: number
-}
-export interface OpenDialog {
-  id: string
-  props?: Readonly<Record<string, unknown>>
-}
-
-export interface SheetState {
-  body: SheetBody
-  /** Rises whenever cells show something else. */
-  results: number
-  /** The fixed corner of the selection. */
-  anchor: Cell
-  /** The moving corner. */
-  active: Cell
-  edit: Edit | null
-  editText: string
-  point: PointReference | null
-  /** A new object scrolls to it; without a row or column the sheet keeps its place in that direction. */
-  reveal: Partial<Cell> | null
-  fillPreview: Selection | null
-  headerDrag: HeaderDrag | null
-  pendingMove: (LineMove & { kind: Line }) | null
-  resize: { kind: Line; index: number; size: number } | null
-  notice: string | null
-  /** The panel for finding; a new object asks for it again. */
-  find: { replace: boolean } | null
-  /** What it looks for, marked in the cells. */
-  search: CellSearch | null
-  dialog: OpenDialog | null
-  /** The floating panels, in the order in which they were opened. */
-  panels: readonly string[]
-  canUndo: boolean
-  canRedo: boolean
-}
-
-export interface Step {
-  body: SheetBody
-  anchor: Cell
-  active: Cell
-}
+import { firstState, type OpenDialog, type SheetState, type Step } from './state.ts'
 
 /** A change that takes longer is shown as far as it is computed, and goes on in slices. */
 const FIRST_SLICE = 24
@@ -141,27 +82,7 @@ export class SheetSession {
     this.#history = history
     this.#onChange = onChange
     this.calculator = new Calculator(body)
-    this.store = createStore<SheetState>(() => ({
-      body,
-      results: 0,
-      anchor: { r: 0, c: 0 },
-      active: { r: 0, c: 0 },
-      edit: null,
-      editText: '',
-      point: null,
-      reveal: null,
-      fillPreview: null,
-      headerDrag: null,
-      pendingMove: null,
-      resize: null,
-      notice: null,
-      find: null,
-      search: null,
-      dialog: null,
-      panels: [],
-      canUndo: history.canUndo,
-      canRedo: history.canRedo,
-    }))
+    this.store = createStore<SheetState>(() => ({ ...firstState(body), canUndo: history.canUndo, canRedo: history.canRedo }))
     this.#compute(FIRST_SLICE)
   }
 

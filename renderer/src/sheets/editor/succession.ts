@@ -4,7 +4,8 @@ import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { sameBody } from '../../lib/documentSaver/sameBody.ts'
 import type { Cell } from '../grid/types.ts'
 import { withEveryCell } from './files.ts'
-import type { Edit, SheetSession } from './session.ts'
+import type { SheetSession } from './session.ts'
+import type { Edit } from './state.ts'
 
 interface Place {
   session: SheetSession

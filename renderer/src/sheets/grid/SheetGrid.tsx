@@ -5,8 +5,6 @@ import {
   memo,
   type PointerEvent,
   type ReactNode,
-  type RefObject,
-  useCallback,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -26,8 +24,9 @@ import { ColumnHeads, RowHeads } from './GridHeads.tsx'
 import { GridMarks } from './GridMarks.tsx'
 import { GridPane, type PaneArea } from './GridPane.tsx'
 import styles from './grid.module.css'
-import { followPointer, type GridGeometry, placeAt } from './gridPointer.ts'
+import { followPointer, placeAt } from './gridPointer.ts'
 import type { Cell, Direction, Selection } from './types.ts'
+import { useRoom, useVisibleArea } from './view.ts'
 
 /** What the hand does on the grid. One that is missing leaves its control away. */
 export interface GridGestures {
@@ -72,53 +71,6 @@ interface SheetGridProps {
   children?: ReactNode
 }
 
-/** Rows and columns drawn beyond the visible ones, so that a scroll has something to show at once. */
-const MARGIN = { rows: 12, columns: 2 }
-
-function useVisibleArea(scroller: RefObject<HTMLDivElement | null>, geometry: GridGeometry): [PaneArea, () => void] {
-  const { rows, columns, frozenRows, frozenColumns } = geometry
-  const look = useCallback(
-    (before?: PaneArea): PaneArea => {
-      const element = scroller.current
-      const { scrollTop = 0, scrollLeft = 0, clientHeight = 900, clientWidth = 1600 } = element ?? {}
-      const seen = {
-        r0: Math.max(frozenRows, rows.at(scrollTop + rows.start(frozenRows))),
-        r1: rows.at(scrollTop + clientHeight - COLUMN_HEADER),
-        c0: Math.max(frozenColumns, columns.at(scrollLeft + columns.start(frozenColumns))),
-        c1: columns.at(scrollLeft + clientWidth - ROW_HEADER),
-      }
-      const isDrawn =
-        before && seen.r0 >= before.r0 && seen.r1 <= before.r1 && seen.c0 >= before.c0 && seen.c1 <= before.c1 && before.r1 < rows.count
-      if (isDrawn && before.c1 < columns.count) return before
-      return {
-        r0: Math.max(frozenRows, seen.r0 - MARGIN.rows),
-        r1: Math.min(rows.count - 1, seen.r1 + MARGIN.rows),
-        c0: Math.max(frozenColumns, seen.c0 - MARGIN.columns),
-        c1: Math.min(columns.count - 1, seen.c1 + MARGIN.columns),
-      }
-    },
-    [scroller, rows, columns, frozenRows, frozenColumns],
-  )
-  const [area, setArea] = useState(() => look())
-  const update = useCallback(() => setArea((before) => look(before)), [look])
-  // Another geometry has another area, drawn with the same picture.
-  const known = useRef(look)
-  let current = area
-  if (known.current !== look) {
-    known.current = look
-    current = look()
-  }
-  useLayoutEffect(() => {
-    setArea(look())
-    const element = scroller.current
-    if (!element) return
-    const observer = new ResizeObserver(() => update())
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [look, update, scroller])
-  return [current, update]
-}
-
 function mergedArea({ merges }: Sheet, { r, c }: Cell): Selection {
   const merge = merges?.find(({ r1, c1, r2, c2 }) => r >= r1 && r <= r2 && c >= c1 && c <= c2)
   return merge ? { r0: merge.r1, c0: merge.c1, r1: merge.r2, c1: merge.c2 } : { r0: r, c0: c, r1: r, c1: c }
@@ -130,26 +82,6 @@ const AWAY = { width: 420, height: 28, gap: 12 }
 /** How much of the grid frozen rows or columns may take; beyond that nobody could reach the others. */
 const MOST_FROZEN = 0.7
 const frozenThatFit = (wanted: number, axis: Axis, room: number) => Math.min(wanted, axis.count, axis.at(Math.max(0, room * MOST_FROZEN)))
-
-/** The room for cells; without end until it is known. */
-function useRoom(scroller: RefObject<HTMLDivElement | null>): { width: number; height: number } {
-  const [room, setRoom] = useState({ width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY })
-  useLayoutEffect(() => {
-    const element = scroller.current
-    if (!element) return
-    const measure = () => {
-      // Not laid out, as in a hidden tab.
-      if (!element.clientHeight) return
-      const next = { width: element.clientWidth - ROW_HEADER, height: element.clientHeight - COLUMN_HEADER }
-      setRoom((before) => (before.width === next.width && before.height === next.height ? before : next))
-    }
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [scroller])
-  return room
-}
 
 const numberOf = (target: Element, name: string): number | null => {
   const text = target.closest(`[${name}]`)?.getAttribute(name)

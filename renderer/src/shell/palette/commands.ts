@@ -209,6 +209,14 @@ export async function addWidgetToActiveDesk(kind: string, content?: string): Pro
   }
 }
 
+/** Further words by which people look for something to put on the desk. */
+const widgetWords: Readonly<Record<string, string>> = {
+  'task-list': 'task list to do checklist',
+  webview: 'website web page site internet link',
+  doc: 'letter text',
+  sheet: 'spreadsheet table',
+  image: 'photo',
+}
 const widgets = () =>
   WIDGET_KIND_LIST.filter(({ hideFromPicker, kind }) => !hideFromPicker && isKindReady(kind)).map(
     ({ kind, label, icon, tone }): Command => ({
@@ -217,7 +225,7 @@ const widgets = () =>
       label: `Add ${label}`,
       hint: 'Put it on this desk',
       icon,
-      words: 'new create work widget',
+      words: `new create work widget ${widgetWords[kind] ?? ''}`,
       run: closing(() => addWidgetToActiveDesk(kind)),
     }),
   )

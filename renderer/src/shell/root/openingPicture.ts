@@ -94,9 +94,13 @@ function keepAtRest(tries: number): void {
   setTimeout(() => requestIdleCallback(() => void keep()), REST_MS)
 }
 
-/** Home stands there itself. */
+/** The screen stands there. Home's cards may come a moment later, and the picture shows them until then. */
 export function endOpening(): void {
-  document.getElementById('opening')?.remove()
+  const uncover = () => {
+    if (document.querySelector('[data-testid=home][aria-busy=true]')) requestAnimationFrame(uncover)
+    else document.getElementById('opening')?.remove()
+  }
+  uncover()
   // The development server's page begins otherwise.
   if (document.querySelector('link[data-code]')) keepAtRest(TRIES)
 }

@@ -4,7 +4,13 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import type { RunDelivery } from './runs.ts'
+import type { View } from '../../lib/view/views.ts'
+
+export interface RunDelivery {
+  state: 'idle' | 'planning' | 'done' | 'error'
+  message: string
+  destination: { label: string; icon: string; view: View } | null
+}
 
 const NOTICE_MS = 8000
 

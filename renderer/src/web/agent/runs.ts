@@ -4,15 +4,9 @@ import { type AgentFindings, hasFindings, normalizeFindings } from '../../../../
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
-import type { View } from '../../lib/view/views.ts'
-import { deliverFindings } from './deliver.ts'
+import { deliverFindings, type RunDelivery } from './deliver.ts'
 import { offeredPage } from './pages.ts'
 
-export interface RunDelivery {
-  state: 'idle' | 'planning' | 'done' | 'error'
-  message: string
-  destination: { label: string; icon: string; view: View } | null
-}
 export interface BrowserRunRecord {
   runId: string
   /** The page it works on; null until the start has answered. */

@@ -12,6 +12,7 @@ import {
   useState,
 } from 'react'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
@@ -20,6 +21,7 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { insertRowsIntoTable } from '../../lib/pastePayload/tableImport.ts'
 import { useTableAiWish } from '../../lib/services/tableAi.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type ChangeOptions, type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -172,6 +174,17 @@ const actionsFor = (id: string): RowActions => ({
   deleteRow: (rowId) => void write(id, { remove: [rowId] }, 'Delete row', { toast: true }),
 })
 
+function Gone({ taskId }: Pick<Widget, 'taskId'>) {
+  const isShared = useNodeStore(({ nodes }) => !!nodes.find(({ id }) => id === taskId)?.sharedRootId)
+  return (
+    <p className={styles.gone}>
+      {isShared
+        ? 'This table is not on this computer. Whoever put it here may keep it to themselves: a table goes along with the desk it was made on.'
+        : 'This table no longer exists. You can delete this work widget.'}
+    </p>
+  )
+}
+
 export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const isInPane = useIsInPane()
@@ -249,7 +262,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   )
 
   let body: ReactNode = <Skeleton />
-  if (table === null) body = <p className={styles.gone}>This table no longer exists. You can delete this work widget.</p>
+  if (table === null) body = <Gone taskId={widget.taskId} />
   else if (table && rows && arranged) {
     const View = OTHERS[view]
     const save = (edit: TableEdit, label: string, options?: ChangeOptions) => write(table.id, edit, label, options)

@@ -135,6 +135,11 @@ function linesOfMarks(block: HTMLElement, scale: number, lines: readonly Line[])
   })
 }
 
+function paddingOf(block: HTMLElement): number {
+  const { paddingTop, paddingBottom, borderTopWidth, borderBottomWidth } = getComputedStyle(block)
+  return [paddingTop, paddingBottom, borderTopWidth, borderBottomWidth].reduce((sum, width) => sum + (Number.parseFloat(width) || 0), 0)
+}
+
 /** Where the last line of a block ends, from its top. */
 function bottomOf(block: HTMLElement): number {
   range?.selectNodeContents(block)
@@ -160,6 +165,8 @@ export class BlockSizes {
   #isHeld = false
   readonly #open = new Set<Element>()
   #kept: { element: HTMLElement; bottom: number } | null = null
+  /** Above and below the words, by the kind of block. */
+  readonly #paddings = new Map<string, number>()
   /** Of the longest texts. */
   readonly #far = new WeakSet<Element>()
   #near: readonly Element[] = []
@@ -205,6 +212,7 @@ export class BlockSizes {
     const size = { node, look: this.#look, height, lines, starts: new Map(), marks: linesOfMarks(element, this.#scale, lines) }
     this.#known.set(element, size)
     this.#ofNode.set(node, size)
+    if (!this.#paddings.has(element.tagName)) this.#paddings.set(element.tagName, paddingOf(element))
     return size
   }
 
@@ -279,7 +287,8 @@ export class BlockSizes {
       for (const { element, room } of blocks) {
         const height = this.#known.get(element)?.height
         if (height === undefined || !isHeld(element)) continue
-        const value = `${Math.round((height + room) * 64) / 64}px`
+        // The browser adds the padding itself.
+        const value = `${Math.round((height + room - (this.#paddings.get(element.tagName) ?? 0)) * 64) / 64}px`
         const before = element.style.getPropertyValue('contain-intrinsic-height')
         if (before === value) continue
         if (before && !this.#far.has(element)) changed.push(element)

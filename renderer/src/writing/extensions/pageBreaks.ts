@@ -402,10 +402,14 @@ class PagesLayout {
     this.#decorations.push(
       Decoration.widget(position + offset, () => makeSpacer(height), { side: -1, key: `page ${height}`, ignoreSelection: true }),
     )
-    if (offset > 0) this.#rooms.set(child, (this.#rooms.get(child) ?? 0) + height)
+    if (offset > 0) this.#addRoom(child, height)
     this.#breaks.push({ child, top: y, offset })
     this.#pageTop = y
     this.#foot = 0
+  }
+
+  #addRoom(child: number, height: number): void {
+    this.#rooms.set(child, (this.#rooms.get(child) ?? 0) + height)
   }
 
   /** Takes the headings along that stand right above, unless the page begins with them. */
@@ -487,6 +491,7 @@ class PagesLayout {
             Decoration.widget(at, () => cloneRepeatHeaderRow(source), { ...place, key: `head ${header} ${source.textContent}` }),
           )
         }
+        this.#addRoom(child, height + header)
         // The head that stands there again takes its part of the page, also from what follows the table.
         this.#pageTop = rowTop - header
         this.#breaks.push({ child, top: this.#pageTop, offset: at - position })
