@@ -179,8 +179,17 @@ test('whatever a text is made of, no line of it stands in a margin or between tw
 
 test('a text of hundreds of paragraphs stands on its pages wherever one looks, and after a change at its start', async () => {
   await page.evaluate(`(async () => {
-    const content = Array.from({ length: 700 }, (_, index) => ({
-      type: 'paragraph', content: [{ type: 'text', text: index + ' A paragraph of several lines. '.repeat(1 + index % 13) }] }))
+    const p = (words) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
+    const many = (make) => Array.from({ length: 7 }, (_, index) => make(index))
+    // What has padding, or a page's end between its parts, keeps its height too while it is out of sight.
+    const others = [
+      { type: 'codeBlock', content: [{ type: 'text', text: many((line) => 'line ' + line).join('\\n') }] },
+      { type: 'bulletList', content: many((item) => ({ type: 'listItem', content: [p('Item ' + item)] })) },
+      { type: 'table', content: many((row) => ({ type: 'tableRow', content: [{ type: 'tableCell', content: [p('Row ' + row)] }] })) },
+      { type: 'heading', attrs: { level: 1 }, content: [{ type: 'text', text: 'A part' }] },
+    ]
+    const content = Array.from({ length: 700 }, (_, index) =>
+      (index % 5 === 2 && others[(index - 2) / 5 % 4]) || p(index + ' A paragraph of several lines. '.repeat(1 + index % 13)))
     const { id } = await api.documents.create({ docType: 'doc', title: 'Long', body: { type: 'doc', content } })
     __zvView.getState().goDocument(id)
   })()`)
@@ -214,4 +223,10 @@ test('a text of hundreds of paragraphs stands on its pages wherever one looks, a
   await page.keyboard.press('Home')
   for (let line = 0; line < 5; line++) await page.keyboard.press('Enter')
   for (const place of [0, 0.5, 0.98]) await expect.poll(() => outside(place)).toBe(0)
+  await expect.poll(() => outside(0)).toBe(0)
+  await page.keyboard.press('Control+f')
+  await page.getByTestId('doc-find').getByLabel('Find', { exact: true }).fill('699 A')
+  await page.keyboard.press('Enter')
+  const last = text().getByText('699 A')
+  await expect.poll(() => last.first().evaluate((found) => found.getBoundingClientRect().top < innerHeight)).toBe(true)
 })

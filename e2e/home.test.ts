@@ -88,5 +88,5 @@ test('the window opens with a picture of home that holds none of the user’s wo
   })`)
   expect(pictured).toBe('opening')
   await application.page.getByTestId('home-grid').waitFor()
-  expect(await application.page.locator('#opening').count()).toBe(0)
+  await application.page.locator('#opening').waitFor({ state: 'detached' })
 })

@@ -38,7 +38,7 @@ export function keepOpeningPicture(file: string, link: Link, windows: () => read
         if (!isDeepStrictEqual(settingsOfLook(stored), settings) || ![width, height, density].every(isFact) || !/^[\w+/=]+$/.test(data))
           return page
         const where = `(width: ${width}px) and (height: ${height}px) and (resolution: ${density}dppx)`
-        const scheme = `(prefers-color-scheme: ${dark ? 'dark' : 'light'})`
+        const scheme = `(forced-colors: none) and (prefers-color-scheme: ${dark ? 'dark' : 'light'})`
         // It comes a frame after the first one, which would otherwise wait until the picture is unpacked.
         const picture = `<style>
             #opening { display: none }

@@ -13,6 +13,8 @@ export type Leaving = Parameters<Parameters<AppWindow['onLeave']>[0]>[0]
 type Crashed = Parameters<AppWindow['onCrash']>[0]
 
 const FLUSH_MS = 1500
+/** For a page that answers and is still saving. */
+const LONGEST_FLUSH_MS = 10_000
 const PING_EVERY = 20_000
 const PING_MS = 10_000
 /** At the end: a page that is only busy saving answers within it. */
@@ -118,8 +120,13 @@ export class PageWindow implements OpenWindow {
     const { link, onAnswering } = this.#parts
     if (this.#isGone || !link.connected(this)) return
     const alive = link.ask(this, 'ping', null, LAST_PING_MS)
-    const flushed = await link.ask(this, 'flush', null, wait)
-    if (flushed !== true) onAnswering((await alive) === true)
+    const saved = link.ask(this, 'flush', null, LONGEST_FLUSH_MS)
+    const inTime = await Promise.race([saved, new Promise((done) => setTimeout(done, wait))])
+    if (inTime === true) return
+    const answers = (await alive) === true
+    onAnswering(answers)
+    // Much to write, or a slow disk: what was cut off now would be lost.
+    if (answers) await saved
   }
 
   edit(command: EditCommand): Promise<void> {

@@ -5,6 +5,7 @@ import { accountsOf, nameOf } from '../accounts/accounts.ts'
 import type { Service } from '../context.ts'
 import type { Asked } from '../http.ts'
 import { email, listOf, maybe, oneOf, text, words } from '../input.ts'
+import { presenceOf } from '../people/presence.ts'
 import { actionsOf, demand, Refusal } from '../rights.ts'
 import { call, done, inConversation, inOrg, manage, readOrg, write, writeOrg } from './call.ts'
 import { conversationsOf } from './conversations.ts'
@@ -149,7 +150,7 @@ export function memberCalls(service: Service) {
       run: async ({ account, body }) => {
         // Everybody may leave.
         await demand(query, account, body.accountId === account ? 'read' : 'manage', 'conversation', body.conversationId)
-        await conversations.leave(body.conversationId, body.accountId)
+        await presenceOf(service).part(body.accountId, () => conversations.leave(body.conversationId, body.accountId))
         conversations.refresh([body.accountId])
         return true as const
       },

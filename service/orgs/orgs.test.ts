@@ -41,10 +41,11 @@ test('whoever has the list of members open hears who comes and goes, and sees at
   expect(await window.next('orgPeopleChanged')).toEqual({ orgId: org })
   expect(await window.next('presenceUpdate')).toMatchObject({ accountId: guest.id, online: true })
   expect((await theirs.next('presenceSnapshot')).peers).toMatchObject([{ accountId: owner.id, status: 'online' }])
-  theirs.socket.close()
   await as(guest, `DELETE /orgs/${org}/members/${guest.id}`)
+  expect(await window.next('presenceUpdate')).toMatchObject({ accountId: guest.id, online: false })
   expect(await window.next('orgPeopleChanged')).toEqual({ orgId: org })
-  window.socket.close()
+  expect((await theirs.next('presenceSnapshot')).peers).toEqual([])
+  for (const { socket } of [window, theirs]) socket.close()
 })
 
 test('only owners make owners, and one always stays', async () => {

@@ -144,18 +144,20 @@ export const orgsOf = perService((service) => {
     },
     async remove(org: string, by: string, account: string) {
       await demandOver(org, by, account)
-      await changeOwners(org, async (within) => {
-        await within('delete from members where org = $1 and account = $2', [org, account])
-        await within('update members set manager = null where org = $1 and manager = $2', [org, account])
-        await within('delete from group_members g using groups where g."group" = groups.id and groups.org = $1 and g.account = $2', [
-          org,
-          account,
-        ])
-        await within(
-          'delete from conversation_people p using conversations c where c.id = p.conversation and c.org = $1 and p.account = $2',
-          [org, account],
-        )
-      })
+      const leave = () =>
+        changeOwners(org, async (within) => {
+          await within('delete from members where org = $1 and account = $2', [org, account])
+          await within('update members set manager = null where org = $1 and manager = $2', [org, account])
+          await within('delete from group_members g using groups where g."group" = groups.id and groups.org = $1 and g.account = $2', [
+            org,
+            account,
+          ])
+          await within(
+            'delete from conversation_people p using conversations c where c.id = p.conversation and c.org = $1 and p.account = $2',
+            [org, account],
+          )
+        })
+      await presenceOf(service).part(account, leave)
       await tellPeople(org)
       rejoin(account)
     },

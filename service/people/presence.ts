@@ -16,27 +16,23 @@ const PEER = `${PERSON}, p.status, p.working_on as "workingOn", p.location::json
 
 export const presenceOf = perService((service) => {
   const { query, tell } = service
+  const othersOf = async (account: string) =>
+    (await query<{ account: string }>('select account from peers_of($1)', [account])).map((row) => row.account)
+  const offline = async (account: string) => ({
+    ...(await accountsOf(service).personOf(account)),
+    status: 'offline',
+    workingOn: null,
+    location: null,
+    updatedAt: Date.now(),
+    online: false,
+  })
   async function announce(account: string) {
     const [peer] = await query<PresencePeer>(
       `select ${PEER} from (${LATEST} and p.account = $1 order by p.account, p.updated_at desc) p join accounts a on a.id = p.account
        where p.visible and p.status <> 'offline'`,
       [account],
     )
-    const others = await query<{ account: string }>('select account from peers_of($1)', [account])
-    tell(
-      others.map((row) => accountRoom(row.account)),
-      'presenceUpdate',
-      peer
-        ? { ...peer, online: true }
-        : {
-            ...(await accountsOf(service).personOf(account)),
-            status: 'offline',
-            workingOn: null,
-            location: null,
-            updatedAt: Date.now(),
-            online: false,
-          },
-    )
+    tell((await othersOf(account)).map(accountRoom), 'presenceUpdate', peer ? { ...peer, online: true } : await offline(account))
   }
   const peersOf = (account: string) =>
     query<PresencePeer>(
@@ -44,12 +40,23 @@ export const presenceOf = perService((service) => {
          join accounts a on a.id = p.account where p.visible and p.status <> 'offline'`,
       [account],
     )
+  const showPeers = async (account: string) => tell(accountRoom(account), 'presenceSnapshot', { peers: await peersOf(account) })
   return {
     announce,
     /** Somebody has come to new people: both sides see at once who is there. */
     async meet(account: string) {
       await announce(account)
-      tell(accountRoom(account), 'presenceSnapshot', { peers: await peersOf(account) })
+      await showPeers(account)
+    },
+    /** Takes somebody out of something. Whoever has nothing else in common with them no longer sees whether they are there. */
+    async part(account: string, leave: () => Promise<unknown>) {
+      const before = await othersOf(account)
+      await leave()
+      const still = new Set(await othersOf(account))
+      const left = before.filter((other) => !still.has(other))
+      if (!left.length) return
+      tell(left.map(accountRoom), 'presenceUpdate', await offline(account))
+      await showPeers(account)
     },
     async say(window: Window, { status, workingOn, location, visible = true }: Said) {
       await query('update present set status = $2, working_on = $3, location = $4, visible = $5, updated_at = $6 where window_id = $1', [

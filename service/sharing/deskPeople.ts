@@ -4,6 +4,7 @@ import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
 import type { Query } from '../database.ts'
 import { joinDeskConversation, leaveDeskConversation } from '../messages/deskConversation.ts'
+import { presenceOf } from '../people/presence.ts'
 import { Refusal } from '../rights.ts'
 
 type Permission = 'edit' | 'view'
@@ -106,6 +107,7 @@ export const deskPeopleOf = perService((service) => {
       if (isNew) await service.files.removeAll(`desk:${root}`)
       rejoin(...changed)
       await joinDeskConversation(service, root)
+      await Promise.all(people.map(({ id }) => presenceOf(service).meet(id)))
       service.tell(
         people.map(({ id }) => accountRoom(id)),
         'sharedWorkspaceChanged',
@@ -116,7 +118,8 @@ export const deskPeopleOf = perService((service) => {
     async remove(root: string, who: { accountId?: string | null; email?: string | null }) {
       if (who.email) await query('delete from desk_invitations where root = $1 and email = $2', [root, who.email.trim().toLowerCase()])
       if (who.accountId) {
-        await leaveDeskConversation(service, root, who.accountId)
+        const { accountId } = who
+        await presenceOf(service).part(accountId, () => leaveDeskConversation(service, root, accountId))
         const gone = await query(`delete from desk_people where root = $1 and account = $2 and role <> 'owner' returning 1`, [
           root,
           who.accountId,

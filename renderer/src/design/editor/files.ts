@@ -2,7 +2,7 @@
 import { atCorner, contentOf } from '../../../../shared/design/copies.ts'
 import { type DesignText, storyPlainText } from '../../../../shared/design/text.ts'
 import { storyIdOf } from '../../../../shared/design/threads.ts'
-import type { DesignElement } from '../../../../shared/design/types.ts'
+import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import { nameFromText } from '../../../../shared/snippets/summary.ts'
 import { NO_SELECTION } from '../../elements/index.ts'
@@ -12,13 +12,21 @@ import type { DesignSession } from './session.ts'
 
 export type DesignFile = 'png' | 'pdf' | 'print'
 
+/** Whoever sends a newsletter to print has to know that its last lines are not in it. */
+export function missingWords({ pages, activePage }: DesignBody, file: DesignFile): string {
+  const shown = file === 'png' ? pages.slice(activePage, activePage + 1) : pages
+  const isCut = shown.some(({ elements }) => elements.some((element) => 'overset' in element && element.overset))
+  return isCut ? '. The end of a story is missing in it: its last frame is full.' : ''
+}
+
 export async function exportDesignFile(session: DesignSession, title: string, file: DesignFile): Promise<void> {
   session.settle()
   session.store.setState({ busy: 'Exporting…' })
   try {
     const printMarks = file === 'print'
     const answer = await api.design.export({ design: session.design, title, format: file === 'png' ? 'png' : 'pdf', printMarks })
-    if (answer.ok) session.tell(`Saved ${answer.path}`)
+    const missing = missingWords(session.design, file)
+    if (answer.ok) session.tell(`Saved ${answer.path}${missing}`, missing ? 12_000 : undefined)
     else if (answer.error) session.tell(answer.error)
   } catch (fault) {
     session.tell(`The design could not be saved as a file: ${fault instanceof Error ? fault.message : String(fault)}`)

@@ -3,8 +3,10 @@ import { newDesignBody, normalizeDesignBody } from '../../../../shared/design/bo
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import { DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import { addElement, nudge, removeSelection } from '../../elements/index.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { copyFromDesign, pasteIntoDesign, pourText, readStory } from './clipboard.ts'
 import { buildDesignCommands } from './commands.ts'
+import { exportDesignFile } from './files.ts'
 import { keptDesigns, recallDesign } from './keptSteps.ts'
 import { insertPageNumberFrame, placeDesignElement } from './place.ts'
 import { readCustomSize } from './StartMenu.tsx'
@@ -151,4 +153,15 @@ test('the lines of a copied address stay apart', async () => {
   const read = async (html: string) => (await readStory({ text: lines.join('\n'), html, pictures: [] })).blocks
   expect(await read(`<div>${lines.join('<br>')}</div>`)).toHaveLength(3)
   expect(await read('')).toHaveLength(1)
+})
+
+test('a file that lacks the end of a story says so', async () => {
+  answerCalls({ design: { export: () => ({ ok: true, path: '/news.pdf' }) } })
+  const { session } = open()
+  pourText(session, { blocks: [{ kind: 'paragraph', text: 'Thank you all.' }] })
+  await exportDesignFile(session, 'News', 'pdf')
+  expect(session.state.notice).toBe('Saved /news.pdf')
+  session.changeElements((elements) => elements.map((one) => ({ ...one, h: 4 })))
+  await exportDesignFile(session, 'News', 'pdf')
+  expect(session.state.notice).toContain('The end of a story is missing')
 })

@@ -41,7 +41,7 @@ export function MermaidImportDialog({ context, onClose }: DialogProps) {
           spellCheck={false}
           value={text}
           onChange={(event) => setText(event.target.value)}
-          onKeyDown={(event) => event.stopPropagation()}
+          onKeyDown={(event) => event.key !== 'Escape' && event.stopPropagation()}
         />
         <InsertModePicker mode={mode} setMode={setMode} />
         {warnings.length > 0 && (

@@ -1,7 +1,7 @@
 // The strip for where elements stand and how they are framed.
 import { Fragment } from 'react'
 import { boxOf, resizeElement } from '../../../../shared/slides/arrange.ts'
-import type { Shadow } from '../../../../shared/slides/types.ts'
+import type { Box, Shadow, SlideElement } from '../../../../shared/slides/types.ts'
 import { BarDropdownMenu, BarGroup, type BarMenuItem, BarNumberInput, BarSelect, isOn, runCommand } from '../../editorKit/index.ts'
 import { patchElement } from '../actions.ts'
 import { NO_SELECTION, Sign, ToolButton, useElements, useElementTools } from './tools.tsx'
@@ -19,6 +19,16 @@ const SHADOW_OPTIONS = [
   { value: 'md', label: 'Medium shadow' },
   { value: 'lg', label: 'Large shadow' },
 ]
+
+/** A picture whose sides are tied together keeps its shape, as it does under the hand. */
+function boxWith(element: SlideElement, field: keyof Box, value: number): Box {
+  const box = boxOf(element)
+  const next = { ...box, [field]: value }
+  if (element.type !== 'image' || !element.lockAspect || !box.w || !box.h || !value) return next
+  if (field === 'w') next.h = Math.round((box.h * value) / box.w)
+  if (field === 'h') next.w = Math.round((box.w * value) / box.h)
+  return next
+}
 
 export function ArrangeTab() {
   const { host, name, command: find } = useElementTools()
@@ -50,7 +60,7 @@ export function ArrangeTab() {
               {...(field === 'w' || field === 'h' ? { min: 0 } : {})}
               onChange={(value) =>
                 element &&
-                host.changeElement(element.id, (one) => resizeElement(one, { ...boxOf(one), [field]: value }), {
+                host.changeElement(element.id, (one) => resizeElement(one, boxWith(one, field, value)), {
                   run: `${field} ${element.id}`,
                 })
               }

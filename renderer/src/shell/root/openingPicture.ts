@@ -6,6 +6,10 @@ import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 
 const KEY = 'zv.opening'
+/** Where the assistant's button was, as the shape that the picture is cut to. */
+const BUTTON_KEY = 'zv.opening.button'
+const BUTTON = '[data-testid=assistant-launcher]'
+const LATEST_BUTTON = 2000
 const REST_MS = 4000
 const TRIES = 10
 const CARD_RADIUS = 8
@@ -23,6 +27,8 @@ interface Patch {
   isCard?: boolean
 }
 
+const isPainted = (element: Element) => !/^(|transparent|rgba\(.*, 0\))$/.test(getComputedStyle(element).backgroundColor)
+
 /** Where the picture would say what may not hold next time. */
 export function patchesOver(place: Element): Patch[] {
   const cards = [...place.querySelectorAll('[data-testid=home-grid] > [role=group]')]
@@ -33,10 +39,14 @@ export function patchesOver(place: Element): Patch[] {
   const range = document.createRange()
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
     const holder = text.parentElement
+    if (!holder?.checkVisibility({ opacityProperty: true }) || holder.closest('.visually-hidden')) continue
     // A number counts something, wherever it stands.
-    if (!holder?.checkVisibility({ opacityProperty: true }) || !(isFree(holder) || /^\s*\d+\s*$/.test(text.nodeValue ?? ''))) continue
+    const isCount = /^\s*\d+\+?\s*$/.test(text.nodeValue ?? '')
+    if (!isCount && !isFree(holder)) continue
     range.selectNodeContents(text)
-    rects.push(...range.getClientRects())
+    // Of a badge its colour would stay.
+    if (isCount && isPainted(holder)) rects.push(holder.getBoundingClientRect())
+    else rects.push(...range.getClientRects())
   }
   const patch = ({ x, y, width, height }: DOMRect): Patch => ({ x, y, width, height })
   return [...rects.map(patch), ...cards.map((card) => ({ ...patch(card.getBoundingClientRect()), isCard: true }))].filter(
@@ -50,6 +60,7 @@ async function keepPicture(): Promise<boolean> {
   if (!place || document.hidden || useViewStore.getState().view.kind !== 'home' || document.querySelector(PASSING)) return false
   // Typed words are none of the texts that are patched.
   if ([...place.querySelectorAll<HTMLInputElement>('input, textarea')].some(({ value }) => value)) return false
+  if (matchMedia('(forced-colors: active)').matches) return true
   const dark = matchMedia('(prefers-color-scheme: dark)').matches
   const settings = settingsOfLook(Object.entries(localStorage))
   const facts: OpeningFacts = { width: innerWidth, height: innerHeight, density: devicePixelRatio, dark, settings }
@@ -70,20 +81,51 @@ async function keepPicture(): Promise<boolean> {
   paint.drawImage(picture, 0, 0)
   paint.scale(picture.width / innerWidth, picture.height / innerHeight)
   const scale = picture.width / innerWidth
+  const home = place.querySelector('[data-testid=home]')?.getBoundingClientRect()
   const paper = getComputedStyle(document.documentElement).getPropertyValue('--surface')
   for (const { x, y, width, height, isCard } of patches) {
-    // What lies beside a word lies under it too.
-    const [red, green, blue] = paint.getImageData(Math.max(0, x - 2) * scale, (y + height / 2) * scale, 1, 1).data
+    // What lies beside a word lies under it too. Some are scrolled out of the window with their middle.
+    const [red, green, blue] = paint.getImageData(Math.max(0, x - 2) * scale, Math.min(y + height / 2, innerHeight - 1) * scale, 1, 1).data
+    paint.save()
+    if (isCard && home) {
+      // The lower cards go on behind the window's foot.
+      paint.beginPath()
+      paint.rect(home.x, home.y, home.width, home.height)
+      paint.clip()
+    }
     paint.fillStyle = isCard ? paper : `rgb(${red} ${green} ${blue})`
     paint.beginPath()
     if (isCard) paint.roundRect(x, y, width, height, CARD_RADIUS)
     else paint.rect(x - 1, y - 1, width + 2, height + 2)
     paint.fill()
+    paint.restore()
   }
   const kept = await canvas.convertToBlob({ type: 'image/webp', quality: 0.8 })
   await link.call('~opening.keep', [new Uint8Array(await kept.arrayBuffer()), facts])
+  writeStored(BUTTON_KEY, shapeOf(document.querySelector(BUTTON)))
   writeStored(KEY, look)
   return true
+}
+
+/** In hundredths of the window: its points are others when the page is enlarged. */
+function shapeOf(button: Element | null): string | null {
+  if (!button) return null
+  const { x, y, width, height } = button.getBoundingClientRect()
+  const [across, down] = [100 / innerWidth, 100 / innerHeight]
+  return `ellipse(${(width / 2) * across}% ${(height / 2) * down}% at ${(x + width / 2) * across}% ${(y + height / 2) * down}%)`
+}
+
+/** The assistant's button comes after the screen. It would go and come back. */
+function leaveButton(picture: HTMLElement): void {
+  const shape = readStored(BUTTON_KEY)
+  picture.style.clipPath = String(shape)
+  const since = performance.now()
+  const look = () => {
+    if (!shape || !picture.checkVisibility() || document.querySelector(BUTTON) || performance.now() - since > LATEST_BUTTON)
+      picture.remove()
+    else requestAnimationFrame(look)
+  }
+  look()
 }
 
 function keepAtRest(tries: number): void {
@@ -97,8 +139,11 @@ function keepAtRest(tries: number): void {
 /** The screen stands there. Home's cards may come a moment later, and the picture shows them until then. */
 export function endOpening(): void {
   const uncover = () => {
-    if (document.querySelector('[data-testid=home][aria-busy=true]')) requestAnimationFrame(uncover)
-    else document.getElementById('opening')?.remove()
+    const picture = document.getElementById('opening')
+    const home = document.querySelector('[data-testid=home]')
+    if (home?.matches('[aria-busy=true]')) requestAnimationFrame(uncover)
+    else if (home && picture) leaveButton(picture)
+    else picture?.remove()
   }
   uncover()
   // The development server's page begins otherwise.

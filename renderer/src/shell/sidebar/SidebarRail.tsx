@@ -25,15 +25,17 @@ export function SidebarRail() {
   )
   return (
     <div className={styles.rail}>
-      {[...firstPlaces, ...placesOf('ombridesk'), ...lastPlaces].map(({ key, icon, label, isActive, go }) => (
-        <RailIconButton key={key} {...{ icon, label }} active={isActive(view)} onClick={go} />
-      ))}
-      <hr />
-      {documentApps().map(app)}
-      <hr />
-      {toolApps()
-        .filter(({ key }) => daily.includes(key))
-        .map(app)}
+      <div className={styles.places} data-lasting>
+        {[...firstPlaces, ...placesOf('ombridesk'), ...lastPlaces].map(({ key, icon, label, isActive, go }) => (
+          <RailIconButton key={key} {...{ icon, label }} active={isActive(view)} onClick={go} />
+        ))}
+        <hr />
+        {documentApps().map(app)}
+        <hr />
+        {toolApps()
+          .filter(({ key }) => daily.includes(key))
+          .map(app)}
+      </div>
       <hr />
       <RailWidgetButtons />
     </div>

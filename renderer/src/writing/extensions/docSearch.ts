@@ -28,7 +28,11 @@ declare module '@tiptap/core' {
 
 const key = new PluginKey<SearchState>('docSearch')
 const NOTHING: SearchState = { query: '', opts: {}, set: DecorationSet.empty, matches: [] }
-const CURRENT = { style: 'outline: 2px solid #ca8a04; outline-offset: 1px; border-radius: 2px' }
+const CURRENT = {
+  'data-current-match': '',
+  // The bar with the search lies over the first lines.
+  style: 'outline: 2px solid #ca8a04; outline-offset: 1px; border-radius: 2px; scroll-margin: 96px',
+}
 const MARK = { style: 'background-color: rgba(250,204,21,0.55)' }
 
 /** Text nodes never change, so each is searched once for the same question, whatever is typed elsewhere. */
@@ -134,6 +138,10 @@ export const docSearch = Extension.create({
     ]
   },
 })
+
+/** The editor itself scrolls to what is selected only while it has the focus, not while that is in the search field. */
+export const showMatch = ({ view }: Pick<Editor, 'view'>): void =>
+  view.dom.querySelector('[data-current-match]')?.scrollIntoView({ block: 'nearest' })
 
 /** How many matches there are, and which of them holds the cursor, counted from 1; 0 for none. */
 export function getSearchPosition({ state }: Pick<Editor, 'state'>): { count: number; index: number } {

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { refusalOfPattern } from '../../../../shared/findText.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { getSearchPosition } from '../extensions/docSearch.ts'
+import { getSearchPosition, showMatch } from '../extensions/docSearch.ts'
 import { useDocSession } from '../session.ts'
 import styles from './FindBar.module.css'
 
@@ -71,7 +71,9 @@ export function FindBar({ request, onClose }: FindBarProps) {
 
   const go = (back: boolean) => {
     waiting.current?.()
-    return back ? editor.commands.findPrev() : editor.commands.findNext()
+    const isFound = back ? editor.commands.findPrev() : editor.commands.findNext()
+    if (isFound) showMatch(editor)
+    return isFound
   }
   const replaceOne = () => {
     waiting.current?.()

@@ -1,0 +1,28 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import type { Document } from '../../../../shared/records/document.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { findWidgetKind, type WidgetKindEntry } from '../../lib/widgetKinds.ts'
+import { OfficeChooser } from './OfficeChooser.tsx'
+import { chooseOfficeDocument } from './officeChoice.ts'
+
+test('whoever writes on while asked which document gets a new one, with every letter', async () => {
+  const core = answerCalls({
+    documents: { list: () => [], create: () => ({ id: 'letter' }) as Document },
+    widgets: { create: (draft: object) => ({ id: 'new', createdAt: 0, ...draft }) as Widget },
+  })
+  useNodeStore.setState({ activeTaskId: 'desk' })
+  document.execCommand = (_command, _ui, text = '') => {
+    ;(document.activeElement as HTMLTextAreaElement).value += text
+    return true
+  }
+  render(<OfficeChooser />)
+  act(() => chooseOfficeDocument({ entry: findWidgetKind('doc') as WidgetKindEntry, x: 0, y: 0 }))
+  for (const key of 'Dear') fireEvent.keyDown(document.activeElement ?? document.body, { key })
+  await expect.poll(() => core.argsOf('widgets:create').length).toBe(1)
+  expect(screen.queryByRole('menu')).toBeNull()
+  document.body.insertAdjacentHTML('beforeend', '<div data-widget-id="new"><div data-hosted-document><textarea></textarea></div></div>')
+  await expect.poll(() => document.querySelector('textarea')?.value).toBe('Dear')
+})
