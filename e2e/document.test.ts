@@ -230,3 +230,25 @@ test('a text of hundreds of paragraphs stands on its pages wherever one looks, a
   const last = text().getByText('699 A')
   await expect.poll(() => last.first().evaluate((found) => found.getBoundingClientRect().top < innerHeight)).toBe(true)
 })
+
+test('a long text that was pasted just before the application was quit is there to its end', async () => {
+  const { folder } = application
+  const id = (await page.evaluate(`api.documents.create({ docType: 'doc', title: 'Long' }).then(({ id }) => id)`)) as string
+  await page.evaluate(`__zvView.getState().goDocument('${id}')`)
+  await expect.poll(() => text().textContent()).toBe('')
+  await text().click()
+  const lines = Array.from({ length: 9000 }, (_, line) => `Line ${line} of what somebody has copied together from **many** places.`)
+  await text().evaluate(
+    (field, words) => {
+      const data = new DataTransfer()
+      data.setData('text/plain', words)
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
+    },
+    `${lines.join('\n\n')}\n\nThe very end`,
+  )
+  await application.stop()
+  application = await startApplication({ folder })
+  page = application.page
+  const body = (await page.evaluate(`api.documents.get('${id}').then(({ body }) => JSON.stringify(body))`)) as string
+  expect([body.includes('Line 0 of'), body.includes('The very end')]).toEqual([true, true])
+})
