@@ -3,6 +3,7 @@ import { type PointerEvent, useEffect, useRef } from 'react'
 import type { PlainBox } from '../../../../shared/diagrams/boxes.ts'
 import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
 import { isContainer, isShown } from '../../../../shared/diagrams/layers.ts'
+import { isMinimapShown } from '../editor/minimapShown.ts'
 import { useDiagramAtRest } from '../editor/session.ts'
 import { boundsOfNodes } from '../graph/graph.ts'
 import styles from './canvas.module.css'
@@ -56,10 +57,9 @@ export function Minimap({ view }: { view: DiagramView }) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const scale = useRef<Scale | null>(null)
   const { camera } = view.session
-  const isShownNow = useDiagramAtRest(({ body }) => body.settings?.minimap !== false)
+  const isShownNow = useDiagramAtRest(({ body }) => isMinimapShown(body.settings, view.session.page.nodes.length))
   const body = useDiagramAtRest((state) => state.body)
   const page = useDiagramAtRest((state) => state.page)
-  const isWorthIt = useDiagramAtRest(() => view.session.page.nodes.length > 12)
   // biome-ignore lint/correctness/useExhaustiveDependencies: drawn again for another body or page
   useEffect(() => {
     let frame = 0
@@ -75,8 +75,8 @@ export function Minimap({ view }: { view: DiagramView }) {
       stop()
       cancelAnimationFrame(frame)
     }
-  }, [view, camera, body, page, isShownNow, isWorthIt])
-  if (!isShownNow || !isWorthIt) return null
+  }, [view, camera, body, page, isShownNow])
+  if (!isShownNow) return null
 
   const go = (event: PointerEvent) => {
     const own = canvas.current

@@ -26,6 +26,7 @@ import {
 } from '../actions/shapes.ts'
 import { saveSnippet } from '../actions/snippets.ts'
 import { type TextStyle, textStyleOn, toggleTextStyle } from '../actions/textStyles.ts'
+import { isMinimapShown } from './minimapShown.ts'
 import type { DiagramSession } from './session.ts'
 
 export const TABLE_SHAPE = 'table-3x3'
@@ -91,6 +92,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
     const flip = () => setSettings(session, { [field]: isOn() === usual ? !usual : undefined })
     return own(id, label, icon, isGated ? gate() : when(always), flip, { checked: isOn })
   }
+  const hasMinimap = () => isMinimapShown(session.settings, session.page.nodes.length)
   const tidy = () => session.tell(tidyConnections(session))
 
   return commandRegistry('buildDiagramCommands', [
@@ -175,7 +177,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
     setting('snap', 'snap', 'Snap to grid', 'grid_goldenratio', true, true),
     setting('guides', 'guides', 'Smart guides', 'straighten', true, true),
     setting('line-jumps', 'lineJumps', 'Line jumps', 'u_turn_right', false, true),
-    setting('minimap', 'minimap', 'Minimap', 'map', true, false),
+    own('minimap', 'Minimap', 'map', when(always), () => setSettings(session, { minimap: !hasMinimap() }), { checked: hasMinimap }),
     own(
       'show-hidden',
       'Show all hidden',
