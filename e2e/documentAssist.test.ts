@@ -76,15 +76,17 @@ test.each<[name: string, isMarked: boolean, ask: () => Promise<unknown>, result:
   await ask()
   const dialog = page.getByTestId('ai-assist')
   await dialog.getByLabel('Instruction').fill('As short as can be')
-  const asked = provider.requests.length
   await dialog.getByRole('button', { name: /^(?:Run|Regenerate)$/ }).click()
-  await expect.poll(() => provider.requests.length).toBeGreaterThan(asked)
-  expect(JSON.stringify(provider.requests.at(-1)?.body)).toContain('As short as can be')
+  // Some ask at once, before the instruction was changed.
+  await expect.poll(() => JSON.stringify(provider.requests.at(-1)?.body)).toContain('As short as can be')
   await expect.poll(() => page.getByTestId('ai-assist-result').innerText()).toBe('Tea: noon.')
   if (isMarked) expect(await dialog.getByText('Tea is served at noon.').count()).toBe(1)
   expect(await paragraphs()).toEqual(OLD)
   await dialog.getByRole('button', { name: 'Apply' }).click()
   await expect.poll(paragraphs).toEqual(result)
+  // The keyboard comes back to the text as the dialog goes.
+  await expect.poll(() => page.getByTestId('doc-text').evaluate((text) => text.contains(document.activeElement))).toBe(true)
+  await dialog.waitFor({ state: 'detached' })
   await page.keyboard.press('Control+z')
   await expect.poll(paragraphs).toEqual(OLD)
 })

@@ -1,5 +1,5 @@
 // The preview of AI Assist: what is asked, what came of it, and what to do with that.
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -12,10 +12,7 @@ import { useAiAssistStore } from './assistStore.ts'
 
 export default function AiAssist() {
   const request = useAiAssistStore((state) => state.request)
-  const [opened, setOpened] = useState(0)
-  // Each text begins with its own instruction.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: counts the texts
-  useEffect(() => setOpened((count) => count + 1), [request])
+  const opened = useAiAssistStore((state) => state.opened)
   return request && <Preview key={opened} request={request} />
 }
 

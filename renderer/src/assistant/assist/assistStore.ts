@@ -9,6 +9,8 @@ const FAILED = 'AI Assist failed.'
 
 interface AiAssistState {
   request: TextToTransform | null
+  /** Counts the texts: each begins with its own instruction. */
+  opened: number
   status: 'waiting' | 'loading' | 'ready' | 'error'
   result: string | null
   error: string | null
@@ -25,9 +27,10 @@ const fresh = { status: 'waiting', result: null, error: null, ranAt: 0 } as cons
 
 export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => ({
   request: null,
+  opened: 0,
   ...fresh,
   start(request) {
-    set({ request, ...fresh })
+    set(({ opened }) => ({ request, opened: opened + 1, ...fresh }))
     // Where the user has yet to say what they want, nothing runs and nothing is paid for.
     if (!request.awaitsInput) void get().run(request.instruction)
   },
