@@ -114,5 +114,5 @@ test('an ask stream stops listening before its promise settles', async () => {
   await expect(answer).rejects.toThrow('no')
   expect(heard('workspace:askStream:r')).toBe(0)
   expect(delta.mock.calls).toEqual([['be']])
-  expect(sent[0]).toEqual(['workspace:askStream', ['why?', null, 'r', undefined]])
+  expect(sent[0]).toEqual(['workspace:askStream', ['why?', null, 'r', undefined, undefined]])
 })
