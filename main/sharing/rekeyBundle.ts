@@ -2,12 +2,10 @@
 
 import { isObject } from '../../shared/records/common.ts'
 import { BUNDLE_TABLES, type BundleRow, type BundleTable, type DeskBundle } from '../../shared/sharing/bundle.ts'
+import { withOtherIds } from '../../shared/widgetContent/names.ts'
 
 /** To whom the original belongs, how far it was sent, and which widgets change together with it. */
 const SYNC_COLUMNS = ['sync_rev', 'needs_sync', 'org_id', 'team_id', 'shared_root_id', 'sync_group_id', 'trashed_at']
-/** A shorter id may be an ordinary word of a text. */
-const MIN_ID_LENGTH = 12
-const TOKEN = /[\w-]+/g
 
 export interface Rekeying {
   newId: (table: BundleTable) => string
@@ -47,13 +45,11 @@ function layoutsFor(rows: readonly BundleRow[], { layoutUser, visitorLayoutUser 
 
 export function rekeyDeskBundle(source: DeskBundle, options: Rekeying): { bundle: DeskBundle; ids: Map<string, string> } {
   const ids = newIds(source, options.newId)
-  const inText = (token: string) => (token.length >= MIN_ID_LENGTH ? (ids.get(token) ?? token) : token)
-  const rewrite = (value: unknown) => (typeof value === 'string' ? (ids.get(value) ?? value.replace(TOKEN, inText)) : value)
   const rewriteRow = (row: BundleRow): BundleRow =>
     Object.fromEntries(
       Object.entries(row)
         .filter(([name]) => !SYNC_COLUMNS.includes(name))
-        .map(([name, value]) => [name, rewrite(value)]),
+        .map(([name, value]) => [name, typeof value === 'string' ? withOtherIds(value, ids) : value]),
     )
   const tables = Object.fromEntries(
     BUNDLE_TABLES.map((table) => {

@@ -2,6 +2,8 @@
 import type { SitePicture } from '../webAddress/presentation.ts'
 import { LINK_SHARE_LIMIT_WORDS } from './linkSize.ts'
 
+export { DOCUMENT_KINDS, FILE_KINDS, fileIdFromContent } from '../widgetContent/names.ts'
+
 export const DESK_BUNDLE_FORMAT = 'ombrix.desk'
 export const DESK_BUNDLE_VERSION = 1
 
@@ -56,21 +58,4 @@ export interface DeskBundle {
   files: CarriedFile[]
   filesOmitted: OmittedFile[]
   presentation?: BundlePresentation
-}
-
-export const DOCUMENT_KINDS: ReadonlySet<string> = new Set(['doc', 'sheet', 'slides', 'map', 'design', 'draw'])
-export const FILE_KINDS: ReadonlySet<string> = new Set(['file', 'image', 'video', 'pdf', 'audio'])
-
-/** The stored file that a widget's content names. */
-export function fileIdFromContent(content: string): string | null {
-  const text = content.trim()
-  if (!text || /^(?:data:|https?:\/\/)/i.test(text)) return null
-  if (text.startsWith('zv-file://')) return text.slice('zv-file://'.length).split(/[?#]/)[0] || null
-  if (!text.startsWith('{')) return text
-  try {
-    const { fileId } = JSON.parse(text) as { fileId?: unknown }
-    return typeof fileId === 'string' && fileId ? fileId : null
-  } catch {
-    return null
-  }
 }
