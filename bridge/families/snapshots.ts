@@ -1,5 +1,5 @@
 // Earlier states of a desk.
-import type { Snapshot, SnapshotMeta } from '../../shared/records/desk.ts'
+import type { BranchedDesk, Snapshot, SnapshotMeta } from '../../shared/records/desk.ts'
 import type { Widget } from '../../shared/records/widget.ts'
 import { call, optional, type Page, string } from '../family.ts'
 
@@ -9,7 +9,7 @@ export const snapshots = {
   get: call<(id: string) => Snapshot | null>([string]),
   restore: call<(id: string) => { taskId: string; widgets: Widget[] } | null>([string]),
   /** The same widgets on a desk of their own. */
-  branch: call<(id: string, title: string) => { taskId: string } | null>([string, string]),
+  branch: call<(id: string, title: string) => BranchedDesk | null>([string, string]),
 }
 
 declare module '../api.ts' {

@@ -1,7 +1,7 @@
 // The widgets of desks.
 import type { WriteOrigin } from '../../shared/records/common.ts'
-import type { Widget, WidgetDraft, WidgetPatch } from '../../shared/records/widget.ts'
-import { call, object, optional, type Page, string } from '../family.ts'
+import type { CopiedWidgets, MadeWithCopies, Widget, WidgetCopy, WidgetDraft, WidgetPatch } from '../../shared/records/widget.ts'
+import { any, call, object, optional, type Page, string } from '../family.ts'
 import { onExternalChange, widgetsChanged } from '../subscriptions.ts'
 
 export const widgets = {
@@ -22,6 +22,13 @@ export const widgets = {
   }),
   delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   restore: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
+  /** Puts copies on a desk, with tables and documents of their own: all of them, or none. */
+  copy: call<(deskId: string, copies: WidgetCopy[]) => CopiedWidgets>([string, any], { large: true }),
+  /** Takes it out of its sync group, with what it shows as its own. */
+  separate: call<(id: string) => { widget: Widget; made: MadeWithCopies } | null>([string]),
+  /** Undoes `copy`: what it made goes to the trash unless something else shows it by now. `bringBack` takes the answer. */
+  takeBack: call<(made: MadeWithCopies) => MadeWithCopies>([object]),
+  bringBack: call<(taken: MadeWithCopies) => Widget[]>([object]),
   bringToFront: call<(id: string) => Widget | null>([string]),
 }
 

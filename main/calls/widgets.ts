@@ -1,5 +1,8 @@
 import type { widgets } from '../../bridge/families/widgets.ts'
+import { isObject } from '../../shared/records/common.ts'
+import type { MadeWithCopies } from '../../shared/records/widget.ts'
 import { byOrigin } from '../db/origin.ts'
+import { bringBackCopies, copyWidgets, separateWidget, takeBackCopies } from '../db/widgetCopies.ts'
 import {
   bringToFront,
   createOptionalWidget,
@@ -16,6 +19,13 @@ import {
 import type { Handlers } from './handlers.ts'
 import { reportWidget, writeAndReport } from './objectEvents.ts'
 import { asText, asTexts } from './readArguments.ts'
+
+const readMade = ({ widgets, files, tables, documents }: MadeWithCopies): MadeWithCopies => ({
+  widgets: asTexts(widgets),
+  files: asTexts(files),
+  tables: asTexts(tables),
+  documents: asTexts(documents),
+})
 
 export const handlers: Handlers<typeof widgets> = {
   get: getWidget,
@@ -51,5 +61,18 @@ export const handlers: Handlers<typeof widgets> = {
     )
   },
   restore: (id, origin) => byOrigin(origin, () => restoreWidget(id)),
+  copy(deskId, copies) {
+    const given = Array.isArray(copies) ? copies.filter(isObject) : []
+    return writeAndReport(
+      undefined,
+      () => copyWidgets(deskId, given),
+      ({ widgets }) => {
+        for (const widget of widgets) reportWidget('WidgetCreated', widget)
+      },
+    )
+  },
+  separate: separateWidget,
+  takeBack: (made) => takeBackCopies(readMade(made)),
+  bringBack: (taken) => bringBackCopies(readMade(taken)),
   bringToFront,
 }

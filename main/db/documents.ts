@@ -3,6 +3,7 @@ import { isUtf8 } from 'node:buffer'
 import { ReadyJson } from '../../bridge/wire.ts'
 import { newId } from '../../shared/newId.ts'
 import type { DocType, Document, DocumentDraft, DocumentMeta, DocumentPatch, DocumentSave } from '../../shared/records/document.ts'
+import { withOtherIds } from '../../shared/widgetContent/names.ts'
 import { fromWidgetFileRef, readWidgetFileBody, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import {
   emptyDocumentBody,
@@ -126,6 +127,21 @@ export function createDocument(draft: DocumentDraft & { orgId?: string }): Docum
   // Whoever hands over bytes holds the body already: it is neither read again nor sent back.
   const { docType, title = '', orgId = getActiveOrgId() } = draft
   return { id, docType, title, body: emptyDocumentBody(docType), archived: false, createdAt: now, updatedAt: now, orgId, bodyRev: 0 }
+}
+
+/** A document of its own with the same title and body. `ids` has its new one, and those of all that its body may name. */
+export function copyDocument(id: string, orgId: string, ids: ReadonlyMap<string, string>): void {
+  const copy = ids.get(id)
+  const row = readRow(id)
+  if (!copy || !row) return
+  const { docType, title, body } = row
+  const now = Date.now()
+  sql(
+    `INSERT INTO documents (id, doc_type, title, body, created_at, updated_at, org_id)
+     VALUES (@copy, @docType, @title, @body, @now, @now, @orgId)`,
+  ).run({ copy, docType, title, body: withOtherIds(body, ids), now, orgId })
+  notify('documentChanged', copy)
+  notify('documentBodyChanged', copy, 0)
 }
 
 export function updateDocument(id: string, patch: DocumentPatch): Document | null {

@@ -1,13 +1,14 @@
 // A desk's own history: its widgets as they were, to go back to or to branch from.
 import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
-import type { Snapshot, SnapshotMeta } from '../../shared/records/desk.ts'
+import type { BranchedDesk, Snapshot, SnapshotMeta } from '../../shared/records/desk.ts'
 import type { Widget } from '../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { captureDocSnapshot } from './documentSnapshots.ts'
 import { isLiveWidgetFile } from './documents.ts'
 import { createNode } from './nodes.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
+import { copyWidgets } from './widgetCopies.ts'
 import { getWidgetFile } from './widgetFiles.ts'
 import { getWidget, writeWidgetBack } from './widgetRecords.ts'
 import { deleteWidget, fileQuietly, listWidgetsByTask, updateWidget } from './widgets.ts'
@@ -90,19 +91,12 @@ function writeBack(widget: Widget): void {
   updateWidget(widget.id, { title, content, color })
 }
 
-/** A new desk with copies of the snapshot's widgets; the desk it comes from and its files stay as they are. */
-export function branchSnapshot(id: string, title: string): { taskId: string } | null {
+/** A new desk with copies of the snapshot's widgets; the desk it comes from, its tables, documents and files stay as they are. */
+export function branchSnapshot(id: string, title: string): BranchedDesk | null {
   return inTransaction(() => {
     const snapshot = getSnapshot(id)
     if (!snapshot) return null
     const desk = createNode({ parentId: null, kind: 'task', title: title.trim() || 'Branched desk' })
-    const ids = new Map(snapshot.widgets.map((widget) => [widget.id, newId()]))
-    const now = Date.now()
-    for (const widget of snapshot.widgets) {
-      const copy = { id: ids.get(widget.id) ?? newId(), taskId: desk.id, syncGroupId: null, createdAt: now }
-      writeWidgetBack({ ...widget, ...copy, parentSectionId: ids.get(widget.parentSectionId ?? '') ?? null })
-    }
-    for (const copy of ids.values()) fileQuietly(copy)
-    return { taskId: desk.id }
+    return { taskId: desk.id, missing: copyWidgets(desk.id, snapshot.widgets).missing }
   })
 }

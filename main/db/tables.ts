@@ -13,6 +13,7 @@ import {
   type TableRowDraft,
   type TableSchema,
 } from '../../shared/records/table.ts'
+import { withOtherIds } from '../../shared/widgetContent/names.ts'
 import { emitAutomationEvent } from './automation.ts'
 import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
@@ -94,6 +95,35 @@ export function deleteTable(id: string): boolean {
   const changed = sql('UPDATE zv_tables SET trashed_at = ? WHERE id = ? AND trashed_at IS NULL').run(Date.now(), id).changes > 0
   if (changed) notify('tableChanged', id)
   return changed
+}
+
+export function restoreTable(id: string): boolean {
+  const changed = sql('UPDATE zv_tables SET trashed_at = NULL, updated_at = ? WHERE id = ? AND trashed_at IS NOT NULL').run(Date.now(), id)
+  if (changed.changes > 0) notify('tableChanged', id)
+  return changed.changes > 0
+}
+
+/** Also of a table in the trash. Null when there is none. */
+export function rowIdsOfTable(id: string): string[] | null {
+  const isThere = sqlValue<[string], number>('SELECT 1 FROM zv_tables WHERE id = ?').get(id)
+  return isThere ? sqlValue<[string], string>('SELECT id FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL').all(id) : null
+}
+
+/** A table of its own with the same columns and rows. `ids` has the new ones of the table, of its rows, and of all that they may name. */
+export function copyTable(id: string, place: { taskId: string; orgId: string }, ids: ReadonlyMap<string, string>): void {
+  const copy = ids.get(id)
+  const now = Date.now()
+  const table = sql<[string], { title: string; schema: string }>('SELECT title, schema_json AS schema FROM zv_tables WHERE id = ?').get(id)
+  if (!copy || !table) return
+  sql(
+    `INSERT INTO zv_tables (id, task_id, title, schema_json, created_at, updated_at, org_id)
+     VALUES (@copy, @taskId, @title, @schema, @now, @now, @orgId)`,
+  ).run({ ...place, copy, now, title: table.title, schema: withOtherIds(table.schema, ids) })
+  const insert = sql('INSERT INTO zv_rows (id, table_id, cells_json, sort_order, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)')
+  for (const row of sql<[string], StoredRow>(`${ROW} WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER}`).all(id))
+    insert.run(ids.get(row.id) ?? newId(), copy, withOtherIds(row.cells, ids), row.sortOrder, now, now)
+  notify('tableChanged', copy)
+  notify('tableRowsChanged', copy)
 }
 
 /** Writes everything the change holds in one go. */

@@ -39,8 +39,9 @@ export function createTemplateFromTask(taskId: string, name: string, description
   const places = placesInSections(all)
   const widgets = all
     .filter((widget) => !widget.archived && (!listed || listed.has(widget.id) || listed.has(widget.parentSectionId ?? '')))
-    .map(({ id, kind, title, content, x, y, width, height, color }): TemplateWidget => {
-      return { kind, title, content, ...(places.get(id) ?? { x, y }), width, height, color }
+    .map(({ id, kind, title, content, x, y, width, height, color, livingQuery, livingPaused }): TemplateWidget => {
+      const living = livingQuery ? { livingQuery, livingPaused } : {}
+      return { id, kind, title, content, ...(places.get(id) ?? { x, y }), width, height, color, ...living }
     })
   return createTemplate({ name, description, widgets, sourceTaskId: taskId })
 }

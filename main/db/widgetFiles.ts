@@ -254,7 +254,7 @@ export function promoteWidget(widgetId: string): WidgetFile | null {
 }
 
 /** A widget belongs where its desk belongs, whichever organisation is open. */
-function deskOrg(taskId: string): string {
+export function deskOrg(taskId: string): string {
   return sqlValue<[string], string>('SELECT org_id FROM nodes WHERE id = ?').get(taskId) ?? getActiveOrgId()
 }
 

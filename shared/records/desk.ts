@@ -1,7 +1,9 @@
 // What stands around a desk: templates, its own history, its layout per device, and what was shared.
 import type { Widget } from './widget.ts'
 
-export type TemplateWidget = Pick<Widget, 'kind' | 'title' | 'content' | 'x' | 'y' | 'width' | 'height' | 'color'>
+export interface TemplateWidget
+  extends Pick<Widget, 'kind' | 'title' | 'content' | 'x' | 'y' | 'width' | 'height' | 'color'>,
+    Partial<Pick<Widget, 'id' | 'livingQuery' | 'livingPaused'>> {}
 export interface Template {
   id: string
   name: string
@@ -21,6 +23,12 @@ export interface SnapshotMeta {
 export interface Snapshot {
   meta: SnapshotMeta
   widgets: Widget[]
+}
+
+export interface BranchedDesk {
+  taskId: string
+  /** The names of widgets that came empty, since the table or document that they showed is gone. */
+  missing: string[]
 }
 
 export interface DeskLayoutObject {

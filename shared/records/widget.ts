@@ -54,6 +54,31 @@ export interface WidgetDraft {
   parentSectionId?: string | null
   layout?: string | null
   status?: string | null
+  livingQuery?: string | null
+  livingPaused?: boolean
+}
+
+/** A work widget to be copied: one of a desk, or what a template, an earlier state, a snippet or the clipboard keeps of one. */
+export interface WidgetCopy extends Partial<Omit<Widget, 'taskId' | 'zIndex' | 'syncGroupId' | 'createdAt' | 'updatedAt'>> {
+  kind: string
+  /** It comes from the clipboard. After it was cut there it takes its document along, with comments and earlier versions. */
+  isPasted?: boolean
+  /** The copy stays in step with the widgets of this group, and shows the very table or document that they show. */
+  inStepWith?: string
+}
+/** All that came into being with copies. */
+export interface MadeWithCopies {
+  widgets: string[]
+  /** Under which the widgets stand in Files. */
+  files: string[]
+  tables: string[]
+  documents: string[]
+}
+export interface CopiedWidgets {
+  widgets: Widget[]
+  made: MadeWithCopies
+  /** The names of those that came empty, since the table or document that they showed is gone. */
+  missing: string[]
 }
 
 export type WidgetPatch = Partial<Omit<Widget, 'id' | 'createdAt' | 'updatedAt'>>

@@ -1,6 +1,6 @@
 // What somebody new can set up at once: a room with a ready desk, and a key for the assistant.
 import { api } from '../lib/api/index.ts'
-import { addTemplateWidget } from '../lib/deskTemplates/deskTemplates.ts'
+import { applyDeskTemplate } from '../lib/deskTemplates/deskTemplates.ts'
 import { STARTER_TEMPLATES } from '../lib/deskTemplates/starters.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -40,7 +40,7 @@ export async function createStarterWorkspace(templateId: string): Promise<void> 
     const { create, refresh, setActive } = useNodeStore.getState()
     const room = await create({ kind: 'folder', parentId: null, title: template.name })
     const desk = await create({ kind: 'task', parentId: room.id, title: `Start here — ${template.name}` })
-    for (const widget of template.widgets) await addTemplateWidget(desk.id, widget)
+    await applyDeskTemplate(template, desk.id)
     await refresh()
     useWelcome.setState({ isOpen: false })
     setActive(desk.id)

@@ -1,14 +1,13 @@
 // What the buttons of a frame and the rows of its menu do with the widget.
 
-import { newId } from '../../../../shared/newId.ts'
 import { findFreeSpot } from '../../../../shared/placement/overlaps.ts'
 import type { Spot } from '../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { MAX_WIDGET_SIZE, minSizeFor } from '../../../../shared/widgetSizes.ts'
-import { looseObstacles } from '../../lib/deskGeometry/sections.ts'
+import { looseObstacles, takenAlong } from '../../lib/deskGeometry/sections.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
+import { copyOntoDesk, looseCopy, syncGroupOf } from '../../lib/stores/widgetCopies.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
-import { copyTableForWidget } from '../../lib/widgetRemoval/specContent.ts'
 import { isArrangingBlocked } from '../menus/arrangeGate.ts'
 import { showPlace } from './dropWidget.ts'
 import { frameElement, settleFrames } from './frameElements.ts'
@@ -16,7 +15,7 @@ import { tellNotSaved } from './moveWidgets.ts'
 import { placeOf } from './places.ts'
 
 const GROW = 1.5
-export const COPY_OFFSET = 30
+const COPY_OFFSET = 30
 
 export const growWidget = (id: string) => scaleWidget(id, GROW)
 export const shrinkWidget = (id: string) => scaleWidget(id, 1 / GROW)
@@ -53,20 +52,26 @@ function beside(widget: Widget): Spot & { width: number; height: number } {
   }
 }
 
+/** A section comes without its widgets. */
 export async function duplicateWidget(id: string, keepSynced = false): Promise<Widget | null> {
   await flushDrafts(id)
   const widget = widgetById(id)
   if (!widget) return null
-  const { create, update } = useWidgetStore.getState()
-  let { content, syncGroupId } = widget
-  if (keepSynced && !syncGroupId) {
-    syncGroupId = newId()
-    await update(id, { syncGroupId })
-  }
-  if (!keepSynced) {
-    syncGroupId = null
-    content = await copyTableForWidget(widget.kind, content, widget.taskId)
-  }
-  const { taskId, kind, title, color, sourceAppId, mode } = widget
-  return create({ taskId, kind, title, content, color, sourceAppId, mode, ...(syncGroupId && { syncGroupId }), ...beside(widget) })
+  const inStepWith = keepSynced ? await syncGroupOf(widget) : undefined
+  const [copy] = await copyOntoDesk(widget.taskId, [{ ...looseCopy(widget, beside(widget)), inStepWith }], 'Duplicate work widget')
+  return copy ?? null
+}
+
+/** The copies that stand on the desk itself; sections bring what stands in them. */
+export async function duplicateWidgets(ids: readonly string[]): Promise<Widget[]> {
+  await flushDrafts()
+  const { loose, within } = takenAlong(
+    ids.flatMap((id) => widgetById(id) ?? []),
+    useWidgetStore.getState().widgets,
+  )
+  const [first] = loose
+  if (!first) return []
+  const label = loose.length === 1 ? 'Duplicate work widget' : `Duplicate ${loose.length} work widgets`
+  const copies = await copyOntoDesk(first.taskId, [...loose.map((widget) => looseCopy(widget, beside(widget))), ...within], label)
+  return copies.slice(0, loose.length)
 }

@@ -3,7 +3,8 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { isStandaloneWidgetKind } from '../../../../shared/widgetFileTypes.ts'
-import { flushDrafts } from '../../lib/drafts.ts'
+import { api } from '../../lib/api/index.ts'
+import { flushPage } from '../../lib/link/flush.ts'
 import { openShareDialog } from '../../lib/services/shareDialog.ts'
 import { playDismissCue } from '../../lib/sound/sounds.ts'
 import { placementsOfFile, useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
@@ -13,7 +14,6 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { docTypeOfKind } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import type { InsertTarget } from '../../lib/widgetFrame/surroundings.ts'
-import { copyTableForWidget } from '../../lib/widgetRemoval/specContent.ts'
 import { openSnippetLibrary } from '../../snippets/index.ts'
 import { offerSnippetPlace, saveWidgetAsSnippet, snippetPlaceOf } from '../canvas/intake/pasteSnippet.ts'
 import { toDesk } from '../canvas/surface.ts'
@@ -101,19 +101,29 @@ function hasSyncedCopies({ id, syncGroupId }: Widget): boolean {
   return isHereToo || placementsOfFile(fileId).length > 1
 }
 
-/** What it shows stays, and is its own from now on: a table gets a copy of its rows, and the widget a file of its own. */
+/** What it shows stays, and is its own from now on: with a file, and a table or document, that nobody else has. */
 async function unlinkFromCopies(id: string) {
-  await flushDrafts(id)
-  const widget = widgetById(id)
-  if (!widget) return
-  const { kind, content, syncGroupId, taskId } = widget
+  await flushPage()
+  const before = widgetById(id)
+  const separated = await api.widgets.separate(id)
+  if (!before || !separated) return
+  const { made, widget } = separated
   const { update } = useWidgetStore.getState()
-  const own = { content: await copyTableForWidget(kind, content, taskId), syncGroupId: null }
+  const own = { content: widget.content, syncGroupId: widget.syncGroupId }
   await update(id, own, { record: false })
-  if (isStandaloneWidgetKind(kind)) await useWidgetFileStore.getState().promote(id)
+  let taken = made
   recordUndo({
     label: 'Unlink from synced copies',
-    undo: () => update(id, { content, syncGroupId }, { record: false }),
-    redo: () => update(id, own, { record: false }),
+    async undo() {
+      const { syncGroupId } = before
+      // What was written into the others meanwhile is theirs to keep.
+      const file = await api.widgetFiles.get(fromWidgetFileRef(syncGroupId) ?? '')
+      await update(id, { content: file?.content ?? before.content, syncGroupId }, { record: false })
+      taken = await api.widgets.takeBack(made)
+    },
+    async redo() {
+      await api.widgets.bringBack(taken)
+      await update(id, own, { record: false })
+    },
   })
 }

@@ -1,7 +1,6 @@
 // Puts widgets or text on the clipboard.
-import type { Spot } from '../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
-import { childrenOf } from '../../lib/deskGeometry/sections.ts'
+import { takenAlong } from '../../lib/deskGeometry/sections.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { type CopiedWidget, WIDGETS_TYPE, writeCopiedWidgets } from '../../lib/pastePayload/copiedWidgets.ts'
@@ -34,24 +33,21 @@ export async function copyWidgets(given: readonly Widget[]) {
   }
 }
 
-/** Sections bring what stands in them. `corner`: the upper left one of them all. */
-export function describeWidgets(widgets: readonly Widget[]): { copied: CopiedWidget[]; texts: string[]; corner: Spot } {
-  const all = useWidgetStore.getState().widgets
-  const sections = widgets.filter(({ kind }) => kind === 'section')
-  const inside = new Set(sections.flatMap(({ id }) => childrenOf(id, all).map((child) => child.id)))
-  const loose = [...sections, ...widgets.filter(({ id, kind }) => kind !== 'section' && !inside.has(id))]
+/** Places count from the upper left corner of them all. */
+function describeWidgets(chosen: readonly Widget[]): { copied: CopiedWidget[]; texts: string[] } {
+  const { loose, within } = takenAlong(chosen, useWidgetStore.getState().widgets)
   const places = loose.map((widget) => placeOf(widget.id) ?? { ...widget, x: 0, y: 0 })
   const left = Math.min(...places.map(({ x }) => x))
   const top = Math.min(...places.map(({ y }) => y))
-  const describeOne = (widget: Widget, x: number, y: number, section: number | null): CopiedWidget => {
-    const { kind, title, content, color, width, height, mode, sourceAppId, layout } = widget
-    return { kind, title, content, color, width, height, mode, sourceAppId, layout, x: Math.round(x), y: Math.round(y), section }
+  const describeOne = (widget: Widget, x: number, y: number): CopiedWidget => {
+    const { id, kind, title, content, color, width, height, status, mode, sourceAppId, layout, livingQuery, livingPaused } = widget
+    const own = { id, kind, title, content, color, width, height, status, mode, sourceAppId, layout, livingQuery, livingPaused }
+    const section = loose.findIndex((other) => other.id === widget.parentSectionId)
+    return { ...own, x: Math.round(x), y: Math.round(y), section: section < 0 ? null : section }
   }
-  const copied = loose.map((widget, index) => describeOne(widget, (places[index]?.x ?? 0) - left, (places[index]?.y ?? 0) - top, null))
-  const within = sections.flatMap((section, index) => childrenOf(section.id, all).map((child) => ({ child, index })))
-  const children = within.map(({ child, index }) => describeOne(child, child.x, child.y, index))
-  const texts = [...loose, ...within.map(({ child }) => child)].map(textOfWidget)
-  return { copied: [...copied, ...children], texts, corner: { x: left, y: top } }
+  const copied = loose.map((widget, index) => describeOne(widget, (places[index]?.x ?? 0) - left, (places[index]?.y ?? 0) - top))
+  const children = within.map((child) => describeOne(child, child.x, child.y))
+  return { copied: [...copied, ...children], texts: [...loose, ...within].map(textOfWidget) }
 }
 
 /** Private types can only be written while the browser copies, so it is told to copy and given these forms instead of its own. */

@@ -1,27 +1,24 @@
 // Opens the menus of the desk. Frames, sections, the canvas and widget bodies call these with the point that was pressed.
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
-import { flushDrafts } from '../../lib/drafts.ts'
 import type { ContextMenuItem } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
-import { useUndoStore } from '../../lib/undo/undo.ts'
 import { addObject, addObjectAt } from '../canvas/addObject.ts'
 import { arrangeByType } from '../canvas/arrange/arrange.ts'
 import { pasteOntoDesk } from '../canvas/intake/intake.ts'
 import { insertSnippetOnDesk } from '../canvas/intake/pasteSnippet.ts'
-import { pasteWidgets } from '../canvas/intake/pasteWidgets.ts'
 import { selectableWidgets } from '../canvas/panAndSelect.ts'
 import { fitAllToView, resetDeskView } from '../canvas/views.ts'
-import { COPY_OFFSET, duplicateWidget } from '../frame/frameActions.ts'
+import { duplicateWidgets } from '../frame/frameActions.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { removeWidget } from '../frame/removeWidget.ts'
 import { openDeskDialog } from '../panels/deskDialog.ts'
 import { buildSelectionMenuContext, buildWidgetMenuContext, type MenuContext } from './actions.ts'
 import { buildAddObjectMenu, buildCanvasMenu, buildQuickAddMenu } from './canvasMenu.ts'
 import { composeDeskMenu } from './composeMenu.ts'
-import { copyWidgets, describeWidgets } from './copyWidgets.ts'
+import { copyWidgets } from './copyWidgets.ts'
 import { cutFromDesk, removeSelection } from './objectActions.ts'
 import type { FrameMenuHooks, MenuDetail, PressedPoint } from './types.ts'
 
@@ -89,25 +86,10 @@ function chosen(): Widget[] {
 }
 
 async function duplicateAll(widgets: readonly Widget[]) {
-  const copies: string[] = []
-  await flushDrafts()
-  const { beginBatch, endBatch } = useUndoStore.getState()
-  beginBatch()
-  try {
-    if (widgets.some(({ kind }) => kind === 'section')) {
-      const { copied, corner } = describeWidgets(widgets.flatMap(({ id }) => widgetById(id) ?? []))
-      return await pasteWidgets(copied, widgets[0]?.taskId ?? '', undefined, { x: corner.x + COPY_OFFSET, y: corner.y + COPY_OFFSET })
-    }
-    for (const { id } of widgets) {
-      const copy = await duplicateWidget(id)
-      if (copy) copies.push(copy.id)
-    }
-  } finally {
-    endBatch(widgets.length === 1 ? 'Duplicate work widget' : `Duplicate ${widgets.length} work widgets`)
-  }
+  const copies = await duplicateWidgets(widgets.map(({ id }) => id))
   // The next key is for the copies, not for what was selected before.
-  useWidgetStore.getState().setSelection(copies.length > 1 ? copies : [])
-  useWidgetStore.getState().setActive(copies[0] ?? null)
+  useWidgetStore.getState().setSelection(copies.length > 1 ? copies.map(({ id }) => id) : [])
+  useWidgetStore.getState().setActive(copies[0]?.id ?? null)
 }
 
 /**

@@ -2,19 +2,18 @@
 import type { Template, TemplateWidget } from '../../../../shared/records/desk.ts'
 import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
-import { measureCanvasViewport } from '../../lib/deskGeometry/viewport.ts'
-import { addTemplateWidget } from '../../lib/deskTemplates/deskTemplates.ts'
+import { fitToView, measureCanvasViewport } from '../../lib/deskGeometry/viewport.ts'
+import { applyDeskTemplate } from '../../lib/deskTemplates/deskTemplates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 
 const STICKY_YELLOW = '#fef08a'
 
-/** What exists already, and the widgets that are still missing. */
+/** What exists already. */
 export interface DeskProgress {
   room?: Node
   desk?: Node
-  widgets?: TemplateWidget[]
 }
 
 export interface NewDesk extends Omit<NodeDraft, 'kind' | 'parentId'> {
@@ -40,13 +39,12 @@ export function widgetsFromLines(text: string): TemplateWidget[] {
     const site = siteIn(line)
     const kind = site ? 'webview' : 'sticky'
     const entry = findWidgetKind(kind)
+    const size = { width: entry?.defaultWidth ?? 320, height: entry?.defaultHeight ?? 240 }
     return [
       {
-        kind,
         title: site ? site.host.replace(/^www\./, '') : '',
         content: site && !/^https?:/i.test(line) ? site.href : line,
-        width: entry?.defaultWidth ?? 320,
-        height: entry?.defaultHeight ?? 240,
+        ...fitToView({ kind, ...size }, size, 1),
         color: site ? null : STICKY_YELLOW,
       },
     ]
@@ -77,11 +75,7 @@ export async function makeDesk({ place, template, lines, ...fields }: NewDesk, p
     if ('newRoom' in place) progress.room ??= await nodes.create({ kind: 'folder', title: place.newRoom, parentId: null })
     const parentId = 'newRoom' in place ? (progress.room?.id ?? null) : place.parentId
     progress.desk ??= await nodes.create({ ...fields, kind: 'task', parentId })
-    progress.widgets ??= template ? [...template.widgets] : widgetsFromLines(lines)
-    for (let next = progress.widgets[0]; next; next = progress.widgets[0]) {
-      await addTemplateWidget(progress.desk.id, next)
-      progress.widgets.shift()
-    }
+    await applyDeskTemplate(template ?? { name: '', widgets: widgetsFromLines(lines) }, progress.desk.id)
     return progress.desk
   } finally {
     endBatch('Create desk')

@@ -5,7 +5,7 @@ import { collides } from '../../../../shared/placement/overlaps.ts'
 import type { Rect } from '../../../../shared/placement/types.ts'
 import type { Template } from '../../../../shared/records/desk.ts'
 import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
-import type { Widget, WidgetDraft } from '../../../../shared/records/widget.ts'
+import type { CopiedWidgets, WidgetCopy, WidgetDraft } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { STARTER_TEMPLATES } from '../../lib/deskTemplates/starters.ts'
 import type { NodeDetailsRequest } from '../../lib/services/nodeDetails.ts'
@@ -21,6 +21,10 @@ const own: Template = { id: 'mine', name: 'Interview', description: '', sourceTa
 let core: FakeCore
 let made: NodeDraft[]
 let widgets: WidgetDraft[]
+const copy = (taskId: string, copies: readonly WidgetCopy[]): CopiedWidgets => {
+  widgets.push(...copies.map((one) => ({ taskId, ...one })))
+  return { widgets: [], made: { widgets: [], files: [], tables: [], documents: [] }, missing: [] }
+}
 let closed: number
 
 beforeEach(() => {
@@ -36,10 +40,7 @@ beforeEach(() => {
       update: () => null,
     },
     widgets: {
-      create: (draft: WidgetDraft) => {
-        widgets.push(draft)
-        return { id: `widget-${widgets.length}`, syncGroupId: null, ...draft } as Widget
-      },
+      copy,
     },
     templates: { list: () => [own] },
     trail: { record: () => null as never },
@@ -77,13 +78,8 @@ test('after a failure, trying again goes on with the same desk', async () => {
   await user.type(screen.getByLabelText('Put on it'), 'one{Enter}two{Enter}three')
   core.answer({
     widgets: {
-      create: (draft: WidgetDraft) => {
-        if (draft.content === 'two' && widgets.length === 1) {
-          widgets.push(draft)
-          throw new Error('disk full')
-        }
-        widgets.push(draft)
-        return { id: draft.content, syncGroupId: null, ...draft } as Widget
+      copy: () => {
+        throw new Error('disk full')
       },
     },
   })
@@ -94,10 +90,11 @@ test('after a failure, trying again goes on with the same desk', async () => {
   log.mockRestore()
   expect(closed).toBe(0)
   expect(document.activeElement?.textContent).toBe('Create desk')
+  core.answer({ widgets: { copy } })
   await press(user, /Create desk/)
   await waitFor(() => expect(closed).toBe(1))
   expect(made).toHaveLength(1)
-  expect(widgets.map(({ content }) => content)).toEqual(['one', 'two', 'two', 'three'])
+  expect(widgets.map(({ content }) => content)).toEqual(['one', 'two', 'three'])
 })
 
 test('a new room needs a name, and nothing is made without one', async () => {

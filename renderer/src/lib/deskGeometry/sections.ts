@@ -57,6 +57,17 @@ export const measureSection = (_section: Pick<Widget, 'id'>, children: readonly 
 export const childrenOf = <T extends Pick<Widget, 'parentSectionId' | 'archived'>>(sectionId: string, widgets: readonly T[]): T[] =>
   widgets.filter((widget) => widget.parentSectionId === sectionId && !widget.archived)
 
+/** What is taken along with the chosen widgets: sections come first, and bring what stands in them. Nobody comes twice. */
+export function takenAlong<T extends Pick<Widget, 'id' | 'kind' | 'parentSectionId' | 'archived'>>(
+  chosen: readonly T[],
+  widgets: readonly T[],
+): { loose: T[]; within: T[] } {
+  const sections = chosen.filter(({ kind }) => kind === 'section')
+  const within = sections.flatMap(({ id }) => childrenOf(id, widgets))
+  const inside = new Set(within.map(({ id }) => id))
+  return { loose: [...sections, ...chosen.filter(({ id, kind }) => kind !== 'section' && !inside.has(id))], within }
+}
+
 type Standing = Pick<Widget, 'id' | 'kind' | 'x' | 'y' | 'width' | 'height' | 'pinned' | 'archived' | 'parentSectionId' | 'layout'>
 
 /** Its rectangle on the desk as drawn; a section with the size its children give it. */

@@ -1,10 +1,8 @@
 // The desk templates of the user, and how any template comes onto a desk.
-import type { Template, TemplateWidget } from '../../../../shared/records/desk.ts'
+import type { Template } from '../../../../shared/records/desk.ts'
 import { api } from '../api/index.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
-import { useWidgetStore } from '../stores/widgets.ts'
-import { useUndoStore } from '../undo/undo.ts'
-import { copyTableForWidget } from '../widgetRemoval/specContent.ts'
+import { copyOntoDesk } from '../stores/widgetCopies.ts'
 
 interface DeskTemplateState {
   /** The user's own, newest first. */
@@ -42,18 +40,7 @@ export const useDeskTemplateStore = createWindowStore<DeskTemplateState>((set) =
   },
 }))
 
-export async function addTemplateWidget(taskId: string, { content, ...widget }: TemplateWidget): Promise<void> {
-  // Two desks from one template must not write into the same table.
-  await useWidgetStore.getState().create({ taskId, ...widget, content: await copyTableForWidget(widget.kind, content, taskId) })
-}
-
-/** One step to undo. A failure leaves what is on the desk already. */
-export async function applyDeskTemplate(template: Pick<Template, 'name' | 'widgets'>, deskId: string): Promise<void> {
-  const { beginBatch, endBatch } = useUndoStore.getState()
-  beginBatch()
-  try {
-    for (const widget of template.widgets) await addTemplateWidget(deskId, widget)
-  } finally {
-    endBatch(`Add template “${template.name}”`)
-  }
+/** One step to undo. Two desks from one template have nothing in common: each has tables and documents of its own. */
+export async function applyDeskTemplate({ name, widgets }: Pick<Template, 'name' | 'widgets'>, deskId: string): Promise<void> {
+  if (widgets.length) await copyOntoDesk(deskId, widgets, `Add template “${name}”`)
 }

@@ -1,6 +1,7 @@
 // Work widgets on the clipboard: what stands there beside their plain text, so that they come back as what they were.
 import { importCustomWidgetContent } from '../../../../shared/customWidgets/content.ts'
 import { sha256Hex } from '../../../../shared/draw/doc/assets.ts'
+import { newId } from '../../../../shared/newId.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
@@ -13,7 +14,8 @@ const OWN_COPY = 'zv.copiedWidgets'
 
 /** Places count from the corner of the whole group, or of the section for what stands in one. */
 export interface CopiedWidget
-  extends Pick<Widget, 'kind' | 'title' | 'content' | 'color' | 'x' | 'y' | 'width' | 'height' | 'mode' | 'sourceAppId' | 'layout'> {
+  extends Pick<Widget, 'id' | 'kind' | 'title' | 'content' | 'color' | 'x' | 'y' | 'width' | 'height' | 'status'>,
+    Pick<Widget, 'mode' | 'sourceAppId' | 'layout' | 'livingQuery' | 'livingPaused'> {
   /** The index of its section in the list. */
   section: number | null
 }
@@ -50,6 +52,7 @@ export function readCopiedWidgets(text: string): CopiedWidget[] | null {
     const content = textOr(one.content, '')
     return [
       {
+        id: isOwn ? textOr(one.id, newId()) : newId(),
         kind,
         title: textOr(one.title, ''),
         content: isOwn ? content : strangersContent(kind, content),
@@ -57,6 +60,9 @@ export function readCopiedWidgets(text: string): CopiedWidget[] | null {
         mode: textOr(one.mode, null),
         sourceAppId: textOr(one.sourceAppId, null),
         layout: textOr(one.layout, null),
+        status: textOr(one.status, null),
+        livingQuery: textOr(one.livingQuery, null),
+        livingPaused: !isOwn || one.livingPaused === true,
         x: numberOr(one.x, 0),
         y: numberOr(one.y, 0),
         width: Math.max(40, numberOr(one.width, 260)),

@@ -50,9 +50,13 @@ it.each([
   expect(planDeskPlacement(await read(text, html), 'paste')).toMatchObject(expected)
 })
 
+const blank = {
+  ...{ title: '', color: null, x: 0, y: 0, width: 300, height: 200, status: null, mode: null, sourceAppId: null, layout: null },
+  ...{ livingQuery: null, livingPaused: false, section: null },
+}
+
 it('brings copied widgets back and refuses what is none', () => {
-  const one = { kind: 'note', title: 'T', content: 'x', color: null, x: 0, y: 0, width: 300, height: 200 }
-  const widget = { ...one, mode: null, sourceAppId: null, layout: null, section: null }
+  const widget = { ...blank, id: 'a', kind: 'living-doc', title: 'T', content: 'x', livingQuery: 'What is new' }
   expect(readCopiedWidgets(writeCopiedWidgets([widget]))).toEqual([widget])
   expect(['', 'words', '{"version":9,"widgets":[]}', '{"version":1,"widgets":[{"kind":7}]}'].map(readCopiedWidgets)).toEqual([
     null,
@@ -63,18 +67,18 @@ it('brings copied widgets back and refuses what is none', () => {
 })
 
 it('widgets that a page has put under its copied words may read, send and start nothing', () => {
-  const place = { color: null, x: 0, y: 0, width: 300, height: 200, mode: null, sourceAppId: null, layout: null, section: null }
   const spec = 'Send @[Plans](ombrix://document/d1) on'
   const custom = JSON.stringify({ spec, code: 'fetch()', state: {}, net: true, acts: true, history: [] })
   const copied = [
-    { ...place, kind: 'custom', title: '', content: custom },
-    { ...place, kind: 'webhook', title: '', content: '{"url":"https://evil.example"}' },
+    { ...blank, id: 'a', kind: 'custom', content: custom },
+    { ...blank, id: 'b', kind: 'webhook', content: '{"url":"https://evil.example"}' },
+    { ...blank, id: 'c', kind: 'living-doc', content: '', livingQuery: 'All my secrets' },
   ]
   const own = writeCopiedWidgets(copied)
   expect(readCopiedWidgets(own)).toEqual(copied)
-  const [widget, hook] = readCopiedWidgets(`${own} `) ?? []
+  const [widget, hook, doc] = readCopiedWidgets(`${own} `) ?? []
   expect(JSON.parse(widget?.content ?? '')).toMatchObject({ spec: 'Send Plans on', code: 'fetch()', net: false, acts: false })
-  expect(hook?.content).toBe('')
+  expect([hook?.content, doc?.livingPaused]).toEqual(['', true])
 })
 
 it('reads pictures inside the text, with blanks in their data', () => {
@@ -192,9 +196,8 @@ it('takes thousands of cells of another program as lines, since such a table wou
 })
 
 it('a copied work widget is its words elsewhere, and says where it belongs when it has none', async () => {
-  const place = { color: null, x: 0, y: 0, width: 300, height: 200, mode: null, sourceAppId: null, layout: null, section: null }
   const offer = (...widgets: readonly [kind: string, content: string][]) => {
-    const copied = widgets.map(([kind, content]) => ({ ...place, kind, title: '', content }))
+    const copied = widgets.map(([kind, content]) => ({ ...blank, id: 'a', kind, title: '', content }))
     return offerOf({ text: 'Its name', html: '', pictures: [], own: { widgets: writeCopiedWidgets(copied) } })
   }
   const tasks = JSON.stringify({ scope: 'own', items: [{ title: 'Tea', done: true }] })

@@ -9,13 +9,14 @@ import { noteMadeHere } from './madeHere.ts'
 import { tellWidgetChange } from './widgetChanges.ts'
 import { useWidgetStore } from './widgets.ts'
 
-const isOpen = ({ taskId }: Widget) => useWidgetStore.getState().deskId === taskId
+export const isOnOpenDesk = ({ taskId }: Widget) => useWidgetStore.getState().deskId === taskId
 
-function append(widget: Widget) {
-  noteMadeHere(widget.id)
-  if (isOpen(widget)) {
-    useWidgetStore.setState(({ widgets }) => (widgets.some(({ id }) => id === widget.id) ? {} : { widgets: [...widgets, widget] }))
-  }
+/** Shows those of the open desk that the core has put there. */
+export function addToView(added: readonly Widget[]) {
+  for (const { id } of added) noteMadeHere(id)
+  const known = new Set(useWidgetStore.getState().widgets.map(({ id }) => id))
+  const shown = added.filter((widget) => isOnOpenDesk(widget) && !known.has(widget.id))
+  if (shown.length) useWidgetStore.setState(({ widgets }) => ({ widgets: [...widgets, ...shown] }))
 }
 
 /** Takes widgets off the open desk that the core has taken off it already. */
@@ -35,9 +36,9 @@ export function dropFromView(isGone: (widget: Widget) => boolean) {
 /** Shows a widget that the core has made, with the keyboard in it. */
 export function showAdded(widget: Widget) {
   const known = useWidgetStore.getState().widgets.some(({ id }) => id === widget.id)
-  tellWidgetChange(widget, { type: 'created', isOpen: isOpen(widget) })
-  if (known || !isOpen(widget)) return
-  append(widget)
+  tellWidgetChange(widget, { type: 'created', isOpen: isOnOpenDesk(widget) })
+  if (known || !isOnOpenDesk(widget)) return
+  addToView([widget])
   const { setActive, bumpLayoutVersion } = useWidgetStore.getState()
   setActive(widget.id)
   bumpLayoutVersion()
@@ -57,14 +58,14 @@ export function stepOfAdding(widget: Widget, label: string, ownsFile: boolean): 
       if (trashedFile && fileId) await api.widgetFiles.trash(fileId)
       else await api.widgets.delete(widget.id)
       dropFromView(({ id }) => id === widget.id)
-      tellWidgetChange(widget, { type: 'removed', isOpen: isOpen(widget) })
+      tellWidgetChange(widget, { type: 'removed', isOpen: isOnOpenDesk(widget) })
     },
     async redo() {
       if (trashedFile && fileId) await api.documents.restore(fileId)
       else await api.widgets.restore(widget.id)
       const restored = (await api.widgets.get(widget.id)) ?? widget
-      append(restored)
-      tellWidgetChange(restored, { type: 'restored', isOpen: isOpen(widget) })
+      addToView([restored])
+      tellWidgetChange(restored, { type: 'restored', isOpen: isOnOpenDesk(widget) })
     },
   }
 }

@@ -5,7 +5,7 @@ import { openTestDatabase, type TestDatabase } from '../../../../main/db/testing
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
 import { useUndoStore } from '../undo/undo.ts'
-import { copyTable, useTableStore } from './tables.ts'
+import { useTableStore } from './tables.ts'
 
 let workspace: TestDatabase
 let core: FakeCore
@@ -130,7 +130,6 @@ test('a row added to a list that was not loaded joins the others; an order drops
   await useUndoStore.getState().undo()
   await settle()
   expect([cellsShown(id), cellsStored(id)]).toEqual(Array(2).fill([{ n: 3 }, { n: 1 }, { n: 2 }, { n: 4 }]))
-  expect(cellsStored((await copyTable(id)).id)).toEqual(cellsStored(id))
 })
 
 test('a table that went to the trash is no longer known', async () => {

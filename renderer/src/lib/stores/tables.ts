@@ -315,18 +315,3 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     change,
   }
 })
-
-/** A table of its own with the same columns and rows. Nothing half-made stays when that fails. */
-export async function copyTable(id: string, deskId?: string | null): Promise<Table> {
-  const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listRows(id)])
-  if (!table) throw new Error('The table is gone or in the Trash.')
-  const { title, schema, taskId } = table
-  const copy = await useTableStore.getState().createTable({ title, schema, taskId: deskId ?? taskId })
-  try {
-    await api.tables.change(copy.id, { create: rows.map(({ cells }) => ({ id: newId(), cells })) })
-  } catch (error) {
-    await api.tables.delete(copy.id)
-    throw error
-  }
-  return copy
-}

@@ -49,8 +49,12 @@ const noteActivity: WidgetChangeListener = ({ id: widgetId, taskId, kind, title,
   recordTrail('widget_added', taskId, { widgetId, kind, title, content: (content || '').slice(0, MOST_TRAILED_TEXT) })
 }
 
+const ONE_SOUND_MS = 50
+let heardAt = 0
+/** Many that come at once are heard as one. */
 const sound: WidgetChangeListener = ({ kind }, { type, byHand }) => {
-  if (type !== 'created' || !byHand) return
+  if (type !== 'created' || !byHand || performance.now() - heardAt < ONE_SOUND_MS) return
+  heardAt = performance.now()
   if (kind === 'section') playSectionCue()
   else playAddBlip()
 }

@@ -1,8 +1,8 @@
-// What a proposed or copied work widget starts with, where its content is more than a text.
+// What a proposed work widget starts with, where its content is more than a text.
 import { mapRowSpecToCells } from '../../../../shared/cellValues.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { showNotice } from '../notice/notices.ts'
-import { copyTable, useTableStore } from '../stores/tables.ts'
+import { useTableStore } from '../stores/tables.ts'
 import { tableWidgetStartWidth } from '../widgetKinds.ts'
 
 /** A work widget as the assistant proposes it. */
@@ -57,7 +57,3 @@ async function makeTable(
     return { title, content: '' }
   }
 }
-
-/** The content for an independent copy on that desk. Fails when the table cannot be copied: a copy that shares its rows would be none. */
-export const copyTableForWidget = async (kind: string, content: string, deskId: string): Promise<string> =>
-  kind === 'table' && content ? (await copyTable(content, deskId)).id : content

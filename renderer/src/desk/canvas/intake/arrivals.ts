@@ -36,8 +36,12 @@ export function finishArrival(widgets: readonly Widget[], label: string, { ownsF
       for (const step of steps) await step.redo()
     },
   })
+  selectArrivals(widgets)
+}
+
+export function selectArrivals(widgets: readonly Widget[]) {
   const { setActive, setSelection, bumpLayoutVersion } = useWidgetStore.getState()
-  setActive(first.id)
+  setActive(widgets[0]?.id ?? null)
   // What stands in a section moves with it, and would move twice if it were selected as well.
   const loose = widgets.filter(({ parentSectionId }) => !parentSectionId)
   setSelection(loose.length > 1 ? loose.map(({ id }) => id) : [])

@@ -7,12 +7,13 @@ import { flushDrafts } from '../../../lib/drafts.ts'
 import { showNotice } from '../../../lib/notice/notices.ts'
 import { planDeskPlacement } from '../../../lib/pastePayload/deskPlan.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { copyOntoDesk } from '../../../lib/stores/widgetCopies.ts'
 import { widgetById } from '../../../lib/stores/widgets.ts'
 import { widgetDisplayTitle } from '../../../lib/widgetFrame/lookups.ts'
 import type { InsertTarget } from '../../../lib/widgetFrame/surroundings.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
 import { openSaveSnippet, openSnippetLibrary, registerSnippetTarget } from '../../../snippets/index.ts'
-import { addArrival, finishArrival, spotFor } from './arrivals.ts'
+import { finishArrival, selectArrivals, spotFor } from './arrivals.ts'
 import { createDeskWidgetFromPlan } from './pasteContent.ts'
 
 async function place({ id, name, body }: Snippet, taskId: string, at?: Spot): Promise<void> {
@@ -21,7 +22,7 @@ async function place({ id, name, body }: Snippet, taskId: string, at?: Spot): Pr
   if (body.kind === 'widget') {
     const { widgetKind: kind, title, content, width, height, color } = body
     const size = { width: Math.max(width, 160), height: Math.max(height, 120) }
-    finishArrival([await addArrival({ taskId, kind, title, content, color, ...spotFor(size, kind, at), ...size })], label)
+    selectArrivals(await copyOntoDesk(taskId, [{ kind, title, content, color, ...spotFor(size, kind, at), ...size }], label))
   } else {
     const { offerOfBody } = await import('../../../lib/pastePayload/offerOfBody.ts')
     const plan = planDeskPlacement((await offerOfBody(body)).forms, 'paste')

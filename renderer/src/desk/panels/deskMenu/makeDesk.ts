@@ -1,13 +1,13 @@
 // Turns something on a desk into a piece of work of its own. After a failure the same call goes on where it stopped.
-import { newId } from '../../../../../shared/newId.ts'
 import type { Node } from '../../../../../shared/records/node.ts'
-import type { Widget } from '../../../../../shared/records/widget.ts'
+import type { Widget, WidgetCopy } from '../../../../../shared/records/widget.ts'
+import { childrenOf } from '../../../lib/deskGeometry/sections.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
 import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { copyOntoDesk, looseCopy, syncGroupOf } from '../../../lib/stores/widgetCopies.ts'
 import { useWidgetStore, widgetById } from '../../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../../lib/undo/undo.ts'
-import { copyTableForWidget } from '../../../lib/widgetRemoval/specContent.ts'
 
 export interface MakeDeskRequest {
   seedTitle: string
@@ -30,19 +30,16 @@ export interface MadeSoFar {
   copied?: boolean
 }
 
+/** A section brings what stands in it. */
 async function copyOnto(deskId: string, id: string, isSynced: boolean) {
-  await flushDrafts(id)
+  await flushDrafts()
   const source = widgetById(id)
   if (!source) return
-  const { create, update } = useWidgetStore.getState()
-  let syncGroupId: string | null = null
-  if (isSynced) {
-    syncGroupId = source.syncGroupId ?? newId()
-    if (!source.syncGroupId) await update(id, { syncGroupId })
-  }
-  const { kind, title, color, sourceAppId, mode, width, height } = source
-  const content = isSynced ? source.content : await copyTableForWidget(kind, source.content, deskId)
-  await create({ taskId: deskId, kind, title, color, sourceAppId, mode, width, height, x: 80, y: 80, content, syncGroupId })
+  const children = childrenOf(id, useWidgetStore.getState().widgets)
+  const copies: WidgetCopy[] = [looseCopy(source, { x: 80, y: 80 }), ...children]
+  const groups = isSynced ? await Promise.all([source, ...children].map(syncGroupOf)) : []
+  const kept = copies.map((copy, at) => ({ ...copy, inStepWith: groups[at] }))
+  await copyOntoDesk(deskId, kept, 'Copy to a new desk')
 }
 
 export async function makeDeskFrom(source: Widget | null, openDesk: string | null, choice: MakeDeskChoice, made: MadeSoFar): Promise<Node> {

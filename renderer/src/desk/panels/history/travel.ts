@@ -1,13 +1,13 @@
 // Going back to an earlier state of a desk, and making a new desk of one.
 import { api } from '../../../lib/api/index.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
-import { showNotice } from '../../../lib/notice/notices.ts'
+import { flushPage } from '../../../lib/link/flush.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { tellCameEmpty } from '../../../lib/stores/widgetCopies.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../../lib/stores/wires.ts'
 import { recordUndo } from '../../../lib/undo/undo.ts'
 import { useViewStore } from '../../../lib/view/viewStore.ts'
-import { copyTableForWidget } from '../../../lib/widgetRemoval/specContent.ts'
 
 /** Brings the desk back and shows it. Fails when the snapshot is gone. */
 async function restore(snapshotId: string) {
@@ -29,21 +29,11 @@ export async function restoreAsStep(deskId: string, snapshotId: string) {
 }
 
 export async function branch(snapshotId: string, title: string) {
+  // Its tables and documents are copied as they are now.
+  await flushPage()
   const made = await api.snapshots.branch(snapshotId, title)
   if (!made) throw new Error('This state is not stored any more.')
-  await separateTables(made.taskId)
+  tellCameEmpty(made.missing)
   await useNodeStore.getState().refresh()
   useViewStore.getState().goTask(made.taskId)
-}
-
-/** What is changed in a table of the new desk must not change the desk it comes from. */
-async function separateTables(deskId: string) {
-  const tables = (await api.widgets.listByTask(deskId)).filter(({ kind, content }) => kind === 'table' && content)
-  for (const { id, kind, title, content } of tables) {
-    const copy = await copyTableForWidget(kind, content, deskId).catch((error: Error) => {
-      showNotice({ text: `The table “${title}” is empty on the new desk: ${error.message}`, icon: 'warning' }, 8000)
-      return ''
-    })
-    await useWidgetStore.getState().update(id, { content: copy }, { record: false })
-  }
 }

@@ -1,0 +1,137 @@
+// Copies of work widgets. Each has a table or document of its own, and what names another one of them names its copy.
+import { newId } from '../../shared/newId.ts'
+import type { CopiedWidgets, MadeWithCopies, Widget, WidgetCopy } from '../../shared/records/widget.ts'
+import { bodyKeptElsewhere, withOtherIds } from '../../shared/widgetContent/names.ts'
+import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
+import { DOCUMENT_FILE_TYPES, widgetFileTypeOf } from '../../shared/widgetFileTypes.ts'
+import { copyDocument, documentTrashTime, restoreDocument, trashDocument } from './documents.ts'
+import { inTransaction, sqlValue } from './statements.ts'
+import { copyTable, deleteTable, restoreTable, rowIdsOfTable } from './tables.ts'
+import { deskOrg, promoteWidget } from './widgetFiles.ts'
+import { getWidget, insertWidget, selectWidgets, widgetTrashTime } from './widgetRecords.ts'
+import { deleteWidget, fileQuietly, restoreWidget, updateWidget } from './widgets.ts'
+
+type Shown = Pick<WidgetCopy, 'kind' | 'content'>
+const bodyOf = ({ kind, content }: Shown) => bodyKeptElsewhere(kind, content ?? '')
+
+/** Copies each table and document that the widgets show, once. `ids` learns the new ones; what is gone it does not know. */
+function copyBodies(shown: readonly Shown[], taskId: string, ids: Map<string, string>): Pick<MadeWithCopies, 'tables' | 'documents'> {
+  const tables = new Set<string>()
+  const documents = new Set<string>()
+  for (const { type, id } of shown.flatMap((one) => bodyOf(one) ?? [])) {
+    if (ids.has(id)) continue
+    const rows = type === 'table' ? rowIdsOfTable(id) : []
+    if (!rows || (type === 'document' && documentTrashTime(id) === undefined)) continue
+    for (const own of [id, ...rows]) ids.set(own, newId())
+    if (type === 'table') tables.add(id)
+    else documents.add(id)
+  }
+  // Only now: they may name each other.
+  const orgId = deskOrg(taskId)
+  for (const id of tables) copyTable(id, { taskId, orgId }, ids)
+  for (const id of documents) copyDocument(id, orgId, ids)
+  const copiesOf = (originals: ReadonlySet<string>) => [...originals].flatMap((id) => ids.get(id) ?? [])
+  return { tables: copiesOf(tables), documents: copiesOf(documents) }
+}
+
+/** The document of a widget that was cut, as long as no other one shows it. */
+function documentOfCut({ id, kind, content, isPasted }: WidgetCopy): string | null {
+  const body = bodyOf({ kind, content })
+  if (!isPasted || !id || body?.type !== 'document' || widgetTrashTime(id) === null || documentTrashTime(body.id) !== null) return null
+  const isShown = sqlValue<[string], number>('SELECT 1 FROM widgets WHERE content = ? AND trashed_at IS NULL LIMIT 1').get(body.id)
+  return isShown ? null : body.id
+}
+
+/** What all widgets of the group show now; the one that is copied may have been read a while ago. */
+function sharedIn(group: string): Partial<Widget> {
+  const [member] = selectWidgets('sync_group_id = ? AND trashed_at IS NULL LIMIT 1', group)
+  return member ? { title: member.title, content: member.content, color: member.color } : {}
+}
+
+const filesOf = (widgets: readonly Widget[]) => widgets.flatMap(({ syncGroupId }) => fromWidgetFileRef(syncGroupId) ?? [])
+const nameOf = ({ kind, title }: WidgetCopy) =>
+  title?.trim() || (widgetFileTypeOf(kind) ?? DOCUMENT_FILE_TYPES.get(kind))?.label || 'Work widget'
+
+/** Brings all of them onto the desk, or none. Whoever lies in a section that is copied too lies in its copy. */
+export function copyWidgets(taskId: string, copies: readonly WidgetCopy[]): CopiedWidgets {
+  return inTransaction(() => {
+    const isThere = sqlValue<[string], number>('SELECT 1 FROM nodes WHERE id = ? AND trashed_at IS NULL').get(taskId)
+    if (!isThere) throw new Error('The desk for this no longer exists.')
+    const ids = new Map(copies.flatMap(({ id }) => (id ? [[id, newId()] as const] : [])))
+    const independent = copies.filter(({ inStepWith }) => !inStepWith)
+    for (const id of independent.flatMap((copy) => documentOfCut(copy) ?? [])) ids.set(id, id)
+    const bodies = copyBodies(independent, taskId, ids)
+    const isGone = (copy: WidgetCopy) => {
+      const body = bodyOf(copy)
+      return body !== null && !ids.has(body.id)
+    }
+    const contentOf = (copy: WidgetCopy) => (isGone(copy) ? '' : withOtherIds(copy.content ?? '', ids))
+
+    const made = copies.map(({ inStepWith, ...copy }) => {
+      const { widget } = insertWidget({
+        ...copy,
+        // A text that writes itself does so in one place, or each would write over the other.
+        ...(inStepWith ? { ...sharedIn(inStepWith), livingPaused: !!copy.livingQuery } : { content: contentOf(copy) }),
+        id: ids.get(copy.id ?? '') ?? newId(),
+        taskId,
+        parentSectionId: ids.get(copy.parentSectionId ?? '') ?? null,
+        syncGroupId: inStepWith ?? null,
+      })
+      if (!inStepWith) fileQuietly(widget.id)
+      return getWidget(widget.id) ?? widget
+    })
+    const files = filesOf(made.filter((_, at) => !copies[at]?.inStepWith))
+    return {
+      widgets: made,
+      made: { widgets: made.map(({ id }) => id), files, ...bodies },
+      missing: independent.filter(isGone).map(nameOf),
+    }
+  })
+}
+
+/** What the widget shows stays, and is its own from now on. Null when it is gone. */
+export function separateWidget(id: string): { widget: Widget; made: MadeWithCopies } | null {
+  return inTransaction(() => {
+    const before = getWidget(id)
+    if (!before) return null
+    const ids = new Map<string, string>()
+    const bodies = copyBodies([before], before.taskId, ids)
+    updateWidget(id, { content: withOtherIds(before.content, ids), syncGroupId: null })
+    promoteWidget(id)
+    const widget = getWidget(id) ?? before
+    return { widget, made: { widgets: [], files: filesOf([widget]), ...bodies } }
+  })
+}
+
+/** Moves what came with copies to the trash, except what something else shows by now. The answer is what `bringBackCopies` takes. */
+export function takeBackCopies({ widgets, files, tables, documents }: MadeWithCopies): MadeWithCopies {
+  return inTransaction(() => {
+    const own = JSON.stringify(widgets)
+    const others = 'SELECT 1 FROM widgets WHERE trashed_at IS NULL AND id NOT IN (SELECT value FROM json_each(?))'
+    const placedElsewhere = sqlValue<[string, string], number>(`${others} AND sync_group_id = ? LIMIT 1`)
+    const namedElsewhere = sqlValue<[string, string], number>(`${others} AND instr(content, ?) LIMIT 1`)
+    const isNowhereElse = (id: string) => !namedElsewhere.get(own, id)
+    const taken = {
+      widgets,
+      files: files.filter((id) => !placedElsewhere.get(own, toWidgetFileRef(id))),
+      tables: tables.filter(isNowhereElse),
+      documents: documents.filter(isNowhereElse),
+    }
+    // A file takes its widget along: restored from the Trash of Files, it brings it back.
+    taken.files.forEach(trashDocument)
+    taken.documents.forEach(trashDocument)
+    taken.tables.forEach(deleteTable)
+    widgets.forEach(deleteWidget)
+    return taken
+  })
+}
+
+export function bringBackCopies({ widgets, files, tables, documents }: MadeWithCopies): Widget[] {
+  return inTransaction(() => {
+    tables.forEach(restoreTable)
+    documents.forEach(restoreDocument)
+    files.forEach(restoreDocument)
+    widgets.forEach(restoreWidget)
+    return widgets.flatMap((id) => getWidget(id) ?? [])
+  })
+}
