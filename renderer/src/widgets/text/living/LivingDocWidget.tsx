@@ -1,5 +1,6 @@
 // A text that the assistant keeps up to date from the other widgets of the desk.
 import { useEffect, useRef, useState } from 'react'
+import { contentToPlainText } from '../../../../../shared/contentText/plainText.ts'
 import { AiRouteNote } from '../../../aiRuntime/index.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
@@ -39,7 +40,9 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
   useEffect(() => focusFresh(widget, field.current), [])
   const start = () => void doc.setQuery(brief, { livingPaused: false }).then(forgetBrief)
 
-  if (!livingQuery) {
+  // Written under a brief that is no longer known: the text is there to be read all the same.
+  const hasText = contentToPlainText(widget.content).trim() !== ''
+  if (!livingQuery && !hasText) {
     return (
       <WidgetBodyFrame widget={widget} inline={inline}>
         <EmptyState icon="auto_awesome" title="A doc that writes itself">
@@ -76,8 +79,13 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
         <div className={living.head} data-no-drag>
           <div className={living.line}>
             {edited === null ? (
-              <button type="button" className={living.query} data-tip="Edit what this doc tracks" onClick={() => setEdited(livingQuery)}>
-                {livingQuery}
+              <button
+                type="button"
+                className={living.query}
+                data-tip="Edit what this doc tracks"
+                onClick={() => setEdited(livingQuery ?? '')}
+              >
+                {livingQuery ?? 'Tell it what to track'}
               </button>
             ) : (
               <QueryField
@@ -91,21 +99,25 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
                 onCancel={() => setEdited(null)}
               />
             )}
-            {livingPaused && <span className={living.status}>paused</span>}
-            <IconButton
-              small
-              icon={livingPaused ? 'play_arrow' : 'pause'}
-              label={livingPaused ? 'Resume auto-updates' : 'Pause auto-updates'}
-              onClick={() => void doc.togglePause()}
-            />
-            <IconButton
-              small
-              icon={doc.busy ? 'hourglass_top' : 'refresh'}
-              label="Regenerate now"
-              disabled={doc.busy}
-              className={doc.busy ? living.busy : undefined}
-              onClick={() => void doc.regenerate()}
-            />
+            {livingQuery && (
+              <>
+                {livingPaused && <span className={living.status}>paused</span>}
+                <IconButton
+                  small
+                  icon={livingPaused ? 'play_arrow' : 'pause'}
+                  label={livingPaused ? 'Resume auto-updates' : 'Pause auto-updates'}
+                  onClick={() => void doc.togglePause()}
+                />
+                <IconButton
+                  small
+                  icon={doc.busy ? 'hourglass_top' : 'refresh'}
+                  label="Regenerate now"
+                  disabled={doc.busy}
+                  className={doc.busy ? living.busy : undefined}
+                  onClick={() => void doc.regenerate()}
+                />
+              </>
+            )}
           </div>
           <AiRouteNote feature="summaries" />
           <LivingError text={doc.error} />
