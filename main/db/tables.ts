@@ -26,7 +26,7 @@ interface StoredTable extends Omit<Table, 'schema'> {
   schema: string
 }
 
-function readSchema(text: string): TableSchema {
+export function readSchema(text: string): TableSchema {
   const schema = parseJson(text)
   const columns = isObject(schema) && Array.isArray(schema.columns) ? schema.columns : []
   return {
@@ -152,7 +152,7 @@ interface StoredRow extends Omit<TableRow, 'cells'> {
   trashedAt: number | null
 }
 
-const readCells = (text: string): Cells => {
+export const readCells = (text: string): Cells => {
   const cells = parseJson(text)
   return isObject(cells) ? cells : {}
 }

@@ -6,18 +6,17 @@ import {
   DESK_BUNDLE_FORMAT,
   DESK_BUNDLE_VERSION,
   type DeskBundle,
-  DOCUMENT_KINDS,
-  FILE_KINDS,
-  fileIdFromContent,
 } from '../../shared/sharing/bundle.ts'
 import { LINK_SHARE_BUNDLE_BUDGET } from '../../shared/sharing/linkSize.ts'
 import { PRIVATE_WIDGET_KINDS, type PrivateKeptWidget } from '../../shared/sharing/privateKinds.ts'
+import { bodyKeptElsewhere, filesShownIn, namesInContent } from '../../shared/widgetContent/names.ts'
 import { VISITOR_LAYOUT_USER } from '../db/deskLayouts.ts'
 import { getSelfAccountId } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
 import type { PresentationInput } from '../web/sitePreview/presentation.ts'
 import { addPresentation } from './addPresentation.ts'
 import { carryFiles, type Limits } from './carryFiles.ts'
+import { filesInRows } from './filesInRows.ts'
 import { publicNode, publicRow, publicWidgetRow, publicWire, repeatsPeople } from './publicRows.ts'
 import { withoutCommands } from './strangersRows.ts'
 
@@ -58,9 +57,21 @@ const filesOf = (ids: ReadonlySet<unknown>): BundleRow[] => [
   ).all(JSON.stringify([...ids])),
 ]
 
-/** Files and documents that the widgets name, and the pictures inside texts. */
-const NAMED_FILE = /zv-file:\/\/([\w-]+)/g
-const filesNamedIn = (text: unknown) => (typeof text === 'string' ? [...text.matchAll(NAMED_FILE)].map(([, id]) => id as string) : [])
+/** The tables and documents that the widgets are windows to, each with its desk. */
+const bodiesOf = (widgets: readonly BundleRow[]) =>
+  widgets.flatMap(({ kind, content, task_id }) => {
+    const body = bodyKeptElsewhere(String(kind), String(content))
+    return body ? [{ ...body, deskId: task_id }] : []
+  })
+
+/** One that began in Files or on another desk belongs, wherever the bundle goes, to the desk on which it stands. */
+function tablesOf(desks: ReadonlySet<unknown>, bodies: ReturnType<typeof bodiesOf>): BundleRow[] {
+  const made = rowsWith('zv_tables', `task_id ${AMONG} AND ${LIVE}`, desks)
+  const known = idsOf(made)
+  const places = new Map(bodies.flatMap(({ type, id, deskId }) => (type === 'table' && !known.has(id) ? [[id, deskId]] : [])))
+  const placed = rowsWith('zv_tables', `id ${AMONG} AND ${LIVE}`, places.keys())
+  return [...made, ...placed.map((row) => ({ ...row, task_id: places.get(String(row.id)) }))]
+}
 
 function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): BundleTables {
   const isPublic = privateKept !== null
@@ -78,18 +89,19 @@ function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): Bu
   const wires = rowsWith('widget_links', `task_id ${AMONG}`, desks).filter(
     ({ source_widget_id, target_widget_id }) => there.has(source_widget_id) && there.has(target_widget_id),
   )
-  const tables = rowsWith('zv_tables', `task_id ${AMONG} AND ${LIVE}`, desks)
+  const bodies = bodiesOf(widgets)
+  const tables = tablesOf(desks, bodies)
+  const rows = rowsWith('zv_rows', `table_id ${AMONG} AND ${LIVE} ORDER BY sort_order, created_at`, idsOf(tables))
   const layouts = rowsWith('desk_layouts', `desk_id ${AMONG}`, desks)
-  const named = (kinds: ReadonlySet<string>) => widgets.filter(({ kind, content }) => kinds.has(String(kind)) && content)
   const documents = rowsWith(
     'documents',
     `id ${AMONG} AND ${LIVE}`,
-    named(DOCUMENT_KINDS).map(({ content }) => String(content).trim()),
+    bodies.map(({ id }) => id),
   )
   const files = new Set([
-    ...named(FILE_KINDS).map(({ content }) => fileIdFromContent(String(content))),
-    ...widgets.flatMap(({ content }) => filesNamedIn(content)),
-    ...documents.flatMap(({ body }) => filesNamedIn(body)),
+    ...widgets.flatMap(({ kind, content }) => namesInContent(String(kind), String(content)).files),
+    ...documents.flatMap(({ body }) => filesShownIn(String(body))),
+    ...filesInRows(tables, rows).flat(),
   ])
   const plain = (rows: BundleRow[]) => (isPublic ? rows.map(publicRow) : rows)
   const owners = [VISITOR_LAYOUT_USER, getSelfAccountId()]
@@ -98,7 +110,7 @@ function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): Bu
     widgets,
     widget_links: isPublic ? wires.map((row) => publicWire(row, (id) => hidden.has(id))) : wires,
     zv_tables: plain(isPublic ? tables.map(withoutCommands) : tables),
-    zv_rows: plain(rowsWith('zv_rows', `table_id ${AMONG} AND ${LIVE} ORDER BY sort_order, created_at`, idsOf(tables))),
+    zv_rows: plain(rows),
     desk_layouts: isPublic ? layouts.filter(({ user_id }) => owners.includes(String(user_id))) : layouts,
     documents: plain(documents),
     zv_files: plain(filesOf(files)),

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { DeskBundle } from '../../shared/sharing/bundle.ts'
 import type { PrivateKeptWidget } from '../../shared/sharing/privateKinds.ts'
+import { namesInContent } from '../../shared/widgetContent/names.ts'
 import { createDocument } from '../db/documents.ts'
 import { fileBlobs, getFile, ingestFromBuffer } from '../db/files.ts'
 import { createNode } from '../db/nodes.ts'
 import { sql } from '../db/statements.ts'
+import { createRows, createTable, getTable, listRows } from '../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { createLink, listLinksByTask } from '../db/widgetLinks.ts'
 import { createWidget, listWidgetsByTask } from '../db/widgets.ts'
@@ -42,6 +44,39 @@ test('a desk comes in again as a second one, and nothing of the first changes', 
   expect(copies.find(({ kind }) => kind === 'doc')?.content).not.toBe(document.id)
   expect(copies.find(({ kind }) => kind === 'note')?.content).toBe(note.content)
   expect(listWidgetsByTask(desk.id)).toEqual(before)
+})
+
+test('all that a desk shows goes along, wherever it is kept', async () => {
+  const desk = createNode({ kind: 'task', title: 'Kiln' })
+  const [picture, made, sound, bill, lost] = await Promise.all(
+    ['a.png', 'b.png', 'c.mp3', 'd.pdf', 'e.pdf'].map((name) => fileOf(10, name)),
+  )
+  const columns = [{ id: 'f', type: 'attachment' as const, label: 'Bill', config: {} }]
+  const inFiles = createTable({ title: 'Costs', schema: { columns } })
+  createRows(inFiles.id, [{ cells: { f: [bill?.id], deleted: [lost?.id] } }])
+  for (const [kind, content] of [
+    ['gallery', { fileIds: [picture?.id] }],
+    ['image-gen', { prompt: 'A kiln', fileId: made?.id }],
+    ['voice-recorder', { fileId: sound?.id }],
+    ['chart', { tableId: inFiles.id, series: [] }],
+  ] as const)
+    createWidget({ taskId: desk.id, kind, content: JSON.stringify(content) })
+  createWidget({ taskId: desk.id, kind: 'table', content: inFiles.id })
+
+  const bundle = await buildDeskBundle(desk.id)
+  expect(bundle.files.map(({ id }) => id).sort()).toEqual([picture, made, sound, bill].map((file) => file?.id).sort())
+  const answer = await importDeskHandoff(JSON.stringify(bundle), 'me')
+  const copies = answer.ok ? listWidgetsByTask(answer.rootId) : []
+  const names = copies.map(({ kind, content }) => namesInContent(kind, content))
+  const [table] = names.flatMap(({ tables }) => tables)
+  expect([getTable(table ?? '')?.taskId, names.flatMap(({ tables }) => tables)]).toEqual([copies[0]?.taskId, [table, table]])
+  const attached = listRows(table ?? '').flatMap(({ cells }) => cells.f as string[])
+  expect([...names.flatMap(({ files }) => files), ...attached].map((id) => getFile(id)?.originalName).sort()).toEqual([
+    'a.png',
+    'b.png',
+    'c.mp3',
+    'd.pdf',
+  ])
 })
 
 test('instructions, messages, tokens and people stay here', async () => {
@@ -133,13 +168,14 @@ test('a hostile desk reaches nothing that was here, and nothing of it acts', asy
     { kind: 'webview', content: 'javascript:alert(1)' },
     { kind: 'doc', content: secret.id },
     { kind: 'note', x: 'far', title: { a: 1 }, content: 'kept', needs_sync: 0, org_id: 'org', shared_root_id: mine.id },
+    { kind: 'gallery', content: JSON.stringify({ fileIds: [secret.id] }) },
   ].map((widget, at) => ({ id: `evil-widget-${at}`, task_id: 'evil-desk-000001', z_index: at, ...widget }))
   const mention = `@[My diary](ombrix://desk/${mine.id})`
   const tool = {
     id: 'evil-tool-000001',
     task_id: 'evil-desk-000001',
     kind: 'custom',
-    z_index: 5,
+    z_index: 6,
     content: JSON.stringify({ spec: mention, net: true }),
   }
   const wire = (target: string, type: string) =>
@@ -165,6 +201,7 @@ test('a hostile desk reaches nothing that was here, and nothing of it acts', asy
     ['webview', ''],
     ['doc', ''],
     ['note', 'kept'],
+    ['gallery', expect.not.stringContaining(secret.id)],
     ['custom', expect.stringMatching(/"spec":"My diary".*"net":false/)],
   ])
   expect(listLinksByTask(answer.rootId).map(({ type, enabled }) => [type, enabled])).toEqual([

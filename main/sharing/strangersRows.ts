@@ -2,22 +2,16 @@
 import { isIP } from 'node:net'
 import { importCustomWidgetContent } from '../../shared/customWidgets/content.ts'
 import type { Mention } from '../../shared/mentions/mentions.ts'
+import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
-import {
-  BUNDLE_TABLES,
-  type BundleRow,
-  type BundleTable,
-  type BundleTables,
-  type DeskBundle,
-  DOCUMENT_KINDS,
-  FILE_KINDS,
-  fileIdFromContent,
-} from '../../shared/sharing/bundle.ts'
+import { BUNDLE_TABLES, type BundleRow, type BundleTable, type BundleTables, type DeskBundle } from '../../shared/sharing/bundle.ts'
 import { safeFileRow } from '../../shared/sharing/bundledFileTypes.ts'
 import { PRIVATE_WIDGET_KINDS } from '../../shared/sharing/privateKinds.ts'
 import { WEB_PAGE_KINDS } from '../../shared/sharing/publicWidget.ts'
 import { toHttpUrl } from '../../shared/webAddress/toHttpUrl.ts'
+import { bodyKeptElsewhere, FILE_KINDS, namesInContent, withOtherIds } from '../../shared/widgetContent/names.ts'
 import { isPublicAddress } from '../files/outside.ts'
+import { filesInRows } from './filesInRows.ts'
 import { placeholderRow } from './publicRows.ts'
 import { rowsOf } from './rekeyBundle.ts'
 
@@ -58,11 +52,19 @@ function cleanWidget(row: BundleRow, knows: (table: BundleTable, id: unknown) =>
     }
     return { ...clean, content: importCustomWidgetContent(content, cameAlong) }
   }
-  if (DOCUMENT_KINDS.has(kind) && !knows('documents', content.trim())) return { ...clean, content: '' }
-  if (kind === 'table' && !knows('zv_tables', content.trim())) return { ...clean, content: '' }
-  const fileId = FILE_KINDS.has(kind) ? fileIdFromContent(content) : null
-  return fileId && !knows('zv_files', fileId) ? { ...clean, content: '' } : clean
+  const { tables, documents, files } = namesInContent(kind, content)
+  const lost = [
+    ...tables.filter((id) => !knows('zv_tables', id)),
+    ...documents.filter((id) => !knows('documents', id)),
+    ...files.filter((id) => !knows('zv_files', id)),
+  ]
+  const isNothingElse = bodyKeptElsewhere(kind, content) !== null || FILE_KINDS.has(kind)
+  return { ...clean, content: lost.length && isNothingElse ? '' : withoutNames(content, lost) }
 }
+
+/** What did not come along could have the id of something here, which would then be shown, and sent on with the desk. */
+const withoutNames = (text: string, lost: readonly string[]): string =>
+  lost.length ? withOtherIds(text, new Map(lost.map((id) => [id, newId()]))) : text
 
 /** A button of a table runs a command on the computer of whoever presses it: what it runs is theirs to say. */
 export function withoutCommands(row: BundleRow): BundleRow {
@@ -83,6 +85,7 @@ export function readStrangersTables(bundle: DeskBundle): BundleTables {
     Set<unknown>
   >
   const knows = (table: (typeof BUNDLE_TABLES)[number], id: unknown) => ids[table].has(id)
+  const files = filesInRows(tables.zv_tables, tables.zv_rows)
   // A wire sends by itself what is written at its other end: to the user's own models, with a stranger's instruction, or to a site.
   const pages = new Set(tables.widgets.flatMap(({ id, kind }) => (WEB_PAGE_KINDS.has(String(kind)) ? [id] : [])))
   return {
@@ -97,6 +100,10 @@ export function readStrangersTables(bundle: DeskBundle): BundleTables {
       pages.has(row.target_widget_id) || row.type === 'transform' ? { ...row, enabled: 0 } : row,
     ),
     zv_tables: tables.zv_tables.map((row) => ({ ...withoutCommands(row), task_id: knows('nodes', row.task_id) ? row.task_id : null })),
+    zv_rows: tables.zv_rows.map((row, at) => {
+      const lost = files[at]?.filter((id) => !knows('zv_files', id)) ?? []
+      return lost.length ? { ...row, cells_json: withoutNames(String(row.cells_json), lost) } : row
+    }),
     desk_layouts: tables.desk_layouts.filter(({ desk_id }) => knows('nodes', desk_id)),
     zv_files: tables.zv_files.flatMap((row) => {
       const safe = safeFileRow(row)
