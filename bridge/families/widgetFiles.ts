@@ -6,7 +6,8 @@ import type { WidgetFile, WidgetFileDraft, WidgetFilePlacement } from '../../sha
 import { call, object, optional, type Page, string } from '../family.ts'
 
 type WidgetPlace = Pick<Widget, 'taskId'> & Partial<Pick<Widget, 'x' | 'y' | 'width' | 'height'>>
-type SavedFile = { ok: true; path: string } | { ok: false; canceled: true } | { ok: false; error: string }
+/** `note`: what did not go along. */
+type SavedFile = { ok: true; path: string; note?: string } | { ok: false; canceled: true } | { ok: false; error: string }
 type ImportedFile =
   | { ok: true; kind: 'document'; document: Document }
   /** `kind`: the widget's. */
@@ -31,7 +32,7 @@ export const widgetFiles = {
   promote: call<(widgetId: string) => WidgetFile | null>([string]),
   trash: call<(id: string) => boolean>([string]),
   export: call<(id: string) => SavedFile>([string]),
-  import: call<(source: { text?: string; path?: string; parentId?: string | null }) => ImportedFile>(null),
+  import: call<(source: { text?: string; path?: string; parentId?: string | null }) => ImportedFile>(null, { large: true }),
   exportText: call<(of: { id: string }) => Result<{ name: string; text: string }>>([object], { large: true }),
 }
 

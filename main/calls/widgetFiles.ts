@@ -28,9 +28,15 @@ async function pickOmbrixFile(): Promise<string | undefined> {
   return path
 }
 
-function importText(text: string, parentId: string | null) {
-  const imported = importOmbrixFileText(text, parentId)
+async function importText(text: string, parentId: string | null) {
+  const imported = await importOmbrixFileText(text, parentId)
   return imported.ok && imported.kind === 'widget' ? { ...imported, kind: imported.file.kind } : imported
+}
+
+const MOST_NAMED = 3
+function notIncluded(names: readonly string[]): string {
+  const more = names.length > MOST_NAMED ? ` and ${names.length - MOST_NAMED} more` : ''
+  return `Too large to go along, or not on this computer: ${names.slice(0, MOST_NAMED).join(', ')}${more}.`
 }
 
 export const handlers: Handlers<typeof widgetFiles> = {
@@ -45,12 +51,12 @@ export const handlers: Handlers<typeof widgetFiles> = {
   promote: promoteWidget,
   trash: trashWidgetFile,
   async export(id) {
-    const file = exportOmbrixFile(id)
+    const file = await exportOmbrixFile(id)
     if (!file) return { ok: false, error: 'That work widget file no longer exists.' }
     const path = await askWhereToSave('Save work widget', file.name)
     if (!path) return { ok: false, canceled: true }
     await writeWhole(path, file.text)
-    return { ok: true, path }
+    return { ok: true, path, ...(file.leftOut.length && { note: notIncluded(file.leftOut) }) }
   },
   async import(source) {
     const { text, path, parentId } = isObject(source) ? source : {}
@@ -59,15 +65,15 @@ export const handlers: Handlers<typeof widgetFiles> = {
     const chosen = typeof path === 'string' && path ? path : await pickOmbrixFile()
     if (!chosen) return { ok: false, canceled: true }
     try {
-      return importText(await readTextFile(chosen), folder)
+      return await importText(await readTextFile(chosen), folder)
     } catch (error) {
       // The system's own words help nobody.
       const reason = error instanceof Error && !('code' in error) ? ` ${error.message}` : ''
       return { ok: false, error: `That file could not be read.${reason}` }
     }
   },
-  exportText({ id }) {
-    const file = exportOmbrixFile(id)
-    return file ? { ok: true, ...file } : { ok: false, error: 'That file no longer exists.' }
+  async exportText({ id }) {
+    const file = await exportOmbrixFile(id)
+    return file ? { ok: true, name: file.name, text: file.text } : { ok: false, error: 'That file no longer exists.' }
   },
 }

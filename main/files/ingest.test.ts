@@ -69,7 +69,7 @@ test('a folder comes in as a tree, without hidden things, links and what is too 
 test('dropped paths: files, folders, and a work widget that becomes one again; a lost one is named', async () => {
   const told = vi.spyOn(console, 'error').mockReturnValue()
   const widget = createWidgetFile({ kind: 'note', title: 'Glazes', content: '{}' })
-  const file = exportOmbrixFile(widget.id)
+  const file = await exportOmbrixFile(widget.id)
   mkdirSync(join(workspace.folder, 'Box'))
   const paths = [onDisk('a.txt'), join(workspace.folder, 'Box'), onDisk('glazes.ombrix-note', file?.text), '/gone/b.txt']
   const taken = await takePathsIn(paths, null)

@@ -104,7 +104,7 @@ const isFolder = async (path: string) => (await stat(path).catch(() => null))?.i
 async function importOwnFile(path: string, parentId: string | null): Promise<string | null> {
   if (!hasWidgetFileExtension(basename(path))) return null
   const text = await readTextFile(path).catch(() => null)
-  const imported = text === null ? null : importOmbrixFileText(text, parentId)
+  const imported = text === null ? null : await importOmbrixFileText(text, parentId)
   if (!imported?.ok) return null
   return locateDocument(imported.kind === 'widget' ? imported.file.id : imported.document.id)?.entryId ?? ''
 }

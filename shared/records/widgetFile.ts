@@ -38,6 +38,18 @@ export interface WidgetFilePlacement {
   deskTitle: string
 }
 
+export interface ExportedTable {
+  title: string
+  columns: TableColumn[]
+  rows: Record<string, unknown>[]
+}
+export interface ExportedFile {
+  id: string
+  name: string
+  mimeType: string
+  /** Base64. */
+  data: string
+}
 /** The file form `.ombrix-<kind>` of a widget. */
 export interface WidgetFileExport {
   type: string
@@ -46,7 +58,10 @@ export interface WidgetFileExport {
   kind: string
   content: string
   color: string | null
-  table?: { title: string; columns: TableColumn[]; rows: Record<string, unknown>[] }
+  table?: ExportedTable
+  /** Those that the content measures. Files of older versions have neither these nor `files`. */
+  tables?: (ExportedTable & { id: string })[]
+  files?: ExportedFile[]
   exportedAt: string
 }
 /** The file form `.ombrix-<doc type>` of an office document. */
@@ -55,5 +70,6 @@ export interface DocumentFileExport {
   version: 1
   title: string
   body: unknown
+  files?: ExportedFile[]
   exportedAt: string
 }

@@ -26,7 +26,7 @@ interface Brought {
 }
 
 async function takeOwnFile(path: string, tile: LiteTile, folderId: string): Promise<Brought | null> {
-  const taken = importOmbrixFileText(await readFile(path, 'utf8'), folderId)
+  const taken = await importOmbrixFileText(await readFile(path, 'utf8'), folderId)
   if (!taken.ok) return null
   if (taken.kind === 'widget') {
     const { id, kind } = taken.file

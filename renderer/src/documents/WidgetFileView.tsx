@@ -84,7 +84,7 @@ export function WidgetFileView({ fileId }: { fileId: string }) {
   const exportFile = async () => {
     try {
       const answer = await api.widgetFiles.export(fileId)
-      if (answer.ok) showNotice({ text: `Exported to ${answer.path}` }, 8000)
+      if (answer.ok) showNotice({ text: [`Exported to ${answer.path}`, answer.note].filter(Boolean).join('. ') }, 8000)
       else if (!('canceled' in answer && answer.canceled)) {
         showNotice({ text: ('error' in answer && answer.error) || 'Export failed.', icon: 'error' }, 8000)
       }

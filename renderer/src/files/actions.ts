@@ -64,7 +64,7 @@ async function collaborate({ id, name }: FileEntry) {
 async function exportWidget(docId: string) {
   const answer = await api.widgetFiles.export(docId)
   if (!answer.ok && 'error' in answer) showNotice({ text: answer.error, icon: 'error' })
-  else if (answer.ok) showNotice({ text: `Saved as ${answer.path.split(/[/\\]/).at(-1)}` }, 6000)
+  else if (answer.ok) showNotice({ text: [`Saved as ${answer.path.split(/[/\\]/).at(-1)}`, answer.note].filter(Boolean).join('. ') }, 6000)
 }
 
 async function reveal({ id, name }: FileEntry) {
