@@ -3,6 +3,7 @@ import { setImmediate as pause } from 'node:timers/promises'
 import { newId } from '../../shared/newId.ts'
 import type { DocType } from '../../shared/records/document.ts'
 import type { FileEntry, FileLocation, FolderEntry, FolderStep } from '../../shared/records/file.ts'
+import { everyIdIn } from '../../shared/widgetContent/names.ts'
 import { onDatabaseClose } from './database.ts'
 import { restoreDocument, updateDocument } from './documents.ts'
 import {
@@ -239,31 +240,66 @@ function deleteForGood(entries: readonly { id: string; kind: string; ext: string
 }
 
 let isPurged = false
+/** Counts the databases that were open before this one. */
+let closed = 0
 onDatabaseClose(() => {
   isPurged = false
+  closed++
 })
 
 function purgeOnce(): void {
   if (isPurged) return
   isPurged = true
-  try {
-    purgeTrashedFileEntries()
-  } catch (error) {
-    console.error('[files] the trash could not be emptied:', error)
-  }
+  purgeTrashedFileEntries().catch((error: unknown) => console.error('[files] the trash could not be emptied:', error))
 }
+
+const selectOld = (before: number) =>
+  sql<[number], { id: string; kind: string; ext: string }>(
+    `SELECT id, kind, ext FROM zv_files e WHERE trashed_at < ?
+     AND NOT EXISTS (SELECT 1 FROM documents d WHERE d.id = e.doc_id AND d.trashed_at = e.trashed_at)`,
+  ).all(before)
 
 /**
  * An entry that went to the trash with its document waits there as long as the document does. So does a file that is still shown
  * somewhere: who tidied up Files did not mean the pictures of a letter.
  */
-export function purgeTrashedFileEntries(before = Date.now() - PURGE_WINDOW_MS): number {
-  const old = sql<[number], { id: string; kind: string; ext: string }>(
-    `SELECT id, kind, ext FROM zv_files e WHERE trashed_at < ?
-     AND NOT EXISTS (SELECT 1 FROM documents d WHERE d.id = e.doc_id AND d.trashed_at = e.trashed_at)`,
-  ).all(before)
-  const shown = stillShown(new Set(old.flatMap(({ id, kind }) => (kind === 'file' ? id : []))), before)
-  return deleteForGood(old.filter(({ id }) => !shown.has(id)))
+export async function purgeTrashedFileEntries(before = Date.now() - PURGE_WINDOW_MS): Promise<number> {
+  const files = new Set(selectOld(before).flatMap(({ id, kind }) => (kind === 'file' ? id : [])))
+  const kept = await keptInEarlierStates(files)
+  if (!kept) return 0
+  // From here on in one go: what is put somewhere now stays.
+  const shown = stillShown(files, before)
+  return deleteForGood(selectOld(before).filter(({ id, kind }) => kind !== 'file' || (files.has(id) && !kept.has(id) && !shown.has(id))))
+}
+
+interface EarlierState {
+  at: number
+  text: string | null
+}
+const AT_ONCE = 20
+const EARLIER_STATES = [
+  ['templates', 'widgets_json'],
+  ['canvas_snapshots', 'payload'],
+  ['doc_snapshots', 'payload'],
+] as const
+
+/**
+ * Those of the files that a template, the history of a desk or an earlier version of a document names. These are many and long: others
+ * have their turn in between. Null when the workspace was closed meanwhile.
+ */
+async function keptInEarlierStates(files: ReadonlySet<string>): Promise<ReadonlySet<string> | null> {
+  const kept = new Set<string>()
+  const opened = closed
+  for (const [table, column] of files.size ? EARLIER_STATES : []) {
+    const next = `SELECT rowid AS at, ${column} AS text FROM ${table} WHERE rowid > ? ORDER BY rowid LIMIT ${AT_ONCE}`
+    for (let from: number | undefined = 0; from !== undefined; await pause()) {
+      if (closed !== opened) return null
+      const rows: EarlierState[] = sql<[number], EarlierState>(next).all(from)
+      for (const { text } of rows) for (const id of everyIdIn(text ?? '')) if (files.has(id)) kept.add(id)
+      from = rows.at(-1)?.at
+    }
+  }
+  return kept
 }
 
 /** Those of the files that a desk, a document, a table, a task or a snippet names; what is long in the trash itself has no say. */
@@ -276,7 +312,6 @@ function stillShown(files: ReadonlySet<string>, before: number): ReadonlySet<str
      UNION ALL SELECT cells_json FROM zv_rows WHERE coalesce(trashed_at, @before) >= @before
      UNION ALL SELECT attachments_json FROM nodes WHERE attachments_json IS NOT NULL UNION ALL SELECT body_json FROM zv_snippets`,
   )
-  for (const text of texts.iterate({ before }))
-    for (const [id] of text.matchAll(/[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g)) if (files.has(id)) shown.add(id)
+  for (const text of texts.iterate({ before })) for (const id of everyIdIn(text)) if (files.has(id)) shown.add(id)
   return shown
 }

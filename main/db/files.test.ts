@@ -4,6 +4,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
+import { changeDocument } from './documentSnapshots.ts'
 import { createDocument, getDocument, listDocuments, restoreDocument, trashDocument } from './documents.ts'
 import {
   createFolder,
@@ -24,6 +25,7 @@ import {
 } from './fileManager.ts'
 import { deleteFile, fileBlobs, filesMissingBytes, getFile, hasFileBytes, ingestFromBuffer, readFileBytes } from './files.ts'
 import { addEntryTags, createSmartFolder, entriesByTag, listAllTags, smartFolderEntries, untaggedEntries } from './fileTags.ts'
+import { createTemplate } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 
 let workspace: TestDatabase
@@ -126,18 +128,23 @@ test('a folder goes to the trash as a whole and comes back without what was ther
   vi.useRealTimers()
 })
 
-test('emptying the trash leaves the pictures that a letter still shows', async () => {
-  const [used, unused, ofTrashed] = [await ingest('a.txt'), await ingest('b.txt'), await ingest('c.txt')]
-  createDocument({ docType: 'doc', title: 'Letter', body: { type: 'image', attrs: { src: `zv-file://${used.id}` } } })
-  const old = createDocument({ docType: 'doc', title: 'Old', body: { type: 'image', attrs: { src: `zv-file://${ofTrashed.id}` } } })
-  trashDocument(old.id)
-  for (const { id } of [used, unused, ofTrashed]) trashFileEntry(id)
-  expect(purgeTrashedFileEntries(Date.now() + 1)).toBe(2)
-  expect([used, unused, ofTrashed].map(({ id }) => getFile(id)?.id)).toEqual([used.id, undefined, undefined])
-  expect(await readFileBytes(used.id)).not.toBeNull()
+test('emptying the trash leaves the pictures that a letter, an earlier version of it or a template still shows', async () => {
+  const files = await Promise.all(['now', 'before', 'template', 'trashed', 'nowhere'].map((name) => ingest(`${name}.txt`)))
+  const [now, before, ofTemplate, ofTrashed] = files.map(({ id }) => id)
+  const picture = (id = '') => ({ type: 'image', attrs: { src: `zv-file://${id}` } })
+  const letter = createDocument({ docType: 'doc', title: 'Letter', body: picture(before) })
+  changeDocument(letter.id, { body: picture(now) })
+  const content = JSON.stringify({ fileIds: [ofTemplate] })
+  createTemplate({ name: 'Weekly', widgets: [{ kind: 'gallery', title: '', content, x: 0, y: 0, width: 300, height: 200, color: null }] })
+  trashDocument(createDocument({ docType: 'doc', title: 'Old', body: picture(ofTrashed) }).id)
+  for (const { id } of files) trashFileEntry(id)
+  expect(await purgeTrashedFileEntries(Date.now() + 1)).toBe(2)
+  const left = files.filter(({ id }) => getFile(id)).map(({ originalName }) => originalName)
+  expect(left).toEqual(['now.txt', 'before.txt', 'template.txt'])
+  expect(await readFileBytes(now ?? '')).not.toBeNull()
 })
 
-test('a document’s entry and the document go separate ways, unless they went to the trash together', () => {
+test('a document’s entry and the document go separate ways, unless they went to the trash together', async () => {
   const { id } = createDocument({ docType: 'doc', title: 'Letter 50% off' })
   expect(unfiledDocuments().map((document) => document.id)).toEqual([id])
   const entry = fileDocument(id, createFolder(null, 'Post').id)
@@ -151,7 +158,7 @@ test('a document’s entry and the document go separate ways, unless they went t
   expect(fileDocument(id, null)?.id).toBe(entry?.id)
 
   trashDocument(id)
-  expect([purgeTrashedFileEntries(Date.now() + 1), listFileEntries(null).length]).toEqual([0, 1])
+  expect([await purgeTrashedFileEntries(Date.now() + 1), listFileEntries(null).length]).toEqual([0, 1])
   restoreFileEntries([entry?.id ?? ''])
   expect([locateDocument(id)?.path, getDocument(id)?.title]).toEqual([[], 'Offer'])
   trashDocument(id)

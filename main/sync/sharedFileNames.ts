@@ -1,12 +1,12 @@
 // Which stored files the rows of shared desks name, and whose words named them first.
 import type { RowValues, SyncItemType } from '../../shared/sync/items.ts'
+import { everyIdIn } from '../../shared/widgetContent/names.ts'
 import { onDatabaseClose } from '../db/database.ts'
 import { SYNC_TABLES } from '../db/schema/sync.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { deskScope, type Scope } from './scopes.ts'
 
-const FILE_ID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g
-export const fileIdsIn = (text: unknown): string[] => (typeof text === 'string' ? (text.match(FILE_ID) ?? []) : [])
+export const fileIdsIn = (text: unknown): string[] => (typeof text === 'string' ? everyIdIn(text) : [])
 
 /** The column of each kind of row in which files are named. */
 const TEXTS = { node: 'attachments_json', widget: 'content', document: 'body', row: 'cells_json' } as const

@@ -26,6 +26,9 @@ const textsIn = (value: unknown): string[] => [value].flat().filter((one): one i
 /** The pictures and other stored files inside a text, whatever its form. */
 export const filesShownIn = (text: string): string[] => Array.from(text.matchAll(/zv-file:\/\/([\w-]+)/g), ([, id]) => id as string)
 
+/** Every id in a text, whatever it names: for whoever would rather keep too much than lose something. */
+export const everyIdIn = (text: string): string[] => text.match(/[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g) ?? []
+
 type Column = Pick<TableColumn, 'id' | 'type'>
 /** Attachments of a row, and what its texts show. Columns that were deleted show nothing. */
 export const filesInCells = (columns: readonly Column[], cells: Cells): string[] =>
