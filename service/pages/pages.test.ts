@@ -102,7 +102,10 @@ test('a usable desk is shown with its pictures, and its button brings a copy', a
     desk: { id: 'd', title: 'Kiln' },
     tables: {
       nodes: [{ id: 'd', title: 'Kiln' }],
-      widgets: [{ id: 'w', task_id: 'd', kind: 'image', title: '', content: 'aaaaaaaa', x: 0, y: 0, width: 9, height: 9 }],
+      widgets: [
+        { id: 'w', task_id: 'd', kind: 'image', title: '', content: 'aaaaaaaa', x: 0, y: 0, width: 9, height: 9 },
+        { id: 'g', task_id: 'd', kind: 'gallery', title: '', content: '{"fileIds":["aaaaaaaa"]}', x: 0, y: 9, width: 9, height: 9 },
+      ],
       zv_files: [{ id: 'aaaaaaaa', display_name: 'a.png', mime_type: 'image/png' }],
     },
     files: [{ id: 'aaaaaaaa', mimeType: 'image/png', data: Buffer.from('a picture').toString('base64') }],
@@ -110,7 +113,9 @@ test('a usable desk is shown with its pictures, and its button brings a copy', a
   const { share } = (await ask(url, 'POST /shares/ephemeral', ada.token, { rootId: 'd', title: 'Kiln', bundle: JSON.stringify(bundle) }))
     .json as unknown as { share: { token: string } }
   const page = await ask(url, `GET /use/${share.token}`)
-  expect((await ask(url, `GET ${/<img[^>]* src="([^"]+)"/.exec(page.text)?.[1]}`)).text).toBe('a picture')
+  const pictures = Array.from(page.text.matchAll(/<img class="full" src="([^"]+)"/g), ([, address]) => address)
+  expect(pictures).toHaveLength(2)
+  expect((await ask(url, `GET ${pictures[1]}`)).text).toBe('a picture')
   const handoff = /ombrix:\/\/desk\?handoff=([\w-]{16,128})"/.exec(page.text)?.[1]
   expect((await ask(url, `GET /shares/handoff/${handoff}`, ada.token)).json.title).toBe('Kiln')
   expect((await ask(url, 'GET /shares/ephemeral', ada.token)).json.shares).toMatchObject([{ opens: 1 }])

@@ -9,6 +9,7 @@ import { readMindMapContent } from '../../shared/mindmap/content.ts'
 import { outlineHtml } from '../../shared/mindmap/outline.ts'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
+import { namesInContent } from '../../shared/widgetContent/names.ts'
 import { ownTaskItems } from '../../shared/widgetContent/taskList.ts'
 import { documentHtml } from './documents.ts'
 import { figuresHtml } from './figures.ts'
@@ -100,6 +101,7 @@ function shownSiteHtml({ url, picture, frame }: ShownSite): string {
 const SITES = new Set(['webview', 'gdoc', 'gsheet', 'gslide'])
 const DOCUMENTS = new Set(['doc', 'sheet', 'slides', 'map', 'design', 'draw', 'living-doc'])
 const FILES = new Set(['image', 'video', 'pdf', 'audio', 'file'])
+const PICTURES = new Set(['gallery', 'image-gen'])
 
 const drawnDocuments = new WeakMap<object, string>()
 /** Several widgets may show the same one. */
@@ -148,8 +150,11 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
     const found = around.table?.(id)
     return found ? { title, columns: found.columns, rows: found.rows.map(({ cells }) => cells) } : null
   }
+  const files = namesInContent(kind, content).files.flatMap((id) => around.file?.(id) ?? [])
   const { text } = widgetToText({ id: '', taskId: '', kind, title, content }, { table })
-  return isPlaceholderText(text) ? '' : markdownHtml(text)
+  // A gallery would only say how many there are.
+  const isSaid = isPlaceholderText(text) || (files.length > 0 && PICTURES.has(kind))
+  return files.map(fileHtml).join('') + (isSaid ? '' : markdownHtml(text))
 }
 
 /** A private widget left a note in its place. */
