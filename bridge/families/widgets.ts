@@ -1,8 +1,18 @@
 // The widgets of desks.
 import type { WriteOrigin } from '../../shared/records/common.ts'
 import type { CopiedWidgets, MadeWithCopies, Widget, WidgetCopy, WidgetDraft, WidgetPatch } from '../../shared/records/widget.ts'
-import { any, call, object, optional, type Page, string } from '../family.ts'
+import { any, call, event, object, optional, type Page, string } from '../family.ts'
 import { onExternalChange, widgetsChanged } from '../subscriptions.ts'
+
+/** A table or a document has changed, and with it what these widgets show. */
+export interface ShownChange {
+  recordId: string
+  widgetIds: string[]
+  /** When it was last written. */
+  at: number
+  /** Another device wrote it, and what runs by itself has run there. */
+  isReceived: boolean
+}
 
 export const widgets = {
   onExternalChange: { ...widgetsChanged, page: onExternalChange },
@@ -30,6 +40,8 @@ export const widgets = {
   takeBack: call<(made: MadeWithCopies) => MadeWithCopies>([object]),
   bringBack: call<(taken: MadeWithCopies) => Widget[]>([object]),
   bringToFront: call<(id: string) => Widget | null>([string]),
+  /** At most once a second for each table and document. */
+  onShownChanged: event<[change: ShownChange]>('widgets:shownChanged'),
 }
 
 declare module '../api.ts' {

@@ -1,9 +1,11 @@
+import { followShownRecords } from '../db/shown.ts'
 import { passNoticesOn } from './notices.ts'
 import { installIpcErrorBoundary, loadFirstFamilies, registerCalls } from './registry.ts'
 
 export function startCalls(): void {
   installIpcErrorBoundary()
   registerCalls()
+  followShownRecords()
   passNoticesOn()
 }
 

@@ -4,9 +4,16 @@ import { files } from '../../bridge/families/files.ts'
 import { flows } from '../../bridge/families/flows.ts'
 import { snippets } from '../../bridge/families/snippets.ts'
 import { tables } from '../../bridge/families/tables.ts'
+import { widgets } from '../../bridge/families/widgets.ts'
 import type { AutomationKind } from '../../shared/automation/changes.ts'
 import { onNotice } from '../db/notices.ts'
-import { tellWindows } from './events.ts'
+import type { ShownChange } from '../db/shown.ts'
+import { tellWidgetsChanged, tellWindows } from './events.ts'
+
+function passShownOn(recordId: string, { widgets: showing, at, isReceived }: ShownChange): void {
+  if (!showing.length) return
+  tellWindows(widgets.onShownChanged, { recordId, widgetIds: showing.map(({ id }) => id), at, isReceived })
+}
 
 /** Returns what ends it. */
 export function passNoticesOn(): () => void {
@@ -15,6 +22,8 @@ export function passNoticesOn(): () => void {
     onNotice('fileChanged', (id, hasNewBytes) => hasNewBytes && tellWindows(files.onArrived, id)),
     onNotice('tableRowsChanged', (id) => tellWindows(tables.onRowsChanged, id)),
     onNotice('tableChanged', (id) => tellWindows(tables.onChanged, id)),
+    onNotice('shownChanged', passShownOn),
+    onNotice('deskChanged', (id) => tellWidgetsChanged([id])),
     onNotice('automationChanged', (kind) => tellWindows(flows.onAutomationChanged, kind as AutomationKind)),
     onNotice('snippetChanged', (id) => tellWindows(snippets.onChanged, id)),
   ]

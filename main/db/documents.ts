@@ -17,6 +17,7 @@ import {
 import { deleteDocumentEntries, restoreDocumentEntries, trashDocumentEntries, WIDGET_KIND_COL } from './fileEntries.ts'
 import { notify } from './notices.ts'
 import { getActiveOrgId } from './session.ts'
+import { renameWidgetsShowing } from './shown.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { restoreGroup, trashGroup, writeToGroup } from './widgetRecords.ts'
 
@@ -165,6 +166,7 @@ export function updateDocument(id: string, patch: DocumentPatch): Document | nul
     if (isReady) noteOwnBody(id, String(next.bodyRev))
     const document = rowToDoc({ ...next, body: isReady ? '' : (body ?? readBody(id)) })
     if (document.docType === 'widget') updateInstances(document)
+    else if (title !== row.title) renameWidgetsShowing(id, row.title, title)
     notify('documentChanged', id)
     if (body !== null) notify('documentBodyChanged', id, document.bodyRev)
     return document

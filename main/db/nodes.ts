@@ -10,7 +10,7 @@ import { getNode, listSubtree, selectNodes } from './nodeRecords.ts'
 import { isSyncApply } from './origin.ts'
 import { nodesTableAcceptsWorkItems } from './schema/workItems.ts'
 import { getActiveOrgId, PERSONAL_ORG_ID } from './session.ts'
-import { inTransaction, sql, sqlValue, updateColumns } from './statements.ts'
+import { inTransaction, sql, sqlLists, sqlValue, updateColumns } from './statements.ts'
 import { purgeOncePerSession } from './trash.ts'
 
 export { getNode, mapNodeRow, rowToNode, selectNodes } from './nodeRecords.ts'
@@ -30,13 +30,15 @@ export class WorkItemCreationRefusedError extends Error {
   }
 }
 
-/** Folders, desks and focus tasks of the active organisation, archived ones included. */
+/** Folders, desks and focus tasks of the active organisation, archived ones included. A desk is as new as the newest work on it. */
 export function listNodes(): Node[] {
   purgeOncePerSession()
-  return selectNodes(
+  const nodes = selectNodes(
     "org_id = ? AND kind IN ('folder', 'task', 'task-item') AND trashed_at IS NULL ORDER BY sort_order, created_at",
     getActiveOrgId(),
   )
+  const worked = new Map(sqlLists<[], [string, number]>('SELECT task_id, max(updated_at) FROM widgets GROUP BY task_id').all())
+  return nodes.map((node) => ({ ...node, updatedAt: Math.max(node.updatedAt, worked.get(node.id) ?? 0) }))
 }
 
 const within = (value: unknown, fallback: number): number =>

@@ -1,5 +1,7 @@
 // Tells the rest of the core what changed in the records, so that the database leans on no bridge and no index.
 // Notices go out after the current work: many changes of one thing in one go are one notice.
+import { isSyncApply } from './origin.ts'
+import type { ShownChange } from './shown.ts'
 
 export interface Notices {
   /** A widget's text, or whether it is in the trash. Search reads it again. */
@@ -12,6 +14,10 @@ export interface Notices {
   tableRowsChanged: undefined
   /** A table's title or columns, or whether it is in the trash. */
   tableChanged: undefined
+  /** A document's body, or a table: what the widgets that show it say has changed, though their records have not. */
+  shownChanged: ShownChange
+  /** Widgets of the desk took another name with what they show. */
+  deskChanged: undefined
   /** A stored file came, went or got new bytes; the detail asks to read it even when it looks unchanged. */
   fileChanged: boolean
   snippetChanged: undefined
@@ -21,13 +27,14 @@ export interface Notices {
   automationChanged: undefined
 }
 type Name = keyof Notices
-type Listener<N extends Name> = (id: string, detail: Notices[N]) => void
+/** Received: another device made the change. */
+type Listener<N extends Name> = (id: string, detail: Notices[N], isReceived: boolean) => void
 
 const listeners = new Map<Name, Set<Listener<Name>>>()
 let waiting = new Map<string, () => void>()
 
 export function onNotice<N extends Name>(name: N, listener: Listener<N>): () => void {
-  const entry = ((id, detail) => listener(id, detail as Notices[N])) as Listener<Name>
+  const entry = ((id, detail, isReceived) => listener(id, detail as Notices[N], isReceived)) as Listener<Name>
   const all = listeners.get(name) ?? new Set()
   listeners.set(name, all.add(entry))
   return () => void all.delete(entry)
@@ -36,8 +43,9 @@ export function onNotice<N extends Name>(name: N, listener: Listener<N>): () => 
 export function notify<N extends Name>(name: N, id: string, ...[detail]: undefined extends Notices[N] ? [] : [Notices[N]]): void {
   if (!listeners.get(name)?.size) return
   if (!waiting.size) queueMicrotask(sendNotices)
+  const isReceived = isSyncApply()
   waiting.set(`${name} ${id}`, () => {
-    for (const listener of listeners.get(name) ?? []) listener(id, detail as Notices[Name])
+    for (const listener of listeners.get(name) ?? []) listener(id, detail as Notices[Name], isReceived)
   })
 }
 

@@ -117,7 +117,7 @@ function overwrite(from: number, length: number): void {
 }
 const damages: [name: string, damage: () => void][] = [
   ['at its start', () => overwrite(0, 100)],
-  ['in the middle', () => overwrite(Math.floor(statSync(file()).size / 2), 40_000)],
+  ['in the middle', () => overwrite(Math.floor(statSync(file()).size / 2) - 20_000, 40_000)],
   ['as a whole', () => overwrite(0, statSync(file()).size)],
   ['by half its length', () => truncateSync(file(), Math.floor(statSync(file()).size / 2))],
   ['by all its length', () => truncateSync(file(), 0)],

@@ -3,6 +3,7 @@ import type { TableColumn } from '../../shared/records/table.ts'
 import { setAutomationDispatcher } from './automation.ts'
 import { onNotice } from './notices.ts'
 import { asSyncApply } from './origin.ts'
+import { followShownRecords } from './shown.ts'
 import { followTables } from './tableFiles.ts'
 import {
   changeTable,
@@ -90,7 +91,7 @@ test('a trashed row comes back to its place; a trashed table takes no rows', () 
 })
 
 test('a renamed table renames the widgets and files that had its name, not those the user named', async () => {
-  const stop = followTables(1)
+  const stops = [followShownRecords(1), followTables(1)]
   const { id } = createTable({ title: 'Old' })
   const show = (title: string) => createWidget({ taskId: 'desk', kind: 'table', title, content: id }).id
   const [blank, own] = [show(''), show('My own')]
@@ -99,5 +100,5 @@ test('a renamed table renames the widgets and files that had its name, not those
   updateTable(id, { title: 'Costs' })
   expect([getWidget(blank)?.title, getWidget(own)?.title]).toEqual(['Costs', 'My own'])
   await vi.waitFor(() => expect(getWidgetFile(file.id)?.title).toBe('Costs'))
-  stop()
+  for (const stop of stops) stop()
 })

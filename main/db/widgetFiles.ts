@@ -14,6 +14,7 @@ import {
 import { isStandaloneWidgetKind, isWidgetFileKind } from '../../shared/widgetFileTypes.ts'
 import { createDocument, documentTrashTime, getDocument, isLiveWidgetFile, trashDocument, updateDocument } from './documents.ts'
 import { placeDocument } from './fileEntries.ts'
+import { notify } from './notices.ts'
 import { getActiveOrgId } from './session.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { getWidget, insertWidget, selectWidgets } from './widgetRecords.ts'
@@ -150,8 +151,17 @@ export function updateWidgetFile(id: string, patch: WidgetFilePatch): WidgetFile
     const body: WidgetFileBody = { v: 1, kind: file.kind, content, color, titleSource }
     if (title === file.title && content === file.content && color === file.color && titleSource === file.titleSource) return file
     updateDocument(id, { title, body })
+    if (file.kind === 'table' && title !== file.title) renameTable(content, file.title, title)
     return getWidgetFile(id)
   })
+}
+
+/** A table that is called as its file, or nothing yet, goes on being called so: charts and pickers list it by its own name. */
+function renameTable(id: string, from: string, to: string): void {
+  const { changes } = sql(
+    `UPDATE zv_tables SET title = ?, updated_at = ? WHERE id = ? AND trashed_at IS NULL AND (title = ? OR trim(title) IN ('', 'Untitled'))`,
+  ).run(to, Date.now(), id, from)
+  if (changes) notify('tableChanged', id)
 }
 
 function nextTitle(file: WidgetFile, patch: WidgetFilePatch): Pick<WidgetFile, 'title' | 'titleSource'> {

@@ -6,6 +6,7 @@ import type { Widget, WidgetDraft, WidgetPatch } from '../../shared/records/widg
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { clampToKindMin } from '../../shared/widgetSizes.ts'
 import { onDatabaseClose } from './database.ts'
+import { getDocumentMeta, updateDocument } from './documents.ts'
 import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
@@ -98,8 +99,16 @@ export function updateWidget(id: string, patch: WidgetPatch): Widget | null {
       // The file may have kept its title, and then the widget keeps it too.
       writeToGroup(group, file ? { title: file.title, content: file.content, color: file.color } : shared)
     }
+    // Another device sends the document's name itself.
+    if (shared?.title?.trim() && !isSyncApply()) renameShownDocument(before, shared.title)
     return getWidget(id)
   })
+}
+
+/** A document that is called as its widget goes on being called so. */
+function renameShownDocument({ content, title }: Widget, to: string): void {
+  const document = getDocumentMeta(content)
+  if (document?.title === title) updateDocument(document.id, { title: to })
 }
 
 function changedSharedFields(before: Widget, patch: WidgetPatch): SharedFields | null {

@@ -61,6 +61,9 @@ export function ensureNodeSchema(db: Db): void {
   `)
 }
 
+/** Widgets whose content is the id of what they show. */
+export const SHOWS_RECORD = "kind IN ('table', 'doc', 'sheet', 'slides', 'map', 'design', 'draw')"
+
 export function ensureWidgetSchema(db: Db): void {
   ensureTable(db, 'widgets', {
     columns: `id TEXT PRIMARY KEY, task_id TEXT NOT NULL REFERENCES nodes(id) ON DELETE CASCADE, kind TEXT NOT NULL,
@@ -90,6 +93,7 @@ export function ensureWidgetSchema(db: Db): void {
   db.exec(`
     CREATE INDEX IF NOT EXISTS idx_widgets_task_updated ON widgets(task_id, updated_at);
     CREATE INDEX IF NOT EXISTS idx_widgets_kind ON widgets(kind);
+    CREATE INDEX IF NOT EXISTS idx_widgets_shown ON widgets(content) WHERE ${SHOWS_RECORD};
     CREATE INDEX IF NOT EXISTS idx_widgets_sync_group ON widgets(sync_group_id) WHERE sync_group_id IS NOT NULL;
     CREATE INDEX IF NOT EXISTS idx_widgets_shared_root ON widgets(shared_root_id) WHERE shared_root_id IS NOT NULL;
     CREATE INDEX IF NOT EXISTS idx_widgets_trashed ON widgets(trashed_at) WHERE trashed_at IS NOT NULL;

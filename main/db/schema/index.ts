@@ -28,7 +28,7 @@ import {
 } from './workItems.ts'
 
 /** Raise it with every change that an earlier release's file has to go through. */
-export const SCHEMA_VERSION = 7
+export const SCHEMA_VERSION = 8
 
 /** All or nothing: a failing step leaves the file as it was. */
 export function applySchemaAndMigrations(db: Db): void {

@@ -1,16 +1,5 @@
 // One of the user's tables on a desk.
-import {
-  type ComponentType,
-  type FocusEvent,
-  lazy,
-  type ReactNode,
-  Suspense,
-  useCallback,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type ComponentType, type FocusEvent, lazy, type ReactNode, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
@@ -126,21 +115,6 @@ function useRowsBefore(tableId: string, isNarrowed: boolean) {
   return { before, area: { onFocus: note, onBlur: note } }
 }
 
-/** A table that is called as its widget goes on being called so: pickers elsewhere list it by its own name. */
-function useSharedName(table: Table | null | undefined, title: string) {
-  const before = useRef(title)
-  useEffect(() => {
-    const old = before.current
-    if (!table || old === title) return
-    before.current = title
-    if (!givenTitle(title) || table.title !== old) return
-    useTableStore
-      .getState()
-      .updateTable(table.id, { title })
-      .catch((error) => console.error('[tables] a table could not be renamed', error))
-  }, [table, title])
-}
-
 /** What could not be written stays on the screen, and is offered again. */
 async function write(tableId: string, edit: TableEdit, label: string, options?: ChangeOptions): Promise<TableRow[]> {
   try {
@@ -196,7 +170,6 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const isWhole = useTableStore((state) => !!state.rows[tableId])
   const first = useFirstRows(tableId, !isWhole && view === 'grid' && !isNarrowed)
   const rows = useRows(tableId) ?? first
-  useSharedName(table, widget.title)
   const setViewConfig = useCallback(
     (next: TableViewConfig) => void useWidgetStore.getState().update(widget.id, { layout: JSON.stringify(next) }, { record: false }),
     [widget.id],

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDocument, getDocumentMeta, updateDocument } from './documents.ts'
+import { getFileEntry, renameFileEntry } from './fileManager.ts'
+import { createNode, listNodes } from './nodes.ts'
+import { onNotice } from './notices.ts'
+import { asSyncApply } from './origin.ts'
+import { SHOWS_RECORD } from './schema/core.ts'
+import { followShownRecords, type ShownChange } from './shown.ts'
+import { followTables } from './tableFiles.ts'
+import { createRow, createTable, getTable, updateRow } from './tables.ts'
+import { openTestDatabase, type TestDatabase } from './testing.ts'
+import { createWidgetFile, getWidgetFile } from './widgetFiles.ts'
+import { createWidget, deleteWidget, getWidget, updateWidget } from './widgets.ts'
+
+const PACE = 40
+let workspace: TestDatabase
+let stops: (() => void)[]
+let told: (ShownChange & { id: string })[]
+beforeEach(() => {
+  workspace = openTestDatabase()
+  told = []
+  stops = [followShownRecords(PACE), followTables(1), onNotice('shownChanged', (id, change) => told.push({ id, ...change }))]
+})
+afterEach(() => {
+  for (const stop of stops) stop()
+  workspace.end()
+})
+
+const desk = (title = '') => createNode({ kind: 'task', title }).id
+const show = (taskId: string, kind: string, content: string, title = '') => createWidget({ taskId, kind, content, title }).id
+const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
+
+test('a table that is written all the time is told as a change of what shows it, at once and then now and then', async () => {
+  const { id } = createTable({ title: 'Costs' })
+  const row = createRow({ tableId: id, cells: {} })
+  const table = show(desk(), 'table', id)
+  const chart = show(desk(), 'chart', JSON.stringify({ tableId: id, series: [] }))
+  deleteWidget(show(desk(), 'table', id))
+  await pause(3 * PACE)
+  told = []
+  const began = Date.now()
+  while (Date.now() - began < 4 * PACE) {
+    updateRow(row.id, { cells: { a: Date.now() } })
+    await pause(1)
+  }
+  await pause(2 * PACE)
+  expect(told.length).toBeGreaterThan(1)
+  expect(told.length).toBeLessThan(8)
+  expect(told.at(-1)).toMatchObject({ id, type: 'table', isReceived: false, widgets: [{ id: table }, { id: chart }] })
+})
+
+test('who shows a record is found by index among tens of thousands', () => {
+  const plan = workspace.db.prepare(
+    `EXPLAIN QUERY PLAN SELECT id FROM widgets WHERE trashed_at IS NULL AND ${SHOWS_RECORD} AND content = ?`,
+  )
+  expect(plan.all('x')).toMatchObject([{ detail: expect.stringContaining('idx_widgets_shown (content=?)') }])
+})
+
+test('files and desks are as new as the tables and documents they show, on each device by itself', async () => {
+  const [table, text] = [createTable({ title: 'Costs' }).id, createDocument({ docType: 'doc', title: 'Offer' }).id]
+  const [desks, file] = [[desk(), desk()], createWidgetFile({ kind: 'table', content: table }).id]
+  const [first = '', second = ''] = desks
+  show(first, 'table', table)
+  show(second, 'doc', text)
+  await pause(3 * PACE)
+  const age = () => {
+    for (const name of ['nodes', 'widgets', 'documents', 'zv_tables'])
+      workspace.db.exec(`UPDATE ${name} SET updated_at = 5, needs_sync = 0, sync_rev = 1`)
+  }
+  const dates = () => {
+    const entry = workspace.db.prepare('SELECT id FROM zv_files WHERE doc_id = ?').pluck().get(file) as string
+    return [...desks.map((id) => listNodes().find((node) => node.id === id)?.updatedAt), getFileEntry(entry)?.updatedAt]
+  }
+  age()
+  expect(dates()).toEqual([5, 5, 5])
+  const now = Date.now()
+  createRow({ tableId: table, cells: { a: 1 } })
+  updateDocument(text, { body: { type: 'doc', content: [] } })
+  await vi.waitFor(() => expect(Math.min(...dates().map(Number))).toBeGreaterThanOrEqual(now))
+  expect(workspace.db.prepare('SELECT sum(needs_sync) FROM widgets').pluck().get()).toBe(0)
+
+  // A first sync makes nothing new.
+  await pause(3 * PACE)
+  age()
+  workspace.db.exec('DELETE FROM zv_rows')
+  asSyncApply(() => {
+    createRow({ tableId: table, cells: { a: 1 } })
+    workspace.db.exec('UPDATE zv_rows SET updated_at = 9000')
+  })
+  await vi.waitFor(() => expect(dates()).toEqual([9000, 5, 9000]))
+  expect(told.at(-1)).toMatchObject({ isReceived: true, at: 9000 })
+})
+
+test('what shows a document or a table under its name, and the record itself, are renamed with each other', () => {
+  const text = createDocument({ docType: 'doc', title: 'Offer for Anna' }).id
+  const [here, there, own] = [show(desk(), 'doc', text, 'Offer for Anna'), show(desk(), 'doc', text), show(desk(), 'doc', text, 'My own')]
+  const names = () => [getDocumentMeta(text)?.title, ...[here, there, own].map((id) => getWidget(id)?.title)]
+  updateDocument(text, { title: 'Offer for Bert' })
+  expect(names()).toEqual(['Offer for Bert', 'Offer for Bert', 'Offer for Bert', 'My own'])
+  updateWidget(here, { title: 'Offer for Cleo' })
+  expect(names()).toEqual(['Offer for Cleo', 'Offer for Cleo', 'Offer for Cleo', 'My own'])
+  updateWidget(own, { title: 'Mine' })
+  expect(names()).toEqual(['Offer for Cleo', 'Offer for Cleo', 'Offer for Cleo', 'Mine'])
+
+  const table = createTable({ title: 'Costs' }).id
+  const file = createWidgetFile({ kind: 'table', content: table }).id
+  const entry = workspace.db.prepare('SELECT id FROM zv_files WHERE doc_id = ?').pluck().get(file) as string
+  renameFileEntry(entry, 'Costs of May')
+  expect([getTable(table)?.title, getWidgetFile(file)?.title]).toEqual(['Costs of May', 'Costs of May'])
+})

@@ -1,0 +1,148 @@
+// Tables and documents are records of their own, which work widgets show. Who shows one is asked here, and a change of one is told here as
+// a change of those widgets: at once, and then no more than once a second, however fast somebody writes.
+import { FIGURE_KINDS } from '../../shared/charts/shownFigures.ts'
+import type { Widget } from '../../shared/records/widget.ts'
+import { databaseIsOpen, onDatabaseClose } from './database.ts'
+import { notify, onNotice } from './notices.ts'
+import { asSyncApply } from './origin.ts'
+import { SHOWS_RECORD } from './schema/core.ts'
+import { sql, sqlValue } from './statements.ts'
+import { selectWidgets, writeToGroup, writeWidget } from './widgetRecords.ts'
+
+const PACE_MS = 1000
+const SLICE_MS = 8
+/** Nobody reads the dates of lists more finely, and each write waits for the disk. */
+const FINEST_DATE_MS = 5000
+
+type RecordType = 'table' | 'document'
+export type ShowingWidget = Pick<Widget, 'id' | 'taskId' | 'kind' | 'title'>
+export interface ShownChange {
+  type: RecordType
+  /** The live widgets that show it, on any desk. */
+  widgets: readonly ShowingWidget[]
+  /** When it was last written. */
+  at: number
+  /** Another device wrote it, and what runs by itself has run there. */
+  isReceived: boolean
+}
+
+const SHOWING = 'SELECT id, task_id AS taskId, kind, title FROM widgets WHERE trashed_at IS NULL AND'
+
+/** The live widgets that show the table or document; with a table also those that measure it. */
+export function widgetsShowing(id: string, type: RecordType): ShowingWidget[] {
+  const showing = sql<[string], ShowingWidget>(`${SHOWING} ${SHOWS_RECORD} AND content = ?`).all(id)
+  if (type === 'document') return showing
+  const figures = `${SHOWING} kind IN ('${[...FIGURE_KINDS].join("', '")}') AND instr(content, ?)`
+  return [...showing, ...sql<[string], ShowingWidget>(figures).all(id)]
+}
+
+/**
+ * The desk on which a table `t` stands, which need not be the one it was made on. One that was taken off its desk stands on none, though
+ * it stays for whoever brings its widget back.
+ */
+export const DESK_OF_TABLE = `coalesce(
+  (SELECT id FROM (SELECT d.id, min(d.archived) FROM widgets w JOIN nodes d ON d.id = w.task_id AND d.trashed_at IS NULL
+   WHERE w.content = t.id AND w.${SHOWS_RECORD} AND w.trashed_at IS NULL)),
+  CASE WHEN NOT EXISTS (SELECT 1 FROM widgets w WHERE w.content = t.id AND w.${SHOWS_RECORD}) THEN t.task_id END)`
+
+/** Widgets that show the document under its old name take the new one; a name of their own stays. */
+export function renameWidgetsShowing(documentId: string, from: string, to: string): void {
+  const named = selectWidgets(
+    `${SHOWS_RECORD} AND content = ? AND trashed_at IS NULL AND title IN ('', ?) AND title <> ?`,
+    documentId,
+    from,
+    to,
+  )
+  for (const { id, taskId, syncGroupId } of named) {
+    if (syncGroupId) writeToGroup(syncGroupId, { title: to })
+    else writeWidget(id, { title: to })
+    notify('deskChanged', taskId)
+  }
+}
+
+// ── changes ──────────────────────────────────────────────────────────────────
+type Noted = Pick<ShownChange, 'type' | 'at' | 'isReceived'>
+
+/** What another device wrote is as old as it was there: the first sync would make a whole workspace new. */
+const writtenAt = (id: string): number =>
+  sqlValue<[{ id: string }], number | null>(
+    `SELECT max(at) FROM (SELECT updated_at AS at FROM documents WHERE id = @id UNION ALL SELECT updated_at FROM zv_tables WHERE id = @id
+     UNION ALL SELECT max(updated_at, coalesce(trashed_at, 0)) FROM zv_rows WHERE table_id = @id)`,
+  ).get({ id }) ?? 0
+
+/** Lists go by these dates. Each device works them out for itself, so there is nothing to send. */
+export function dateShowing(table: 'widgets' | 'documents', ids: readonly string[], at: number): void {
+  const older = `FROM ${table} WHERE id IN (SELECT value FROM json_each(@ids)) AND updated_at < @at - ${FINEST_DATE_MS}`
+  const list = JSON.stringify(ids)
+  if (!sqlValue<[object], number>(`SELECT 1 ${older} LIMIT 1`).get({ at, ids: list })) return
+  asSyncApply(() => sql(`UPDATE ${table} SET updated_at = @at WHERE id IN (SELECT id ${older})`).run({ at, ids: list }))
+}
+
+function tell(id: string, { type, at: notedAt, isReceived }: Noted): void {
+  const widgets = widgetsShowing(id, type)
+  if (!widgets.length && type === 'document') return
+  const at = isReceived ? writtenAt(id) : notedAt
+  dateShowing(
+    'widgets',
+    widgets.map((widget) => widget.id),
+    at,
+  )
+  notify('shownChanged', id, { type, widgets, at, isReceived })
+}
+
+/** Returns what ends it. */
+export function followShownRecords(pace = PACE_MS): () => void {
+  const waiting = new Map<string, Noted>()
+  /** Told less than a second ago. */
+  const resting = new Map<string, NodeJS.Timeout>()
+  let turn: NodeJS.Immediate | null = null
+  const soon = () => {
+    turn ??= setImmediate(tellWaiting)
+  }
+  const rest = (id: string) => {
+    const wake = () => {
+      resting.delete(id)
+      if (waiting.has(id)) soon()
+    }
+    resting.set(id, setTimeout(wake, pace).unref())
+  }
+  // A first sync brings thousands.
+  const tellWaiting = () => {
+    turn = null
+    if (!databaseIsOpen()) return waiting.clear()
+    const end = performance.now() + SLICE_MS
+    for (const [id, noted] of waiting) {
+      if (resting.has(id)) continue
+      if (performance.now() > end) return soon()
+      waiting.delete(id)
+      rest(id)
+      try {
+        tell(id, noted)
+      } catch (error) {
+        console.error('[db] what shows a changed record was not told:', error)
+      }
+    }
+  }
+  const follow = (type: RecordType) => (id: string, _: unknown, isReceived: boolean) => {
+    // Of two writers the one here counts: what runs by itself has to run for it.
+    waiting.set(id, { type, at: Date.now(), isReceived: isReceived && (waiting.get(id)?.isReceived ?? true) })
+    if (!resting.has(id)) soon()
+  }
+  const forget = () => {
+    for (const timer of resting.values()) clearTimeout(timer)
+    if (turn) clearImmediate(turn)
+    turn = null
+    resting.clear()
+    waiting.clear()
+  }
+  const ends = [
+    onNotice('documentBodyChanged', follow('document')),
+    onNotice('tableRowsChanged', follow('table')),
+    onNotice('tableChanged', follow('table')),
+    onDatabaseClose(forget),
+    forget,
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
+}
