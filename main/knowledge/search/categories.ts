@@ -1,20 +1,17 @@
 // Where the search over everything looks. Each place gives its own hits; one that fails leaves the others alone.
-import { readableCellValue } from '../../../shared/cellValues.ts'
 import { formatDayOfWeek, formatTime } from '../../../shared/dates.ts'
-import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { SearchHit } from '../../../shared/records/searchHit.ts'
-import type { TableColumn } from '../../../shared/records/table.ts'
 import { listOwnKnowledge, rankKnowledge } from '../../db/knowledge.ts'
 import { getActiveOrgId } from '../../db/session.ts'
+import { DESK_OF_TABLE } from '../../db/shown.ts'
 import { sql } from '../../db/statements.ts'
 import { searchTyped } from '../chunks/store.ts'
 import { semanticSearchKnowledge } from '../entries/index.ts'
 import { passageSearchDocuments } from '../passages/index.ts'
 import { fold } from '../ranking/fold.ts'
-import { removedTables } from '../removedTables.ts'
 import { meanings } from '../vectors/index.ts'
 import { mayContain } from './like.ts'
-import { rowsWith, tablesWith } from './rows.ts'
+import { rowWith, tablesWith } from './rows.ts'
 import { contentToText, cutText, makeSnippet, scoreMatch, semanticHitScore } from './text.ts'
 import { documentTitles, widgetTitles } from './titles.ts'
 
@@ -142,11 +139,10 @@ const documents: Category = async ({ text, folded, words }) => {
 }
 
 const tableRows: Category = async ({ text, folded }) => {
-  const removed = removedTables()
   const tables = rows<Found & { taskId: string }>(
-    `SELECT t.id, t.title, t.task_id AS taskId FROM zv_tables t JOIN nodes n ON n.id = t.task_id
+    `SELECT t.id, t.title, n.id AS taskId FROM zv_tables t JOIN nodes n ON n.id = ${DESK_OF_TABLE}
      WHERE t.trashed_at IS NULL AND ${DESK_IS_LIVE} ORDER BY t.updated_at DESC`,
-  ).filter(({ id }) => !removed.has(id))
+  )
   const left = new Map(tables.map((table) => [table.id, table]))
   const hits: SearchHit[] = []
   const add = ({ id, title, taskId }: (typeof tables)[number], text: string, score: number) => {
@@ -160,29 +156,12 @@ const tableRows: Category = async ({ text, folded }) => {
   if (hits.length >= PER_CATEGORY) return best(hits)
   for await (const id of tablesWith([...left.keys()], folded)) {
     const table = left.get(id)
-    const said = table && findRow(id, text, folded)
+    const said = table && rowWith(id, text, folded)
     if (said) add(table, makeSnippet(said, text), scoreMatch(table.title, said, folded) || 90)
     if (hits.length >= PER_CATEGORY) break
   }
   return best(hits)
 }
-const NOTHING: ReadonlySet<string> = new Set()
-
-/** The first row that has the query, as people read it: a choice is stored by its id. */
-function findRow(tableId: string, text: string, folded: string): string | null {
-  const schema = parseJson(rows<{ schema: string }>('SELECT schema_json AS schema FROM zv_tables WHERE id = ?', tableId)[0]?.schema ?? '')
-  const columns = isObject(schema) && Array.isArray(schema.columns) ? (schema.columns as TableColumn[]) : []
-  for (const cells of rowsWith(tableId, text, folded)) {
-    const values = parseJson(cells)
-    const said =
-      isObject(values) && columns.length
-        ? contentToText(JSON.stringify(columns.map((column) => readableCellValue(column, values[column.id]))), NOTHING)
-        : contentToText(cells, NOTHING)
-    if (fold(said).includes(folded)) return said
-  }
-  return null
-}
-
 const FILE_NAME = "coalesce(nullif(display_name, ''), original_name)"
 const files: Category = async (query) => {
   const { text, folded, words } = query

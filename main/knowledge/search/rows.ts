@@ -1,9 +1,13 @@
 // Finds the rows of tables that may have a query. There are by far the most of them, so what they say is kept in memory, a text for each
 // table: only tables that have the query are asked for the row itself.
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { readableCellValue } from '../../../shared/cellValues.ts'
+import { takesText } from '../../../shared/fieldTypes.ts'
+import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { onDatabaseClose } from '../../db/database.ts'
 import { onNotice } from '../../db/notices.ts'
 import { sqlValue } from '../../db/statements.ts'
+import { getTable } from '../../db/tables.ts'
 import { fold } from '../ranking/fold.ts'
 import { mayContain } from './like.ts'
 
@@ -12,6 +16,7 @@ const SLICE_MS = 8
 const MOST_ROWS_KEPT = 20_000
 const MOST_LETTERS_KEPT = 64_000_000
 
+/** Of each table, with a line for each row. */
 let texts = new Map<string, string>()
 let letters = 0
 function forget(tableId: string): void {
@@ -19,10 +24,31 @@ function forget(tableId: string): void {
   texts.delete(tableId)
 }
 onNotice('tableRowsChanged', forget)
+onNotice('tableChanged', forget)
 onDatabaseClose(() => {
   texts = new Map()
   letters = 0
 })
+
+const CELLS = 'SELECT cells_json FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL'
+const IN_ORDER = 'ORDER BY sort_order, created_at, rowid'
+
+const wordsOf = (value: unknown): string => {
+  if (typeof value === 'string' || typeof value === 'number') return String(value)
+  return typeof value === 'object' && value !== null ? Object.values(value).map(wordsOf).join(' ') : ''
+}
+
+/** Says a row as people read it: choices and days are stored by ids and numbers, what the row refers to by ids. */
+function rowReader(tableId: string): (cells: string) => string {
+  const columns = getTable(tableId)?.schema.columns ?? []
+  const worded = columns.filter(takesText)
+  return (stored) => {
+    const cells = parseJson(stored)
+    if (!isObject(cells)) return ''
+    const values = columns.length ? worded.map((column) => readableCellValue(column, cells[column.id])) : Object.values(cells)
+    return values.map(wordsOf).join(' ').replace(/\s+/g, ' ').trim()
+  }
+}
 
 /** null: not kept. */
 function textOf(tableId: string): string | null {
@@ -31,11 +57,7 @@ function textOf(tableId: string): string | null {
   if (letters >= MOST_LETTERS_KEPT) return null
   const count = sqlValue<[string], number>('SELECT count(*) FROM zv_rows WHERE table_id = ?').get(tableId) ?? 0
   if (count > MOST_ROWS_KEPT) return null
-  const said = sqlValue<[string], string>(
-    `SELECT group_concat(cell.value, ' ') FROM zv_rows r, json_each(iif(json_valid(r.cells_json), r.cells_json, '{}')) cell
-     WHERE r.table_id = ? AND r.trashed_at IS NULL`,
-  ).get(tableId)
-  const text = fold(said ?? '')
+  const text = fold(sqlValue<[string], string>(`${CELLS} ${IN_ORDER}`).all(tableId).map(rowReader(tableId)).join('\n'))
   texts.set(tableId, text)
   letters += text.length
   return text
@@ -52,11 +74,22 @@ export async function* tablesWith(tableIds: readonly string[], folded: string): 
   }
 }
 
-/** The cells of the rows of one table that may have the query. */
-export function rowsWith(tableId: string, text: string, folded: string): IterableIterator<string> {
+/** What the first row of the table says that has the query. In a table that is not kept, choices and days are not found. */
+export function rowWith(tableId: string, text: string, folded: string): string | null {
+  const read = rowReader(tableId)
+  const kept = textOf(tableId)
+  if (kept !== null) {
+    const place = kept.indexOf(folded)
+    let row = 0
+    for (let end = kept.indexOf('\n'); end >= 0 && end < place; end = kept.indexOf('\n', end + 1)) row++
+    const cells = sqlValue<[string, number], string>(`${CELLS} ${IN_ORDER} LIMIT 1 OFFSET ?`).get(tableId, row)
+    const said = read(cells ?? '')
+    return fold(said).includes(folded) ? said : null
+  }
   const { condition, args } = mayContain('cells_json', text, folded)
-  return sqlValue<string[], string>(`SELECT cells_json FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL AND ${condition}`).iterate(
-    tableId,
-    ...args,
-  )
+  for (const cells of sqlValue<string[], string>(`${CELLS} AND ${condition}`).iterate(tableId, ...args)) {
+    const said = read(cells)
+    if (fold(said).includes(folded)) return said
+  }
+  return null
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TableColumn } from '../../../shared/records/table.ts'
 import { createDocument } from '../../db/documents.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { createNode } from '../../db/nodes.ts'
@@ -6,7 +7,7 @@ import { setActiveOrgId } from '../../db/session.ts'
 import { createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { restoreTree, trashNode } from '../../db/trash.ts'
-import { createWidget, updateWidget } from '../../db/widgets.ts'
+import { createWidget, deleteWidget, updateWidget } from '../../db/widgets.ts'
 import { createWorkItem } from '../../workItems/store.ts'
 import { sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
 import { contentToText, makeSnippet, scoreMatch, searchAll, setMailSearchCache } from './index.ts'
@@ -109,6 +110,30 @@ test('case, accents and scripts do not matter, nor does the order of words', asy
   }
   for (const [query, title] of Object.entries(cases)) expect([query, await titles(query)]).toEqual([query, [title]])
   expect(await titles('%%')).toEqual([])
+})
+
+test('a row is found by what its cells show, on the desk where its table stands', async () => {
+  const [first, second] = [desk('First'), desk('Second')]
+  const columns: TableColumn[] = [
+    { id: 'a', label: 'Item', type: 'text-short', config: {} },
+    { id: 'n', label: 'Number', type: 'number', config: {} },
+    { id: 's', label: 'State', type: 'single-select', config: { options: [{ id: 'o1', label: 'Waiting' }] } },
+    { id: 'd', label: 'Due', type: 'date', config: {} },
+    { id: 'f', label: 'Photo', type: 'attachment', config: {} },
+  ]
+  const table = createTable({ title: 'Jobs', schema: { columns } }).id
+  createRows(table, [{ cells: { a: 'Door' } }, { cells: { a: 'Roof', n: 48215, s: 'o1', d: Date.UTC(2027, 0, 5), f: ['e7fd2ce2'] } }])
+  const find = async (query: string) =>
+    (await searchAll(query)).flatMap(({ type, taskId, snippet }) => (type === 'table-row' ? [[taskId, snippet]] : []))
+  expect(await find('roof')).toEqual([])
+  const shown = createWidget({ taskId: first, kind: 'table', content: table }).id
+  for (const query of ['roof', '48215', 'waiting', '2027-01-05'])
+    expect([query, await find(query)]).toEqual([query, [[first, 'Roof 48215 Waiting 2027-01-05']]])
+  for (const query of ['o1', 'e7fd2ce2']) expect([query, await find(query)]).toEqual([query, []])
+  deleteWidget(shown)
+  expect(await find('roof')).toEqual([])
+  createWidget({ taskId: second, kind: 'table', content: table })
+  expect(await find('roof')).toEqual([[second, 'Roof 48215 Waiting 2027-01-05']])
 })
 
 test('the one thing of that name is found among many that mention it', async () => {

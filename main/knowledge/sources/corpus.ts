@@ -1,14 +1,15 @@
 // What of the workspace is short enough to be compared whole: desks, tables, meetings, decisions and the calendar around today.
+import { readableCellValue } from '../../../shared/cellValues.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Table } from '../../../shared/records/table.ts'
 import { getDb, onDatabaseClose } from '../../db/database.ts'
 import { listDecisions } from '../../db/decisions.ts'
 import { listNodes } from '../../db/nodes.ts'
 import { getActiveOrgId } from '../../db/session.ts'
-import { sql, sqlValue } from '../../db/statements.ts'
+import { DESK_OF_TABLE } from '../../db/shown.ts'
+import { sql, sqlLists, sqlValue } from '../../db/statements.ts'
 import { listTables } from '../../db/tables.ts'
 import { mergeScopedPools, type RetrievalSource, rankSources, type SourceRecord } from '../ranking/index.ts'
-import { removedTables } from '../removedTables.ts'
 
 export interface CorpusEntry {
   cand: SourceRecord
@@ -29,7 +30,9 @@ const cellText = (value: unknown): string =>
 export function tableToText({ title, schema }: Pick<Table, 'title' | 'schema'>, rows: readonly Record<string, unknown>[]): string {
   const { columns } = schema
   const labels = columns.map(({ label }) => label).filter(Boolean)
-  const lines = rows.slice(0, TABLE_ROWS).map((cells) => columns.map(({ id }) => cellText(cells[id])).join(' | '))
+  const lines = rows
+    .slice(0, TABLE_ROWS)
+    .map((cells) => columns.map((column) => cellText(readableCellValue(column, cells[column.id]))).join(' | '))
   return [title, labels.join(' | '), ...lines].join('\n').trim()
 }
 
@@ -40,7 +43,7 @@ function tables(): CorpusEntry[] {
   return listTables().map((table) => {
     const rows = first.all(table.id).map((cells) => parseJson(cells))
     const text = tableToText(table, rows.filter(isObject))
-    return { cand: { docId: table.id, title: table.title || 'Untitled table', docType: 'table', text }, taskId: table.taskId }
+    return { cand: { docId: table.id, title: table.title || 'Untitled table', docType: 'table', text }, taskId: null }
   })
 }
 
@@ -110,8 +113,23 @@ export function buildCorpus(now = Date.now()): CorpusEntry[] {
       return []
     }
   })
-  const isHere = ({ cand, taskId }: CorpusEntry) => (taskId ? here.has(taskId) : cand.docType !== 'table')
+  const isHere = ({ taskId }: CorpusEntry) => !taskId || here.has(taskId)
   return [...desks, ...found.filter(isHere)].filter(({ cand }) => cand.text)
+}
+
+/** Tables with the desk they stand on now, which changes without them. One that is in Files alone is found as a file. */
+function onTheirDesks(entries: readonly CorpusEntry[]): CorpusEntry[] {
+  const desks = new Map(
+    sqlLists<[string], [tableId: string, deskId: string]>(
+      `SELECT t.id, n.id FROM zv_tables t JOIN nodes n ON n.id = ${DESK_OF_TABLE} AND n.trashed_at IS NULL AND n.org_id = t.org_id
+       WHERE t.org_id = ? AND t.trashed_at IS NULL`,
+    ).all(getActiveOrgId()),
+  )
+  return entries.flatMap((entry) => {
+    if (entry.cand.docType !== 'table') return entry
+    const taskId = desks.get(entry.cand.docId)
+    return taskId ? { ...entry, taskId } : []
+  })
 }
 
 /** Changes with every change of these tables; null when none can be read. */
@@ -146,8 +164,7 @@ function corpus(): CorpusEntry[] {
 }
 
 export function collectExtraSources(query: string, limit = 6, scopeNodeIds?: readonly string[]): RetrievalSource[] {
-  const removed = removedTables()
-  const entries = corpus().filter(({ cand }) => !removed.has(cand.docId))
+  const entries = onTheirDesks(corpus())
   const isInScope = ({ taskId }: CorpusEntry) => !scopeNodeIds || taskId === null || scopeNodeIds.includes(taskId)
   const rank = (wanted: boolean) =>
     rankSources(

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TableColumn } from '../../../shared/records/table.ts'
 import { appendMessage, createConversation } from '../../ai/chat/conversations.ts'
 import { createDocument } from '../../db/documents.ts'
 import { getKnowledge, listKnowledge } from '../../db/knowledge.ts'
@@ -81,6 +82,17 @@ test('a table that was taken off its desk is no source, until it is back', async
   expect([await isFound(), (await searchAll('Kiln firing costs')).some(({ id }) => id === table)]).toEqual([false, false])
   restoreWidget(widget)
   expect(await isFound()).toBe(true)
+})
+
+test('a table from Files is a source once it stands on a desk, and says what its cells show', async () => {
+  const taskId = createNode({ kind: 'task', title: 'House' }).id
+  const state: TableColumn = { id: 's', label: 'State', type: 'single-select', config: { options: [{ id: 'o1', label: 'Waiting' }] } }
+  const table = createTable({ title: 'Roof repairs', schema: { columns: [state] } }).id
+  createRows(table, [{ cells: { s: 'o1' } }])
+  const find = async () => (await retrieveSources('roof repairs')).find(({ docId }) => docId === table)
+  expect(await find()).toBeUndefined()
+  createWidget({ taskId, kind: 'table', content: table })
+  expect((await find())?.text).toContain('Waiting')
 })
 
 test('a pool that cannot be read leaves the others alone', async () => {
