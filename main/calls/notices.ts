@@ -9,10 +9,13 @@ import type { AutomationKind } from '../../shared/automation/changes.ts'
 import { onNotice } from '../db/notices.ts'
 import type { ShownChange } from '../db/shown.ts'
 import { tellWidgetsChanged, tellWindows } from './events.ts'
+import { reportShownChange } from './objectEvents.ts'
 
-function passShownOn(recordId: string, { widgets: showing, at, isReceived }: ShownChange): void {
-  if (!showing.length) return
+function passShownOn(recordId: string, change: ShownChange): void {
+  if (!change.widgets.length) return
+  const { widgets: showing, at, isReceived } = change
   tellWindows(widgets.onShownChanged, { recordId, widgetIds: showing.map(({ id }) => id), at, isReceived })
+  reportShownChange(change)
 }
 
 /** Returns what ends it. */

@@ -2,8 +2,9 @@
 import type { WriteOrigin } from '../../shared/records/common.ts'
 import type { Node } from '../../shared/records/node.ts'
 import type { Widget } from '../../shared/records/widget.ts'
-import { emitObjectEvent, markReviewed } from '../db/events.ts'
+import { emitObjectEvent, isNews, markReviewed } from '../db/events.ts'
 import { byOrigin } from '../db/origin.ts'
+import type { ShownChange } from '../db/shown.ts'
 import { inTransaction } from '../db/statements.ts'
 
 /** The write and the events about it reach the disk together. */
@@ -65,4 +66,20 @@ export function reportWidget(eventType: 'WidgetCreated' | 'WidgetUpdated' | 'Wid
     changeSummary: title ? `${verb} ${kind} "${title}"` : `${verb} ${kind}`,
   })
   if (eventType === 'WidgetCreated') markReviewed(id)
+}
+
+/** A change of a table or document is one of every widget that shows it. */
+export function reportShownChange({ widgets, at, isReceived }: ShownChange): void {
+  for (const { id: objectId, kind, title, taskId: deskId } of widgets) {
+    const eventType = 'WidgetUpdated'
+    if (!isNews({ eventType, objectId, deskId, at })) continue
+    emitObjectEvent({
+      eventType,
+      category: isReceived ? 'system' : 'user',
+      objectId,
+      deskId,
+      currentState: { kind, title: title || null },
+      changeSummary: title ? `Updated ${kind} "${title}"` : `Updated ${kind}`,
+    })
+  }
 }

@@ -63,6 +63,32 @@ test('what the user does to desks and widgets is noted once; what another device
   ])
 })
 
+test('what a widget shows changes with its table or document: windows hear of it, and a decision on it is at risk', async () => {
+  const { id: taskId } = await desk()
+  const table = await api.tables.create({ title: 'Costs' })
+  const text = await api.documents.create({ docType: 'doc', title: 'Offer' })
+  const shown = [
+    await api.widgets.create({ taskId, kind: 'table', content: table.id }),
+    await api.widgets.create({ taskId, kind: 'doc', content: text.id }),
+  ]
+  const widgetIds = shown.map(({ id }) => id)
+  const decision = await api.decisions.create({ title: 'We build', relatedObjectIds: widgetIds })
+  expect((await api.decisions.withRisk())[0]?.atRisk).toBe(false)
+  await api.tables.createRow({ tableId: table.id, cells: { a: 1 } })
+  await api.documents.update(text.id, { body: { type: 'doc', content: [] } })
+  await vi.waitFor(async () => expect(await api.decisions.withRisk()).toEqual([{ decision, atRisk: true, riskyObjectIds: widgetIds }]))
+  for (const [at, recordId] of [table.id, text.id].entries()) {
+    const change = { recordId, widgetIds: [widgetIds[at]], at: expect.any(Number), isReceived: false }
+    expect(core.sent).toContainEqual({ to: 'all', channel: 'widgets:shownChanged', values: [change] })
+  }
+  const noted = events().length
+  await api.tables.createRow({ tableId: table.id, cells: { a: 2 } })
+  await new Promise((done) => setTimeout(done, 1200))
+  expect(events()).toHaveLength(noted)
+  for (const id of widgetIds) await api.context.markReviewed(id)
+  expect((await api.decisions.withRisk())[0]?.atRisk).toBe(false)
+})
+
 test('moved sync markers are no change', () => {
   expect(stateChanged({ a: 1, tags: ['x'], updatedAt: 1, syncRev: 1 }, { a: 1, tags: ['x'], updatedAt: 2, syncRev: 4 })).toBe(false)
   expect(stateChanged({ a: 1 }, { a: 1, b: null })).toBe(true)

@@ -11,7 +11,7 @@ import type {
   HealthState,
 } from '../../shared/records/event.ts'
 import { getDb } from './database.ts'
-import { emitObjectEvent } from './events.ts'
+import { emitObjectEvent, markReviewed } from './events.ts'
 import { relatedObjectIds } from './relationships.ts'
 import { getActiveOrgId, getCachedEmail, localActor } from './session.ts'
 import type { Database } from './sqliteFile.ts'
@@ -67,6 +67,7 @@ export function listDecisionsForObject(objectId: string): Decision[] {
   return listDecisions().filter(({ relatedObjectIds, affectedDeskIds }) => [...relatedObjectIds, ...affectedDeskIds].includes(objectId))
 }
 
+/** Whoever decides has seen what it rests on as it is now. */
 export function createDecision(draft: DecisionDraft): Decision {
   const id = newId()
   const now = new Date().toISOString()
@@ -85,6 +86,7 @@ export function createDecision(draft: DecisionDraft): Decision {
     now,
     now,
   )
+  draft.relatedObjectIds?.forEach(markReviewed)
   return getDecision(id)
 }
 

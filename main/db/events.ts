@@ -6,7 +6,7 @@ import { uuidV7 } from '../../shared/uuidV7.ts'
 import { getDb } from './database.ts'
 import { getActiveOrgId, localActor } from './session.ts'
 import type { Database } from './sqliteFile.ts'
-import { sql } from './statements.ts'
+import { sql, sqlValue } from './statements.ts'
 
 const LARGEST_PAYLOAD = 64 * 1024
 const LARGEST_INLINE_STATE = 8 * 1024
@@ -130,6 +130,22 @@ export function emitObjectEvent(input: ObjectEventInput): void {
   } catch (error) {
     console.error(`[events] ${input.eventType} was not recorded:`, error)
   }
+}
+
+interface PossibleNews {
+  eventType: string
+  objectId: string
+  deskId: string
+  at: number
+}
+/** Events are kept for good. Of what goes on all day one is enough until the user has looked at the object or its desk again. */
+export function isNews({ at, ...news }: PossibleNews): boolean {
+  const isKnown = sqlValue<[Record<string, string>], number>(
+    `SELECT EXISTS (SELECT 1 FROM review_points WHERE object_id = @objectId AND reviewed_at > @at)
+     OR EXISTS (SELECT 1 FROM events WHERE object_id = @objectId AND event_type = @eventType
+       AND seq > coalesce((SELECT max(seq) FROM review_points WHERE object_id IN (@objectId, @deskId)), 0))`,
+  )
+  return isKnown.get({ ...news, at: new Date(at).toISOString() }) === 0
 }
 
 /** The user has seen this object as it is now. */

@@ -40,7 +40,13 @@ function useDecisions() {
   return [rows, load] as const
 }
 
-function DecisionCard({ row, onRetire }: { row: DecisionRisk; onRetire: () => void }) {
+interface CardProps {
+  row: DecisionRisk
+  onKeep: () => void
+  onRetire: () => void
+}
+
+function DecisionCard({ row, onKeep, onRetire }: CardProps) {
   const { title, decisionStatement, decisionOwner, state, relatedObjectIds, affectedDeskIds } = row.decision
   const [desk] = affectedDeskIds
   return (
@@ -77,6 +83,11 @@ function DecisionCard({ row, onRetire }: { row: DecisionRisk; onRetire: () => vo
               Open desk
             </Button>
           )}
+          {row.atRisk && (
+            <Button small icon="check" onClick={onKeep}>
+              Still holds
+            </Button>
+          )}
           <Button small tone="plain" onClick={onRetire}>
             Retire
           </Button>
@@ -95,6 +106,13 @@ export default function DecisionsView() {
   const risky = rows?.filter(({ atRisk }) => atRisk).length ?? 0
   const retire = async (id: string) => {
     await api.decisions.cancel(id).catch(() => showNotice({ text: 'This decision could not be retired.', icon: 'error' }, 8000))
+    await load()
+  }
+  /** The user has looked at what changed. */
+  const keep = async ({ riskyObjectIds }: DecisionRisk) => {
+    await Promise.all(riskyObjectIds.map((id) => api.context.markReviewed(id))).catch(() =>
+      showNotice({ text: 'This could not be noted.', icon: 'error' }, 8000),
+    )
     await load()
   }
   return (
@@ -131,7 +149,9 @@ export default function DecisionsView() {
             scroller={scroller}
             width={860}
             height={104}
-            draw={(row) => <DecisionCard key={row.decision.id} row={row} onRetire={() => void retire(row.decision.id)} />}
+            draw={(row) => (
+              <DecisionCard key={row.decision.id} row={row} onKeep={() => void keep(row)} onRetire={() => void retire(row.decision.id)} />
+            )}
           />
         </div>
       )}
