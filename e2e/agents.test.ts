@@ -1,4 +1,5 @@
-// Work that flows on a desk by itself: what is typed goes along a wire, and an agent reads three widgets and writes a fourth.
+// Work that flows on a desk by itself: what is typed goes along a wire, also from a table, and an agent reads three widgets and writes a
+// fourth.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ProviderServer, startProviderServer } from '../main/ai/runtime/testing/index.ts'
 import { type Application, startApplication } from './application.ts'
@@ -41,6 +42,9 @@ test('a note flows into another, and an agent reads, writes, stops and says why 
     const agent = await __zvWidgets.getState().create({ taskId, kind: 'agent', title: 'Helper', content, x: 300, y: 20 })
     const { create } = __zvLinks.getState()
     await create(note.id, copy.id, taskId, 'mirror')
+    const table = await api.tables.create({ title: 'Guests', schema: { columns: [{ id: 'a', label: 'Name', type: 'text-short', config: {} }] } })
+    await api.tables.createRow({ tableId: table.id, cells: { a: 'Anna' } })
+    await create((await make('table', 'Guests', table.id, 640, 180)).id, (await make('note', 'List', '', 640, 340)).id, taskId, 'mirror')
     for (const source of [note, copy, costs]) await create(source.id, agent.id, taskId)
   })()`)
   const { page } = application
@@ -50,6 +54,11 @@ test('a note flows into another, and an agent reads, writes, stops and says why 
   await page.keyboard.press('End')
   await page.keyboard.type(' at 11')
   await expect.poll(() => contentOf('Copy')).toBe('Doors at 11')
+  await page.getByRole('gridcell', { name: 'Anna' }).dblclick()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Berg')
+  await page.keyboard.press('Tab')
+  await expect.poll(() => contentOf('List')).toContain('Anna Berg')
 
   const run = page.getByTestId('agent-run')
   await run.click()

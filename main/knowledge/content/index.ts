@@ -11,4 +11,4 @@ export {
 } from './mentions.ts'
 export { mainWidgetResolvers } from './resolvers.ts'
 export { readShortDocument, shortDocument } from './shortDocument.ts'
-export { resolveWidgetInputs, widgetActionScope } from './widgetInputs.ts'
+export { resolveWidgetInputs, widgetActionScope, wiredText } from './widgetInputs.ts'

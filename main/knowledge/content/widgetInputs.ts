@@ -1,5 +1,7 @@
 // What a custom widget may read: the widgets wired into it and the things its description mentions.
-import { contentToPlainText } from '../../../shared/contentText/plainText.ts'
+import { readableCellValue } from '../../../shared/cellValues.ts'
+import { contentToPlainText, isPlaceholderText } from '../../../shared/contentText/plainText.ts'
+import { widgetToText } from '../../../shared/contentText/widgetText.ts'
 import { extractMentions } from '../../../shared/mentions/extractMentions.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { WidgetActionScope, WidgetInput } from '../../../shared/records/customWidget.ts'
@@ -10,6 +12,7 @@ import { widgetTrashTime } from '../../db/widgetRecords.ts'
 import { getWidget } from '../../db/widgets.ts'
 import { isMentionForAll, isReadForAll, readFor } from './forAll.ts'
 import { resolveMentions } from './mentions.ts'
+import { mainWidgetResolvers } from './resolvers.ts'
 
 const MAX_INPUTS = 12
 const MAX_ROWS = 500
@@ -21,7 +24,8 @@ export function widgetToInput({ id, kind, title, content }: Widget, via: WidgetI
   const all = listRows(table.id)
   const rows = all.slice(0, MAX_ROWS).map((row) => ({ id: row.id, cells: row.cells as Record<string, unknown> }))
   const line = ({ cells }: (typeof rows)[number]) =>
-    Object.values(cells)
+    table.schema.columns
+      .map((column) => readableCellValue(column, cells[column.id]))
       .map((value) => (typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '')))
       .filter((text) => text)
       .join(' · ')
@@ -45,6 +49,13 @@ export function widgetToInput({ id, kind, title, content }: Widget, via: WidgetI
 export function liveWidget(id: string): Widget[] {
   const widget = getWidget(id)
   return widget && !widget.archived && widgetTrashTime(id) === null ? [widget] : []
+}
+
+/** What a wire takes along of the widget; nothing when it shows nothing, or what is not for all on its desk. */
+export function wiredText(widgetId: string): string {
+  const [widget] = liveWidget(widgetId).filter(isReadForAll)
+  const text = widget ? widgetToText(widget, mainWidgetResolvers()).text : ''
+  return isPlaceholderText(text) ? '' : text
 }
 
 export function wiredInputs(widgetId: string): WidgetInput[] {

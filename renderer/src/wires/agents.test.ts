@@ -107,6 +107,40 @@ test('an agent starts when its inputs change or its time has come, and never its
   expect(started()).toHaveLength(3)
 })
 
+test('an agent that writes into the document it reads starts by what others write there, not by its own', async () => {
+  const destination = { destinationWidgetId: 'doc', destinationMode: 'append', destinationAutoApply: true }
+  openDesk([widget('doc', 'doc', 'offer'), agent('a', { trigger: 'onChange', ...destination })], [wire('doc', 'a')])
+  answerRuns({ ok: true, output: 'Tea' })
+  const change = () => core.tell('widgets:shownChanged', { recordId: 'offer', widgetIds: ['doc'], at: Date.now(), isReceived: false })
+  let document = { id: 'offer', docType: 'doc', title: 'Offer', body: { type: 'doc', content: [] as unknown[] }, bodyRev: 0 }
+  core.answer({
+    documents: {
+      get: () => document as never,
+      updateBody: (_id, body) => {
+        document = { ...document, body: body as typeof document.body, bodyRev: document.bodyRev + 1 }
+        change()
+        setTimeout(change, 1000)
+        return { ok: true, doc: document as never }
+      },
+    },
+  })
+  change()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([core.argsOf('agents:run').length, document.bodyRev]).toEqual([1, 1])
+  change()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(core.argsOf('agents:run')).toHaveLength(2)
+
+  // What the user accepts is the agent's as well.
+  const proposal = { id: 'p', kind: 'edit-document', documentId: 'offer', label: 'Offer', body: 'Milk' } as const
+  useAgentRunStore.getState().setProposals('a', [proposal])
+  change()
+  useAgentRunStore.getState().clearProposals('a')
+  change()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(core.argsOf('agents:run')).toHaveLength(2)
+})
+
 test('the result is offered for its destination, in place of what the model proposes there', async () => {
   const own = { id: 'm', kind: 'update-widget', widgetId: 'out', label: 'out', content: 'x' }
   openDesk([agent('a', { destinationWidgetId: 'out' }), widget('out')], [])

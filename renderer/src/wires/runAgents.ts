@@ -1,4 +1,5 @@
 // Runs the agents of a desk: when the user says so, every so often, or when something wired into them has changed.
+import type { ChatProposal } from '../../../shared/assistant/types.ts'
 import type { Widget, WidgetLink } from '../../../shared/records/widget.ts'
 import { applyProposal } from '../assistant/index.ts'
 import { type AgentRunEntry, type AgentWidgetContent, parseWireConfig, recordAgentRun, serializeAgentContent } from '../lib/agentContent.ts'
@@ -7,12 +8,13 @@ import { api } from '../lib/api/index.ts'
 import { settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { flushDrafts } from '../lib/drafts.ts'
 import { guestIdOfWidget, readWebviewText } from '../lib/guests/deskWebviews.ts'
+import { fromUser, noteAccepted, type Path, pathOf, writeRecordThrough, writeThrough } from '../lib/stores/origins.ts'
+import { onShownChange } from '../lib/stores/shownChanges.ts'
 import { onWidgetChange } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
 import { useAgentRunStore } from './agentRuns.ts'
-import { fromUser, type Path, pathOf, writeThrough } from './origins.ts'
 import { proposeWrite } from './proposeWrite.ts'
 
 const AGENT_ONCHANGE_DEBOUNCE_MS = 1200
@@ -118,7 +120,9 @@ async function deliver(agent: Widget, answer: Answer, entry: (run: Partial<Outco
       const label = widgetDisplayTitle(target)
       const context = { activeTaskId: agent.taskId, resolvedIds: new Map<string, string>() }
       const came = new Set([...path, agent.id])
-      const result = await writeThrough(target.id, came, () => applyProposal(write, context)).catch((error: unknown) => ({
+      const apply = () => applyProposal(write, context)
+      const writing = target.kind === 'doc' ? writeRecordThrough(target.content.trim(), came, apply) : writeThrough(target.id, came, apply)
+      const result = await writing.catch((error: unknown) => ({
         ok: false,
         message: messageOf(error),
       }))
@@ -135,13 +139,29 @@ async function deliver(agent: Widget, answer: Answer, entry: (run: Partial<Outco
 
 export const stopAgentWidget = (id: string): Promise<void> => api.agents.stop(id)
 
+/** The table or document into which the proposal writes. */
+const recordOf = (proposal: ChatProposal): string | null => {
+  if (proposal.kind === 'edit-document') return proposal.documentId
+  return proposal.kind === 'set-cell' || proposal.kind === 'add-table-row' ? proposal.tableId : null
+}
+
 /** What the agent wrote for that widget is not accepted yet, or is just being written: nothing new to work on. */
 const waitsFor = (agentId: string, { id, content }: Widget) =>
   useAgentRunStore
     .getState()
-    .proposals[agentId]?.some(
-      (one) => (one.kind === 'update-widget' && one.widgetId === id) || (one.kind === 'edit-document' && one.documentId === content.trim()),
-    )
+    .proposals[agentId]?.some((one) => (one.kind === 'update-widget' && one.widgetId === id) || recordOf(one) === content.trim())
+
+/** What the user has accepted is still the agent's when the core tells of the change. */
+function noteDecided(now: Proposals, before: Proposals) {
+  if (now === before) return
+  for (const [agentId, proposed] of Object.entries(before)) {
+    for (const proposal of proposed) {
+      const recordId = now[agentId]?.includes(proposal) ? null : recordOf(proposal)
+      if (recordId) noteAccepted(recordId, new Set([agentId]))
+    }
+  }
+}
+type Proposals = ReturnType<typeof useAgentRunStore.getState>['proposals']
 
 const waiting = new Map<string, ReturnType<typeof setTimeout>>()
 
@@ -193,6 +213,8 @@ export function followAgents(): () => void {
     onWidgetChange((widget, { type, patch }) => {
       if (type === 'updated' && patch?.content !== undefined) startFedAgents(widget, pathOf(widget.id, patch.content))
     }),
+    onShownChange((widget, { path, isReceived }) => !isReceived && startFedAgents(widget, path)),
+    useAgentRunStore.subscribe(({ proposals }, before) => noteDecided(proposals, before.proposals)),
   ]
   return () => {
     for (const end of ends) end()

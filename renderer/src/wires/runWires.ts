@@ -9,13 +9,14 @@ import { api } from '../lib/api/index.ts'
 import { flushDrafts } from '../lib/drafts.ts'
 import { readWebviewText } from '../lib/guests/deskWebviews.ts'
 import { bodyWithTree } from '../lib/richText/body.ts'
+import { type Path, pathOf, writeRecordThrough, writeThrough } from '../lib/stores/origins.ts'
+import { onShownChange } from '../lib/stores/shownChanges.ts'
 import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
 import { provideWireRunner, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../lib/widgetKinds.ts'
-import { type Path, pathOf, writeThrough } from './origins.ts'
 import { wireText, wireTextToContent } from './wireText.ts'
 
 const QUIET = 600
@@ -128,7 +129,7 @@ async function carryBetween(run: Run, source: Widget, target: Widget): Promise<v
   const isSame = source.kind === target.kind && ['page', 'card', 'mindmap'].includes(source.kind)
   const text = await wireText(source)
   if (target.kind === 'table') {
-    return fillTable(link, target, text, source.kind === 'agent' ? parseWireConfig(source.content).instruction : link.verb)
+    return fillTable(run, target, text, source.kind === 'agent' ? parseWireConfig(source.content).instruction : link.verb)
   }
   if (!text.trim()) return status().markRan(link.id)
   await write(run, source, target, text, isSame ? source.content : undefined)
@@ -143,10 +144,14 @@ async function sendToWebhook({ id }: WidgetLink, source: Widget, target: Widget)
   status().markRan(id)
 }
 
-async function fillTable({ id }: WidgetLink, target: Widget, text: string, request: string) {
+/** What the run has come through, its source included. */
+const passed = ({ path, link }: Run): Path => new Set([...path, link.sourceWidgetId])
+
+async function fillTable(run: Run, target: Widget, text: string, request: string) {
+  const { id } = run.link
   const step = JSON.stringify([request, text])
   if (text.trim() && tableSteps.get(id) !== step) {
-    const answer = await applyTableAi(target.content, text, request)
+    const answer = await writeRecordThrough(target.content.trim(), passed(run), () => applyTableAi(target.content, text, request))
     if (!answer.ok) throw new Error(answer.error || 'Could not build the table.')
     tableSteps.set(id, step)
   }
@@ -162,23 +167,24 @@ async function transform(run: Run, source: Widget, target: Widget) {
   const { ok, error, skipped, result } = isObject(answer) ? answer : {}
   if (ok !== true) throw new Error(typeof error === 'string' && error ? error : 'Transform failed.')
   if (skipped || typeof result !== 'string' || !result) return status().markRan(link.id)
-  if (target.kind === 'table') return fillTable(link, target, result, link.verb)
+  if (target.kind === 'table') return fillTable(run, target, result, link.verb)
   await write(run, source, target, result)
 }
 
-async function write({ link, path, isNewest }: Run, source: Widget, { id }: Widget, text: string, asItIs?: string) {
+async function write(run: Run, source: Widget, { id }: Widget, text: string, asItIs?: string) {
+  const { link, isNewest } = run
   // What the user is writing there is stored first: it is what the log gives back.
   await flushDrafts(id)
   const target = await findWidget(id)
   if (!target || !isNewest()) return
-  if (target.kind === 'doc' || target.kind === 'sheet' || target.kind === 'slides') return writeToDocument(link, target, text)
+  if (target.kind === 'doc' || target.kind === 'sheet' || target.kind === 'slides') return writeToDocument(run, target, text)
   const content = asItIs ?? wireTextToContent(target, text)
   if (content === null) {
     throw new Error(`A ${kindName(target.kind)} can't receive text from a wire. Point it at a Page, Note, Card, Sticky, Table or Document.`)
   }
   if (content === target.content) return status().markRan(link.id)
   status().pulseWire(link.id)
-  await writeThrough(id, new Set([...path, source.id]), () => useWidgetStore.getState().update(id, { content }), content)
+  await writeThrough(id, passed(run), () => useWidgetStore.getState().update(id, { content }), content)
   await api.wireRuns.record({
     wireId: link.id,
     taskId: link.taskId,
@@ -193,7 +199,8 @@ async function write({ link, path, isNewest }: Run, source: Widget, { id }: Widg
   status().markRan(link.id)
 }
 
-async function writeToDocument({ id }: WidgetLink, { kind, content }: Widget, text: string) {
+async function writeToDocument(run: Run, { kind, content }: Widget, text: string) {
+  const { id } = run.link
   if (kind !== 'doc') {
     const name = kind === 'sheet' ? 'spreadsheet' : 'slide deck'
     throw new Error(`A ${name} can't receive wired text yet — point this at a Page, Note, Table or Document.`)
@@ -204,7 +211,8 @@ async function writeToDocument({ id }: WidgetLink, { kind, content }: Widget, te
   if (!document) throw new Error('The linked Document no longer exists.')
   status().pulseWire(id)
   const body = bodyWithTree(document.body, textToPage(text))
-  if (!(await api.documents.update(documentId, { body }, 'Updated by a wire'))) throw new Error('Could not write to the Document.')
+  const write = () => api.documents.update(documentId, { body }, 'Updated by a wire')
+  if (!(await writeRecordThrough(documentId, passed(run), write))) throw new Error('Could not write to the Document.')
   status().markRan(id)
 }
 
@@ -221,10 +229,10 @@ export function followWires(missed: readonly Parameters<WidgetChangeListener>[] 
     const link = useWidgetLinkStore.getState().links.find((one) => one.id === id)
     if (link) await carry(begin(link, new Set([link.sourceWidgetId])))
   })
-  const stop = onWidgetChange(carryChange)
+  const stops = [onWidgetChange(carryChange), onShownChange((widget, { path, isReceived }) => !isReceived && schedule(widget, path))]
   for (const change of missed) carryChange(...change)
   return () => {
-    stop()
+    for (const stop of stops) stop()
     provideWireRunner(null)
     for (const timer of timers.values()) clearTimeout(timer)
     timers.clear()

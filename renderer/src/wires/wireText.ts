@@ -1,8 +1,6 @@
 // What a widget hands on through a wire, and what the text of a wire becomes in the widget at its end.
 import { coerceCellValue, readableCellValue } from '../../../shared/cellValues.ts'
 import { mindmapOutline } from '../../../shared/contentText/lists.ts'
-import { isPlaceholderText } from '../../../shared/contentText/plainText.ts'
-import { widgetToText } from '../../../shared/contentText/widgetText.ts'
 import { pageToText, textToPage } from '../../../shared/markdown/pageText.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
@@ -48,8 +46,7 @@ export async function wireText(widget: Widget): Promise<string> {
     const items = ownTaskItems(content)
     if (items) return items.map(({ title }) => title).join('\n')
   }
-  const { text } = widgetToText(widget, {})
-  return isPlaceholderText(text) ? '' : text
+  return api.wires.readSource(widget.id)
 }
 
 function toCard(text: string, before: unknown): string {

@@ -67,6 +67,38 @@ test('what is typed goes along the wires once, a circle comes to rest, and each 
   ])
 })
 
+test('a table or document is carried on when it changes, once, and never back into what shows it', async () => {
+  const text = (words: string) => ({ type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: words }] }] })
+  let body = text('Doors at 11')
+  const tell = (isReceived = false) =>
+    core.tell('widgets:shownChanged', { recordId: 'offer', widgetIds: ['doc', 'again'], at: Date.now(), isReceived })
+  core.answer({
+    documents: {
+      get: () => ({ id: 'offer', docType: 'doc', body }) as never,
+      update: (_id, patch) => {
+        body = patch.body as typeof body
+        tell()
+        setTimeout(tell, 900)
+        return { id: 'offer' } as never
+      },
+    },
+  })
+  openDesk(
+    [widget('doc', 'doc', 'offer'), widget('again', 'doc', 'offer'), widget('note'), widget('other')],
+    [wire('doc', 'note'), wire('note', 'again'), wire('doc', 'again'), wire('other', 'doc'), wire('again', 'other')],
+  )
+  tell(true)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(contents().note).toBe('')
+  tell()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([contents(), core.argsOf('documents:update')]).toMatchObject([{ note: 'Doors at 11', other: 'Doors at 11' }, []])
+  await useWidgetStore.getState().update('other', { content: 'Doors at 12' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(core.argsOf('documents:update')).toHaveLength(1)
+  expect(contents()).toMatchObject({ note: 'Doors at 12', other: 'Doors at 12' })
+})
+
 test('what changed while this was still loading goes along the wires as well', async () => {
   stop()
   openDesk([widget('a', 'note', 'Doors at 11'), widget('b')], [wire('a', 'b')])
