@@ -1,6 +1,10 @@
 // Living pages and docs follow their desk: some time after the last change of what they are written from, they are written anew.
 import type { Widget } from '../../../../../shared/records/widget.ts'
+import { ownTaskItems } from '../../../../../shared/widgetContent/taskList.ts'
 import { api } from '../../../lib/api/index.ts'
+import { type NodeChange, onNodeChange } from '../../../lib/stores/nodeChanges.ts'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { onShownChange } from '../../../lib/stores/shownChanges.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { regenerate } from './regenerate.ts'
 
@@ -17,6 +21,17 @@ const isSame = (some: Sources, others: Sources) =>
   some.size === others.size &&
   [...some.values()].every(({ id, title, content }) => others.get(id)?.title === title && others.get(id)?.content === content)
 
+/** The desk's tasks are no content of the list that shows them. */
+const listsTasks = ({ kind, content }: Widget) => kind === 'task-list' && !ownTaskItems(content)
+const TOLD_OF_TASKS = ['title', 'status', 'dueDate', 'parentId'] as const
+
+function isTaskOf(deskId: string, change: NodeChange): boolean {
+  if (change.type === 'created') return change.node.parentId === deskId
+  if (change.type === 'removed') return !!change.nodes?.some(({ parentId }) => parentId === deskId)
+  if (change.type !== 'updated' || !TOLD_OF_TASKS.some((field) => field in change.patch)) return false
+  return useNodeStore.getState().nodes.some(({ id, parentId }) => id === change.id && parentId === deskId)
+}
+
 export function followLivingWidgets() {
   const waiting = new Set<string>()
   let last = Promise.resolve()
@@ -31,14 +46,11 @@ export function followLivingWidgets() {
     }
   }
 
-  useWidgetStore.subscribe(({ deskId, layoutHydratedFor, widgets }, before) => {
-    if (widgets === before.widgets || !deskId) return
-    const sources = sourcesOf(widgets)
-    const isKnown = seen?.deskId === deskId && layoutHydratedFor === deskId && before.layoutHydratedFor === deskId
-    const isChanged = isKnown && !!seen && !isSame(sources, seen.sources)
-    seen = { deskId, sources }
-    if (!isChanged) return
-    for (const widget of widgets) if (isLiving(widget) && !widget.livingPaused) waiting.add(widget.id)
+  /** `isOwn`: the change came through that text itself, by a wire. */
+  const renewSoon = (isOwn: (id: string) => boolean = () => false) => {
+    for (const widget of useWidgetStore.getState().widgets) {
+      if (isLiving(widget) && !widget.livingPaused && !isOwn(widget.id)) waiting.add(widget.id)
+    }
     clearTimeout(timer)
     if (!waiting.size) return
     const changedAt = Date.now()
@@ -46,5 +58,19 @@ export function followLivingWidgets() {
       // One after the other.
       last = last.then(() => refresh(changedAt))
     }, QUIET)
+  }
+
+  useWidgetStore.subscribe(({ deskId, layoutHydratedFor, widgets }, before) => {
+    if (widgets === before.widgets || !deskId) return
+    const sources = sourcesOf(widgets)
+    const isKnown = seen?.deskId === deskId && layoutHydratedFor === deskId && before.layoutHydratedFor === deskId
+    const isChanged = isKnown && !!seen && !isSame(sources, seen.sources)
+    seen = { deskId, sources }
+    if (isChanged) renewSoon()
+  })
+  onShownChange((_widget, { path }) => renewSoon((id) => path.has(id)))
+  onNodeChange((change) => {
+    const { deskId, widgets } = useWidgetStore.getState()
+    if (deskId && widgets.some(listsTasks) && isTaskOf(deskId, change)) renewSoon()
   })
 }

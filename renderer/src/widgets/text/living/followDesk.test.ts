@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Node } from '../../../../../shared/records/node.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { answerCalls } from '../../../lib/api/fakeApi.ts'
+import { tellNodeChange } from '../../../lib/stores/nodeChanges.ts'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { writeRecordThrough } from '../../../lib/stores/origins.ts'
 import { useWidgetStore, widgetById } from '../../../lib/stores/widgets.ts'
 import { followLivingWidgets } from './followDesk.start.ts'
 
@@ -44,4 +48,22 @@ test('a living page is written anew once its desk has been quiet, and only for c
   expect(core.argsOf('livingPage:regenerate')).toEqual([])
   await vi.advanceTimersByTimeAsync(120_000)
   expect([core.argsOf('livingPage:regenerate'), widgetById('page')?.content]).toEqual([[['page']], 'New'])
+
+  const runsAfter = async (change: () => unknown) => {
+    const before = core.argsOf('livingPage:regenerate').length
+    await change()
+    await vi.advanceTimersByTimeAsync(120_000)
+    return core.argsOf('livingPage:regenerate').length - before
+  }
+  const tell = () => core.tell('widgets:shownChanged', { recordId: 't', widgetIds: ['note'], at: Date.now(), isReceived: true })
+  expect(await runsAfter(tell)).toBe(1)
+  // A wire has taken the page itself there.
+  expect(await runsAfter(() => writeRecordThrough('t', new Set(['page']), async () => tell()))).toBe(0)
+  const task = { id: 'task', kind: 'task', parentId: 'd' } as Node
+  const finish = () => tellNodeChange({ type: 'updated', id: 'task', patch: { status: 'done' } })
+  useNodeStore.setState({ nodes: [task] })
+  expect(await runsAfter(finish)).toBe(0)
+  useWidgetStore.setState({ widgets: [...useWidgetStore.getState().widgets, widget('tasks', { kind: 'task-list', livingQuery: null })] })
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(await runsAfter(finish)).toBe(1)
 })
