@@ -57,6 +57,8 @@ test('bytes are stored, read and deleted with their row', async () => {
   expect(file).toMatchObject({ originalName: '../Plan.TXT', ext: '.txt', mimeType: 'text/plain', sizeBytes: 3 })
   expect(Buffer.from((await readFileBytes(file.id))?.bytes ?? []).toString()).toBe('abc')
   expect(readdirSync(join(workspace.folder, 'files'))).toEqual([`${file.id}.txt`])
+  renameFileEntry(file.id, 'Guests')
+  expect(getFile(file.id)?.originalName).toBe('Guests.txt')
   expect([await deleteFile(file.id), await deleteFile(file.id), existsSync(file.storedPath)]).toEqual([true, false, false])
 })
 

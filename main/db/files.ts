@@ -70,13 +70,15 @@ export const fileBlobs = {
 type FileRow = Omit<FileRecord, 'storedPath'>
 const rowToFile = (row: FileRow): FileRecord => ({ ...row, storedPath: fileBlobs.locate(row.id, row.ext) })
 
-/** Any stored file, trashed or not, whatever the organisation. */
+/** Any stored file, trashed or not, whatever the organisation. It is called as in Files today, with its ending, which tells what opens it. */
 export function getFile(id: string): FileRecord | null {
   const row = sql<[string], FileRow>(
-    `SELECT id, original_name AS originalName, mime_type AS mimeType, size_bytes AS sizeBytes, ext, created_at AS createdAt, parent_id AS parentId
+    `SELECT id, coalesce(nullif(display_name, ''), original_name) AS originalName, mime_type AS mimeType, size_bytes AS sizeBytes, ext, created_at AS createdAt, parent_id AS parentId
      FROM zv_files WHERE id = ?`,
   ).get(id)
-  return row ? rowToFile(row) : getSharedFile(id)
+  if (!row) return getSharedFile(id)
+  const hasEnding = row.originalName.toLowerCase().endsWith(row.ext)
+  return rowToFile(hasEnding ? row : { ...row, originalName: row.originalName + row.ext })
 }
 
 /** One that others brought to a shared desk or document: it is shown there and stands in nobody else's Files. */
