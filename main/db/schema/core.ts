@@ -184,7 +184,15 @@ export function ensureFileSchema(db: Db): void {
     columns: `id TEXT PRIMARY KEY, parent_id TEXT, kind TEXT NOT NULL DEFAULT 'file', original_name TEXT NOT NULL DEFAULT '',
       display_name TEXT, mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, ext TEXT NOT NULL DEFAULT '',
       created_at INTEGER NOT NULL, updated_at INTEGER`,
-    later: { doc_id: 'TEXT', org_id: ORG, team_id: 'TEXT', trashed_at: 'INTEGER', ...SYNC_MARKS },
+    later: {
+      doc_id: 'TEXT',
+      org_id: ORG,
+      team_id: 'TEXT',
+      trashed_at: 'INTEGER',
+      ...SYNC_MARKS,
+      // Where the document stands on desks that others have too, for the person's other devices.
+      placed_json: 'TEXT',
+    },
   })
   db.exec(`
     CREATE INDEX IF NOT EXISTS idx_zv_files_parent ON zv_files(parent_id);

@@ -147,7 +147,7 @@ CREATE TABLE zv_embeddings (item_type TEXT NOT NULL, item_id TEXT NOT NULL, mode
 CREATE TABLE zv_file_tags (entry_id TEXT NOT NULL, tag TEXT NOT NULL, source TEXT NOT NULL DEFAULT 'user', PRIMARY KEY (entry_id, tag));
 CREATE TABLE zv_files (id TEXT PRIMARY KEY, parent_id TEXT, kind TEXT NOT NULL DEFAULT 'file', original_name TEXT NOT NULL DEFAULT '',
       display_name TEXT, mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, ext TEXT NOT NULL DEFAULT '',
-      created_at INTEGER NOT NULL, updated_at INTEGER, doc_id TEXT, org_id TEXT NOT NULL DEFAULT 'personal', team_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1);
+      created_at INTEGER NOT NULL, updated_at INTEGER, doc_id TEXT, org_id TEXT NOT NULL DEFAULT 'personal', team_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1, placed_json TEXT);
 CREATE TABLE zv_flows (id TEXT PRIMARY KEY, title TEXT NOT NULL, enabled INTEGER NOT NULL DEFAULT 1, trigger_json TEXT NOT NULL DEFAULT '{"kind":"manual"}',
       actions_json TEXT NOT NULL DEFAULT '[]', last_run_at INTEGER, last_status TEXT, last_log TEXT, next_run_at INTEGER, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', month_day INTEGER, event_waits INTEGER NOT NULL DEFAULT 0);
 CREATE TABLE zv_forms (id TEXT PRIMARY KEY, title TEXT NOT NULL DEFAULT 'Untitled form', description TEXT NOT NULL DEFAULT '', table_id TEXT NOT NULL, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal');
@@ -468,7 +468,7 @@ CREATE TRIGGER zv_files_mark_dirty AFTER UPDATE ON zv_files WHEN NEW.sync_rev IS
   INSERT INTO sync_edits VALUES ('file', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
-      edited(name) AS (SELECT 'parent_id' WHERE NEW.parent_id IS NOT OLD.parent_id UNION ALL SELECT 'kind' WHERE NEW.kind IS NOT OLD.kind UNION ALL SELECT 'original_name' WHERE NEW.original_name IS NOT OLD.original_name UNION ALL SELECT 'display_name' WHERE NEW.display_name IS NOT OLD.display_name UNION ALL SELECT 'mime_type' WHERE NEW.mime_type IS NOT OLD.mime_type UNION ALL SELECT 'size_bytes' WHERE NEW.size_bytes IS NOT OLD.size_bytes UNION ALL SELECT 'ext' WHERE NEW.ext IS NOT OLD.ext UNION ALL SELECT 'doc_id' WHERE NEW.doc_id IS NOT OLD.doc_id UNION ALL SELECT 'org_id' WHERE NEW.org_id IS NOT OLD.org_id)
+      edited(name) AS (SELECT 'parent_id' WHERE NEW.parent_id IS NOT OLD.parent_id UNION ALL SELECT 'kind' WHERE NEW.kind IS NOT OLD.kind UNION ALL SELECT 'original_name' WHERE NEW.original_name IS NOT OLD.original_name UNION ALL SELECT 'display_name' WHERE NEW.display_name IS NOT OLD.display_name UNION ALL SELECT 'mime_type' WHERE NEW.mime_type IS NOT OLD.mime_type UNION ALL SELECT 'size_bytes' WHERE NEW.size_bytes IS NOT OLD.size_bytes UNION ALL SELECT 'ext' WHERE NEW.ext IS NOT OLD.ext UNION ALL SELECT 'doc_id' WHERE NEW.doc_id IS NOT OLD.doc_id UNION ALL SELECT 'org_id' WHERE NEW.org_id IS NOT OLD.org_id UNION ALL SELECT 'placed_json' WHERE NEW.placed_json IS NOT OLD.placed_json)
     SELECT json_patch(times, json_patch(json_object('_', t.t), json_group_object(name, t.t) FILTER (WHERE name IS NOT NULL)))
     FROM t LEFT JOIN edited
   ) WHERE type = 'file' AND id = NEW.id;
