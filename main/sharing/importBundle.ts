@@ -33,7 +33,7 @@ const OWNERS: Partial<Record<BundleTable, readonly [column: string, owner: Bundl
 }
 const ORDER = ['nodes', 'widgets', 'widget_links', 'zv_tables', 'zv_rows', 'documents', 'zv_files', 'desk_layouts'] as const
 /** Not the sender's to choose: a new row starts in the personal workspace, and has never been sent. */
-const OURS = new Set(['sync_rev', 'needs_sync', 'org_id', 'team_id', 'shared_root_id', 'sync_group_id', 'trashed_at'])
+const OURS = new Set(['sync_rev', 'needs_sync', 'org_id', 'team_id', 'shared_root_id', 'sync_group_id', 'placed_json', 'trashed_at'])
 
 interface Column {
   name: string

@@ -7,7 +7,7 @@ const without = (row: BundleRow, columns: ReadonlySet<string>): BundleRow =>
   Object.fromEntries(Object.entries(row).filter(([name]) => !columns.has(name)))
 
 /** To whom a row belongs and how far it was sent: of no use elsewhere. */
-const BELONGING = ['org_id', 'team_id', 'shared_root_id', 'sync_group_id', 'sync_rev', 'needs_sync']
+const BELONGING = ['org_id', 'team_id', 'shared_root_id', 'sync_group_id', 'placed_json', 'sync_rev', 'needs_sync']
 const ALWAYS = new Set(BELONGING)
 const OF_NODES = new Set([
   ...BELONGING,

@@ -5,7 +5,7 @@ import { BUNDLE_TABLES, type BundleRow, type BundleTable, type DeskBundle } from
 import { withOtherIds } from '../../shared/widgetContent/names.ts'
 
 /** To whom the original belongs, how far it was sent, and which widgets change together with it. */
-const SYNC_COLUMNS = ['sync_rev', 'needs_sync', 'org_id', 'team_id', 'shared_root_id', 'sync_group_id', 'trashed_at']
+const SYNC_COLUMNS = ['sync_rev', 'needs_sync', 'org_id', 'team_id', 'shared_root_id', 'sync_group_id', 'placed_json', 'trashed_at']
 
 export interface Rekeying {
   newId: (table: BundleTable) => string
