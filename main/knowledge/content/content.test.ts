@@ -15,7 +15,15 @@ import { createLink } from '../../db/widgetLinks.ts'
 import { createWidget, deleteWidget } from '../../db/widgets.ts'
 import { deskScope } from '../../sync/scopes.ts'
 import { noteNamed } from '../../sync/sharedFileNames.ts'
-import { mainWidgetResolvers, reportResolutions, resolveMentions, resolveOne, resolveWidgetInputs, widgetActionScope } from './index.ts'
+import {
+  isWidgetForAll,
+  mainWidgetResolvers,
+  reportResolutions,
+  resolveMentions,
+  resolveOne,
+  resolveWidgetInputs,
+  widgetActionScope,
+} from './index.ts'
 import { setWidgetResolvers } from './resolvers.start.ts'
 
 let workspace: TestDatabase
@@ -121,6 +129,7 @@ test('on a shared desk a custom widget reads nothing that one person has alone, 
   sql('UPDATE nodes SET shared_root_id = id WHERE id = ?').run(shared)
   expect(await told()).toContain('Words for all')
   expect(await told()).not.toContain('Private')
+  expect([shown.id, custom.id].map(isWidgetForAll)).toEqual([false, true])
 
   // What others have put there is read: its id was noted when it came, as that of a file would be.
   const { id } = createTable({

@@ -38,6 +38,11 @@ export function isReadForAll({ taskId, kind, content }: Pick<Widget, 'taskId' | 
   return ![content.trim(), ...fileIdsIn(content)].some((id) => isElsewhere(id, scope))
 }
 
+export function isWidgetForAll(id: string): boolean {
+  const widget = getWidget(id)
+  return widget !== null && isReadForAll(widget)
+}
+
 /** Others write there too, and a site on it shows each of them what they see signed in. */
 export const isDeskOfSeveral = (deskId: string): boolean => scopeOfDesk(deskId) !== PERSONAL_ORG_ID
 

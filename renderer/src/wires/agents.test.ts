@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Node } from '../../../shared/records/node.ts'
 import type { Widget, WidgetLink, WireType } from '../../../shared/records/widget.ts'
 import { parseWireConfig } from '../lib/agentContent.ts'
 import { resolveAgentProfile, useAgentProfileStore } from '../lib/agentProfiles.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { useNoticeStore } from '../lib/notice/notices.ts'
+import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { useAgentRunStore } from './agentRuns.ts'
@@ -139,6 +143,23 @@ test('an agent that writes into the document it reads starts by what others writ
   change()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(core.argsOf('agents:run')).toHaveLength(2)
+})
+
+test('on a desk that others can change, no agent begins by itself before the user has agreed', async () => {
+  useNodeStore.setState({ nodes: [{ id: 'desk', sharedRootId: 'desk', orgId: 'personal' } as Node] })
+  openDesk([widget('in'), agent('a', { trigger: 'onChange' })], [wire('in', 'a')])
+  answerRuns({ ok: true, output: 'Tea' })
+  const type = async (content: string) => {
+    await useWidgetStore.getState().update('in', { content })
+    await vi.advanceTimersByTimeAsync(5000)
+  }
+  await type('Leaves')
+  expect(core.argsOf('agents:run')).toEqual([])
+  void useNoticeStore.getState().notice?.action?.run()
+  usePromptStore.getState().settle('')
+  await type('More leaves')
+  expect(core.argsOf('agents:run')).toHaveLength(1)
+  useNodeStore.setState({ nodes: [] })
 })
 
 test('the result is offered for its destination, in place of what the model proposes there', async () => {

@@ -8,6 +8,7 @@ import { api } from '../lib/api/index.ts'
 import { settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { flushDrafts } from '../lib/drafts.ts'
 import { guestIdOfWidget, readWebviewText } from '../lib/guests/deskWebviews.ts'
+import { mayRunByItself } from '../lib/services/othersOnDesk.ts'
 import { fromUser, noteAccepted, type Path, pathOf, writeRecordThrough, writeThrough } from '../lib/stores/origins.ts'
 import { onShownChange } from '../lib/stores/shownChanges.ts'
 import { onWidgetChange } from '../lib/stores/widgetChanges.ts'
@@ -59,11 +60,18 @@ interface Start {
   unattended?: boolean
 }
 
+const AGENTS_OF_OTHERS = {
+  text: 'Agents on a shared desk want to run by themselves, with your AI.',
+  title: 'Let the agents on this desk run by themselves?',
+  body: 'Others can change what they do and how often. They run on your computer while the desk is open here, and what they ask your AI is yours to pay for.',
+}
+
 /** Never fails: what went wrong stands in the agent's own history. */
 export async function runAgentWidget(id: string, { path = fromUser, unattended = false }: Start = {}): Promise<void> {
   const { running, setRunning } = useAgentRunStore.getState()
   const found = widgetById(id)
   if (id in running || found?.kind !== 'agent') return
+  if (unattended && !mayRunByItself(found.taskId, 'agents', AGENTS_OF_OTHERS)) return
   setRunning(id, true)
   const wires = useWidgetLinkStore.getState().links.filter(({ targetWidgetId }) => targetWidgetId === id)
   const entry = (run: Partial<Outcome>): Outcome => ({ at: Date.now(), output: '', inputCount: wires.length, ...run })

@@ -1,7 +1,7 @@
 // Carries what changes in a widget along its wires. A text that came through a widget never returns to it, so circles come to rest.
 
 import { textToPage } from '../../../shared/markdown/pageText.ts'
-import { isObject, parseJson } from '../../../shared/records/common.ts'
+import { isObject } from '../../../shared/records/common.ts'
 import type { Widget, WidgetLink } from '../../../shared/records/widget.ts'
 import { applyTableAi } from '../assistant/index.ts'
 import { parseWireConfig } from '../lib/agentContent.ts'
@@ -17,6 +17,7 @@ import { provideWireRunner, useWireRunStatusStore } from '../lib/stores/wireStat
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../lib/widgetKinds.ts'
+import { requireAgreement, webhookAddress } from './wiresOfOthers.ts'
 import { wireText, wireTextToContent } from './wireText.ts'
 
 const QUIET = 600
@@ -112,6 +113,7 @@ async function carry(run: Run): Promise<void> {
 
 async function carryBetween(run: Run, source: Widget, target: Widget): Promise<void> {
   const { link } = run
+  await requireAgreement(source, target)
   if (source.kind === 'image' || source.kind === 'video') {
     throw new Error(
       `An ${source.kind} has no text to send. Use a text file (PDF, Word, spreadsheet), a Browser, Note, Page, Document or Table as the source.`,
@@ -136,8 +138,7 @@ async function carryBetween(run: Run, source: Widget, target: Widget): Promise<v
 }
 
 async function sendToWebhook({ id }: WidgetLink, source: Widget, target: Widget) {
-  const stored = parseJson(target.content)
-  const url = isObject(stored) && typeof stored.url === 'string' ? stored.url.trim() : ''
+  const url = webhookAddress(target)
   if (!url) throw new Error('Add a URL to this webhook before sending.')
   const { ok, error } = await api.webhooks.send({ url, body: await wireText(source) })
   if (!ok) throw new Error(error || 'Send failed.')

@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Node } from '../../../shared/records/node.ts'
 import type { Widget, WidgetLink, WireType } from '../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { useNoticeStore } from '../lib/notice/notices.ts'
+import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { runWireNow, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
@@ -127,6 +131,33 @@ test('of two runs of one wire only the newer one writes, and a failure is told',
     'No key',
     "A spreadsheet can't receive wired text yet — point this at a Page, Note, Table or Document.",
   ])
+})
+
+test('on a desk that others have too, a wire carries nothing into or out of private things, and posts only where the user agreed', async () => {
+  useNodeStore.setState({ nodes: [{ id: 'desk', sharedRootId: 'desk', orgId: 'personal' } as Node] })
+  const url = 'http://127.0.0.1:2375/containers/create'
+  openDesk(
+    [widget('typed'), widget('diary', 'doc', 'private'), widget('hook', 'webhook', JSON.stringify({ url })), widget('next')],
+    [wire('typed', 'diary'), wire('typed', 'hook'), wire('typed', 'next')],
+  )
+  core.answer({
+    wires: { isForAll: (...ends) => !ends.includes('diary') },
+    webhooks: { send: () => ({ ok: true, status: 200, error: null }) },
+  })
+  const type = async (content: string) => {
+    await useWidgetStore.getState().update('typed', { content })
+    await vi.advanceTimersByTimeAsync(10_000)
+  }
+  await type('words')
+  expect([core.argsOf('documents:update'), core.argsOf('webhooks:send'), contents().next]).toEqual([[], [], 'words'])
+  expect(errorOf('typed>diary')).toContain('yours alone')
+
+  void useNoticeStore.getState().notice?.action?.run()
+  expect(usePromptStore.getState().req?.label).toContain(url)
+  usePromptStore.getState().settle('')
+  await type('more words')
+  expect(core.argsOf('webhooks:send')).toEqual([[{ url, body: 'more words' }]])
+  useNodeStore.setState({ nodes: [] })
 })
 
 test.each([

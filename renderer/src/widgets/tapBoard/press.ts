@@ -1,13 +1,11 @@
 // Pressing a button of a TapBoard: it runs in the core, which asks by itself before programs and commands.
 import type { ActionAnswer } from '../../../../bridge/families/streamdeck.ts'
-import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { TapBoardAction } from '../../../../shared/records/tapBoard.ts'
 import { summary } from '../../../../shared/tapBoard/actions.ts'
 import type { TapBoardActionButton } from '../../../../shared/tapBoard/deck.ts'
 import { api } from '../../lib/api/index.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
-import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
 
 const typesKeys = (action: TapBoardAction): boolean =>
   (action.type === 'multi-step' ? action.steps : [action]).some(({ type }) => type === 'key-combo' || type === 'type-text')
@@ -21,12 +19,6 @@ function stepsOf(action: TapBoardAction): string {
         `${index + 1}. ${step.type === 'type-text' ? `type ${JSON.stringify(step.text)}` : step.type === 'run-shell' ? step.command : summary(step)}`,
     )
     .join('\n')
-}
-
-/** Shared desks, and all that belongs to an organisation. A board in Files stands on no desk. */
-function canOthersChange(deskId: string): boolean {
-  const desk = useNodeStore.getState().nodes.find(({ id }) => id === deskId)
-  return !!desk?.sharedRootId || !isPersonalOrg(desk?.orgId ?? useOrgStore.getState().activeOrgId)
 }
 
 /** What the user has seen and agreed to where others can change a button at any time. */
