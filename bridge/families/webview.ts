@@ -1,5 +1,5 @@
 // What happens inside guest pages.
-import { event, type Page } from '../family.ts'
+import { call, event, type Page, string } from '../family.ts'
 
 /** Why a page could not play its video. */
 export interface DrmNotice {
@@ -11,6 +11,8 @@ export interface DrmNotice {
 }
 
 export const webview = {
+  /** Whether the page belongs to this computer or its network. */
+  isInside: call<(address: string) => boolean>([string]),
   onLinkClicked: event<[link: { sourceWebContentsId: number; url: string }]>('webview:link-clicked'),
   onDrmNotice: event<[notice: DrmNotice]>('webview:drm-notice'),
 }

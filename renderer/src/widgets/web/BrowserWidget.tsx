@@ -7,6 +7,7 @@ import { registerDeskWebview, unregisterDeskWebview } from '../../lib/guests/des
 import type { GuestPane } from '../../lib/guests/panes.ts'
 import { learnSiteNotifications } from '../../lib/guests/siteNotifications.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
@@ -16,12 +17,15 @@ import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { AgentButton, AgentRunPanel, BrowserBar, isDriven, SiteSlot, useAgentPage, useBrowser } from '../../web/index.ts'
 import { attachToConnectedApp } from './attachToApp.ts'
+import { useHeldPage } from './useHeldPage.ts'
 import styles from './web.module.css'
 
 export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
   const { id, content, taskId, sourceAppId } = widget
   const { editable } = usePresentation()
-  const src = toHttpUrl(content)?.href ?? ''
+  const address = toHttpUrl(content)?.href ?? ''
+  const held = useHeldPage(taskId, address)
+  const src = held.state === 'free' ? address : ''
   /** The title that the site gave it: one that the user has written stays. */
   const given = useRef(widget.title)
   const put = (patch: { content?: string; title?: string }) => void useWidgetStore.getState().update(id, patch, { record: false })
@@ -37,6 +41,7 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       learnSiteNotifications(url)
       const now = widgetById(id)
       if (!now || !editable) return
+      held.allow(url)
       if (/^https?:/i.test(url) && url !== now.content) put({ content: url })
       if (title && title !== now.title && (!now.title.trim() || now.title === given.current)) {
         given.current = title
@@ -66,7 +71,10 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
     [id],
   )
 
-  const begin = (address: string) => put({ content: address })
+  const begin = (wanted: string) => {
+    held.allow(wanted)
+    put({ content: wanted })
+  }
   const bar = src ? browser : { ...browser, load: begin, address: '' }
   return (
     <WidgetBodyFrame
@@ -95,6 +103,15 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
           <SiteSlot browser={browser} />
           <AgentRunPanel wcId={wcId} askOpen={askOpen} onCloseAsk={() => setAskOpen(false)} />
         </div>
+      ) : address ? (
+        held.state === 'held' && (
+          <div className={styles.empty}>
+            <p>{new URL(address).host} is in your own network. Others can change this desk, so it was not opened by itself.</p>
+            <Button small onClick={() => held.allow()}>
+              Open it
+            </Button>
+          </div>
+        )
       ) : (
         <p className={styles.empty}>
           {content.trim() ? 'This work widget points at an address the browser cannot open.' : 'No address set.'}
