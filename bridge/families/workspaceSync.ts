@@ -91,7 +91,8 @@ export const workspaceSync = {
   setCursorShared: call<(cursor: number) => void>([number], { channel: 'workspace:setCursorShared' }),
   stampSharedDesk: call<(rootId: string) => string[]>([string], { channel: 'workspace:stampSharedDesk' }),
   adoptSharedDesk: call<(rootId: string) => boolean>([string], { channel: 'workspace:adoptSharedDesk' }),
-  pruneSharedDesk: call<(rootId: string) => number>([string], { channel: 'workspace:pruneSharedDesk' }),
+  /** Gives the title of an own desk with what never reached the others, if there is any. */
+  pruneSharedDesk: call<(rootId: string) => string | null>([string], { channel: 'workspace:pruneSharedDesk' }),
   /** The organisations whose documents stand on a desk: these stay behind when it is shared. */
   orgsOfDocumentsOn: call<(rootId: string) => string[]>([string]),
   /** Organisations with rows here that this account was in. `now`: all that it is in. */

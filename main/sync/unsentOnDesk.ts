@@ -1,0 +1,57 @@
+// What was changed on somebody else's desk and never reached the others. When the desk goes, this stays as the person's own: under new ids,
+// since the desk may come back.
+import { newId } from '../../shared/newId.ts'
+import type { StoredValue, SyncItemType } from '../../shared/sync/items.ts'
+import { SYNC_TABLES } from '../db/schema/sync.ts'
+import { inTransaction, sql, sqlValue } from '../db/statements.ts'
+import { fileQuietly } from '../db/widgets.ts'
+import { pickColumns, readRow, travellingColumns } from './rows.ts'
+
+const IN_LIST = 'IN (SELECT value FROM json_each(?))'
+/** Columns that name another row of the desk. */
+const NAMING = ['parent_id', 'task_id', 'table_id', 'parent_section_id', 'depends_on']
+
+/** The title of the desk that has it now; null when everything had been sent. */
+export function keepUnsent(root: string): string | null {
+  const idsOf = (type: SyncItemType, condition: string, ...lists: readonly (readonly string[])[]) =>
+    sqlValue<string[], string>(
+      `SELECT id FROM ${SYNC_TABLES[type]} WHERE shared_root_id = ? AND trashed_at IS NULL AND (${condition})`,
+    ).all(root, ...lists.map((list) => JSON.stringify(list)))
+  const rows = idsOf('row', 'needs_sync = 1')
+  const tables = idsOf('table', `needs_sync = 1 OR id IN (SELECT table_id FROM zv_rows WHERE id ${IN_LIST})`, rows)
+  // One that the person brought stays theirs anyway.
+  const documents = idsOf('document', 'needs_sync = 1 AND from_others = 1')
+  const widgets = idsOf('widget', `needs_sync = 1 OR content ${IN_LIST}`, [...tables, ...documents])
+  const nodes = idsOf(
+    'node',
+    // Of the desk itself each person changes something for themselves.
+    `(needs_sync = 1 AND id != shared_root_id) OR id IN (SELECT task_id FROM widgets WHERE id ${IN_LIST})
+     OR id IN (SELECT task_id FROM zv_tables WHERE id ${IN_LIST})`,
+    widgets,
+    tables,
+  )
+  const kept = [...nodes, ...tables, ...documents, ...widgets, ...rows]
+  if (!kept.length) return null
+  const ids = new Map(kept.map((id) => [id, newId()]))
+  inTransaction(() => {
+    // A desk may stand below one that comes later.
+    sql('PRAGMA defer_foreign_keys = ON').run()
+    for (const id of nodes) copyRow('node', id, ids, { shared_from_handle: null })
+    for (const id of tables) copyRow('table', id, ids)
+    for (const id of documents) copyRow('document', id, ids)
+    for (const id of widgets) copyRow('widget', id, ids, { sync_group_id: null })
+    for (const id of rows) copyRow('row', id, ids)
+    for (const id of widgets) fileQuietly(ids.get(id) ?? '')
+  })
+  return sqlValue<[string], string>('SELECT title FROM nodes WHERE id = ?').get(root) ?? ''
+}
+
+function copyRow(type: SyncItemType, id: string, ids: ReadonlyMap<string, string>, changed: Record<string, StoredValue> = {}): void {
+  const row = readRow(type, id)
+  if (!row) return
+  const values: Record<string, StoredValue> = { ...pickColumns(row, travellingColumns(type)), ...changed, id: ids.get(id) ?? id }
+  for (const column of NAMING) if (typeof values[column] === 'string') values[column] = ids.get(values[column]) ?? null
+  if (type === 'widget' && typeof values.content === 'string') values.content = ids.get(values.content) ?? values.content
+  const names = Object.keys(values)
+  sql(`INSERT INTO ${SYNC_TABLES[type]} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`).run(...Object.values(values))
+}
