@@ -5,9 +5,8 @@ import { getNode, listSubtree } from './nodeRecords.ts'
 import { getActiveOrgId } from './session.ts'
 import type { Database } from './sqliteFile.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
+import { PURGE_WINDOW_MS, trashLimit } from './trashLimit.ts'
 import { detachWorkItemsOf, workItemDetachHook } from './workItemDetach.ts'
-
-export const PURGE_WINDOW_MS = 604_800_000
 
 export class WorkItemDeleteRefusedError extends Error {
   override name = 'WorkItemDeleteRefusedError'
@@ -96,10 +95,10 @@ export function deleteNodes(db: Database, ids: readonly string[]): string[] {
 }
 
 /** Removes what has been in the trash for longer; work items on it stay and go to Focus. Gives the number of nodes removed. */
-export function purgeTrashedNodes(maxAgeMs = PURGE_WINDOW_MS): number {
+export function purgeTrashedNodes(before = trashLimit()): number {
   return inTransaction(() => {
     const db = getDb()
-    const ids = sqlValue<[number], string>("SELECT id FROM nodes WHERE trashed_at < ? AND kind != 'work_item'").all(Date.now() - maxAgeMs)
+    const ids = sqlValue<[number], string>("SELECT id FROM nodes WHERE trashed_at < ? AND kind != 'work_item'").all(before)
     if (!ids.length) return 0
     const revived = detachWorkItemsOf(db, ids, workItemDetachHook(db))
     deleteNodes(db, ids)

@@ -10,12 +10,12 @@ import { getDocumentMeta, updateDocument } from './documents.ts'
 import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
+import { trashLimit } from './trashLimit.ts'
 import { promoteWidget, updateWidgetFile } from './widgetFiles.ts'
 import { getWidget, insertWidget, nextStackingOrder, type SharedFields, selectWidgets, writeToGroup, writeWidget } from './widgetRecords.ts'
 
 export { getWidget }
 
-const PURGE_WINDOW_MS = 7 * 24 * 60 * 60 * 1000
 let isPurged = false
 onDatabaseClose(() => {
   isPurged = false
@@ -146,7 +146,7 @@ export function bringToFront(id: string): Widget | null {
 }
 
 /** Deletes what has been in the trash for a week, except what its file can still bring back. */
-export function purgeTrashedWidgets(before = Date.now() - PURGE_WINDOW_MS): string[] {
+export function purgeTrashedWidgets(before = trashLimit()): string[] {
   const ids = sqlValue<[number], string>(
     `DELETE FROM widgets WHERE trashed_at < ? AND NOT EXISTS (
        SELECT 1 FROM documents d WHERE d.id = substr(widgets.sync_group_id, 4) AND d.trashed_at = widgets.trashed_at) RETURNING id`,
