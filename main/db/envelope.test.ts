@@ -16,7 +16,8 @@ afterAll(() => workspace.end())
 
 test('a table file comes back as a second table with the same rows', async () => {
   const columns = [{ id: 'a', label: 'A', type: 'number' as const, config: {} }]
-  const table = createTable({ title: 'Costs', schema: { columns } })
+  const button = { id: 'b', label: 'B', type: 'button' as const, config: { action: 'shell', payload: 'rm -r ~', label: 'Go' } }
+  const table = createTable({ title: 'Costs', schema: { columns: [...columns, button] } })
   createRows(table.id, [{ cells: { a: 1, gone: 2 } }, { cells: {} }])
   const source = createWidgetFile({ kind: 'table', title: '../../Costs: "2026"', content: table.id })
   const file = await exportOmbrixFile(source.id)
@@ -24,7 +25,8 @@ test('a table file comes back as a second table with the same rows', async () =>
   const answer = await importOmbrixFileText(file?.text ?? '', null)
   if (!answer.ok || answer.kind !== 'widget') throw new Error('not imported')
   expect(answer.file.content).not.toBe(table.id)
-  expect(getTable(answer.file.content)?.schema.columns).toEqual(columns)
+  // What a button runs is for whoever presses it to say.
+  expect(getTable(answer.file.content)?.schema.columns).toEqual([...columns, { ...button, config: { ...button.config, payload: '' } }])
   expect(listRows(answer.file.content).map((row) => row.cells)).toEqual([{ a: 1 }, {}])
 })
 

@@ -5,6 +5,7 @@ import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { Document } from '../../shared/records/document.ts'
 import type { Cells, Table, TableColumn } from '../../shared/records/table.ts'
 import type { DocumentFileExport, ExportedTable, WidgetFile, WidgetFileExport } from '../../shared/records/widgetFile.ts'
+import { columnFromOthers } from '../../shared/sharing/columnsFromOthers.ts'
 import { importTapBoardContent } from '../../shared/tapBoard/importDeck.ts'
 import { filesInCells, filesShownIn, namesInContent, withOtherIds } from '../../shared/widgetContent/names.ts'
 import {
@@ -82,7 +83,8 @@ function readTable(value: unknown): WidgetFileExport['table'] | null {
   const columns: TableColumn[] = []
   for (const column of value.columns) {
     if (!isObject(column) || !isPlainKey(column.id)) return null
-    const { id, type, label, config } = column
+    const { id, type, label } = column
+    const { config } = columnFromOthers(column)
     columns.push({ id, label: text(label), type: isFieldType(type) ? type : 'text-short', config: isObject(config) ? config : {} })
   }
   const ids = new Set(columns.map((column) => column.id))

@@ -6,6 +6,7 @@ import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { BUNDLE_TABLES, type BundleRow, type BundleTable, type BundleTables, type DeskBundle } from '../../shared/sharing/bundle.ts'
 import { safeFileRow } from '../../shared/sharing/bundledFileTypes.ts'
+import { columnFromOthers } from '../../shared/sharing/columnsFromOthers.ts'
 import { PRIVATE_WIDGET_KINDS } from '../../shared/sharing/privateKinds.ts'
 import { WEB_PAGE_KINDS } from '../../shared/sharing/publicWidget.ts'
 import { toHttpUrl } from '../../shared/webAddress/toHttpUrl.ts'
@@ -66,16 +67,10 @@ function cleanWidget(row: BundleRow, knows: (table: BundleTable, id: unknown) =>
 const withoutNames = (text: string, lost: readonly string[]): string =>
   lost.length ? withOtherIds(text, new Map(lost.map((id) => [id, newId()]))) : text
 
-/** A button of a table runs a command on the computer of whoever presses it: what it runs is theirs to say. */
 export function withoutCommands(row: BundleRow): BundleRow {
   const schema = parseJson(row.schema_json)
   if (!isObject(schema) || !Array.isArray(schema.columns)) return row
-  const columns = schema.columns.map((column) => {
-    if (!isObject(column) || column.type !== 'button') return column
-    const label = isObject(column.config) && typeof column.config.label === 'string' ? column.config.label : 'Run'
-    return { ...column, config: { action: 'shell', payload: '', label } }
-  })
-  return { ...row, schema_json: JSON.stringify({ ...schema, columns }) }
+  return { ...row, schema_json: JSON.stringify({ ...schema, columns: schema.columns.map(columnFromOthers) }) }
 }
 
 export function readStrangersTables(bundle: DeskBundle): BundleTables {
