@@ -20,9 +20,9 @@ import { fileBlobs } from './files.ts'
 import { notify } from './notices.ts'
 import { getActiveOrgId } from './session.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
+import { trashLimit } from './trashLimit.ts'
 import { updateWidgetFile } from './widgetFiles.ts'
 
-const PURGE_WINDOW_MS = 7 * 24 * 60 * 60 * 1000
 const MOST_FOUND = 200
 const NEWEST_FIRST = 'ORDER BY updatedAt DESC, e.id'
 
@@ -263,7 +263,7 @@ const selectOld = (before: number) =>
  * An entry that went to the trash with its document waits there as long as the document does. So does a file that is still shown
  * somewhere: who tidied up Files did not mean the pictures of a letter.
  */
-export async function purgeTrashedFileEntries(before = Date.now() - PURGE_WINDOW_MS): Promise<number> {
+export async function purgeTrashedFileEntries(before = trashLimit()): Promise<number> {
   const files = new Set(selectOld(before).flatMap(({ id, kind }) => (kind === 'file' ? id : [])))
   const kept = await keptInEarlierStates(files)
   if (!kept) return 0
