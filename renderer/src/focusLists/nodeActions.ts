@@ -5,6 +5,7 @@ import type { Node } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
 import { askAccountService } from '../lib/cloud/accountService.ts'
 import { askForText, askToChoose, askToConfirm, tell } from '../lib/prompt/prompts.ts'
+import { letGoOfDesk } from '../lib/services/letGoOfDesk.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -80,7 +81,7 @@ export async function leaveSharedDesk(desk: Node): Promise<boolean> {
     })
     return false
   }
-  await api.workspaceSync.pruneSharedDesk(rootId)
+  await letGoOfDesk(rootId)
   await refreshAll()
   return true
 }

@@ -1,8 +1,8 @@
 // One pass: sends what was changed here, takes what others changed, and says how it went. Passes never overlap.
 import { isPersonalOrg } from '../../../shared/organisation.ts'
 import { api } from '../lib/api/index.ts'
-import { showNotice } from '../lib/notice/notices.ts'
 import { isKeptLocal } from '../lib/services/keepLocal.ts'
+import { letGoOfDesk } from '../lib/services/letGoOfDesk.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { noteDeskOwners } from '../lib/stores/deskOwners.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
@@ -145,12 +145,7 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   if (!Array.isArray(roots)) return
   for (const root of await api.workspaceSync.localSharedRoots()) {
     if (roots.includes(root)) continue
-    const kept = await api.workspaceSync.pruneSharedDesk(root)
-    if (kept !== null)
-      showNotice({
-        text: `“${kept || 'A desk'}” is no longer shared with you. What you had changed there and not sent yet is on a desk of your own.`,
-        icon: 'group_off',
-      })
+    await letGoOfDesk(root)
     for (const type of ['node', 'widget', 'document', 'table', 'row'] as const) pass.changedTypes.add(type)
   }
 }
