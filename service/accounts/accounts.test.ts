@@ -80,6 +80,7 @@ test('a closed account is archived, restored with its rows, and erased in the en
   await own(`POST /orgs/${org}/members`, { email: friend.email, role: 'member' })
   await own('POST /livedocs', { id: 'shared-paper', docType: 'doc', title: 'Paper' })
   await own('POST /livedocs/shared-paper/invite', { handle: friend.handle })
+  await own('POST /livedocs', { id: 'handbook', docType: 'doc', title: 'Handbook', orgId: org })
 
   expect((await own('POST /accounts/me/close', { confirm: 'close' })).json.error).toBe('confirm_required')
   expect((await own('POST /accounts/me/close', { confirm: 'CLOSE', password: 'correct horse' })).json.error).toBe('sole_owner')
@@ -90,6 +91,7 @@ test('a closed account is archived, restored with its rows, and erased in the en
   expect(closed.json).toMatchObject({ ok: true, closed: true })
   expect(closed.json.notRestorable).toEqual([
     'Links you shared: they stay revoked.',
+    `The shared document “Handbook” was passed to @${friend.handle}.`,
     `The shared document “Paper” was passed to @${friend.handle}.`,
   ])
   expect((await own('GET /accounts/me')).status).toBe(401)
@@ -106,7 +108,7 @@ test('a closed account is archived, restored with its rows, and erased in the en
   await inDatabase(`update jobs set due_at = 1 where id = 'clean-up'`, [])
   await expect.poll(async () => (await inDatabase('select 1 from items where scope = $1', [`acct:${person.id}`])).rowCount).toBe(0)
   await expect.poll(async () => (await inDatabase('select 1 from accounts where id = $1', [person.id])).rowCount).toBe(0)
-  expect((await ask(first, 'GET /livedocs/shared-paper', friend.token)).status).toBe(200)
+  for (const id of ['shared-paper', 'handbook']) expect((await ask(first, `GET /livedocs/${id}`, friend.token)).status).toBe(200)
 })
 
 test('the export holds all that is mine and nothing of others', async () => {

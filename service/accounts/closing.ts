@@ -3,6 +3,7 @@ import { type AccountErrorCode, accountErrorSentence } from '../../shared/servic
 import type { CloseFields, RestoreFields } from '../../shared/service/accounts.ts'
 import { perService, type Service } from '../context.ts'
 import type { Query } from '../database.ts'
+import { passToOrganisations } from '../orgs/heirs.ts'
 import { orgsOf } from '../orgs/orgs.ts'
 import { Refusal } from '../rights.ts'
 import { isPassword } from '../secrets.ts'
@@ -19,6 +20,7 @@ export const refusal = (status: number, error: AccountErrorCode, more: object = 
 
 /** What others work on goes on under one of them. */
 async function passOn(query: Query, account: string): Promise<string[]> {
+  const ofOrganisations = await passToOrganisations(query, account)
   const documents = await query<{ title: string; name: string }>(
     `with heir as (select distinct on (d.id) d.id, p.account from live_documents d join document_people p on p.document = d.id
        join accounts a on a.id = p.account and a.closed_at is null
@@ -39,10 +41,13 @@ async function passOn(query: Query, account: string): Promise<string[]> {
     await query(`update desk_people set role = 'edit' where root = $1 and account = $2`, [root, account])
     await query(`update desk_people set role = 'owner', inherited = true where root = $1 and account = $2`, [root, heir])
   }
+  const passedDesks = ofOrganisations.desks.length + desks.length
   return [
-    ...documents.map(({ title, name }) => `The shared document “${title || 'Untitled'}” was passed to @${name}.`),
-    ...(desks.length
-      ? [`${desks.length === 1 ? 'One shared desk was' : `${desks.length} shared desks were`} passed to somebody who works on it.`]
+    ...[...ofOrganisations.documents, ...documents].map(
+      ({ title, name }) => `The shared document “${title || 'Untitled'}” was passed to @${name}.`,
+    ),
+    ...(passedDesks
+      ? [`${passedDesks === 1 ? 'One shared desk was' : `${passedDesks} shared desks were`} passed to somebody who works on it.`]
       : []),
   ]
 }
@@ -150,6 +155,8 @@ export const closingOf = perService((service) => {
 })
 
 export async function eraseAccount({ query, files, database }: Service, account: string): Promise<void> {
+  // Some closed before this was done at once.
+  await database.transaction((within) => passToOrganisations(within, account))
   const owned = await query<{ id: string }>('select id from live_documents where owner = $1', [account])
   const desks = await query<{ root: string }>(`select root from desk_people where account = $1 and role = 'owner'`, [account])
   const orgs = await query<{ org: string }>(

@@ -95,6 +95,37 @@ test('whoever looks after an organisation limits its assistants, and every membe
   expect((await as(member, `GET /orgs/${org}/autonomy`)).json).toEqual({ ok: true, ...policy })
 })
 
+test('what a member made for the organisation stays with it when they go, whoever shared or opened it first', async () => {
+  const [boss, leaver] = await Promise.all([running.signUp(), running.signUp()])
+  const company = (await as(boss, 'POST /orgs', { name: 'Acme' })).json.id
+  await as(boss, `POST /orgs/${company}/members`, { email: leaver.email, role: 'member' })
+  const put = (id: string) =>
+    ask(url, `PUT /workspace/org/items/${id}`, leaver.token, { itemType: 'node', body: {} }, { 'x-ombri-org': company })
+  const share = (rootId: string) => as(leaver, 'POST /workspace/desk/share', { rootId, invites: [{ accountId: boss.id }] })
+  await put('fair')
+  await as(leaver, 'PUT /workspace/items/diary', { itemType: 'node', body: {} })
+  for (const root of ['fair', 'diary']) await share(root)
+  await as(leaver, 'PUT /workspace/shared/items/fair', { itemType: 'node', body: { title: 'Fair' }, rootId: 'fair' })
+  await as(leaver, 'POST /livedocs', { id: 'handbook', docType: 'doc', title: 'Handbook', orgId: company })
+  await as(leaver, 'POST /livedocs', { id: 'poems', docType: 'doc', title: 'Poems' })
+
+  await as(boss, `DELETE /orgs/${company}/members/${leaver.id}`)
+  const statuses = await Promise.all(
+    ['GET /livedocs/handbook', 'PUT /livedocs/handbook', 'DELETE /livedocs/handbook', 'GET /livedocs/poems'].map(
+      async (route) => (await as(leaver, route, route.startsWith('GET') ? undefined : {})).status,
+    ),
+  )
+  expect(statuses).toEqual([404, 404, 404, 200])
+  expect((await as(leaver, 'GET /workspace/shared/items')).json).toMatchObject({ roots: ['diary'], items: [] })
+  expect((await as(boss, 'GET /workspace/shared/items')).json).toMatchObject({
+    roots: expect.arrayContaining(['fair', 'diary']),
+    owned: ['fair'],
+    inherited: ['fair'],
+    items: [{ id: 'fair', body: { title: 'Fair' } }],
+  })
+  expect((await as(boss, 'GET /livedocs/handbook')).json.doc).toMatchObject({ ownerAccountId: boss.id, members: [{ role: 'owner' }] })
+})
+
 test('a guest sees the tasks assigned to them and no others, and can only mark them done', async () => {
   const guest = await running.signUp()
   await as(owner, `POST /orgs/${org}/members`, { email: guest.email, role: 'guest' })

@@ -14,6 +14,7 @@ import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
 import { presenceOf } from '../people/presence.ts'
 import { Refusal } from '../rights.ts'
+import { passToOrganisations } from './heirs.ts'
 
 /** Everybody has an address there, so it says nothing about who belongs together. */
 const PUBLIC_MAIL =
@@ -144,8 +145,19 @@ export const orgsOf = perService((service) => {
     },
     async remove(org: string, by: string, account: string) {
       await demandOver(org, by, account)
+      let passed: { root: string; heir: string }[] = []
       const leave = () =>
         changeOwners(org, async (within) => {
+          passed = (await passToOrganisations(within, account, org)).desks
+          await within('delete from document_people p using live_documents d where d.id = p.document and d.org = $1 and p.account = $2', [
+            org,
+            account,
+          ])
+          // Whoever goes last keeps what nobody else can take over.
+          await within(
+            `delete from desk_people p using org_desks o where o.root = p.root and o.org = $1 and p.account = $2 and p.role <> 'owner'`,
+            [org, account],
+          )
           await within('delete from members where org = $1 and account = $2', [org, account])
           await within('update members set manager = null where org = $1 and manager = $2', [org, account])
           await within('delete from group_members g using groups where g."group" = groups.id and groups.org = $1 and g.account = $2', [
@@ -153,11 +165,13 @@ export const orgsOf = perService((service) => {
             account,
           ])
           await within(
-            'delete from conversation_people p using conversations c where c.id = p.conversation and c.org = $1 and p.account = $2',
+            `delete from conversation_people p using conversations c where c.id = p.conversation and p.account = $2
+               and (c.org = $1 or c.object in (select 'desk:' || root from org_desks where org = $1))`,
             [org, account],
           )
         })
       await presenceOf(service).part(account, leave)
+      for (const { root, heir } of passed) tell(accountRoom(heir), 'sharedWorkspaceChanged', { rootId: root })
       await tellPeople(org)
       rejoin(account)
     },

@@ -13,8 +13,8 @@ export interface Invite {
   email?: string | undefined
   permission: Permission
 }
-/** A desk without other people is listed no more; its owner still gets what the last of them did. */
-const IS_SHARED = `(exists (select from desk_people o where o.root = p.root and o.account <> p.account)
+/** A desk without other people is listed no more; its owner still gets what the last of them did. An inherited one lies nowhere else. */
+const IS_SHARED = `(p.inherited or exists (select from desk_people o where o.root = p.root and o.account <> p.account)
   or exists (select from desk_invitations i where i.root = p.root))`
 
 /** Whoever knows the id of somebody's own desk could otherwise share it with them, and their devices would send it there. */
@@ -65,6 +65,17 @@ export const deskPeopleOf = perService((service) => {
     await within(`insert into desk_people values ($1, $2, 'owner', next_rev('desks'))`, [root, account])
   }
 
+  /** One that lies in the own workspace as well is none of an organisation's. */
+  async function noteOrganisation(within: Query, root: string, account: string) {
+    await within('delete from org_desks where root = $1', [root])
+    if (!(await isOwnDesk(within, root, account)))
+      await within(
+        `insert into org_desks select i.id, m.org from members m join items i on i.scope = 'org:' || m.org and i.id = $1 and not i.deleted
+         where m.account = $2 and m.role <> 'guest' limit 1`,
+        [root, account],
+      )
+  }
+
   return {
     access,
     async share(root: string, account: string, invites: Invite[]): Promise<DeskAccess> {
@@ -82,7 +93,10 @@ export const deskPeopleOf = perService((service) => {
         await makeShared(within, root, account)
         const [shared] = await within(`select 1 from desk_people p where root = $1 and role = 'owner' and ${IS_SHARED}`, [root])
         // What lies here from an earlier sharing is older than the desk, which comes anew as a whole.
-        if (!shared) await within(`delete from items where scope = 'desk:' || $1`, [root])
+        if (!shared) {
+          await within(`delete from items where scope = 'desk:' || $1`, [root])
+          await noteOrganisation(within, root, account)
+        }
         isNew = !shared
         for (const { id, permission } of people) {
           const known = await within('select 1 from accounts where id = $1 and closed_at is null', [id])
