@@ -5,7 +5,7 @@ import { accountRoom, perService } from '../context.ts'
 import type { Query } from '../database.ts'
 import { joinDeskConversation, leaveDeskConversation } from '../messages/deskConversation.ts'
 import { presenceOf } from '../people/presence.ts'
-import { Refusal } from '../rights.ts'
+import { demand, Refusal } from '../rights.ts'
 
 type Permission = 'edit' | 'view'
 export interface Invite {
@@ -52,10 +52,13 @@ export const deskPeopleOf = perService((service) => {
     return { owner: people.find(({ role }) => role === 'owner')?.accountId ?? account, grants, pending }
   }
 
-  /** Whoever knows an id would otherwise take the desk: it must be an item that the caller may write, and nobody else's. */
+  /**
+   * Whoever knows an id would otherwise take the desk: it must be an item that the caller may write, and nobody else's.
+   * From then on its owner decides, which is asked behind the lock: two may share one desk at the same moment.
+   */
   async function makeShared(within: Query, root: string, account: string) {
-    const owners = await within<{ account: string }>(`select account from desk_people where root = $1 and role = 'owner'`, [root])
-    if (owners.length) return
+    const [shared] = await within(`select 1 from desk_people where root = $1`, [root])
+    if (shared) return demand(within, account, 'share', 'desk', root)
     const [own] = await within(
       `select 1 from items where id = $1 and kind = 'node' and not deleted and (scope = 'acct:' || $2
          or scope in (select 'org:' || org from members where account = $2 and role <> 'guest'))`,

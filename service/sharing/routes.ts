@@ -43,9 +43,6 @@ export function routes(service: Service): Routes {
       needs: 'self',
       run: async ({ account, body }) => {
         const { rootId, invites, permission: usual = 'edit' } = body
-        // The first sharing makes the desk a shared one; from then on its owner decides.
-        const [shared] = await query(`select 1 from desk_people where root = $1`, [rootId])
-        if (shared) await demand(query, account, 'share', 'desk', rootId)
         const wanted = invites.map((invite) => ({ ...invite, permission: invite.permission ?? usual }))
         return { ok: true, access: await deskPeople.share(rootId, account, wanted) }
       },

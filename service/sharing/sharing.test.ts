@@ -1,3 +1,4 @@
+import pg from 'pg'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startFaults } from '../test/faults.ts'
 import { ask, chat, openWindow, startServices, type TestPerson, type TestServices } from '../test/services.ts'
@@ -58,6 +59,25 @@ test("nobody is let into their own desk by somebody who took its id, nor is the 
   expect((await pull(friend)).roots).not.toContain('diary')
   await share(stranger, 'diary', [])
   expect(await chat(first, 'objectChannel', stranger.token, talk)).not.toBe(conversationId)
+})
+
+test('nobody gets in by sharing a desk at the same moment as its owner', async () => {
+  await ask(first, 'PUT /workspace/items/moment', owner.token, { itemType: 'node', body: {} })
+  const database = new pg.Client(running.address)
+  await database.connect()
+  const waiting = () =>
+    database.query(`select from pg_locks where locktype = 'advisory' and not granted and database =
+    (select oid from pg_database where datname = current_database())`)
+  // Both wait in line, the owner first.
+  await database.query(`select pg_advisory_lock(hashtext('desk moment'))`)
+  const answers = []
+  for (const person of [owner, stranger]) {
+    answers.push(share(person, 'moment', [{ accountId: person === owner ? friend.id : stranger.id }]))
+    await expect.poll(async () => (await waiting()).rowCount).toBe(answers.length)
+  }
+  await database.end()
+  expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([200, 404])
+  expect((await pull(stranger)).roots).not.toContain('moment')
 })
 
 test('once the last person left, the owner still gets their edits, and a new sharing begins afresh', async () => {
