@@ -2,9 +2,9 @@
 import type { Service } from '../context.ts'
 import { conversationsOf } from './conversations.ts'
 
-/** One that a stranger began about the same id is none of theirs. */
+/** One that a stranger began about the same id is none of theirs, also when the stranger put the owner in. */
 export const isOfDesk = (root: string) => `exists (select from desk_people d where d.root = ${root}
-  and (d.account = c.maker or d.role = 'owner' and d.account in (select account from conversation_people where conversation = c.id)))`
+  and (d.account = c.maker or d.role = 'owner' and d.account in (select account from conversation_people where conversation = c.id and accepted)))`
 const OF_DESK = `c.object = 'desk:' || $1 and c.org is null and ${isOfDesk('$1')}`
 
 export async function joinDeskConversation(service: Service, root: string): Promise<void> {

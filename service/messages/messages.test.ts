@@ -240,6 +240,23 @@ test('what is written about a shared desk reaches all its people, and nobody who
   expect(await Promise.all([ada, ben, eve].map(read))).toEqual(['Who brings the ladder?', null, 'Who brings the ladder?'])
 })
 
+test('a stranger who is there first hears nothing of the talk about a desk or document', async () => {
+  await ask(first, 'PUT /workspace/items/attic', ada.token, { itemType: 'node', body: {} })
+  await ask(first, 'POST /workspace/desk/share', ada.token, { rootId: 'attic', invites: [] })
+  await ask(first, 'POST /livedocs', ada.token, { id: 'letter', docType: 'doc', title: 'Letter' })
+  for (const [objectKind, objectId] of [
+    ['desk', 'attic'],
+    ['document', 'letter'],
+  ]) {
+    const about = { objectKind, objectId, orgId: null, memberIds: [], title: 'Ours' }
+    const trap = await chat(first, 'objectChannel', eve.token, about)
+    await chat(first, 'addMember', eve.token, { conversationId: trap, handle: ada.handle })
+    const own = await chat(first, 'objectChannel', ada.token, about)
+    expect([objectKind, own]).not.toEqual([objectKind, trap])
+    expect(await chat(second, 'objectChannel', ada.token, about)).toBe(own)
+  }
+})
+
 test('a monthly task of the 31st runs on the last day of shorter months', () => {
   const day = (at: number) => new Date(at).toISOString().slice(0, 10)
   expect(day(nextRun('monthly', Date.UTC(2027, 0, 31)))).toBe('2027-02-28')
