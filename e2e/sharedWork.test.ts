@@ -60,6 +60,7 @@ beforeAll(async () => {
     services.signUp({ firstName: 'Ada', lastName: 'Lind' }),
     services.signUp({ firstName: 'Ben', lastName: 'Holm' }),
   ])
+  await services.introduce(ada, ben)
   env = { ...keyring.env, OMBRI_E2E_REQUIRE_ACCOUNT: '1' } as Record<string, string>
   line = await startLine(services.first.url)
   studio = await startApplication({ env: { ...env, ZV_SIGNAL_URL: line.url } })

@@ -1,12 +1,13 @@
 // Access that was given to an e-mail address waits until an account has proved that the address is its own.
 import { accountRoom, type Service } from '../context.ts'
-import { joinDeskConversation } from '../messages/deskConversation.ts'
+import { DESKS_OF_REQUEST } from '../messages/contactRequests.ts'
 import { orgsOf } from '../orgs/orgs.ts'
 import { presenceOf } from '../people/presence.ts'
-import { isOwnDesk } from '../sharing/deskPeople.ts'
+import { deskPeopleOf, type Invitation } from '../sharing/deskPeople.ts'
 
 export async function admitByEmail(service: Service, account: string, email: string): Promise<void> {
   const { database, tell } = service
+  const deskPeople = deskPeopleOf(service)
   const admitted = await database.transaction(async (query) => {
     await query('update accounts set verified_at = $2 where id = $1', [account, Date.now()])
     const orgs = await query<{ org: string; role: string }>('delete from invitations where email = $1 returning org, role', [email])
@@ -16,10 +17,11 @@ export async function admitByEmail(service: Service, account: string, email: str
         account,
         role,
       ])
-    const desks = await query<{ root: string; role: string }>('delete from desk_invitations where email = $1 returning root, role', [email])
-    for (const { root, role } of desks)
-      if (!(await isOwnDesk(query, root, account)))
-        await query(`insert into desk_people values ($1, $2, $3, next_rev('desks')) on conflict do nothing`, [root, account, role])
+    const desks = await query<Invitation>(
+      `delete from desk_invitations i where email = $1 and not exists (select from contact_requests r where ${DESKS_OF_REQUEST}) returning root, role`,
+      [email],
+    )
+    await deskPeople.letIn(query, account, desks)
     await query(
       `with gone as (delete from document_invitations where email = $1 returning document, role)
        insert into document_people select document, $2, role from gone on conflict do nothing`,
@@ -33,8 +35,5 @@ export async function admitByEmail(service: Service, account: string, email: str
     await orgsOf(service).tellPeople(org)
   }
   if (admitted.orgs.length) await presenceOf(service).meet(account)
-  for (const { root } of admitted.desks) {
-    await joinDeskConversation(service, root)
-    tell(accountRoom(account), 'sharedWorkspaceChanged', { rootId: root })
-  }
+  await deskPeople.welcome(account, admitted.desks)
 }

@@ -2,9 +2,11 @@
 import type { InboxItem } from '../../shared/service/accounts.ts'
 import { nameOf, PERSON } from '../accounts/accounts.ts'
 import type { Service } from '../context.ts'
+import { DESKS_OF_REQUEST } from './contactRequests.ts'
 import { conversationsOf } from './conversations.ts'
 
 interface Asking {
+  desks: number
   id: string
   at: number
   handle: string
@@ -24,7 +26,7 @@ export async function inboxOf(service: Service, account: string, since = 0): Pro
   const [conversations, requests, shared] = await Promise.all([
     conversationsOf(service).list(account),
     service.query<Asking>(
-      `select r.id, r.at, ${PERSON} from contact_requests r join accounts a on a.id = r.from_account where r.to_account = $1 and a.closed_at is null`,
+      `select r.id, r.at, (select count(*)::int from desk_invitations i where ${DESKS_OF_REQUEST}) as desks, ${PERSON} from contact_requests r join accounts a on a.id = r.from_account where r.to_account = $1 and a.closed_at is null`,
       [account],
     ),
     service.query<Shared>(
@@ -62,7 +64,7 @@ export async function inboxOf(service: Service, account: string, since = 0): Pro
         kind: 'contact-request',
         id: request.id,
         title: nameOf(request),
-        preview: `@${request.handle} would like to be in touch.`,
+        preview: `@${request.handle} would like to ${request.desks ? `share ${request.desks === 1 ? 'a desk' : `${request.desks} desks`} with you` : 'be in touch'}.`,
         ts: request.at,
         unread: 1,
       }),

@@ -1,5 +1,4 @@
 // Calls about who is in a conversation: channels, members and contacts.
-import { randomUUID } from 'node:crypto'
 import type { ChannelListing } from '../../shared/service/messages.ts'
 import { accountsOf, nameOf } from '../accounts/accounts.ts'
 import type { Service } from '../context.ts'
@@ -7,7 +6,9 @@ import type { Asked } from '../http.ts'
 import { email, listOf, maybe, oneOf, text, words } from '../input.ts'
 import { presenceOf } from '../people/presence.ts'
 import { actionsOf, demand, Refusal } from '../rights.ts'
+import { deskPeopleOf, type Invitation } from '../sharing/deskPeople.ts'
 import { call, done, inConversation, inOrg, manage, readOrg, write, writeOrg } from './call.ts'
+import { askToBeInTouch, DESKS_OF_REQUEST } from './contactRequests.ts'
 import { conversationsOf } from './conversations.ts'
 import { isOfDesk, joinDeskConversation } from './deskConversation.ts'
 
@@ -17,9 +18,10 @@ const OF_DOCUMENT = `exists (select from live_documents d where d.id = $5 and (d
   or c.maker in (select account from document_people where document = d.id)))`
 
 export function memberCalls(service: Service) {
-  const { query, limits, mail } = service
+  const { query, database, limits, mail } = service
   const accounts = accountsOf(service)
   const conversations = conversationsOf(service)
+  const deskPeople = deskPeopleOf(service)
 
   /** The conversation about a desk or document. In an organisation it has one; elsewhere it is that of the people around the object. */
   async function objectChannel({
@@ -81,10 +83,7 @@ export function memberCalls(service: Service) {
     if (me.email === body.email) return { ok: false, error: 'This is your own address.' }
     limits.request(`mails of ${account}`, 0.05, 50)
     const person = await accounts.byEmail(body.email, true)
-    await query(
-      'insert into contact_requests values ($1, $2, $3, $4, $5) on conflict (from_account, email) do update set at = excluded.at',
-      [randomUUID(), account, person?.id ?? null, body.email, Date.now()],
-    )
+    await askToBeInTouch(query, account, { to: person?.id ?? null, email: body.email })
     if (person) return { ok: true, status: 'requested' as const }
     const name = nameOf({ handle: me.handle, firstName: me.first_name, lastName: me.last_name })
     await mail
@@ -98,6 +97,24 @@ export function memberCalls(service: Service) {
         throw new Refusal(502, 'Could not send the invite.')
       })
     return { ok: true, status: 'invited' as const }
+  }
+
+  /** With it go the desks that waited for the answer: into the workspace, or away. */
+  async function answerRequest(account: string, requestId: string, isWelcome: boolean): Promise<string | undefined> {
+    const { from, desks } = await database.transaction(async (within) => {
+      const desks = await within<Invitation>(
+        `delete from desk_invitations i using contact_requests r where r.id = $1 and r.to_account = $2 and ${DESKS_OF_REQUEST} returning i.root, i.role`,
+        [requestId, account],
+      )
+      const [request] = await within<{ from: string }>(
+        'delete from contact_requests where id = $1 and to_account = $2 returning from_account as from',
+        [requestId, account],
+      )
+      if (isWelcome) await deskPeople.letIn(within, account, desks)
+      return { from: request?.from, desks }
+    })
+    if (isWelcome) await deskPeople.welcome(account, desks)
+    return from
   }
 
   return {
@@ -165,18 +182,15 @@ export function memberCalls(service: Service) {
       takes: { requestId: text() },
       needs: 'self',
       run: async ({ account, body }) => {
-        const [request] = await query<{ from: string }>(
-          'delete from contact_requests where id = $1 and to_account = $2 returning from_account as from',
-          [body.requestId, account],
-        )
-        if (!request) throw new Refusal(404, 'This request has been taken back.')
-        return conversations.direct(request.from, account, true)
+        const from = await answerRequest(account, body.requestId, true)
+        if (!from) throw new Refusal(404, 'This request has been taken back.')
+        return conversations.direct(from, account, true)
       },
     }),
     declineContactRequest: call({
       takes: { requestId: text() },
       needs: 'self',
-      run: ({ account, body }) => done(query('delete from contact_requests where id = $1 and to_account = $2', [body.requestId, account])),
+      run: ({ account, body }) => done(answerRequest(account, body.requestId, false)),
     }),
   }
 }

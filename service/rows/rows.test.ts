@@ -121,6 +121,7 @@ test('bytes come back as sent, replaced as a whole, and gone once deleted', asyn
 
 test('a file of a shared desk comes in pieces, goes on after a cut, and is for the people of the desk alone', async () => {
   const [owner, guest, reader, stranger] = await Promise.all([running.signUp(), running.signUp(), running.signUp(), running.signUp()])
+  for (const person of [guest, reader]) await running.introduce(owner, person)
   const desk = `desk-${owner.id}`
   await ask(first, `PUT /workspace/items/${desk}`, owner.token, { itemType: 'node', body: {} })
   const invites = [

@@ -3,6 +3,8 @@ import type { DeskAccess } from '../../shared/service/sharing.ts'
 import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
 import type { Query } from '../database.ts'
+import { areInTouch, askToBeInTouch } from '../messages/contactRequests.ts'
+import { conversationsOf } from '../messages/conversations.ts'
 import { joinDeskConversation, leaveDeskConversation } from '../messages/deskConversation.ts'
 import { presenceOf } from '../people/presence.ts'
 import { demand, Refusal } from '../rights.ts'
@@ -13,12 +15,16 @@ export interface Invite {
   email?: string | undefined
   permission: Permission
 }
+export interface Invitation {
+  root: string
+  role: string
+}
 /** A desk without other people is listed no more; its owner still gets what the last of them did. An inherited one lies nowhere else. */
 const IS_SHARED = `(p.inherited or exists (select from desk_people o where o.root = p.root and o.account <> p.account)
   or exists (select from desk_invitations i where i.root = p.root))`
 
 /** Whoever knows the id of somebody's own desk could otherwise share it with them, and their devices would send it there. */
-export const isOwnDesk = async (query: Query, root: string, account: string): Promise<boolean> =>
+const isOwnDesk = async (query: Query, root: string, account: string): Promise<boolean> =>
   (await query(`select 1 from items where scope = 'acct:' || $2 and id = $1 and kind = 'node' and not deleted`, [root, account])).length > 0
 
 export const deskPeopleOf = perService((service) => {
@@ -82,11 +88,13 @@ export const deskPeopleOf = perService((service) => {
   return {
     access,
     async share(root: string, account: string, invites: Invite[]): Promise<DeskAccess> {
-      const people: { id: string; permission: Permission }[] = []
+      const people: { id: string; email: string | undefined; permission: Permission }[] = []
       const addresses: { email: string; permission: Permission }[] = []
+      const joined: string[] = []
+      const asked: string[] = []
       for (const { accountId, email, permission } of invites) {
         const found = email ? await accountsOf(service).byEmail(email, true) : null
-        if (accountId || found) people.push({ id: accountId ?? found?.id ?? '', permission })
+        if (accountId || found) people.push({ id: accountId ?? found?.id ?? '', email, permission })
         else if (email) addresses.push({ email, permission })
       }
       const changed: string[] = []
@@ -101,36 +109,57 @@ export const deskPeopleOf = perService((service) => {
           await noteOrganisation(within, root, account)
         }
         isNew = !shared
-        for (const { id, permission } of people) {
+        for (const { id, email, permission } of people) {
           const known = await within('select 1 from accounts where id = $1 and closed_at is null', [id])
           if (!known.length) throw new Refusal(404, 'This person has no account any more.')
           if (id !== account && (await isOwnDesk(within, root, id)))
             throw new Refusal(409, 'This desk stands in the own workspace of somebody you invite already.')
+          // Nobody has a desk put into their workspace by a stranger.
+          if (id !== account && !(await areInTouch(within, account, id))) {
+            if (!email) throw new Refusal(403, 'You have not been in touch with this person yet. Invite them by their email address.')
+            addresses.push({ email, permission })
+            asked.push(id)
+            continue
+          }
           const [row] = await within<{ was_there: boolean }>(
             `insert into desk_people values ($1, $2, $3, next_rev('desks'))
              on conflict (root, account) do update set role = excluded.role where desk_people.role <> 'owner' returning xmax <> 0 as was_there`,
             [root, id, permission],
           )
           if (row?.was_there) changed.push(id)
+          joined.push(id)
+          await within('delete from desk_invitations i using accounts a where i.root = $1 and a.id = $2 and i.email = a.email', [root, id])
         }
-        for (const { email, permission } of addresses)
+        for (const { email, permission } of addresses) {
           await within('insert into desk_invitations values ($1, $2, $3) on conflict (root, email) do update set role = excluded.role', [
             root,
             email,
             permission,
           ])
+          const to = (await accountsOf(service).byEmail(email, true))?.id ?? null
+          await askToBeInTouch(within, account, { to, email })
+        }
       })
       // Before anybody can have sent new ones: the owner's devices begin after this answer.
       if (isNew) await service.files.removeAll(`desk:${root}`)
       rejoin(...changed)
       await joinDeskConversation(service, root)
-      await Promise.all(people.map(({ id }) => presenceOf(service).meet(id)))
-      service.tell(
-        people.map(({ id }) => accountRoom(id)),
-        'sharedWorkspaceChanged',
-        { rootId: root },
-      )
+      await Promise.all(joined.map((id) => presenceOf(service).meet(id)))
+      service.tell(joined.map(accountRoom), 'sharedWorkspaceChanged', { rootId: root })
+      conversationsOf(service).refresh(asked)
       return access(root, account)
+    },
+    /** Those who were invited and have said yes. */
+    async letIn(within: Query, account: string, invitations: Invitation[]) {
+      for (const { root, role } of invitations)
+        if (!(await isOwnDesk(within, root, account)))
+          await within(`insert into desk_people values ($1, $2, $3, next_rev('desks')) on conflict do nothing`, [root, account, role])
+    },
+    async welcome(account: string, invitations: Invitation[]) {
+      for (const { root } of invitations) {
+        await joinDeskConversation(service, root)
+        service.tell(accountRoom(account), 'sharedWorkspaceChanged', { rootId: root })
+      }
     },
     async remove(root: string, who: { accountId?: string | null; email?: string | null }) {
       if (who.email) await query('delete from desk_invitations where root = $1 and email = $2', [root, who.email.trim().toLowerCase()])

@@ -14,6 +14,7 @@ beforeAll(async () => {
   first = running.first.url
   second = running.second.url
   ;[owner, friend, stranger] = await Promise.all([running.signUp({ firstName: 'Ada' }), running.signUp(), running.signUp()])
+  await Promise.all([running.introduce(owner, friend), running.introduce(owner, stranger)])
 })
 afterAll(() => running.stop())
 
@@ -59,6 +60,32 @@ test("nobody is let into their own desk by somebody who took its id, nor is the 
   expect((await pull(friend)).roots).not.toContain('diary')
   await share(stranger, 'diary', [])
   expect(await chat(first, 'objectChannel', stranger.token, talk)).not.toBe(conversationId)
+})
+
+test("a stranger's desk comes once it is accepted, also to an address that is confirmed later", async () => {
+  const [ben, eve] = await Promise.all([running.signUp(), running.signUp()])
+  const offer = async (root: string, invite: object) => {
+    await ask(first, `PUT /workspace/items/${root}`, eve.token, { itemType: 'node', body: {} })
+    return share(eve, root, [invite])
+  }
+  const asks = async (person: TestPerson) =>
+    (await chat(second, 'inbox', person.token)).items as { id: string; kind: string; preview: string }[]
+
+  expect((await offer('bait', { accountId: ben.id })).status).toBe(403)
+  expect((await offer('bait', { email: ben.email })).json.access).toMatchObject({ grants: [], pending: [{ email: ben.email }] })
+  await offer('more-bait', { email: ben.email })
+  expect((await pull(ben)).roots).toEqual([])
+  const [request] = await asks(ben)
+  expect(request).toMatchObject({ kind: 'contact-request', preview: `@${eve.handle} would like to share 2 desks with you.` })
+  await chat(first, 'declineContactRequest', ben.token, { requestId: request?.id })
+  expect((await pull(ben)).roots).toEqual([])
+
+  await offer('present', { email: 'zoe@example.org' })
+  const zoe = await running.signUp({ email: 'zoe@example.org' })
+  expect((await pull(zoe)).roots).toEqual([])
+  await chat(first, 'acceptContactRequest', zoe.token, { requestId: (await asks(zoe))[0]?.id })
+  expect((await pull(zoe)).roots).toEqual(['present'])
+  expect((await offer('second-present', { email: zoe.email })).json.access).toMatchObject({ grants: [{ accountId: zoe.id }], pending: [] })
 })
 
 test('nobody gets in by sharing a desk at the same moment as its owner', async () => {

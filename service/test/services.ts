@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import pg from 'pg'
 import { SMTPServer } from 'smtp-server'
 import WebSocket from 'ws'
+import type { InboxItem } from '../../shared/service/accounts.ts'
 import { openPostgres } from '../postgres.ts'
 import { startService } from '../service.ts'
 import { readSettings, type Settings } from '../settings.ts'
@@ -84,6 +85,13 @@ export async function startServices(more: Partial<Settings> = {}) {
       const code = await mailbox.codeFor(email)
       await ask(first.url, 'POST /auth/verify-email', json.sessionToken, { code })
       return { id: json.account.id, email: json.account.email, handle: json.account.handle, token: json.sessionToken }
+    },
+    /** People who are in touch: what one shares with the other is there at once. */
+    async introduce(one: TestPerson, other: TestPerson) {
+      await chat(first.url, 'inviteContact', one.token, { email: other.email })
+      const { items } = await chat(first.url, 'inbox', other.token)
+      const request = items.find(({ kind, preview }: InboxItem) => kind === 'contact-request' && preview.startsWith(`@${one.handle} `))
+      await chat(first.url, 'acceptContactRequest', other.token, { requestId: request?.id })
     },
     async stop() {
       await Promise.all([first.stop(), second.stop(), mailbox.stop()])

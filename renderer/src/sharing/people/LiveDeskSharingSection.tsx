@@ -166,9 +166,9 @@ export function LiveDeskSharingSection({ rootId, room }: LiveDeskSharingSectionP
       )}
       {pending.length > 0 && (
         <p>
-          Access is granted for these addresses. They will see it when they sign in with that email. No email is sent from here. Whoever has
-          an account already and sees nothing still has to confirm that address: OmbrixDesk asks for it under Collaborations and sends the
-          code again.
+          Access is granted for these addresses. They will see it in their OmbrixInbox when they sign in with that email, and get the desk
+          once they accept. No email is sent from here. Whoever has an account already and sees nothing still has to confirm that address:
+          OmbrixDesk asks for it under Collaborations and sends the code again.
         </p>
       )}
     </div>
