@@ -26,6 +26,9 @@ export const nameOf = (person: { handle: string; firstName: string | null; lastN
   [person.firstName, person.lastName].filter(Boolean).join(' ') || person.handle
 /** For queries that join `accounts a`. */
 export const PERSON = `a.id as "accountId", a.handle, a.first_name as "firstName", a.last_name as "lastName"`
+/** For queries that join `accounts a`: addresses go to those who are in touch, and whoever asks has the id `account`. */
+export const emailFor = (account: string) =>
+  `case when a.id = ${account} or a.id in (select account from peers_of(${account})) then a.email else '' end as email`
 
 export const accountOf = (row: AccountRow): ServiceAccount => {
   const names = { handle: row.handle, firstName: row.first_name, lastName: row.last_name }

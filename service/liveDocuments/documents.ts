@@ -1,7 +1,7 @@
 // Live documents: their record, their members and their comments.
 import { randomUUID } from 'node:crypto'
 import type { DocumentRole, LiveComment, LiveDocMeta, LiveDocumentMember } from '../../shared/service/liveDocuments.ts'
-import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
+import { accountsOf, emailFor, nameOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
 import { Refusal } from '../rights.ts'
 
@@ -32,11 +32,11 @@ export const documentsOf = perService((service) => {
     const ids = rows.map(({ id }) => id)
     const [members, pending] = await Promise.all([
       query<MemberRow>(
-        `select p.document, ${PERSON}, a.email, p.role from (
+        `select p.document, ${PERSON}, ${emailFor('$2')}, p.role from (
            select id as document, owner as account, 'owner' as role from live_documents where id = any($1)
            union all select document, account, role from document_people where document = any($1)) p
          join accounts a on a.id = p.account where a.closed_at is null order by p.role desc, a.handle`,
-        [ids],
+        [ids, account],
       ),
       query<{ document: string; email: string; role: DocumentRole }>(
         'select * from document_invitations where document = any($1) order by email',

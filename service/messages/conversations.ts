@@ -8,7 +8,7 @@ import type {
   TeamConversation,
   TeamMessage,
 } from '../../shared/service/messages.ts'
-import { nameOf, PERSON } from '../accounts/accounts.ts'
+import { emailFor, nameOf, PERSON } from '../accounts/accounts.ts'
 import { perService } from '../context.ts'
 import type { Query } from '../database.ts'
 import { presenceOf } from '../people/presence.ts'
@@ -54,11 +54,11 @@ export const conversationsOf = perService((service) => {
       member: { accountId: id, handle, firstName: null, lastName: null, name, email: '', bot: true } satisfies ConversationMember,
     }))
   }
-  async function membersOf(ids: string[]) {
+  async function membersOf(ids: string[], account: string) {
     const rows = await query<ConversationMember & { conversation: string }>(
-      `select p.conversation, ${PERSON}, a.email from conversation_people p join accounts a on a.id = p.account
+      `select p.conversation, ${PERSON}, ${emailFor('$2')} from conversation_people p join accounts a on a.id = p.account
        where p.conversation = any($1) and a.closed_at is null order by a.handle`,
-      [ids],
+      [ids, account],
     )
     const members = new Map<string, ConversationMember[]>(ids.map((id) => [id, []]))
     for (const { conversation, ...person } of rows) members.get(conversation)?.push({ ...person, name: nameOf(person) })
@@ -88,7 +88,7 @@ export const conversationsOf = perService((service) => {
     async titlesOf(ids: string[], account: string): Promise<Map<string, string>> {
       const [rows, members] = await Promise.all([
         query<{ id: string; title: string }>('select id, title from conversations where id = any($1)', [ids]),
-        membersOf(ids),
+        membersOf(ids, account),
       ])
       const others = (id: string) => (members.get(id) ?? []).filter(({ accountId }) => accountId !== account)
       return new Map(
@@ -116,7 +116,7 @@ export const conversationsOf = perService((service) => {
       )
       const ids = rows.map(({ id }) => id)
       const [members, bots, latest] = await Promise.all([
-        membersOf(ids),
+        membersOf(ids, account),
         botsOf(rows.flatMap(({ orgId }) => orgId ?? [])),
         query<TeamMessage>(
           `select ${MESSAGE} from unnest($1::text[]) as c(id), lateral (

@@ -30,7 +30,7 @@ export function messageCalls(service: Service) {
 
   async function hits(rows: TeamMessage[], account: string): Promise<MessageHit[]> {
     const ids = [...new Set(rows.map(({ conversationId }) => conversationId))]
-    const [titles, members] = await Promise.all([conversations.titlesOf(ids, account), conversations.membersOf(ids)])
+    const [titles, members] = await Promise.all([conversations.titlesOf(ids, account), conversations.membersOf(ids, account)])
     return rows.map((message) => {
       const { conversationId, fromAccount } = message
       const from = members.get(conversationId)?.find(({ accountId }) => accountId === fromAccount)

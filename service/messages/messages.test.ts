@@ -125,6 +125,23 @@ test('attachments are read by members; a browser gets an address that ends', asy
   ).rejects.toThrow('not been sent')
 })
 
+test('the address behind a handle is for those who are in touch', async () => {
+  const [asking, silent] = await Promise.all([running.signUp(), running.signUp()])
+  const seen = async () => {
+    const members = [
+      ...(await chat(first, 'listConversations', asking.token))[0].members,
+      ...((await ask(first, 'GET /livedocs/bait', asking.token)).json.doc as { members: object[] }).members,
+    ]
+    return members.filter(({ accountId }) => accountId === silent.id).map(({ email }) => email)
+  }
+  const conversationId = await chat(first, 'startDirectMessage', asking.token, { handle: silent.handle })
+  await ask(first, 'POST /livedocs', asking.token, { id: 'bait', docType: 'doc', title: 'Bait' })
+  await ask(first, 'POST /livedocs/bait/invite', asking.token, { handle: silent.handle })
+  expect(await seen()).toEqual(['', ''])
+  await chat(first, 'sendMessage', silent.token, { conversationId, text: 'Hello' })
+  expect(await seen()).toEqual([silent.email, silent.email])
+})
+
 test('somebody asked by address accepts or declines', async () => {
   expect(await chat(first, 'inviteContact', ada.token, { email: eve.email })).toEqual({ ok: true, status: 'requested' })
   expect(await chat(first, 'inviteContact', ada.token, { email: 'new@example.org' })).toEqual({ ok: true, status: 'invited' })

@@ -1,6 +1,6 @@
 // Desks that several people work on: who they are, and how a desk becomes a shared one.
 import type { DeskAccess } from '../../shared/service/sharing.ts'
-import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
+import { accountsOf, emailFor, nameOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
 import type { Query } from '../database.ts'
 import { areInTouch, askToBeInTouch } from '../messages/contactRequests.ts'
@@ -39,8 +39,8 @@ export const deskPeopleOf = perService((service) => {
       email: string
       role: string
     }>(
-      `select ${PERSON}, a.email, p.role from desk_people p join accounts a on a.id = p.account where p.root = $1 and a.closed_at is null order by p.since`,
-      [root],
+      `select ${PERSON}, ${emailFor('$2')}, p.role from desk_people p join accounts a on a.id = p.account where p.root = $1 and a.closed_at is null order by p.since`,
+      [root, account],
     )
     const pending = await query<DeskAccess['pending'][number]>(
       'select email, role as permission from desk_invitations where root = $1 order by email',
