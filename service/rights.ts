@@ -21,8 +21,8 @@ const rights = {
   conversation: { member: ['read', 'write'], manager: ['manage'] },
   /** Only who wrote it changes it; who looks after the conversation may take it away. */
   message: { member: ['read'], author: ['write', 'manage'], manager: ['manage'] },
-  /** A link without a maker belongs to whoever knows its token. */
-  link: { maker: ['write'], anyone: ['write'], reader: [] },
+  /** One made without an account is ended with its maker's key; an old one, which has none, by whoever knows its token. */
+  link: { maker: ['write', 'share'], anyone: ['share'], reader: [] },
   usableDesk: { maker: ['write'] },
   liveDesk: { maker: ['write'] },
   hook: { maker: ['write'] },
@@ -51,7 +51,8 @@ const roles: Record<Exclude<Thing, 'account'>, string> = {
      select r.role from m, lateral (${conversationRoles.replaceAll('$1', 'm.conversation')}) r
      union all select 'author' from m where author = $2 and exists (
        select from conversation_people p where p.conversation = m.conversation and p.account = $2)`,
-  link: `select case when maker is null then 'anyone' when maker = $2 then 'maker' else 'reader' end as role
+  link: `select case when maker = $2 or maker_key = sha256(convert_to($2, 'UTF8')) or maker is null and maker_key is null then 'maker'
+       when maker is null then 'anyone' else 'reader' end as role
      from links where token = sha256(convert_to($1, 'UTF8'))`,
   usableDesk: ofToken('usable_desks'),
   liveDesk: ofToken('live_desks'),

@@ -41,13 +41,16 @@ export const linksOf = perService((service) => {
 
   return {
     addressOf,
-    /** A link that is there already is changed by whoever made it. */
-    async mint({ token, kind, snapshot, fromHandle, scope, expiresAt, createdBy }: ShareRecord, account: string): Promise<string> {
+    /** A link that is there already is changed by whoever made it. The same content may come again, since answers get lost. */
+    async mint(
+      { token, kind, snapshot, fromHandle, scope, expiresAt, createdBy, makerKey }: ShareRecord,
+      account: string,
+    ): Promise<string> {
       if (!TOKEN.test(token)) throw new Refusal(400, 'The token of a link has 16 to 128 letters, digits, "-" or "_".')
       const kept = await query(
-        `insert into links values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10) on conflict (token) do update set kind = excluded.kind, title = excluded.title,
+        `insert into links values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) on conflict (token) do update set kind = excluded.kind, title = excluded.title,
            snapshot = excluded.snapshot, from_handle = excluded.from_handle, scope = excluded.scope, expires_at = excluded.expires_at
-         where links.maker = $2 or links.maker is null returning 1`,
+         where links.maker = $2 or links.maker is null and (links.maker_key = $11 or links.snapshot = $4) returning 1`,
         [
           hashToken(token),
           account || null,
@@ -59,6 +62,7 @@ export const linksOf = perService((service) => {
           expiresAt,
           createdBy,
           Date.now(),
+          makerKey && !account ? hashToken(makerKey) : null,
         ],
       )
       if (!kept.length) throw new Refusal(403, 'Only who made this link can change it.')
@@ -70,7 +74,7 @@ export const linksOf = perService((service) => {
       const rest = {
         token,
         kind: row.kind,
-        fromHandle: row.from_handle,
+        fromHandle: row.maker ? row.from_handle : 'anonymous',
         scope: row.scope,
         expiresAt: row.expires_at,
         createdAt: row.created_at,
@@ -85,7 +89,8 @@ export const linksOf = perService((service) => {
       return {
         kind: row.kind,
         scope: row.scope,
-        from: maker ? nameOf(maker) : row.from_handle,
+        // Without an account anybody could say to be somebody else.
+        from: maker ? nameOf(maker) : 'somebody without an account',
         at: row.created_at,
         snapshot: JSON.parse(row.snapshot) as unknown,
       }

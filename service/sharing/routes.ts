@@ -4,7 +4,7 @@ import { describedIn } from '../files.ts'
 import { type Asked, type Routes, route } from '../http.ts'
 import { email, fields, flag, json, listOf, maybe, oneOf, raw, text, whole } from '../input.ts'
 import { pagesOf } from '../pages/pages.ts'
-import { actionsOf, demand, Refusal } from '../rights.ts'
+import { actionsOf, demand, may, Refusal } from '../rights.ts'
 import { deskPeopleOf } from './deskPeople.ts'
 import { fileScope, linksOf } from './links.ts'
 import { assetScope, liveDesksOf } from './liveDesks.ts'
@@ -80,6 +80,7 @@ export function routes(service: Service): Routes {
         scope: oneOf('view', 'copy'),
         expiresAt: maybe(whole),
         createdBy: maybe(text()),
+        makerKey: maybe(text()),
       },
       needs: 'nobody',
       visitors: true,
@@ -104,7 +105,7 @@ export function routes(service: Service): Routes {
     }),
     'POST /share/invite': route({
       takes: { token: text(), email },
-      needs: ['write', 'link', ({ body }) => body.token],
+      needs: ['share', 'link', ({ body }) => body.token],
       run: async ({ account, body }) => {
         service.limits.request(`mails of ${account}`, 0.05, 50)
         return { ok: true, ...(await links.invite(body.token, body.email, account)) }
@@ -133,13 +134,15 @@ export function routes(service: Service): Routes {
     }),
     // The application ends links and live desks at one address.
     'DELETE /share/:token': route({
+      takes: { makerKey: maybe(text()) },
       needs: 'nobody',
       visitors: true,
       run: async (asked) => {
         const isLive = asked.account && (await actionsOf(query, asked.account, 'liveDesk', token(asked)))
         if (isLive) await liveDesks.remove(token(asked))
         else {
-          await demand(query, asked.account, 'write', 'link', token(asked))
+          const isMine = await may(query, asked.account, 'write', 'link', token(asked))
+          if (!isMine) await demand(query, asked.body.makerKey ?? '', 'write', 'link', token(asked))
           await links.revoke(token(asked))
         }
         return { ok: true }

@@ -212,6 +212,38 @@ test('a link is read by whoever knows it, changed by its maker, and found by tho
   expect([(await ask(second, `GET /share/${token}`)).status, (await ask(second, `GET /share/${token}/blob`)).status]).toEqual([404, 404])
 })
 
+test('a link made without an account is changed and ended by its maker alone, and names nobody', async () => {
+  const link = (token: string, title: string, makerKey?: string) =>
+    ask(first, 'POST /share', '', {
+      token,
+      kind: 'task',
+      scope: 'view',
+      fromHandle: 'ada',
+      snapshot: { task: { title, widgets: [] } },
+      makerKey,
+    })
+  const end = async (token: string, person: string, makerKey?: string) =>
+    (await ask(first, `DELETE /share/${token}`, person, { makerKey })).status
+  const [mine, old] = ['a-link-with-a-key', 'a-link-of-an-older-window']
+  await link(mine, 'Pay to account 1', 'key')
+  await link(old, 'Pay to account 1')
+  const others = [
+    await link(mine, 'Pay to account 666'),
+    await link(mine, 'Pay to account 666', 'guess'),
+    await link(old, 'Pay to account 666'),
+  ]
+  expect(others.map(({ status }) => status)).toEqual([403, 403, 403])
+  // The answer was lost, and it came again.
+  expect((await link(old, 'Pay to account 1')).status).toBe(200)
+  expect((await link(mine, 'Pay to account 2', 'key')).status).toBe(200)
+  const page = await ask(second, `GET /share/${mine}`, '', undefined, { accept: 'text/html' })
+  expect(page.text).toMatch(/Pay to account 2[^]*From somebody without an account/)
+  expect((await ask(second, `GET /share/${mine}`)).json.record).toMatchObject({ fromHandle: 'anonymous' })
+  expect([await end(mine, ''), await end(mine, stranger.token, 'guess'), await end(mine, owner.token, 'key'), await end(old, '')]).toEqual([
+    403, 403, 200, 200,
+  ])
+})
+
 test('a usable desk goes to one account for each copy, and never above 8 MB', async () => {
   const create = (bundle: string) =>
     ask(first, 'POST /shares/ephemeral', owner.token, { rootId: 'root', title: 'Desk', bundle, expiresAt: null })

@@ -24,6 +24,8 @@ export interface ShareRecord {
   expiresAt: number | null
   createdBy?: string | null
   createdAt?: number
+  /** Sent only: with it, whoever made the link without an account changes and ends it. DELETE takes it too. */
+  makerKey?: string | undefined
 }
 export interface ShareRecipient {
   email: string

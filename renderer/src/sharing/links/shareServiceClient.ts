@@ -10,7 +10,7 @@ const detail = ({ json, status }: CloudAnswer) => errorTextOf(json) ?? `no reaso
 
 export class ShareServiceClient {
   async mint(record: ShareRecord, session: string | null): Promise<string> {
-    const answer = await cloudRequest('POST', '/share', session, record)
+    const answer = await cloudRequest('POST', '/share', session, { ...record, makerKey: makerKey() })
     if (!answer.status) throw unreachable(answer)
     if (!answer.ok) throw new Error(`Share service rejected mint (${answer.status}): ${detail(answer)}`)
     const viewerUrl = answer.json?.viewerUrl
@@ -61,9 +61,9 @@ export class ShareServiceClient {
     }
   }
 
-  /** The session goes along: everybody who reads a link knows its token. */
+  /** Session and key go along: everybody who reads a link knows its token. */
   async revoke(token: string, session: string | null): Promise<void> {
-    const answer = await cloudRequest('DELETE', `/share/${encodeURIComponent(token)}`, session)
+    const answer = await cloudRequest('DELETE', `/share/${encodeURIComponent(token)}`, session, { makerKey: makerKey() })
     if (!answer.status) throw unreachable(answer)
     if (!answer.ok && answer.status !== 404) throw new Error(`Share service rejected revoke (${answer.status}): ${detail(answer)}`)
   }
@@ -81,6 +81,14 @@ export const shareClient = (): ShareServiceClient | null => (cloudEndpoints.http
 /** Where a browser opens it. */
 export const publicAddress = (kind: 'share' | 'use' | 'live', token: string): string =>
   accountServiceUrl(`/${kind}/${encodeURIComponent(token)}`)
+
+/** Of this computer: shows that a link made without an account was made here. */
+function makerKey(): string {
+  const key = localStorage.getItem(MAKER_KEY) ?? newShareToken()
+  localStorage.setItem(MAKER_KEY, key)
+  return key
+}
+const MAKER_KEY = 'sharing.makerKey'
 
 const TOKEN_BYTES = 24
 export function newShareToken(): string {
