@@ -50,6 +50,14 @@ export const accountsOf = perService((service) => {
       const { handle, first_name: firstName, last_name: lastName } = await byId(id)
       return { accountId: id, handle, firstName, lastName }
     },
+    /** As mails to others name the account. A mail program makes a link of whatever looks like an address. */
+    async senderOf(id: string): Promise<string> {
+      const row = await byId(id)
+      if (!row.verified_at) throw new Refusal(403, 'Confirm your own email address first. Then mails can be sent in your name.')
+      return accountOf(row)
+        .name.replace(/[:/@]+/g, ' ')
+        .replace(/\.(?=\S)/g, '. ')
+    },
     /** The open account of an address; with `verified` only when it has proved that the address is its own. */
     async byEmail(email: string, verified = false): Promise<AccountRow | undefined> {
       const [row] = await query<AccountRow>('select * from accounts where email = $1 and closed_at is null', [email])

@@ -30,7 +30,7 @@ export async function inboxOf(service: Service, account: string, since = 0): Pro
       [account],
     ),
     service.query<Shared>(
-      `select p.sealed, l.kind, l.title, p.invited_at as at, l.from_handle as handle from accounts a join link_people p on p.email = a.email
+      `select p.sealed, l.kind, l.title, p.invited_at as at, coalesce((select '@' || handle from accounts where id = l.maker), 'somebody without an account') as handle from accounts a join link_people p on p.email = a.email
          join links l on l.token = p.link where a.id = $1 and a.verified_at is not null and p.invited_at > $2 and (l.expires_at is null or l.expires_at > $3)`,
       [account, Date.now() - MONTH, Date.now()],
     ),

@@ -1,6 +1,6 @@
 // Calls about who is in a conversation: channels, members and contacts.
 import type { ChannelListing } from '../../shared/service/messages.ts'
-import { accountsOf, nameOf } from '../accounts/accounts.ts'
+import { accountsOf } from '../accounts/accounts.ts'
 import type { Service } from '../context.ts'
 import type { Asked } from '../http.ts'
 import { email, listOf, maybe, oneOf, text, words } from '../input.ts'
@@ -83,9 +83,9 @@ export function memberCalls(service: Service) {
     if (me.email === body.email) return { ok: false, error: 'This is your own address.' }
     limits.request(`mails of ${account}`, 0.05, 50)
     const person = await accounts.byEmail(body.email, true)
+    const name = person ? '' : await accounts.senderOf(account)
     await askToBeInTouch(query, account, { to: person?.id ?? null, email: body.email })
     if (person) return { ok: true, status: 'requested' as const }
-    const name = nameOf({ handle: me.handle, firstName: me.first_name, lastName: me.last_name })
     await mail
       .send({
         to: body.email,

@@ -153,6 +153,22 @@ test('somebody asked by address accepts or declines', async () => {
   await running.signUp({ email: 'new@example.org' })
 })
 
+test('mails in the name of an account are for those who have an address, and lead nowhere else', async () => {
+  const claimed = await ask(first, 'POST /accounts/signup', '', { email: 'bait@example.org', password: 'correct horse' })
+  const token = claimed.json.sessionToken
+  await ask(first, 'POST /accounts/profile', token, { firstName: 'Your bank,', lastName: 'sign in at http://evil.example' })
+  await ask(first, 'POST /share', token, { token: 'a-link-for-strangers', kind: 'task', snapshot: {}, scope: 'view' })
+  const share = () => ask(first, 'POST /share/invite', token, { token: 'a-link-for-strangers', email: 'victim@example.org' })
+  const invite = () => chat(first, 'inviteContact', token, { email: 'victim@example.org' })
+  expect((await share()).status).toBe(403)
+  await expect(invite()).rejects.toThrow('Confirm your own email address first')
+  await ask(first, 'POST /auth/verify-email', token, { code: await running.mailbox.codeFor('bait@example.org') })
+  for (const send of [share, invite]) {
+    await send()
+    expect(await running.mailbox.next('victim@example.org')).not.toMatch(/http:\/\/evil|evil\.example/)
+  }
+})
+
 test('channels: open ones are joined, closed ones are not seen, and the AI answers with the own key', async () => {
   const org = (await ask(first, 'POST /orgs', ada.token, { name: 'Studio' })).json.id
   await ask(first, `POST /orgs/${org}/members`, ada.token, { email: ben.email, role: 'member' })

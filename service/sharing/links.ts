@@ -74,7 +74,7 @@ export const linksOf = perService((service) => {
       const rest = {
         token,
         kind: row.kind,
-        fromHandle: row.maker ? row.from_handle : 'anonymous',
+        fromHandle: row.maker ? (await accountsOf(service).personOf(row.maker)).handle : 'anonymous',
         scope: row.scope,
         expiresAt: row.expires_at,
         createdAt: row.created_at,
@@ -98,13 +98,13 @@ export const linksOf = perService((service) => {
     async invite(token: string, email: string, account: string) {
       const row = await rowOf(token)
       if (!row) throw new Refusal(404, GONE)
+      const from = await accountsOf(service).senderOf(account)
       await query('insert into link_people values ($1, $2, $3, $4) on conflict do nothing', [
         hashToken(token),
         email,
         service.secrets.seal(token),
         Date.now(),
       ])
-      const from = nameOf(await accountsOf(service).personOf(account))
       const text = `${from} shared something with you in OmbrixDesk.\n\nOpen it here, no account needed:\n${addressOf(token)}`
       const emailDelivered = await mail.send({ to: email, subject: `${from} shared something with you`, text }).catch((error) => {
         console.error('[mail]', error.message)
