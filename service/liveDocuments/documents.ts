@@ -153,8 +153,10 @@ export const documentsOf = perService((service) => {
       if (!changed.length) throw new Refusal(404, 'This person has no access to the document.')
       rejoin(account)
     },
+    /** An address too: access that was granted to a wrong one would wait there for ever. */
     async removeMember(id: string, account: string) {
       await query('delete from document_people where document = $1 and account = $2', [id, account])
+      await query('delete from document_invitations where document = $1 and email = lower($2)', [id, account])
       rejoin(account)
     },
 

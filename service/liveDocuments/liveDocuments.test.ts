@@ -94,6 +94,15 @@ test('viewers read, editors write, and who is taken out is out at once', async (
   expect((await ask(second, 'GET /livedocs/rights', friend.token)).status).toBe(404)
 })
 
+test('access that was granted to a wrong address is taken back before anybody has it', async () => {
+  await create(owner, 'misdirected')
+  await ask(first, 'POST /livedocs/misdirected/invite-email', owner.token, { email: 'wrong@example.org' })
+  await ask(first, `DELETE /livedocs/misdirected/members/${encodeURIComponent('Wrong@example.org')}`, owner.token)
+  expect((await ask(first, 'GET /livedocs/misdirected', owner.token)).json.doc).toMatchObject({ pending: [] })
+  const wrong = await running.signUp({ email: 'wrong@example.org' })
+  expect((await ask(first, 'GET /livedocs/misdirected', wrong.token)).status).toBe(404)
+})
+
 test("an organisation's document belongs to all its members", async () => {
   const org = (await ask(first, 'POST /orgs', owner.token, { name: 'Studio' })).json.id
   expect((await create(friend, 'orgs-paper', { orgId: org })).status).toBe(404)

@@ -38,10 +38,10 @@ export function LiveMembersDialog({ meta, onClose }: { meta: LiveDocMeta; onClos
     setMessage(failed.length ? failed.join(' ') : `Shared with ${countPeople(people.length)}.`)
     return { ok: failed.length < people.length }
   }
-  const remove = async (accountId: string) => {
+  const remove = async (person: string) => {
     if (!token) return
     setBusy(true)
-    setMessage((await removeLiveDocMember(token, meta.id, accountId)) ? null : 'This person could not be removed. Please try again.')
+    setMessage((await removeLiveDocMember(token, meta.id, person)) ? null : 'This person could not be removed. Please try again.')
     await useDocCollabStore.getState().refresh()
     setBusy(false)
   }
@@ -79,7 +79,16 @@ export function LiveMembersDialog({ meta, onClose }: { meta: LiveDocMeta; onClos
                 )
               })}
             {pending.map(({ email, role: granted }) => (
-              <PersonRow key={email} name={email} handle={email} note={ROLES[granted]} badge="granted" removeLabel="" busy={busy} />
+              <PersonRow
+                key={email}
+                name={email}
+                handle={email}
+                note={ROLES[granted]}
+                badge="granted"
+                removeLabel="Revoke access"
+                busy={busy}
+                onRemove={isOwner ? () => void remove(email) : undefined}
+              />
             ))}
           </ul>
           {pending.length > 0 && (
