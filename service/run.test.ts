@@ -34,6 +34,9 @@ test('started by hand it needs nothing else, and after a hard end every answered
   await expect.poll(before.code).toBeTruthy()
   expect((await ask(before.url, 'POST /auth/verify-email', json.sessionToken, { code: before.code() })).status).toBe(200)
 
+  await ask(before.url, 'POST /share', json.sessionToken, { token: 'a-link-for-a-browser', kind: 'task', scope: 'view', snapshot: {} })
+  expect((await ask(before.url, 'GET /share/a-link-for-a-browser', '', undefined, { accept: 'text/html' })).status).toBe(200)
+
   await ask(before.url, 'POST /livedocs', json.sessionToken, { id: 'doc', docType: 'doc' })
   const [here, there] = await Promise.all([openWindow(before.url, json.sessionToken), openWindow(before.url, json.sessionToken)])
   for (const { send, next } of [here, there]) {

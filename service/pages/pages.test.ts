@@ -42,10 +42,22 @@ test('a link whose formulas never end holds up nobody for long', async () => {
     scope: 'view',
     snapshot: { document: { docType: 'sheet', title: 'Trap', body } },
   })
+  let longest = 0
   for (let time = 0; time < 2; time++) {
-    const page = await ask(url, `GET /share/${token}`, '', undefined, browser)
+    let isOpen = false
+    const opening = ask(url, `GET /share/${token}`, '', undefined, browser).finally(() => {
+      isOpen = true
+    })
+    while (!isOpen) {
+      const at = Date.now()
+      await ask(url, 'GET /health')
+      longest = Math.max(longest, Date.now() - at)
+      await new Promise((done) => setTimeout(done, 50))
+    }
+    const page = await opening
     expect([page.status, page.text.includes('takes too long')]).toEqual([503, true])
   }
+  expect(longest).toBeLessThan(2000)
 })
 
 test('a browser gets the page where the application gets the record', async () => {

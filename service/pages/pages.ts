@@ -1,5 +1,4 @@
 // Pages for browsers: links, usable desks and live desks, as finished HTML.
-import { createContext, Script } from 'node:vm'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { perService } from '../context.ts'
 import { Reply } from '../http.ts'
@@ -8,7 +7,7 @@ import { hashToken } from '../secrets.ts'
 import { linksOf } from '../sharing/links.ts'
 import { assetScope, liveDesksOf } from '../sharing/liveDesks.ts'
 import { usableDesksOf } from '../sharing/usableDesks.ts'
-import type { ShownShare } from './desks.ts'
+import { DrawingThread } from './drawingThread.ts'
 import { messageReply, shareReply } from './frame.ts'
 
 const ended = () => messageReply(404, 'This link has ended', 'Ask whoever sent it for a new one.')
@@ -20,14 +19,8 @@ const bytesReply = (type: string, bytes: Buffer) =>
     bytes,
   )
 const MOST_KEPT = 20
-/** What is drawn, formulas too, comes from whoever made the link, also without an account, and nobody else is served meanwhile. */
-const MOST_DRAWING_MS = 3000
-const AGAIN_AFTER_MS = 10 * 60_000
-const MOST_TOO_LONG = 1000
 const tooLong = () =>
   messageReply(503, 'This takes too long to show here', 'Open it in OmbrixDesk, or ask whoever sent it for a smaller part.')
-/** All that draws documents, which a service without visitors never needs. */
-const drawing = () => import('./desks.ts')
 const TYPES = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp)|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf)$/
 
 export const pagesOf = perService((service) => {
@@ -47,32 +40,14 @@ export const pagesOf = perService((service) => {
     if (bundles.size > MOST_KEPT) bundles.delete(bundles.keys().next().value ?? '')
     return bundle
   }
-  /** A script can be ended at a time, with all that it has called. */
-  const clock = createContext({ draw: null })
-  const timed = new Script('draw()')
-  const notBefore = new Map<string, number>()
-  function drawn(token: string, draw: () => ShownShare): ShownShare | null {
-    const key = hashToken(token).toString('hex')
-    if ((notBefore.get(key) ?? 0) > Date.now()) return null
-    clock.draw = draw
-    try {
-      return timed.runInContext(clock, { timeout: MOST_DRAWING_MS }) as ShownShare
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error
-      if (notBefore.size >= MOST_TOO_LONG) notBefore.clear()
-      notBefore.set(key, Date.now() + AGAIN_AFTER_MS)
-      return null
-    }
-  }
+  const thread = new DrawingThread()
   const path = (kind: string, token: string, ...rest: string[]) => ['', kind, token, ...rest].map(encodeURIComponent).join('/')
 
   return {
     async link(token: string): Promise<Reply> {
       const link = await links.shown(token)
       if (!link) return ended()
-      const { readSnapshot } = await drawing()
-      const picture = (id: string) => path('share', token, 'pictures', id)
-      const share = drawn(token, () => readSnapshot(link.snapshot, path('share', token, 'blob'), picture))
+      const share = await thread.draw({ kind: 'share', path: path('share', token), content: link.snapshot })
       if (!share) return tooLong()
       return shareReply({
         ...link,
@@ -83,16 +58,15 @@ export const pagesOf = perService((service) => {
     },
     async linkPicture(token: string, widgetId: string): Promise<Reply> {
       const link = await links.shown(token)
-      const { pictureIn } = await drawing()
-      const picture = link && pictureIn(link.snapshot, widgetId)
+      const { pictureIn } = await import('./desks.ts')
+      const picture = link && pictureIn(parseJson(link.snapshot), widgetId)
       if (!picture) throw new Refusal(404, 'This picture is not here.')
       return bytesReply(picture.mimeType, picture.bytes)
     },
     async usable(token: string, view: string | null = null): Promise<Reply> {
       const desk = await usableDesks.open(token)
       if (!desk) return ended()
-      const { readBundle } = await drawing()
-      const share = drawn(token, () => readBundle(bundleOf(token, desk.at, desk.bundle), (id) => path('use', token, 'files', id), view))
+      const share = await thread.draw({ kind: 'use', path: path('use', token), content: desk.bundle, view })
       if (!share) return tooLong()
       return shareReply({
         ...desk,
@@ -116,10 +90,7 @@ export const pagesOf = perService((service) => {
     async live(token: string): Promise<Reply> {
       const desk = await liveDesks.shown(token)
       if (!desk) return ended()
-      const { readProjection } = await drawing()
-      const asset = (id: string) => path('live', token, 'assets', id)
-      const capture = (id: string) => path('live', token, 'captures', id)
-      const share = drawn(token, () => readProjection(desk.projection, asset, capture))
+      const share = await thread.draw({ kind: 'live', path: path('live', token), content: desk.projection })
       if (!share) return tooLong()
       return shareReply({
         ...desk,

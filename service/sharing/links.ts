@@ -92,7 +92,7 @@ export const linksOf = perService((service) => {
         // Without an account anybody could say to be somebody else.
         from: maker ? nameOf(maker) : 'somebody without an account',
         at: row.created_at,
-        snapshot: JSON.parse(row.snapshot) as unknown,
+        snapshot: row.snapshot,
       }
     },
     async invite(token: string, email: string, account: string) {

@@ -68,12 +68,11 @@ export const liveDesksOf = perService((service) => {
         [hashToken(token)],
       )
       if (!row) return null
-      const projection = row.projection ? (JSON.parse(row.projection) as unknown) : null
       return {
         revision: row.revision,
         at: row.published_at,
         hasCopy: row.has_copy,
-        projection,
+        projection: row.projection ?? 'null',
         from: nameOf(await accountsOf(service).personOf(row.maker)),
       }
     },
