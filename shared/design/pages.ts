@@ -32,7 +32,9 @@ export const resolveMasterElements = ({ elements }: Pick<DesignMaster, 'elements
   })
 
 type Layers = Pick<DesignBody, 'layers'>
-export const designLayers = ({ layers }: Layers): readonly DesignLayer[] => (layers?.length ? layers : [BASE_LAYER])
+/** One list for all: what follows the layers would take a new one for a change, at every reading. */
+const ONLY_BASE: readonly DesignLayer[] = [BASE_LAYER]
+export const designLayers = ({ layers }: Layers): readonly DesignLayer[] => (layers?.length ? layers : ONLY_BASE)
 export const layerOfElement = ({ layerId }: Pick<DesignElement, 'layerId'>): string => layerId ?? BASE_LAYER_ID
 export const elementVisible = (design: Layers, element: Pick<DesignElement, 'layerId'>): boolean =>
   designLayers(design).find(({ id }) => id === layerOfElement(element))?.visible ?? true
