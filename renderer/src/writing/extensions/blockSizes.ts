@@ -273,9 +273,9 @@ export class BlockSizes {
     }
   }
 
-  /** The block with the caret is always laid out, except one that has just come: until the next picture it is taken for far away. */
+  /** The block with the caret is always laid out. */
   #isWritten(element: HTMLElement): boolean {
-    return this.#known.has(element) && element.contains(element.ownerDocument.getSelection()?.focusNode ?? null)
+    return element.contains(element.ownerDocument.getSelection()?.focusNode ?? null)
   }
 
   /** What the blocks take while they are not laid out. */

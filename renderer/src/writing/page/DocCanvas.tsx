@@ -5,7 +5,6 @@ import { headingStylesCss } from '../../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, PAGE_GAP, type PageMargins, pageGeometry } from '../../../../shared/writing/pageSetup.ts'
 import { join } from '../../lib/kit/join.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
-import { markFocusBlock } from '../extensions/focusBlock.ts'
 import { setPaginationSettings } from '../extensions/pagination.ts'
 import { insertPictures } from '../pictures.ts'
 import { useDocSession } from '../session.ts'
@@ -46,8 +45,6 @@ export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
     if (!pageView) return
     return () => setPaginationSettings(editor, { enabled: false, onPages: null })
   }, [editor, pageView])
-
-  useLayoutEffect(() => markFocusBlock(editor, focusMode), [editor, focusMode])
 
   const { width, height, left, right } = geometry
   const minHeight = pages * height + (pages - 1) * PAGE_GAP
