@@ -39,6 +39,27 @@ test('a paragraph is rewritten only when the user applies it, and one Undo bring
   expect(textsOf(editor)).toEqual(['Tea is at noon.', 'Bring cake.'])
 })
 
+test('footnotes, pictures and tables stay among rewritten words, also those that the answer has left out', async () => {
+  open()
+  const editor = write()
+  const note = (text: string) => `<sup data-footnote="${text}"></sup>`
+  const picture = '<img src="data:image/png;base64,AA==">'
+  const outline = () =>
+    editor.getJSON().content?.map(({ type, content }) => [type, ...(content ?? []).map((one) => ('text' in one ? one.text : one.type))])
+  editor.commands.setContent(`<p>Tea <b>is</b>${note('Green')} at noon.${note('Or so')}</p>`)
+  editor.commands.selectAll()
+  rewriteText(editor, { label: 'Make shorter', instruction: 'Shorter' })
+  expect(asked[0]?.text).toBe('Tea is⟦footnote 1⟧ at noon.⟦footnote 2⟧')
+  expect(await asked[0]?.apply?.('Tea⟦footnote 1⟧: noon.')).toBeNull()
+  expect(outline()).toEqual([['paragraph', 'Tea', 'footnote', ': noon.', 'footnote']])
+
+  editor.commands.setContent(`<p>Tea</p>${picture}<p>Cake</p><table><tr><td>Ann</td></tr></table><p>End</p>`)
+  editor.commands.selectAll()
+  rewriteText(editor, { label: 'Fix grammar', instruction: 'Fix' })
+  expect(await asked[1]?.apply?.('Tea. ⟦picture 1⟧\n\nCake.\n\nEnd.')).toBeNull()
+  expect(outline()?.map(([type]) => type)).toEqual(['paragraph', 'image', 'paragraph', 'paragraph', 'table', 'paragraph'])
+})
+
 test('a translation stands beside its text, and with nothing selected the whole text is worked on', async () => {
   open()
   const editor = write('Tea', 'Cake')

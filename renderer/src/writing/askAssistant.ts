@@ -6,6 +6,7 @@ import { AiMarkup, answered, cleanAiMarkup } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { assistant } from '../lib/services/assistant.ts'
+import { KEEP_SIGNS, passageOf, putBack, withAllSigns } from './keptThings.ts'
 import { textOf } from './words.ts'
 
 const tell = (text: string) => showNotice({ text, icon: 'info' }, 8000)
@@ -92,29 +93,42 @@ const REWRITE = {
  */
 export function rewriteText(editor: Editor, action?: { label: string; instruction: string }) {
   const services = assistant()
-  const text = selectedText(editor)
   const { from, to } = editor.state.selection
   if (!services) return tell(NOT_READY)
-  if (!text) {
+  if (!selectedText(editor)) {
     const whole = textOf(editor.state.doc)
     if (!action) tell('Select some text to rewrite first.')
     else if (!whole.trim()) tell(NO_TEXT)
     else services.transform({ text: whole, ...action, awaitsInput: false, apply: addWords(editor) })
     return
   }
+  const { text, kept } = passageOf(editor.state.doc, from, to)
+  const { label, instruction } = action ?? REWRITE
   services.transform({
     text,
-    ...(action ?? REWRITE),
+    label,
+    instruction: kept.size ? `${instruction} ${KEEP_SIGNS}` : instruction,
     awaitsInput: !action,
-    async apply(result) {
+    async apply(answer) {
       // The words may have moved or changed while the answer was on its way.
-      if (editor.isDestroyed || editor.state.doc.content.size < to || editor.state.doc.textBetween(from, to, '\n') !== text)
+      if (editor.isDestroyed || editor.state.doc.content.size < to || passageOf(editor.state.doc, from, to).text !== text)
         return 'The text has changed since. Copy the result to keep it.'
+      const result = withAllSigns(answer, kept)
       const isOneLine = !text.includes('\n') && !result.includes('\n')
       const chain = editor.chain().focus()
-      // Words keep the look of those they replace.
-      if (isOneLine) chain.command(({ tr }) => !!tr.insertText(result, from, to)).run()
-      else chain.insertContentAt({ from, to }, markdownToPage(result).content ?? []).run()
+      if (isOneLine) {
+        const words = putBack([{ type: 'text', text: result }], kept).map((one) => editor.schema.nodeFromJSON(one))
+        chain.command(({ tr }) => {
+          // Words keep the look of those they replace.
+          const marks = tr.doc.resolve(from).marksAcross(tr.doc.resolve(to)) ?? []
+          return !!tr.replaceWith(
+            from,
+            to,
+            words.map((one) => (one.isText ? one.mark(marks) : one)),
+          )
+        })
+      } else chain.insertContentAt({ from, to }, putBack(markdownToPage(result).content ?? [], kept))
+      chain.run()
       return null
     },
   })
