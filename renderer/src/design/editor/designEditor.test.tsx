@@ -1,5 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { normalizeDesignBody } from '../../../../shared/design/body.ts'
 import { DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
@@ -10,11 +10,26 @@ afterEach(() => {
   localStorage.clear()
 })
 
-test('every tab opens, also for a design without layers', () => {
+function open() {
   answerCalls({ brand: { get: () => ({ ...DEFAULT_BRAND_KIT, isSet: false }) } })
-  render(<DesignEditor documentId="poster" title="Poster" body={normalizeDesignBody({ width: 794, height: 1123 })} onChange={() => {}} />)
+  const body = normalizeDesignBody({ width: 794, height: 1123 })
+  render(<DesignEditor documentId="poster" title="Poster" body={body} onChange={() => {}} />)
+}
+
+test('every tab opens, also for a design without layers', () => {
+  open()
   for (const name of ['Home', 'Arrange', 'Page', 'Brand']) {
     fireEvent.click(screen.getByRole('tab', { name }))
     screen.getByRole('tab', { name, selected: true })
   }
+})
+
+test('keys pressed while nothing has the focus are those of the page', () => {
+  open()
+  const pages = () => screen.getAllByRole('button', { name: /^Page \d+$/ }).length
+  fireEvent.click(screen.getByRole('button', { name: 'Add page' }))
+  expect(pages()).toBe(2)
+  ;(document.activeElement as HTMLElement).blur()
+  expect(fireEvent.keyDown(document.body, { key: 'z', ctrlKey: true })).toBe(false)
+  expect(pages()).toBe(1)
 })
