@@ -40,7 +40,8 @@ export function elementHtml(element: SlideElement): string {
     left: px(x),
     top: px(y),
     width: px(w),
-    height: px(h),
+    // Of a table no row is cut off: its frame may have been made for less.
+    height: type !== 'table' && px(h),
     // A line may have no height at all, and a shape has its shadow around it.
     overflow: isFramed && 'hidden',
     transform: !!rotation && `rotate(${Number(rotation)}deg)`,
@@ -263,7 +264,7 @@ function lineHtml({ id, x, y, w, h, stroke, strokeWidth = 2, arrowEnd, x2 = x + 
 }
 
 function tableHtml(element: Of<'table'>): string {
-  const { headerRow, fontSize = 16, accent } = element
+  const { h, headerRow, fontSize = 16, accent } = element
   const edge = safeColor(accent) || '#e2e8f0'
   const rows = shownCells(element).map((row, at) => {
     const isHead = headerRow && at === 0
@@ -284,6 +285,12 @@ function tableHtml(element: Of<'table'>): string {
     return `<tr style="height:${100 / element.cells.length}%">${cells.join('')}</tr>`
   })
   const columns = columnShares(element)?.map((share) => `<col style="width:${share}%">`) ?? []
-  const style = styleText({ ...whole, 'border-collapse': 'collapse', 'table-layout': 'fixed', 'font-size': px(fontSize) })
+  const style = styleText({
+    width: '100%',
+    height: px(h),
+    'border-collapse': 'collapse',
+    'table-layout': 'fixed',
+    'font-size': px(fontSize),
+  })
   return `<table style="${style}">${columns.length ? `<colgroup>${columns.join('')}</colgroup>` : ''}<tbody>${rows.join('')}</tbody></table>`
 }

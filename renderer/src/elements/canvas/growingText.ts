@@ -1,9 +1,9 @@
 // Text boxes and shapes grow with their words: what is cut off, or runs out of a shape in the colour of the page, is missed in the talk
-// and on paper. Whoever makes one lower means it.
+// and on paper. Whoever makes one lower means it. A table is never lower than its rows.
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { wordInsets } from '../../../../shared/slides/shapeWords.ts'
 import { hasWords, type WordElement } from '../../../../shared/slides/text.ts'
-import type { Slide, SlideElement, TextElement } from '../../../../shared/slides/types.ts'
+import type { Slide, SlideElement, TableElement, TextElement } from '../../../../shared/slides/types.ts'
 import type { ElementSession, ElementState } from '../session.ts'
 
 export interface GrowingText {
@@ -30,15 +30,25 @@ export function useGrowingText<State extends ElementState, Step>(
 ): void {
   const before = useRef(slide)
   const typed = useRef<string | null>(null)
+  const frameOf = (id: string) => stage.current?.querySelector(`[data-element-id="${CSS.escape(id)}"]`)
+  const fitTable = ({ id, y, h }: TableElement) => {
+    const rows = frameOf(id)?.querySelector('table')?.offsetHeight ?? 0
+    // After a step back the frame is as it was.
+    if (rows <= h + 1 || session.state.canRedo) return
+    const spare = session.size.h - rows
+    if (spare < 0) session.tell('The last rows of this table do not fit. Make its text smaller, or put them into another table.')
+    session.amendElement(id, (element) => ({ ...element, y: spare < 0 ? y : Math.min(y, spare), h: rows }))
+  }
   const giveRoom = (id: string | undefined, now: GrowingText['slide']) => {
     const [last, own] = [before.current, now].map((one) => one?.elements.find((element) => element.id === id))
     before.current = now
+    if (own?.type === 'table' && own !== last) return fitTable(own)
     if (!hasWords(own) || !last || (own.type === 'text' && isOwn?.(own) === false)) return
     const known = hasWords(last) ? last : undefined
     const isSame = known?.paragraphs === own.paragraphs && known.fontFamily === own.fontFamily && known.w === own.w
     // After a step back the box is as it was.
     if (isSame || last.h !== own.h || session.state.canRedo) return
-    const words = heightOfWords(stage.current?.querySelector(`[data-element-id="${CSS.escape(own.id)}"]`))
+    const words = heightOfWords(frameOf(own.id))
     const needed = heightFor(own, words)
     if (needed <= own.h + 1) return
     const grown = grow(own, needed, session.size.h)

@@ -52,7 +52,8 @@ export const ElementView = memo(function ElementView({ element, transitionMs, ..
     left: x,
     top: y,
     width: w,
-    height: h,
+    // Of a table no row is cut off: its frame may have been made for less.
+    height: type === 'table' ? undefined : h,
     ...(rotation && { rotate: `${rotation}deg`, transformOrigin: type === 'line' ? middleOf(element) : undefined }),
     ...(opacity !== undefined && { opacity }),
     ...(isFramed && { borderRadius: cornerRadius, boxShadow: shadowOf(element) }),
@@ -212,10 +213,11 @@ const Embed = ({ element: { widgetId, embedDisplay }, onDisplayChange, onRemove 
 )
 
 function Cells({ element }: { element: TableElement }) {
-  const { cells, headerRow, fontSize = 16, accent = '#e2e8f0' } = element
+  const { cells, h: height, headerRow, fontSize = 16, accent = '#e2e8f0' } = element
   const shares = columnShares(element)
+  const look = { height, fontSize, '--accent-line': accent, '--accent-ink': readableTextOn(accent) } as CSSProperties
   return (
-    <table className={styles.table} style={{ fontSize, '--accent-line': accent, '--accent-ink': readableTextOn(accent) } as CSSProperties}>
+    <table className={styles.table} style={look}>
       {shares && (
         <colgroup>
           {shares.map((share, c) => (

@@ -31,7 +31,7 @@ const paragraphs: Paragraph[] = [
   { listStyle: 'bullet', bulletLevel: 1, runs: [{ text: '', fontSize: 20, bold: true }] },
 ]
 
-function Page({ id }: { id: string }) {
+function Page({ id }: { id: string | null }) {
   const session = useSlidesSession()
   const slide = useSlides(slideOf)
   const stage = useRef<HTMLDivElement>(null)
@@ -198,4 +198,29 @@ test('what others type right at the caret stands behind it, so that nobody write
   press('Enter')
   act(() => vi.advanceTimersByTime(700))
   expect(words()?.map(({ runs }) => runs.map(({ text }) => text).join(''))).toEqual(['Kiln', ' and clay'])
+})
+
+test('a table grows with its rows, also one that was made lower', () => {
+  const table: SlideElement = { id: 't', type: 'table', cells: [['Wine'], ['Bread']], ...at }
+  const body = emptySlidesBody()
+  const session = new SlidesSession(
+    { ...body, slides: [{ id: 's', schemaVersion: 2, elements: [table] }] },
+    { readOnly: false, onChange: vi.fn() },
+  )
+  session.select(['t'])
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(240)
+  render(
+    <SlidesSessionProvider value={session}>
+      <Page id={null} />
+    </SlidesSessionProvider>,
+  )
+  act(() =>
+    session.changeElement('t', (element) => ({ ...element, cells: [['Wine'], ['Cakes and the long almond buns']] }) as SlideElement),
+  )
+  expect(session.elements[0]?.h).toBe(240)
+  act(() => session.changeElement('t', (element) => ({ ...element, y: 600, h: 50 })))
+  expect(session.elements[0]).toMatchObject({ y: 720 - 240, h: 240 })
+  act(() => session.undo())
+  act(() => session.undo())
+  expect(session.elements[0]).toMatchObject({ y: 0, h: 100 })
 })
