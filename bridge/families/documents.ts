@@ -53,6 +53,8 @@ export const documents = {
   resolveComment: call<(id: string, resolved: boolean) => boolean>([string, boolean], { channel: 'docComments:resolve' }),
   setCommentAnchor: call<(id: string, anchor: string | null) => boolean>([string, nullable(string)], { channel: 'docComments:setAnchor' }),
   listSnapshots: call<(docId: string) => DocSnapshot[]>([string]),
+  /** Of the body as it is stored now. */
+  keepVersion: call<(docId: string, label: string) => DocSnapshot | null>([string, string]),
   restoreSnapshot: call<(snapshotId: string) => Document | null>([string]),
   restore: call<(id: string) => boolean>([string]),
   purge: call<(id: string) => boolean>([string]),

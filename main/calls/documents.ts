@@ -3,7 +3,7 @@ import { generateDocument } from '../ai/features/documents.ts'
 import { generateSlides } from '../ai/features/slides.ts'
 import { addDocComment, listDocComments, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
 import { writeWhenSound } from '../db/documentBodies.ts'
-import { changeDocument, listDocSnapshots, restoreDocSnapshot, saveWhenSound } from '../db/documentSnapshots.ts'
+import { captureDocSnapshot, changeDocument, listDocSnapshots, restoreDocSnapshot, saveWhenSound } from '../db/documentSnapshots.ts'
 import {
   createDocument,
   getDocument,
@@ -39,6 +39,7 @@ export const handlers: Handlers<typeof documents> = {
   resolveComment: resolveDocComment,
   setCommentAnchor: setDocCommentAnchor,
   listSnapshots: listDocSnapshots,
+  keepVersion: (id, label) => captureDocSnapshot(id, label),
   restoreSnapshot: restoreDocSnapshot,
   restore: restoreDocument,
   reindex: () => meanings().refresh('document'),

@@ -8,6 +8,7 @@ import { useDocumentsStore } from '../stores/documents.ts'
 const store = () => useDocumentsStore.getState()
 const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 let stored: Map<string, Document>
+let versions: unknown[]
 /** The store listens to the first core it meets. */
 const core: FakeCore = answerCalls()
 /** How long the core takes to write. */
@@ -39,6 +40,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   delay = 0
   stored = new Map()
+  versions = []
   put('a', 'first')
   core.asked.length = 0
   core.answer({
@@ -49,6 +51,10 @@ beforeEach(() => {
       create: (draft: DocumentDraft) => put(`new${stored.size}`, draft.body, { title: draft.title ?? '' }),
       update: (id: string, { body }) => put(id, body),
       delete: (id: string) => stored.delete(id),
+      keepVersion(id: string) {
+        versions.push(stored.get(id)?.body)
+        return null
+      },
       updateBody: async (id: string, body: unknown, rev: number): Promise<DocumentSave> => {
         const current = stored.get(id)
         const answer: DocumentSave = !current
@@ -121,14 +127,12 @@ test('the same text written elsewhere is no clash; another text is, and nothing 
   expect([store().conflict?.theirs.body, bodies()]).toEqual(['theirs', { Budget: 'theirs' }])
   put('a', 'theirs again')
   await store().resolveConflict('mine')
-  expect(store().conflict?.theirs.body).toBe('theirs again')
-  await store().resolveConflict('mine')
-  expect([store().conflict, bodies()]).toEqual([null, { Budget: 'mine' }])
+  expect([store().conflict, bodies(), versions]).toEqual([null, { Budget: 'mine' }, ['theirs again']])
 })
 
 test.each([
-  ['theirs', { Budget: 'theirs' }, 'theirs', 1],
-  ['copy', { Budget: 'theirs', 'Budget (my copy)': 'mine' }, 'mine', 0],
+  ['theirs', { Budget: 'theirs again' }, 'theirs again', 1],
+  ['copy', { Budget: 'theirs again', 'Budget (my copy)': 'mine' }, 'mine', 0],
 ] as const)('a clash ends with "%s"', async (choice, left, shown, epochs) => {
   await store().open('a')
   const epoch = store().bodyEpoch
@@ -138,6 +142,7 @@ test.each([
   // A window that may be about to close keeps the user's text in any case.
   await flushPage()
   expect(bodies()).toEqual({ Budget: 'theirs', 'Budget (unsaved copy)': 'mine' })
+  put('a', 'theirs again')
   await store().resolveConflict(choice)
   expect([bodies(), store().active?.body, store().bodyEpoch - epoch]).toEqual([left, shown, epochs])
 })

@@ -158,9 +158,11 @@ export class DocumentSaver {
 
   /** Ends the clash. Returns the document that the editor has to show now, or null when it keeps what it shows. */
   async resolve(choice: ConflictChoice): Promise<Document | null> {
-    const theirs = this.#state.conflict
-    if (!theirs) return null
+    const { conflict } = this.#state
+    if (!conflict) return null
     this.#rest()
+    // It may have been changed once more meanwhile.
+    const theirs = (await api.documents.get(this.id).catch(() => null)) ?? conflict
     if (choice === 'theirs') {
       this.#pending = NONE
       this.rebase(theirs.bodyRev, theirs.body)
@@ -173,6 +175,8 @@ export class DocumentSaver {
       return null
     }
     if (choice === 'mine') {
+      // Nobody here has read it.
+      await api.documents.keepVersion(this.id, 'Replaced by yours')
       this.rebase(theirs.bodyRev, theirs.body)
       this.#tell({ conflict: null, saving: true })
       await this.#write()
