@@ -108,7 +108,6 @@ export class LiveDocument {
       // After the editors, which write what is just being typed.
       onFlush(async () => {
         await new Promise((done) => setTimeout(done))
-        this.#keepUnsent()
         this.#copyNow()
       }),
     ]
@@ -164,7 +163,6 @@ export class LiveDocument {
 
   end(): void {
     if (this.#isEnded) return
-    this.#keepUnsent()
     this.#copyNow()
     this.#isEnded = true
     for (const end of this.#ends) end()
@@ -204,6 +202,9 @@ export class LiveDocument {
     this.#copyTimer = setTimeout(() => this.#copyNow(), after)
   }
   #copyNow(): void {
+    // The stored copy counts as what the others have: at the next start only these edits tell that they haven't.
+    const { unkept } = this.connection
+    if (unkept) keepUnsent(this.id, unkept)
     if (!this.#copyTimer) return
     clearTimeout(this.#copyTimer)
     this.#copyTimer = undefined
@@ -213,9 +214,5 @@ export class LiveDocument {
       (body) => this.#events.onCopy(body, isOwn),
       (error) => console.error('[live documents] the copy could not be made:', error),
     )
-  }
-  #keepUnsent(): void {
-    const { unkept } = this.connection
-    if (unkept) keepUnsent(this.id, unkept)
   }
 }
