@@ -110,3 +110,25 @@ test('a desk is the same on both computers, also after both worked without a lin
     for (const words of ['Ask the florist about roses', 'Bring the lamps', 'Order the wine']) await note(page, words).waitFor()
   await expect.poll(() => state(here)).toBe('ok')
 })
+
+test('a document shared on one computer is the shared one on the other, too', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const [there, here] = [studio.page, home.page]
+  const inPage = <T>(page: Page, code: string) => page.evaluate(code) as Promise<T>
+  const open = (page: Page) => inPage(page, `__zvView.getState().go({ kind: 'document', documentId: '${id}' })`)
+  const text = (page: Page) => page.getByTestId('live-document').getByTestId('doc-text')
+  const id = await inPage<string>(there, `api.documents.create({ docType: 'doc', title: 'Songs' }).then(({ id }) => id)`)
+  await expect.poll(() => inPage(here, `api.documents.get('${id}').then(Boolean)`), { timeout: 60_000 }).toBe(true)
+
+  await open(there)
+  await button(there, 'Share this file').click()
+  await there.getByTestId('people-query').fill('ben@example.org')
+  await there.getByTestId('people-share').click()
+  await text(there).click()
+  await there.keyboard.type('First song')
+  await open(here)
+  await text(here).getByText('First song').click()
+  await here.keyboard.press('Control+End')
+  await here.keyboard.type(', second song')
+  await text(there).getByText('First song, second song').waitFor()
+})

@@ -79,15 +79,20 @@ class StoredFollower {
 export function followStoredDocuments(): void {
   const follower = new StoredFollower()
   let token: string | null = null
+  let known = useDocumentsStore.getState().list
+  // Again when documents came from another computer, which may have shared them too.
   const find = async () => {
     const { sessionToken } = useAccountStore.getState()
-    if (sessionToken === token) return
+    const { list } = useDocumentsStore.getState()
+    if (sessionToken === token && list === known) return
     token = sessionToken
+    known = list
     if (token) await (await import('./shareDocument.ts')).findSharedDocuments(token)
   }
   const attempt = () => void find().catch((error) => console.error('[live documents] what is shared could not be read:', error))
   attempt()
   useAccountStore.subscribe(attempt)
+  useDocumentsStore.subscribe(attempt)
   api.documents.onChanged(follower.noteChange)
   onRealtime('reconnect', follower.look)
   onLiveTwins(follower.look)

@@ -9,6 +9,9 @@ import { useAccountStore } from '../../lib/stores/account.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { DocumentView, WidgetFileView } from '../index.ts'
 
+/** A line that hardly answers keeps nobody from their own document. */
+const LONGEST_ASK_MS = 1500
+
 type Way = 'widget' | 'plain' | { liveId: string }
 
 const LiveEditor = lazy(async () => (await liveDocuments()?.loadEditor()) ?? { default: () => null })
@@ -26,7 +29,11 @@ async function chooseWay(documentId: string): Promise<Way> {
   // The token of this moment: a renewed one must not take the editor away while somebody types.
   const token = useAccountStore.getState().sessionToken
   const live = liveDocuments()
-  if (token && live) await settleDocument(documentId)
+  if (token && live) {
+    await settleDocument(documentId)
+    // What is written into a shared one as if it were private, the others never see.
+    if (!liveTwinOf(documentId)) await Promise.race([live.findShared(token), new Promise((done) => setTimeout(done, LONGEST_ASK_MS))])
+  }
   const shared = liveTwinOf(documentId)
   // Without a connection it is written in here; the others get it as soon as there is one.
   if (token && live && shared) return (await live.isStillShared(token, documentId, shared)) ? { liveId: shared } : 'plain'

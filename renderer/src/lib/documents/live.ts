@@ -11,6 +11,8 @@ interface LiveDraft {
 export interface LiveDocumentServices {
   /** From then on it opens as the shared one. False when the service did not take it. */
   share(token: string, documentId: string): Promise<boolean>
+  /** Notes those that were shared on another computer of this person. */
+  findShared(token: string): Promise<void>
   /** Whether a document that was shared can be opened so now. */
   isStillShared(token: string, documentId: string, liveId: string): Promise<boolean>
   /** The live twin of an organisation's document; false when there can be none. */

@@ -5,6 +5,7 @@ export function offerLiveDocuments(): () => void {
   const load = () => import('../../liveDocuments/index.ts')
   provideLiveDocuments({
     share: async (token, documentId) => (await (await load()).shareDocument(token, documentId)).ok,
+    findShared: async (token) => (await load()).findSharedDocuments(token),
     isStillShared: async (token, documentId, liveId) => (await load()).isStillShared(token, documentId, liveId),
     async ensureForOrganisation(token, documentId, orgId, draft) {
       const { createLiveDocument, firstUpdate } = await load()
