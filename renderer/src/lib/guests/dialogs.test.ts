@@ -50,6 +50,17 @@ test('a site does not take the place of a question that the user is answering', 
   await asked
 })
 
+test('a site does not take the keyboard from somebody who writes beside it', async () => {
+  vi.useFakeTimers()
+  const note = document.body.appendChild(document.createElement('textarea'))
+  note.focus()
+  void say('prompt', makeElement())
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([answers, usePromptStore.getState().req]).toEqual([['no'], null])
+  note.remove()
+  vi.useRealTimers()
+})
+
 test('a page out of sight gets no answer but no, and so does one that asks without end, however slowly it is answered', async () => {
   vi.useFakeTimers()
   void say('confirm', makeElement({ left: -900, top: 0, right: -300, bottom: 200 }))

@@ -1,6 +1,7 @@
 // The small boxes in which a site tells or asks something. Left alone, the browser answers each of them with no, unseen.
 import { showNotice } from '../notice/notices.ts'
 import { askForText, askToConfirm, inTurn, tell } from '../prompt/prompts.ts'
+import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 import type { SiteDialog } from './element.ts'
 
 const MOST_IN_A_ROW = 5
@@ -29,7 +30,8 @@ export async function answerDialog(event: SiteDialog, element: HTMLElement, addr
   event.preventDefault()
   const { dialog } = event
   const site = URL.canParse(address) ? new URL(address).host : 'This site'
-  if (!isInSight(element)) return refuse(dialog)
+  // Its box would take the words of somebody who writes beside it, and their Enter for an answer.
+  if (!isInSight(element) || isEditableTarget(document.activeElement)) return refuse(dialog)
   const count = countInRow(element)
   if (count === MOST_IN_A_ROW + 1)
     showNotice(
