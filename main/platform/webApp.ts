@@ -32,10 +32,11 @@ const manifest = {
   permissions_policy: {
     'controlled-frame': self,
     'cross-origin-isolated': self,
-    'clipboard-read': self,
-    'clipboard-write': self,
-    camera: self,
-    microphone: self,
+    // Sites may ask for these: main/window/permissions.ts answers. Given to this page alone, they would be refused unasked.
+    'clipboard-read': ['*'],
+    'clipboard-write': ['*'],
+    camera: ['*'],
+    microphone: ['*'],
     'display-capture': self,
     fullscreen: ['*'],
     autoplay: ['*'],

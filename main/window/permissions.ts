@@ -23,6 +23,7 @@ const WORDS: Readonly<Record<string, string>> = {
   videoCapture: 'your camera',
   'clipboard-read': 'what you have copied',
   clipboardRead: 'what you have copied',
+  clipboardReadWrite: 'what you have copied',
 }
 
 type NotificationSites = (session: string, origin: string) => boolean
