@@ -7,7 +7,7 @@ import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { onWidgetChange } from '../../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isDriven } from '../agent/runs.ts'
-import { isPlaying, type Place, readPlace, restAfter, returnTo } from './rest.ts'
+import { isPlaying, type Place, readPlace, readWhole, restAfter, returnTo } from './rest.ts'
 
 export interface LayerPage {
   readonly partition: string
@@ -25,6 +25,8 @@ interface Kept extends LayerPage {
   /** The newest is shown. */
   claims: HTMLElement[]
   parkedAt: number | null
+  /** What it is given back as soon as it has loaded. */
+  arriving: Left | null
   /** Ends the wait for its sleep. */
   stopResting: () => void
   placed: string
@@ -34,8 +36,9 @@ interface Kept extends LayerPage {
 
 const MOST_PARKED = 8
 const MOST_VISITED = 50
+type Left = Place & { first: string }
 /** Where sites were that have ended while they waited. */
-const left = new Map<string, Place & { first: string }>()
+const left = new Map<string, Left>()
 const pages = new Map<string, Kept>()
 provideDeskPages(() => [...pages.values()].some(({ layer }) => layer !== onScreen))
 
@@ -54,12 +57,11 @@ function screenLayer(): HTMLElement {
 export function claimWebLayerPage(slotId: string, slot: HTMLElement, src: string, partition: string): LayerPage | null {
   const layer = slot.closest('[data-canvas-world]')?.querySelector('[data-web-layer]') ?? (slot.closest('main') && screenLayer())
   if (!layer) return null
-  let page = pages.get(slotId)
-  if (page && (page.partition !== partition || page.layer !== layer || !page.wrapper.isConnected)) {
-    destroy(page)
-    page = undefined
-  }
-  page ??= make(slotId, layer, src, partition)
+  const known = pages.get(slotId)
+  const isUsable = known?.partition === partition && known.wrapper.isConnected
+  if (known && !isUsable) destroy(known)
+  const moved = known && isUsable && known.layer !== layer ? takeAlong(known) : undefined
+  const page = known && isUsable && !moved ? known : make(slotId, layer, src, partition, moved)
   page.claims = [...page.claims.filter((one) => one !== slot && one.isConnected), slot]
   slotSizes.observe(slot)
   if (page.parkedAt !== null) void page.pane.then((pane) => pane?.sleep(false)).catch(() => {})
@@ -119,17 +121,29 @@ function end(page: Kept, place: Place): void {
   destroy(page)
 }
 
-function make(slotId: string, layer: Element, src: string, partition: string): Kept {
+/** No element changes its layer without loading its site anew. */
+async function takeAlong(page: Kept): Promise<Left | undefined> {
+  page.stopResting()
+  page.wrapper.style.visibility = 'hidden'
+  const pane = await page.pane
+  const place = page.arriving ?? (pane ? { ...(await readWhole(pane)), first: page.first } : undefined)
+  destroy(page)
+  return place
+}
+
+function make(slotId: string, layer: Element, src: string, partition: string, moved?: Promise<Left | undefined>): Kept {
   const wrapper = document.createElement('div')
   wrapper.dataset.webFor = slotId
   wrapper.style.cssText = 'position: absolute; top: 0; left: 0; overflow: clip; visibility: hidden; pointer-events: auto'
   layer.append(wrapper)
-  const before = left.get(slotId)
+  const ended = left.get(slotId)
   left.delete(slotId)
   const visited = new Set([src])
-  // Where it was, unless somebody has since wished for another page.
-  const isSame = before && (before.first === src || before.address === src)
-  const pane = guestPanes.open(isSame ? before.address : src, partition).then((opened) => {
+  const open = async () => {
+    const before = moved ? await moved : ended
+    // Where it was, unless somebody has since wished for another page.
+    const isSame = before && (before.first === src || before.address === src)
+    const opened = await guestPanes.open(isSame ? before.address : src, partition)
     if (!opened || !wrapper.isConnected) return null
     opened.element.style.cssText = 'display: block; width: 100%; height: 100%'
     opened.onMove((address) => {
@@ -139,10 +153,17 @@ function make(slotId: string, layer: Element, src: string, partition: string): K
       if (visited.size > MOST_VISITED && oldest) visited.delete(oldest)
     })
     opened.on('closed', () => destroy(page))
-    if (isSame) returnTo(opened, before)
+    if (isSame) {
+      page.arriving = before
+      returnTo(opened, before)
+      opened.on('loaded', () => {
+        page.arriving = null
+      })
+    }
     wrapper.append(opened.element)
     return opened
-  })
+  }
+  const pane = open()
   const stopResting = () => {}
   const page: Kept = {
     slotId,
@@ -154,6 +175,7 @@ function make(slotId: string, layer: Element, src: string, partition: string): K
     visited,
     claims: [],
     parkedAt: null,
+    arriving: null,
     stopResting,
     placed: '',
     frames: '',
