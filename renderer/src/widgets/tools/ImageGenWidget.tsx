@@ -1,5 +1,5 @@
 // A picture made from a description, kept among the files.
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { startSizeFor } from '../../../../shared/widgetSizes.ts'
 import { api } from '../../lib/api/index.ts'
@@ -37,6 +37,13 @@ export default function ImageGenWidget({ widget, inline }: WidgetBodyProps) {
   const [preset, setPreset] = useState<Preset>('Square')
   const [busy, setBusy] = useState(false)
   const [fault, setFault] = useState<{ error: string; needsKey?: boolean } | null>(null)
+  // One that comes from elsewhere, as from a set-up with AI, takes the place of what stands here.
+  const known = useRef(made.prompt)
+  useEffect(() => {
+    if (made.prompt === known.current) return
+    known.current = made.prompt
+    setPrompt(made.prompt)
+  }, [made.prompt, setPrompt])
   const words = prompt.trim()
 
   async function generate() {
@@ -45,9 +52,10 @@ export default function ImageGenWidget({ widget, inline }: WidgetBodyProps) {
     setFault(null)
     try {
       const answer = await api.design.generateToFile({ prompt: words, ...PRESETS[preset] })
-      if (answer.ok)
+      if (answer.ok) {
+        known.current = words
         await useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ prompt: words, fileId: answer.fileId }) })
-      else setFault({ ...answer, error: answer.error || 'Could not generate that image.' })
+      } else setFault({ ...answer, error: answer.error || 'Could not generate that image.' })
     } catch (error) {
       setFault({ error: error instanceof Error ? error.message : 'Could not generate that image.' })
     } finally {

@@ -1,7 +1,7 @@
 // Writes what the user accepted of a proposal into the widget. Each is one step to undo.
 import { newId } from '../../../../../shared/newId.ts'
 import { isObject, parseJson } from '../../../../../shared/records/common.ts'
-import type { WidgetPatch } from '../../../../../shared/records/widget.ts'
+import type { Widget, WidgetPatch } from '../../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../../shared/webAddress/toHttpUrl.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
 import { widgetById } from '../../../lib/stores/widgets.ts'
@@ -70,8 +70,18 @@ export async function applySetupLines(widgetId: string, applyAs: string, lines: 
   return true
 }
 
-function patchOf({ applyAs, pageContent, chartConfig, refId, title, text, url }: StructuredSetup): WidgetPatch | null {
-  const asContent = (content: string) => (content ? { content } : null)
+/** These keep more than what is proposed: only its field changes. */
+const FIELDS: Readonly<Record<string, string>> = { agent: 'instruction', 'image-gen': 'prompt', webhook: 'url', portal: 'targetTaskId' }
+
+function patchOf(widget: Widget, { applyAs, pageContent, chartConfig, refId, title, text, url }: StructuredSetup): WidgetPatch | null {
+  const asContent = (proposed: string): WidgetPatch | null => {
+    if (!proposed) return null
+    if (widget.kind === 'living-doc') return { livingQuery: proposed }
+    const field = FIELDS[widget.kind]
+    if (!field) return { content: proposed }
+    const stored = parseJson(widget.content)
+    return { content: JSON.stringify({ ...(isObject(stored) && stored), [field]: proposed }) }
+  }
   switch (applyAs) {
     case 'page-doc':
       return isObject(pageContent) ? { content: JSON.stringify(pageContent) } : null
@@ -84,14 +94,15 @@ function patchOf({ applyAs, pageContent, chartConfig, refId, title, text, url }:
     case 'widget-title':
       return textOf(title) ? { title: textOf(title) } : null
     case 'webview-url':
-      return /^https?:\/\/\S+$/i.test(textOf(url)) && toHttpUrl(textOf(url)) ? { content: textOf(url) } : null
+      return /^https?:\/\/\S+$/i.test(textOf(url)) && toHttpUrl(textOf(url)) ? asContent(textOf(url)) : null
   }
 }
 
 export async function applySetupResult(widgetId: string, result: StructuredSetup): Promise<boolean> {
   await flushDrafts(widgetId)
-  const patch = patchOf(result)
-  if (!patch || !widgetById(widgetId)) return false
+  const widget = widgetById(widgetId)
+  const patch = widget && patchOf(widget, result)
+  if (!patch) return false
   await changeWidget(widgetId, patch, LABEL)
   return true
 }

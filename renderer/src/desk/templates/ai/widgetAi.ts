@@ -26,12 +26,12 @@ export const widgetAiVerbFamilies = {
 } as const
 type Family = keyof typeof widgetAiVerbFamilies
 
-/** The kinds for which the core makes proposals. */
+/** The kinds that can take a proposal of the core over without losing what they hold. */
 const kinds: Readonly<Record<Family, string>> = {
-  text: 'page sticky note markdown card scratchpad',
+  text: 'page sticky note markdown card',
   structured: 'mindmap diagram',
   target: 'webview task-link portal table drive file pdf image video gdoc gsheet gslide',
-  instruction: 'inbox attention agent living-doc custom image-gen inbound-hook voice-recorder',
+  instruction: 'agent living-doc custom image-gen',
   config: 'chart webhook',
   document: 'doc sheet slides map design draw',
   naming: 'calculator color section',
