@@ -15,6 +15,7 @@ import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetC
 import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
 import { provideWireRunner, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
+import { recordUndoWithToast } from '../lib/undo/undo.ts'
 import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../lib/widgetKinds.ts'
 import { requireAgreement, webhookAddress } from './wiresOfOthers.ts'
@@ -197,7 +198,23 @@ async function write(run: Run, source: Widget, { id }: Widget, text: string, asI
     prevContent: target.content,
     nextContent: content,
   })
+  await offerWayBack(link, source, target, content)
   status().markRan(link.id)
+}
+
+/** What no run of the wire has written were the user's own words: one step brings them back. */
+async function offerWayBack({ id: wireId }: WidgetLink, source: Widget, target: Widget, content: string) {
+  const own = target.content
+  if (!own.trim()) return
+  const [, before] = await api.wireRuns.listByWire(wireId, 2)
+  if (before?.nextContent === own) return
+  const put = (text: string) => useWidgetStore.getState().update(target.id, { content: text }, { record: false })
+  recordUndoWithToast({
+    label: `Replaced the text of “${widgetDisplayTitle(target)}” with that of “${widgetDisplayTitle(source)}”`,
+    toastIcon: 'sync',
+    undo: () => put(own),
+    redo: () => put(content),
+  })
 }
 
 async function writeToDocument(run: Run, { kind, content }: Widget, text: string) {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../shared/records/node.ts'
-import type { Widget, WidgetLink, WireType } from '../../../shared/records/widget.ts'
+import type { Widget, WidgetLink, WireRun, WireType } from '../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { useNoticeStore } from '../lib/notice/notices.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
@@ -8,6 +8,7 @@ import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { runWireNow, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 import { followWires } from './runWires.ts'
 import { wireTextToContent } from './wireText.ts'
 
@@ -44,7 +45,15 @@ beforeEach(() => {
       update: (id, patch) => ({ ...(useWidgetStore.getState().widgets.find((one) => one.id === id) as Widget), ...patch }),
     },
     widgetLinks: { update: () => null },
-    wireRuns: { record: () => undefined },
+    wireRuns: {
+      record: () => undefined,
+      listByWire: (id) =>
+        core
+          .argsOf('wireRuns:record')
+          .map(([run]) => run as unknown as WireRun)
+          .filter(({ wireId }) => wireId === id)
+          .toReversed(),
+    },
     snapshots: { create: () => null as never },
   })
   stop = followWires()
@@ -101,6 +110,17 @@ test('a table or document is carried on when it changes, once, and never back in
   await vi.advanceTimersByTimeAsync(60_000)
   expect(core.argsOf('documents:update')).toHaveLength(1)
   expect(contents()).toMatchObject({ note: 'Doors at 12', other: 'Doors at 12' })
+})
+
+test('words that stood where a wire writes come back with one step, however often it has written since', async () => {
+  openDesk([widget('a'), widget('list', 'note', 'Lamp, kettle')], [wire('a', 'list')])
+  for (const content of ['Do', 'Doors', 'Doors now']) {
+    await useWidgetStore.getState().update('a', { content }, { record: false })
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect([contents().list, useUndoStore.getState().past.length]).toEqual(['Doors now', 1])
+  await useUndoStore.getState().undo()
+  expect(contents()).toEqual({ a: 'Doors now', list: 'Lamp, kettle' })
 })
 
 test('what changed while this was still loading goes along the wires as well', async () => {
