@@ -194,8 +194,8 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
               label="Put on it"
               rows={2}
               value={lines}
-              disabled={isFixed || !!template}
-              hint={template ? `“${template.name}” brings what it needs.` : 'One sticky note a line. A web address becomes a browser.'}
+              disabled={isFixed}
+              hint={`One sticky note a line. A web address becomes a browser.${template ? ` They stand below what “${template.name}” brings.` : ''}`}
               onChange={setLines}
             />
           </>

@@ -19,7 +19,7 @@ export interface DeskProgress {
 export interface NewDesk extends Omit<NodeDraft, 'kind' | 'parentId'> {
   place: { parentId: string | null } | { newRoom: string }
   template: Template | null
-  /** What to put on the desk when there is no template. */
+  /** What to put on the desk, below what a template brings. */
   lines: string
 }
 
@@ -32,7 +32,7 @@ function siteIn(line: string): URL | null {
 }
 
 /** One widget a line: web addresses become browsers, everything else stickies. They stand beside each other. */
-export function widgetsFromLines(text: string): TemplateWidget[] {
+export function widgetsFromLines(text: string, above: readonly TemplateWidget[] = []): TemplateWidget[] {
   const widgets = text.split('\n').flatMap((given): Omit<TemplateWidget, 'x' | 'y'>[] => {
     const line = given.trim()
     if (!line) return []
@@ -49,7 +49,8 @@ export function widgetsFromLines(text: string): TemplateWidget[] {
       },
     ]
   })
-  return inRows(widgets, measureCanvasViewport().width)
+  const lowest = Math.max(0, ...above.map(({ y, height }) => y + height + GAP))
+  return inRows(widgets, measureCanvasViewport().width).map((widget) => ({ ...widget, y: widget.y + Math.max(0, lowest - MARGIN) }))
 }
 
 const [MARGIN, GAP] = [60, 20]
@@ -75,7 +76,9 @@ export async function makeDesk({ place, template, lines, ...fields }: NewDesk, p
     if ('newRoom' in place) progress.room ??= await nodes.create({ kind: 'folder', title: place.newRoom, parentId: null })
     const parentId = 'newRoom' in place ? (progress.room?.id ?? null) : place.parentId
     progress.desk ??= await nodes.create({ ...fields, kind: 'task', parentId })
-    await applyDeskTemplate(template ?? { name: '', widgets: widgetsFromLines(lines) }, progress.desk.id)
+    const given = template?.widgets ?? []
+    const widgets = [...given, ...widgetsFromLines(lines, given)]
+    await applyDeskTemplate({ name: template?.name ?? '', widgets }, progress.desk.id)
     return progress.desk
   } finally {
     endBatch('Create desk')

@@ -72,6 +72,17 @@ test('a template names the desk, fills it, and is one step to undo', async () =>
   expect(useUndoStore.getState().past).toHaveLength(1)
 })
 
+test('what was written for the desk is on it beside the template, on free ground', async () => {
+  const user = show()
+  await user.type(screen.getByLabelText('Put on it'), 'Keys{Enter}Boxes')
+  await press(user, /Research/)
+  await press(user, /Create desk/)
+  await waitFor(() => expect(closed).toBe(1))
+  expect(widgets.slice(-2).map(({ content }) => content)).toEqual(['Keys', 'Boxes'])
+  const rects = widgets as Rect[]
+  expect(rects.some((one, at) => rects.slice(at + 1).some((other) => collides(one, other, 0)))).toBe(false)
+})
+
 test('after a failure, trying again goes on with the same desk', async () => {
   const user = show()
   await user.type(screen.getByLabelText('Name'), 'Kiln')
