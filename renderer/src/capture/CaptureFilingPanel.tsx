@@ -1,5 +1,5 @@
 // Says what a captured thought was understood to be, lets the user put it right, and files it.
-import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef } from 'react'
 import { formatDueLabel, resolveDueInfo } from '../../../shared/workItems/due.ts'
 import { INTENT_CLASSES, INTENT_COLORS, INTENT_ICONS, INTENT_LABELS, INTENT_OPTIONS } from '../../../shared/workItems/intents.ts'
 import { URGENCIES } from '../../../shared/workItems/urgency.ts'
@@ -24,6 +24,8 @@ export interface CaptureFilingPanelProps {
   deskCtx: { id: string; title: string } | null
   source: CaptureSource | null
   cancelLabel: string
+  /** While they are written, so that they outlive the panel. */
+  onNotes?: (notes: string) => void
   onFiled: (label: string, count: number, primaryId: string) => void
   onCancel: () => void
 }
@@ -37,10 +39,11 @@ const DUE: readonly { value: DueChoice; label: string }[] = [
 ]
 const MOST_DESKS = 40
 
-export function CaptureFilingPanel({ text, notes, deskCtx, source, cancelLabel, onFiled, onCancel }: CaptureFilingPanelProps) {
+export function CaptureFilingPanel(props: CaptureFilingPanelProps) {
+  const { text, notes, deskCtx, source, cancelLabel, onNotes, onFiled, onCancel } = props
   const triage = useTriage(text, notes, source)
   const { proposal, question, busy, error, due, set } = triage
-  const [place, setPlace] = useState(deskCtx?.id ?? '')
+  const place = triage.place ?? deskCtx?.id ?? ''
   const panel = useRef<HTMLFormElement>(null)
   useEffect(() => panel.current?.focus(), [])
 
@@ -187,11 +190,14 @@ export function CaptureFilingPanel({ text, notes, deskCtx, source, cancelLabel, 
                 aria-label="Notes"
                 rows={2}
                 value={triage.ownNotes ?? proposal.notes}
-                onChange={({ target }) => set({ ownNotes: target.value })}
+                onChange={({ target }) => {
+                  set({ ownNotes: target.value })
+                  onNotes?.(target.value)
+                }}
               />
             </Line>
             <Line label="Where">
-              <DeskSelect deskCtx={deskCtx} value={place} onChange={setPlace} />
+              <DeskSelect deskCtx={deskCtx} value={place} onChange={(chosen) => set({ place: chosen })} />
               <SelectField
                 aria-label="Urgency"
                 value={triage.urgency}

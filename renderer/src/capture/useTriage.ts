@@ -33,6 +33,8 @@ interface Triage {
   /** The notes shown say all that was typed. */
   isCleaned: boolean
   due: Due
+  /** The chosen desk; null until one was chosen. */
+  place: string | null
   urgency: string
   tags: string[]
   mentions: ItemMention[]
@@ -47,6 +49,7 @@ const blank: Triage = {
   tidied: null,
   isCleaned: false,
   due: { choice: 'someday', day: '' },
+  place: null,
   urgency: 'normal',
   tags: [],
   mentions: [],
@@ -55,12 +58,16 @@ const blank: Triage = {
   error: '',
 }
 
+/** What was made of words that are not filed yet: who only went back to them finds all of it again. */
+let left: { text: string; notes: string; state: Triage } | null = null
+
 export function useTriage(text: string, notes: string, source: CaptureSource | null) {
   const [state, setState] = useState(blank)
   const latest = useRef(state)
   latest.current = state
   const tidying = useRef<Promise<unknown>>(Promise.resolve())
   const made = useRef(new Map<number, string>())
+  const isFiled = useRef(false)
   const set = useCallback((part: Partial<Triage> | ((before: Triage) => Partial<Triage>)) => {
     setState((before) => ({ ...before, ...(typeof part === 'function' ? part(before) : part) }))
   }, [])
@@ -69,7 +76,9 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
     let isCurrent = true
     const take: typeof set = (part) => isCurrent && set(part)
     made.current = new Map()
-    setState(blank)
+    const known = left?.text === text && left.notes === notes ? left.state : null
+    left = null
+    setState(known ?? blank)
     const { attempted, load } = usePeopleStore.getState()
     if (!attempted) void load()
 
@@ -130,9 +139,11 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
         take({ error: 'Could not classify that. Try again.' })
       }
     }
-    void read()
+    if (!known) void read()
     return () => {
       isCurrent = false
+      const { current: state } = latest
+      if (state.proposal && !isFiled.current) left = { text, notes: state.ownNotes ?? notes, state: { ...state, busy: false, error: '' } }
     }
   }, [text, notes, source, set])
 
@@ -165,7 +176,9 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
         parentId,
         source,
       }
-      return await fileCapture(filing, made.current)
+      const filed = await fileCapture(filing, made.current)
+      isFiled.current = true
+      return filed
     } catch (error) {
       set({ error: (error instanceof Error && error.message) || 'Could not file that. Try again.' })
       return null

@@ -50,18 +50,20 @@ interface Words {
 }
 const NOTHING: Words = { text: '', notes: '' }
 const KEY = 'zv.capture.unfiled'
-function readUnfiled(): Words {
+function readUnfiled(): Words[] {
   const kept = readStored(KEY)
-  if (!isObject(kept)) return NOTHING
-  return { text: typeof kept.text === 'string' ? kept.text : '', notes: typeof kept.notes === 'string' ? kept.notes : '' }
+  return (Array.isArray(kept) ? kept : [kept]).filter(isObject).map(({ text, notes }) => ({
+    text: typeof text === 'string' ? text : '',
+    notes: typeof notes === 'string' ? notes : '',
+  }))
 }
 
-/** Words that were left unfiled, by a press beside the card, by Escape or with the window: the next empty opening has them again. */
-let unfiled = readUnfiled()
+/** Words that were left unfiled, by a press beside the card, by Escape or with the window: the next empty opening has the first of them. */
+let unfiled: readonly Words[] = readUnfiled()
 /** Those that were there when another thought came along. */
-let earlier = NOTHING
+let earlier: readonly Words[] = []
 function keepUnfiled(words: Words): void {
-  unfiled = words.text.trim() || words.notes.trim() ? words : earlier
+  unfiled = words.text.trim() || words.notes.trim() ? [words, ...earlier] : earlier
   writeStored(KEY, unfiled)
 }
 
@@ -80,9 +82,12 @@ export default function CaptureConsole() {
   useEffect(() => {
     clearTimeout(leaving.current)
     const given = initialText.trim()
-    earlier = given ? unfiled : NOTHING
-    setText(given || unfiled.text)
-    setNotes(given ? initialNotes : initialNotes || unfiled.notes)
+    const [left = NOTHING, ...others] = unfiled
+    earlier = given ? unfiled.filter(({ text }) => text !== given) : others
+    setText(given || left.text)
+    setNotes(given ? initialNotes : initialNotes || left.notes)
+    // Without a source they were typed, and the line that they came from is empty now.
+    if (given && !source) keepUnfiled({ text: given, notes: initialNotes })
     setError('')
     setReview(given || null)
     setDesk(deskOf(source))
@@ -136,6 +141,7 @@ export default function CaptureConsole() {
   }
   const backToWords = () => {
     setReview(null)
+    setNotes(unfiled.find((one) => one.text === text)?.notes ?? notes)
     requestAnimationFrame(() => field.current?.focus())
   }
 
@@ -187,6 +193,7 @@ export default function CaptureConsole() {
           deskCtx={desk}
           source={source}
           cancelLabel="← back to your words"
+          onNotes={(own) => keepUnfiled({ text, notes: own })}
           onFiled={onFiled}
           onCancel={backToWords}
         />

@@ -134,7 +134,7 @@ test('words dismissed by a stray press are there at the next opening, and gone o
   fireEvent.change(screen.getByLabelText('WHAT NEEDS YOU?'), { target: { value: 'the spare key' } })
   act(useCaptureConsoleStore.getState().close)
   // What a menu hands over in between does not take their place.
-  ask({ captureText: 'call dana' })
+  ask({ captureText: 'call dana', source: { sourceRef: 'w' } })
   await pause()
   act(useCaptureConsoleStore.getState().close)
   ask()
@@ -143,4 +143,29 @@ test('words dismissed by a stray press are there at the next opening, and gone o
   await pause()
   ask()
   expect(typed()).toBe('')
+})
+
+test('what was typed elsewhere, and all that was made of it, is there after Escape until it is filed', async () => {
+  const field = (name: string) => screen.getByLabelText(name) as HTMLTextAreaElement
+  const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } })
+  ask()
+  type('WHAT NEEDS YOU?', 'the spare key')
+  act(useCaptureConsoleStore.getState().close)
+  ask({ captureText: 'call dana' })
+  await pause()
+  type('Title', 'Call Dana Lind')
+  type('Notes', 'only after five')
+  fireEvent.click(screen.getByRole('radio', { name: 'Tomorrow' }))
+  act(useCaptureConsoleStore.getState().close)
+
+  ask()
+  expect([field('WHAT NEEDS YOU?').value, field('NOTES').value]).toEqual(['call dana', 'only after five'])
+  fireEvent.keyDown(field('WHAT NEEDS YOU?'), { key: 'Enter' })
+  await pause()
+  expect([field('Title').value, field('Notes').value]).toEqual(['Call Dana Lind', 'only after five'])
+  expect(screen.getByRole('radio', { name: 'Tomorrow' }).getAttribute('aria-checked')).toBe('true')
+  fireEvent.keyDown(field('Title'), { key: 'Enter' })
+  await pause(1000)
+  ask()
+  expect(field('WHAT NEEDS YOU?').value).toBe('the spare key')
 })
