@@ -86,12 +86,12 @@ const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST_MINUTE
 
 /** What is there already stays as it is. */
 const INSERT = `INSERT INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin,
-  org_id, created_at, updated_at) VALUES (@id, @taskId, @title, @startMs, @durationMin, 'planned', @meeting, @recurrence, @seriesId, @origin,
-  @orgId, @now, @now) ON CONFLICT (id) DO NOTHING`
+  org_id, created_at, updated_at, file_uid, file_sequence) VALUES (@id, @taskId, @title, @startMs, @durationMin, 'planned', @meeting,
+  @recurrence, @seriesId, @origin, @orgId, @now, @now, @fileUid, @fileSequence) ON CONFLICT (id) DO NOTHING`
 
 /** A draft with the id of a block that exists gives that block, in whatever state it is. */
 export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
-  const { id = newId(), taskId, title, startMs, durationMin, meeting, recurrence, origin } = draft
+  const { id = newId(), taskId, title, startMs, durationMin, meeting, recurrence, origin, fileUid = null, fileSequence = null } = draft
   const existing = getTimeBlock(id)
   if (existing) return existing
   sql<[object]>(INSERT).run({
@@ -107,6 +107,8 @@ export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
     origin: origin === 'auto' ? 'auto' : 'manual',
     orgId: getActiveOrgId(),
     now: Date.now(),
+    fileUid,
+    fileSequence,
   })
   if (recurrence) {
     schedule = null
@@ -127,6 +129,8 @@ const PATCH: { [K in keyof Required<TimeBlockPatch>]: [column: string, value: (g
   calendarId: ['calendar_id', (given) => given || null],
   externalEventId: ['external_event_id', (given) => given || null],
   externalCalendarId: ['external_calendar_id', (given) => given || null],
+  fileUid: ['file_uid', (given) => given],
+  fileSequence: ['file_sequence', (given) => given],
 }
 
 export function updateTimeBlock(id: string, patch: TimeBlockPatch): TimeBlock | null {
@@ -261,7 +265,8 @@ function growSeries(seriesId: string, until: number, most: number): { tried: num
   const monthDay = monthDayOf(slots)
   const { taskId, title, durationMin, meeting, recurrence, origin, org } = head
   // Whoever meets every week joins by the same way every week.
-  const alike = { taskId, title, durationMin, meeting, recurrence, seriesId, origin, orgId: org, now: Date.now() }
+  const ofNoFile = { fileUid: null, fileSequence: null }
+  const alike = { taskId, title, durationMin, meeting, recurrence, seriesId, origin, orgId: org, now: Date.now(), ...ofNoFile }
   const insert = sql<[object]>(INSERT)
   let next = advanceSchedule(recurrence, latest, timeOfDay, monthDay)
   let tried = 0

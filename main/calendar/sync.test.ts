@@ -162,6 +162,27 @@ test('a calendar file is known again, and what it calls off can be taken away', 
   expect(await read('Hello')).toBe('This is no calendar file.')
 })
 
+test('a series that its organiser moves, or calls off by its name alone, is the one on the calendar', async () => {
+  const words = (start: string, rest: string[], method = 'REQUEST') =>
+    ['BEGIN:VCALENDAR', `METHOD:${method}`, 'BEGIN:VEVENT', 'UID:series', `DTSTART:${start}`, 'DURATION:PT1H', 'SUMMARY:Committee', ...rest]
+      .concat('END:VEVENT', 'END:VCALENDAR')
+      .join('\r\n')
+  const weekly = 'RRULE:FREQ=WEEKLY;COUNT=4'
+  const read = async (text: string) => {
+    const answer = await readCalendarFile(text, Date.UTC(2027, 0, 1))
+    return answer.ok ? answer.file.events : []
+  }
+  const first = await read(words('20270105T100000Z', [weekly]))
+  for (const { id, title, startMs, durationMin, uid, sequence } of first)
+    createTimeBlock({ id, title, startMs, durationMin, fileUid: uid, fileSequence: sequence })
+  const ids = first.map(({ id }) => id)
+  expect(ids).toHaveLength(4)
+  const moved = await read(words('20270106T110000Z', [weekly, 'SEQUENCE:2']))
+  expect(moved.map(({ known, sequence }) => [known?.id, sequence])).toEqual(ids.map((id) => [id, 2]))
+  const off = await read(words('20270105T100000Z', ['STATUS:CANCELLED'], 'CANCEL'))
+  expect(off.map(({ known }) => known?.id)).toEqual(ids)
+})
+
 test('an account is linked in the browser, and linked again it stays the same account', async () => {
   expect(await connectCalendarAccount('google')).toEqual({ ok: false, error: 'No Google client ID is configured yet.' })
   await setProviderConfig('google', ' own ', 'hush')

@@ -123,9 +123,16 @@ export interface CalendarFileEvent {
   description: string | null
   joinUrl: string | null
   organizer: string | null
+  uid: string
+  /** Later versions of an event have higher numbers. */
+  sequence: number
   /** What stands on the user's calendar for it already. */
-  known: { id: string; startMs: number; durationMin: number } | null
+  known: { id: string; startMs: number; durationMin: number; sequence: number } | null
 }
+/** Whether it would give the block on the calendar another time. What an older version of the event says holds no more. */
+export const isMoved = ({ known, sequence, startMs, durationMin }: CalendarFileEvent): boolean =>
+  known !== null && sequence >= known.sequence && (known.startMs !== startMs || known.durationMin !== durationMin)
+
 export interface CalendarFile {
   /** It says that these will not take place. */
   cancelled: boolean

@@ -39,7 +39,13 @@ export interface TimeBlock {
   updatedAt: number
 }
 
-export interface TimeBlockDraft {
+/** The event of a calendar file that a block was made from, and its version: later ones have higher numbers. */
+export interface FileOrigin {
+  fileUid?: string
+  fileSequence?: number
+}
+
+export interface TimeBlockDraft extends FileOrigin {
   id?: string
   taskId?: string | null
   title?: string
@@ -65,7 +71,8 @@ export type TimeBlockPatch = Partial<
     | 'externalEventId'
     | 'externalCalendarId'
   >
->
+> &
+  FileOrigin
 
 /** Only this block, or it and all later ones of its series. */
 export type DeleteScope = 'one' | 'series'

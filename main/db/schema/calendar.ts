@@ -25,6 +25,8 @@ export function ensureTimeBlockSchema(db: Db): void {
       external_etag: 'TEXT',
       sync_state: 'TEXT',
       last_synced_at: 'INTEGER',
+      file_uid: 'TEXT',
+      file_sequence: 'INTEGER',
     },
   })
   migrateTimeBlocksStatusCheck(db)

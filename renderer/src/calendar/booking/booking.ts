@@ -166,7 +166,7 @@ export async function createBlockWithInvites(draft: TimeBlockDraft): Promise<Tim
 }
 
 function pick(block: TimeBlock, patch: TimeBlockPatch): TimeBlockPatch {
-  return Object.fromEntries(Object.keys(patch).map((key) => [key, block[key as keyof TimeBlockPatch]]))
+  return Object.fromEntries(Object.keys(patch).map((key) => [key, block[key as keyof TimeBlock & keyof TimeBlockPatch]]))
 }
 
 /** "quiet": a drag shows its own result and needs no notice. */

@@ -2,7 +2,7 @@
 // called off.
 import { counted } from '../../../../shared/counted.ts'
 import { newId } from '../../../../shared/newId.ts'
-import type { CalendarFile, CalendarFileEvent } from '../../../../shared/records/calendar.ts'
+import { type CalendarFile, type CalendarFileEvent, isMoved } from '../../../../shared/records/calendar.ts'
 import type { BlockMeeting } from '../../../../shared/records/timeBlock.ts'
 import { showNotice } from '../notice/notices.ts'
 import { useTimeBlockStore } from '../stores/timeBlocks.ts'
@@ -15,22 +15,24 @@ const meetingOf = ({ joinUrl, location, description }: CalendarFileEvent): Block
 
 async function take(event: CalendarFileEvent, cancelled: boolean): Promise<boolean> {
   const { create, update, remove } = useTimeBlockStore.getState()
-  const { id, title, startMs, durationMin, known } = event
+  const { id, title, startMs, durationMin, known, uid: fileUid, sequence: fileSequence } = event
   if (cancelled) {
-    if (known) await remove(known.id)
+    // Its week may not be loaded, and undo needs to know it all the same.
+    if (known) await remove(known.id, 'one', { title })
     return known !== null
   }
   if (!known) {
-    await create({ id, title, startMs, durationMin, meeting: meetingOf(event) })
+    await create({ id, title, startMs, durationMin, meeting: meetingOf(event), fileUid, fileSequence })
     return true
   }
-  if (known.startMs === startMs && known.durationMin === durationMin) return false
-  await update(known.id, { startMs, durationMin })
-  const before = { startMs: known.startMs, durationMin: known.durationMin }
+  if (!isMoved(event)) return false
+  const after = { startMs, durationMin, fileUid, fileSequence }
+  await update(known.id, after)
+  const before = { startMs: known.startMs, durationMin: known.durationMin, fileSequence: known.sequence }
   useUndoStore.getState().record({
     label: `Moved “${title}”`,
     undo: () => update(known.id, before),
-    redo: () => update(known.id, { startMs, durationMin }),
+    redo: () => update(known.id, after),
   })
   return true
 }

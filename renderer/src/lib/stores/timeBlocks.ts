@@ -25,7 +25,7 @@ interface TimeBlocksState {
   /** null: there is no such block. Records no step to undo. */
   update(id: string, patch: TimeBlockPatch): Promise<TimeBlock | null>
   /** A block outside the range can be brought back only when it is given. */
-  remove(id: string, scope?: DeleteScope, known?: TimeBlock): Promise<void>
+  remove(id: string, scope?: DeleteScope, known?: Pick<TimeBlock, 'title'>): Promise<void>
 }
 
 const finished = new Set<(taskId: string) => unknown>()

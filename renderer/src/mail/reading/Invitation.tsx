@@ -1,7 +1,7 @@
 // What a calendar file in a letter says, and the way onto the user's own calendar.
 import { useCallback, useEffect, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
-import type { CalendarFile } from '../../../../shared/records/calendar.ts'
+import { type CalendarFile, isMoved } from '../../../../shared/records/calendar.ts'
 import type { AttachmentChoice, MailAttachment } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatLongWeekday } from '../../lib/dates.ts'
@@ -31,9 +31,8 @@ export function Invitation({ file: choice }: { file: AttachmentChoice }) {
   const [first] = file?.events ?? []
   if (!file || !first) return null
 
-  const { title, startMs, durationMin, allDay, location, organizer, known } = first
+  const { title, startMs, durationMin, allDay, location, organizer, known, sequence } = first
   const more = file.events.length - 1
-  const hasMoved = known !== null && (known.startMs !== startMs || known.durationMin !== durationMin)
   const missing = file.events.some((event) => !event.known)
   const take = async () => {
     setBusy(true)
@@ -44,10 +43,12 @@ export function Invitation({ file: choice }: { file: AttachmentChoice }) {
   const when = allDay ? formatLongWeekday(startMs) : formatDayTimeRange(startMs, durationMin, Date.now())
   const action = () => {
     if (file.cancelled) return known ? 'Take it off my calendar' : null
-    if (hasMoved) return 'Move it on my calendar'
+    if (file.events.some(isMoved)) return 'Move it on my calendar'
     return missing ? 'Add to my calendar' : null
   }
   const label = action()
+  const isOutdated = known !== null && sequence < known.sequence
+  const state = isOutdated ? 'A newer version is on your calendar' : 'On your calendar'
   return (
     <section className={styles.invitation} aria-label="Calendar">
       <div>
@@ -60,7 +61,7 @@ export function Invitation({ file: choice }: { file: AttachmentChoice }) {
           {label}
         </Button>
       ) : (
-        <span>{file.cancelled ? 'Not on your calendar' : 'On your calendar'}</span>
+        <span>{file.cancelled ? 'Not on your calendar' : state}</span>
       )}
     </section>
   )

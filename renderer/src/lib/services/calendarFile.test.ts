@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { CalendarFileEvent } from '../../../../shared/records/calendar.ts'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { answerCalls } from '../api/fakeApi.ts'
+import { useUndoStore } from '../undo/undo.ts'
+import { takeCalendarFile } from './calendarFile.ts'
+
+const HOUR = 3_600_000
+const event = (more: Partial<CalendarFileEvent>): CalendarFileEvent => ({
+  ...{ id: 'file-a', uid: 'a', title: 'Roof terrace', startMs: 14 * HOUR, durationMin: 60, allDay: false, sequence: 0 },
+  ...{ location: null, description: null, joinUrl: null, organizer: null, known: null },
+  ...more,
+})
+
+test('what a letter calls off comes back by undo, also when its week is not on the screen', async () => {
+  let isThere = true
+  const block = { id: 'file-a', title: 'Roof terrace' } as TimeBlock
+  answerCalls({
+    timeBlocks: {
+      list: () => [],
+      delete() {
+        isThere = false
+        return true
+      },
+      restore() {
+        isThere = true
+        return block
+      },
+    },
+  })
+  const known = { id: 'file-a', startMs: 14 * HOUR, durationMin: 60, sequence: 0 }
+  await takeCalendarFile({ events: [event({ known })], cancelled: true, isCut: false })
+  expect(isThere).toBe(false)
+  await useUndoStore.getState().undo()
+  expect(isThere).toBe(true)
+})
+
+test.each([
+  { version: 'a newer', sequence: 2, moves: 1 },
+  { version: 'the same', sequence: 1, moves: 1 },
+  { version: 'an outdated', sequence: 0, moves: 0 },
+])('$version version of an invitation moves its appointment $moves times', async ({ sequence, moves }) => {
+  const core = answerCalls({ timeBlocks: { update: () => ({ id: 'file-a' }) as TimeBlock } })
+  const known = { id: 'file-a', startMs: 16 * HOUR, durationMin: 60, sequence: 1 }
+  await takeCalendarFile({ events: [event({ known, sequence })], cancelled: false, isCut: false })
+  expect(core.argsOf('timeblocks:update')).toHaveLength(moves)
+})
