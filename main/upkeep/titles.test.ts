@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DocType } from '../../shared/records/document.ts'
 import { createDocument, getDocument } from '../db/documents.ts'
 import { createNode, getNode } from '../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
@@ -55,4 +56,18 @@ test('what has no name gets one from its words, then by the model; what the user
   expect(getDocument(document)).toMatchObject({ title: 'Opening speech for Saturday', updatedAt: before })
   expect(getDocument(blankSheet)?.title).toBe('')
   expect(await runTitleBackfill({ nameTexts: null })).toEqual({ found: 3, derived: 0, byModel: 0, skipped: 3 })
+})
+
+const shape = (label: string) => ({ id: label, type: 'terminator', data: { shape: 'terminator', label } })
+const run = (text: string) => ({ paragraphs: [{ runs: [{ text }] }] })
+test.each<[DocType, string, object]>([
+  ['map', '', { nodes: [shape('Start')], edges: [] }],
+  ['map', 'Fire the kiln', { nodes: [shape('Start'), shape('Fire the kiln'), shape('Cool')], edges: [] }],
+  ['draw', '', { layers: [{ name: 'Layer 1', objects: [{ type: 'rect' }] }] }],
+  ['design', '', { category: 'social', pages: [{ elements: [{ type: 'shape' }] }] }],
+  ['design', 'Open studio in May', { category: 'social', pages: [{ elements: [{ type: 'text', ...run('Open studio in May') }] }] }],
+])('an unnamed document of the type %s is called “%s” by its own words alone', async (docType, title, body) => {
+  const { id } = createDocument({ docType, title: '', body })
+  await runTitleBackfill({ nameTexts: null })
+  expect(getDocument(id)?.title).toBe(title)
 })

@@ -55,13 +55,20 @@ function findUnnamed(): Unnamed[] {
   return found
 }
 
+/** What is said about a document in its text, and what each new one begins with. */
+const FRAMES: Readonly<Record<string, RegExp>> = {
+  slides: /^(?:Slide \d+: )?(?:Title slide$)?/,
+  map: /^(?:Diagram with \d+ nodes|\d+ connections|Start)$/,
+  draw: /^(?:Drawing|Layers): .*/,
+}
+
 /** What the user wrote: not the frame around it, such as the paper or the theme, nor the names that a new sheet gives its tabs. */
 function wordsOf(docType: string, body: string): unknown {
-  if (!['widget', 'sheet', 'doc', 'slides'].includes(docType)) return body
   try {
-    if (docType === 'doc') return docBodyToText(docType, JSON.parse(body)).split('\n')
-    // Its first words are those that each new deck begins with.
-    if (docType === 'slides') return docBodyToText(docType, JSON.parse(body)).split('\n').map(withoutSlideNumber)
+    if (docType !== 'widget' && docType !== 'sheet') {
+      const lines = docBodyToText(docType, JSON.parse(body)).split(docType === 'map' ? /\n|, / : '\n')
+      return lines.map((line) => line.replace(FRAMES[docType] ?? '', ''))
+    }
     const { kind = '', content, sheets } = JSON.parse(body) as { kind?: string; content?: unknown; sheets?: { rows?: unknown }[] }
     if (docType === 'widget') return WORDED.has(kind) && kind !== 'task-list' ? content : ''
     return headingOf(sheets?.[0]?.rows)
@@ -69,8 +76,6 @@ function wordsOf(docType: string, body: string): unknown {
     return ''
   }
 }
-
-const withoutSlideNumber = (line: string) => line.replace(/^Slide \d+: /, '').replace(/^Title slide$/, '')
 
 /** A heading stands alone in its row. Names of columns, figures and formulas are no title. */
 function headingOf(rows: unknown): string {
