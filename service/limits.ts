@@ -7,6 +7,8 @@ const TRIES = { email: 10, address: 50 }
 /** A window asks for many things as it opens, then for little. */
 const PER_SECOND = 50
 const AT_ONCE = 200
+const PAGES_PER_SECOND = 5
+const PAGES_AT_ONCE = 50
 
 export const tooManyAttempts = () =>
   new Refusal(429, 'Too many attempts. Wait 15 minutes, then try again.', { error: 'Too many attempts. Wait 15 minutes, then try again.' })
@@ -30,6 +32,10 @@ export function makeLimits(query: Query) {
     /** A right password was no guess. */
     async forgive(kind: keyof typeof TRIES, who: string): Promise<void> {
       await query('update attempts set count = greatest(count - 1, 0) where key = $1', [`${kind}:${who}`])
+    },
+    /** Pages are large, and whoever opens them needs no account. */
+    page(address: string): void {
+      this.request(`pages of ${address}`, PAGES_PER_SECOND, PAGES_AT_ONCE)
     },
     request(who: string, perSecond = PER_SECOND, atOnce = AT_ONCE): void {
       const now = Date.now()

@@ -11,12 +11,24 @@ export function routes(service: Service): Routes {
       needs: 'nobody',
       run: ({ params }) => pages.linkPicture(params.token ?? '', params.widget ?? ''),
     }),
-    'GET /use/:token': route({ needs: 'nobody', run: ({ params, search }) => pages.usable(params.token ?? '', search.get('view')) }),
+    'GET /use/:token': route({
+      needs: 'nobody',
+      run: ({ params, search, address }) => {
+        service.limits.page(address)
+        return pages.usable(params.token ?? '', search.get('view'))
+      },
+    }),
     'GET /use/:token/files/:file': route({
       needs: 'nobody',
       run: ({ params }) => pages.bundledFile(params.token ?? '', params.file ?? ''),
     }),
-    'GET /live/:token': route({ needs: 'nobody', run: ({ params }) => pages.live(params.token ?? '') }),
+    'GET /live/:token': route({
+      needs: 'nobody',
+      run: ({ params, address }) => {
+        service.limits.page(address)
+        return pages.live(params.token ?? '')
+      },
+    }),
     'GET /live/:token/revision': route({ needs: 'nobody', run: ({ params }) => pages.revision(params.token ?? '') }),
     'GET /live/:token/assets/:asset': route({ needs: 'nobody', run: ({ params }) => pages.asset(params.token ?? '', params.asset ?? '') }),
     'GET /live/:token/captures/:asset': route({

@@ -98,10 +98,11 @@ export function routes(service: Service): Routes {
     // A browser gets the page, the application the record.
     'GET /share/:token': route({
       needs: 'nobody',
-      run: async (asked) =>
-        /text\/html/.test(asked.request.headers.accept ?? '')
-          ? pages.link(token(asked))
-          : `{"ok":true,"record":${await links.read(token(asked))}}`,
+      run: async (asked) => {
+        if (!/text\/html/.test(asked.request.headers.accept ?? '')) return `{"ok":true,"record":${await links.read(token(asked))}}`
+        service.limits.page(asked.address)
+        return pages.link(token(asked))
+      },
     }),
     'POST /share/invite': route({
       takes: { token: text(), email },
