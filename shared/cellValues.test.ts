@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { coerceCellValue, convertCellValue, mapRowSpecToCells } from './cellValues.ts'
+import { coerceCellValue, convertCellValue, mapRowSpecToCells, readNumber } from './cellValues.ts'
 import type { TableColumn } from './records/table.ts'
+import { regionOf } from './sheets/region.ts'
 
 const config = {
   options: [
@@ -14,7 +15,9 @@ test.each([
   ['checkbox', 'no', false],
   ['checkbox', false, false],
   ['number', '1,200', 1200],
-  ['number', '1,2', null],
+  ['number', '1,2', 1.2],
+  ['number', '€1,240.50', 1240.5],
+  ['number', 'ca. 60', null],
   ['number', ' ', null],
   ['number', Number.NaN, null],
   ['single-select', 'B', 'o2'],
@@ -47,6 +50,7 @@ test.each([
   ['date', 'text-short', 0, '1970-01-01'],
   ['checkbox', 'text-long', false, ''],
   ['text-short', 'number', '12.5 kg', 12.5],
+  ['text-short', 'number', '1,240 €', 1240],
   ['text-short', 'number', 'kg', null],
   ['text-rich', 'text-short', 'abc', 'abc'],
   ['text-long', 'text-rich', 'abc', 'abc'],
@@ -56,6 +60,23 @@ test.each([
   ['date', 'number', null, null],
 ])('%s to %s', (from, to, value, expected) => {
   expect(convertCellValue(from, to, value)).toEqual(expected)
+})
+
+test.each([
+  ['de-DE', '1.250', 1250],
+  ['de-DE', '1,125', 1.125],
+  ['de-DE', '1.250,75', 1250.75],
+  ['en-US', '1.250', 1.25],
+  ['en-US', '1,125', 1125],
+])('in %s "%s" is %d', (locale, text, expected) => {
+  expect(readNumber(text, regionOf(locale))).toBe(expected)
+})
+
+test.each([
+  ['en-US', Date.UTC(2026, 2, 4)],
+  ['de-DE', Date.UTC(2026, 3, 3)],
+])('in %s the text "3/4/2026" becomes that day', (locale, expected) => {
+  expect(convertCellValue('text-short', 'date', '3/4/2026', regionOf(locale))).toBe(expected)
 })
 
 test('a row is mapped by column ids, then by labels, and tells what it could not place', () => {

@@ -2,17 +2,21 @@
 import { emptyFieldValue } from './fieldTypes.ts'
 import { readDate, readLocalDate } from './readDate.ts'
 import type { Cells, ColumnConfig, TableColumn } from './records/table.ts'
+import { readAmount } from './sheets/numbers.ts'
+import { type Region, settleAmount } from './sheets/region.ts'
 
 const TEXT_TYPES: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich'])
 const TICKED: ReadonlySet<string> = new Set(['true', 'yes', 'y', '1', '✓', 'done', 'checked'])
-const GROUPED_NUMBER = /^[-+]?\d{1,3}([, \u00a0\u202f])\d{3}(?:\1\d{3})*(?:\.\d+)?$/
 
-/** A whole text as a number, thousands grouped or not; null when it is none. */
-export function readNumber(text: string): number | null {
+/**
+ * A whole text as a number, plain or as people write amounts: "1,200", "€89.50", "12,50". Null when it is none. With the region of whoever
+ * typed it, "1.200" is what they mean by it.
+ */
+export function readNumber(text: string, region?: Region): number | null {
   const trimmed = text.trim()
-  if (!trimmed) return null
-  const value = Number(GROUPED_NUMBER.test(trimmed) ? trimmed.replace(/[, \u00a0\u202f]/g, '') : trimmed)
-  return Number.isFinite(value) ? value : null
+  // It may be meant as 8 or as 0.08.
+  if (trimmed.endsWith('%')) return null
+  return readAmount(region ? settleAmount(trimmed, region) : trimmed) ?? null
 }
 
 const normal = (text: string) => text.trim().toLowerCase()
@@ -92,18 +96,18 @@ export function readableCellValue({ type, config }: { type?: string; config?: Co
 const isPlainText = (type: string) => type === 'text-short' || type === 'text-long'
 
 /** A cell's value after its column changed from one type to another. The first rule that fits decides. */
-export function convertCellValue(from: string, to: string, value: unknown): unknown {
+export function convertCellValue(from: string, to: string, value: unknown, region?: Region): unknown {
   if (from === to) return value
   if (value == null) return emptyFieldValue(to)
   if (TEXT_TYPES.has(from) && TEXT_TYPES.has(to)) return value
   if (isPlainText(to)) return toPlainText(from, value)
   switch (to) {
     case 'number':
-      if (isPlainText(from)) return leadingNumber(asText(value))
+      if (isPlainText(from)) return leadingNumber(asText(value), region)
       if (from === 'date') return typeof value === 'number' ? value : null
       return from === 'checkbox' ? Number(value === true) : null
     case 'date':
-      if (isPlainText(from)) return readDate(asText(value))
+      if (isPlainText(from)) return readDate(asText(value), region?.monthFirst)
       return from === 'number' && typeof value === 'number' ? value : null
     case 'checkbox':
       if (from === 'number') return value !== 0
@@ -123,7 +127,7 @@ function toPlainText(from: string, value: unknown): string {
 // Beyond this a Date holds no time and toISOString throws; years past 9999 are written in another form.
 const isDay = (time: number) => time >= -62_167_219_200_000 && time < 253_402_300_800_000
 
-function leadingNumber(text: string): number | null {
+function leadingNumber(text: string, region: Region | undefined): number | null {
   const value = Number.parseFloat(text)
-  return readNumber(text) ?? (Number.isFinite(value) ? value : null)
+  return readNumber(text, region) ?? (Number.isFinite(value) ? value : null)
 }

@@ -12,8 +12,11 @@ const MONTH_DAY = pattern(`${MONTH} (\\d{1,2})(?:st|nd|rd|th)?(?:,? (\\d{4}))`)
 const YEAR_FIRST = pattern('(\\d{4})([/.])(\\d{1,2})\\2(\\d{1,2})')
 const SEPARATED = pattern('(\\d{1,2})([/.-])(\\d{1,2})\\2(\\d{4}|\\d{2})')
 
-/** Milliseconds since the epoch, or null. All digits are milliseconds already; a text without a zone is in UTC. */
-export function readDate(text: string): number | null {
+/**
+ * Milliseconds since the epoch, or null. All digits are milliseconds already; a text without a zone is in UTC. "3/4/2026" is in April, or
+ * in March where the writer's region has the month first.
+ */
+export function readDate(text: string, isMonthFirst = false): number | null {
   const written = text.trim()
   if (/^\d+$/.test(written)) return Number(written) <= 8.64e15 ? Number(written) : null
   if (!written || Number.isFinite(Number(written))) return null
@@ -28,9 +31,10 @@ export function readDate(text: string): number | null {
   if (yearFirst) return at(Number(yearFirst[1]), Number(yearFirst[3]), Number(yearFirst[4]), yearFirst.slice(5))
   const separated = SEPARATED.exec(plain)
   if (!separated) return null
-  const [, first, , second, third, ...time] = separated
-  // Day first, unless only the other order names a day.
-  const [day, month] = Number(second) > 12 ? [Number(second), Number(first)] : [Number(first), Number(second)]
+  const [, first, mark, second, third, ...time] = separated
+  const [one, other] = [Number(first), Number(second)]
+  // Between full stops the day is always first, unless only the other order names a day.
+  const [day, month] = other > 12 || (isMonthFirst && mark !== '.' && one <= 12) ? [other, one] : [one, other]
   return at(fullYear(third), month, day, time)
 }
 

@@ -3,25 +3,10 @@
 import { parseFormula } from './language/parse.ts'
 import { formulaFromWorkbook } from './language/workbookFormulas.ts'
 import { readAmount } from './numbers.ts'
+import { type Region, settleAmount } from './region.ts'
 import { isoMoment } from './values.ts'
 
-export interface Region {
-  /** 1/5/2026 is 5 January. */
-  monthFirst: boolean
-  /** 1.200 is twelve hundred, and 1,200 little more than one. */
-  decimalComma: boolean
-}
-
-const partsOf = (locale: string | undefined) => ({
-  day: new Intl.DateTimeFormat(locale).formatToParts(0).map(({ type }) => type),
-  decimal: new Intl.NumberFormat(locale).formatToParts(0.5).find(({ type }) => type === 'decimal')?.value,
-})
-
-/** How the user's region writes; another one for tests. */
-export function regionOf(locale?: string): Region {
-  const { day, decimal } = partsOf(locale)
-  return { monthFirst: day.indexOf('month') < day.indexOf('day') && day[0] !== 'year', decimalComma: decimal === ',' }
-}
+export { type Region, regionOf } from './region.ts'
 
 const MONTHS = 'january february march april may june july august september october november december'.split(' ')
 const TIME = '(?:,? +(\\d{1,2}):(\\d{2}))?'
@@ -66,8 +51,6 @@ function dateFrom(text: string, region: Region, now: Date): string | undefined {
   return day && month ? write({ year: year ? Number(year) : now.getFullYear(), month, day: Number(day) }) : undefined
 }
 
-const SINGLE_GROUP = /^([^\d.,]*)([1-9]\d{0,2})((?:\.\d{3})+|,\d{3})([^\d.,]*)$/
-
 /** Brackets that were left open at the end; none inside a text that does not end either. */
 function closeBrackets(formula: string): string {
   const signs = formula.replace(/"[^"]*"|'[^']*'/g, '')
@@ -101,10 +84,8 @@ export function settleTyped(text: string, region: Region, now = new Date()): str
   if (!/\d/.test(trimmed) || trimmed.length > 40) return text
   const date = mayBeDate(trimmed) ? dateFrom(trimmed, region, now) : undefined
   if (date) return date
-  const group = region.decimalComma ? SINGLE_GROUP.exec(trimmed) : null
-  if (!group || readAmount(trimmed) === undefined) return text
-  const [, before, whole, rest = '', after] = group
-  return `${before}${whole}${rest.startsWith(',') ? rest.replace(',', '.') : rest.replaceAll('.', '')}${after}`
+  const amount = settleAmount(trimmed, region)
+  return amount === trimmed || readAmount(trimmed) === undefined ? text : amount
 }
 
 const COMMA_DECIMALS = /^[^\d.,]*\d[\d.]*,\d{1,2}[^\d.,]*$/

@@ -25,6 +25,9 @@ interface FormPaperProps {
   onAnswers: (change: (before: Answers) => Answers) => void
 }
 
+/** What is typed but could not be read: sent as it is, the answer would lack it. */
+const findUnread = (form: HTMLFormElement) => form.querySelector<HTMLInputElement>('input:invalid, [aria-invalid="true"]')
+
 export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps) {
   const { id, title, description, tableId } = form
   const [state, setState] = useState<'idle' | 'saving' | 'saved'>('idle')
@@ -46,9 +49,16 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
     newest.current = change(newest.current)
     onAnswers(change)
   }
-  const submit = async (event: FormEvent) => {
+  const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (state === 'saving') return
+    const unread = findUnread(event.currentTarget)
+    if (unread) {
+      unread.focus()
+      return setError(
+        `“${unread.getAttribute('aria-label')}” is no ${unread.type.startsWith('date') ? 'date' : 'number'} yet. Nothing was sent.`,
+      )
+    }
     setState('saving')
     setError(null)
     try {
@@ -69,7 +79,7 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
     }
   }
   return (
-    <form className={styles.paper} aria-label={title || 'Untitled form'} onSubmit={(event) => void submit(event)}>
+    <form noValidate className={styles.paper} aria-label={title || 'Untitled form'} onSubmit={(event) => void submit(event)}>
       <h3>{title || 'Untitled form'}</h3>
       {description && <p className={styles.about}>{description}</p>}
       <FieldOwnerContext value={`form ${id}`}>

@@ -2,6 +2,7 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { dateCellText } from '../../../../shared/cells/cellDates.ts'
 import { readNumber } from '../../../../shared/cellValues.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { join } from '../../lib/kit/join.ts'
 import { type EditorProps, usePendingText } from './fieldProps.ts'
 import styles from './fields.module.css'
@@ -63,14 +64,17 @@ export function LongTextEditor({ def, value, variant, onCommit, autoFocus, typed
   )
 }
 
+const region = regionOf()
+/** As the region writes it, so that it is read back as the same number. */
+const numberText = (value: number | null) => (value === null ? '' : String(value).replace('.', region.decimalComma ? ',' : '.'))
+
 export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<number | null>) {
-  const shown = value === null ? '' : String(value)
   const commit = (text: string) => {
-    const number = readNumber(text)
+    const number = readNumber(text, region)
     // What is no number stays as it was typed, and is not stored.
     if ((number !== null || !text.trim()) && number !== value) onCommit(number)
   }
-  const { text, change, flush, reset } = usePendingText(shown, commit, { typed })
+  const { text, change, flush, reset } = usePendingText(numberText(value), commit, { typed })
   const field = useFocus(autoFocus)
   const { prefix, suffix } = def.config
   return (
@@ -81,7 +85,7 @@ export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }
         className={look(variant)}
         inputMode="decimal"
         aria-label={def.label}
-        aria-invalid={(text.trim() !== '' && readNumber(text) === null) || undefined}
+        aria-invalid={(text.trim() !== '' && readNumber(text, region) === null) || undefined}
         value={text}
         onChange={(event) => change(event.target.value)}
         onBlur={flush}
@@ -123,8 +127,9 @@ export function DateEditor({ def, value, variant, onCommit, autoFocus }: EditorP
       onChange={(event) => take(event.currentTarget)}
       // Emptied part by part, the field has no text from the first part on, and tells of nothing when the last one goes.
       onKeyUp={(event) => take(event.currentTarget)}
-      // An unfinished date is not kept, so it is not shown as if it were.
+      // An unfinished date is not kept, so a cell does not show it as if it were. Others still ask for it, as a form does.
       onBlur={({ currentTarget }) => {
+        if (currentTarget.validity.badInput && variant === 'widget') return
         if (currentTarget.validity.badInput) currentTarget.value = shown
         change(shown)
       }}

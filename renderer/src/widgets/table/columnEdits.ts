@@ -4,6 +4,7 @@ import { cellDate, dateCellText, valueOfDay } from '../../../../shared/cells/cel
 import { convertCellValue } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig } from '../../../../shared/fieldTypes.ts'
 import type { Cells, ColumnConfig, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
 import { labelOfType } from '../fields/fieldContent.ts'
 import { newPartId } from '../fields/options.tsx'
@@ -54,9 +55,10 @@ export function setColumnConfig(table: Known, rows: readonly TableRow[], id: str
 export function retypeColumn(table: Known, rows: readonly TableRow[], id: string, type: FieldType): TableEdit | null {
   const before = table.schema.columns.find((column) => column.id === id)
   if (!before || before.type === type) return null
+  const region = regionOf()
   // A text keeps the day and the time that the cell has shown.
   const isWritten = before.type === 'date' && (type === 'text-short' || type === 'text-long')
-  const convert = (value: unknown) => (isWritten ? dateCellText(before, value) : convertCellValue(before.type, type, value))
+  const convert = (value: unknown) => (isWritten ? dateCellText(before, value) : convertCellValue(before.type, type, value, region))
   return {
     ...replaced(table, id, (column) => ({ ...column, type, config: defaultFieldConfig(type) })),
     cells: changedCells(rows, id, convert),
