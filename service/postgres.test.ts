@@ -32,6 +32,9 @@ test('a copy taken while many write holds every answered row, and so does the se
   const copy = await openPostgres(restored, '')
   await database.query('create database moved')
   const moved = Object.assign(new URL(own.address), { pathname: '/moved' }).href
+  const service = await openPostgres(restored, '')
+  await expect(moveRows(copy.address, moved)).rejects.toThrow('still runs')
+  await service.stop()
   await moveRows(copy.address, moved)
   for (const address of [copy.address, moved]) {
     const { query, close } = openDatabase(address)

@@ -1,5 +1,6 @@
 // npm run service: the service by hand. Several may run side by side, on one folder or on one DATABASE_URL.
 // npm run service -- --move: brings the rows of the folder's own database to the server of DATABASE_URL.
+import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { startBackups } from './backup.ts'
 import { moveRows } from './move.ts'
@@ -13,9 +14,12 @@ setFlagsFromString('--enable-experimental-regexp-engine-on-excessive-backtracks'
 async function move() {
   const server = process.env.DATABASE_URL
   if (!server) throw new Error('Set DATABASE_URL to the server that takes the rows.')
-  const own = await openPostgres(readSettings({ ...process.env, DATABASE_URL: '' }).folder, '')
+  const { folder } = readSettings({ ...process.env, DATABASE_URL: '' })
+  const own = await openPostgres(folder, '')
   await moveRows(own.address, server).finally(own.stop)
-  console.log('All rows are on the server. From now on, start the service with this DATABASE_URL.')
+  console.log(
+    `All rows are on the server. From now on, start the service with this DATABASE_URL, and with SERVICE_KEY set to what ${join(folder, 'key')} holds. Files stay in ${folder}.`,
+  )
 }
 async function serve() {
   const settings = readSettings()

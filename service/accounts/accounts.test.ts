@@ -1,6 +1,7 @@
 import { unzipSync } from 'fflate'
 import pg from 'pg'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startService } from '../service.ts'
 import { ask, fromSomewhere, startServices, type TestServices } from '../test/services.ts'
 import { fromBase32, timeCode, toBase32 } from './secondFactor.ts'
 
@@ -68,6 +69,11 @@ test('the second factor: a published code, one use for each, recovery codes', as
   expect((await logIn(email, { totp: recovery })).status).toBe(200)
   expect((await logIn(email, { totp: recovery })).status).toBe(401)
   expect((await ask(first, 'GET /account/2fa', token)).json).toEqual({ ok: true, enabled: true, pending: false })
+})
+
+test('a service with another key does not start, since nobody with a second factor could sign in there', async () => {
+  const settings = { ...running.settings, key: Buffer.alloc(32), port: 0 }
+  await expect(startService({ address: running.address, settings })).rejects.toThrow('sealed with another key')
 })
 
 test('a closed account is archived, restored with its rows, and erased in the end', async () => {
