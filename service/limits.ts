@@ -3,7 +3,8 @@ import type { Query } from './database.ts'
 import { Refusal } from './rights.ts'
 
 const WINDOW = 15 * 60_000
-const TRIES = { email: 10, address: 50 }
+/** Wrong passwords of a stranger lock the owner of an account out only where they come from many places. */
+const TRIES = { email: 10, signIn: 10, account: 100, address: 50 }
 /** A window asks for many things as it opens, then for little. */
 const PER_SECOND = 50
 const AT_ONCE = 200

@@ -43,12 +43,18 @@ test('one who has a whole network of addresses is one who guesses', async () => 
   expect((await guess(1, '2001:db8:1:3')).status).toBe(400)
 })
 
-test('guesses end after ten, wherever they come from; a right password is none', async () => {
+test('guesses end after ten at one place, which locks nobody out elsewhere; a right password is none', async () => {
   const { email } = await running.signUp()
-  for (let n = 0; n < 12; n++) expect((await logIn(email)).status).toBe(200)
-  const guesses = await Promise.all(Array.from({ length: 14 }, () => logIn(email, { password: 'guess' })))
+  const place = fromSomewhere()
+  const there = (password: string) => ask(second, 'POST /accounts/login', '', { email, password }, place)
+  for (let n = 0; n < 12; n++) expect((await there('correct horse')).status).toBe(200)
+  const guesses = await Promise.all(Array.from({ length: 14 }, () => there('guess')))
   expect(guesses.filter(({ status }) => status === 429)).toHaveLength(4)
-  expect((await logIn(email)).json.error).toBe('Too many attempts. Wait 15 minutes, then try again.')
+  expect((await there('correct horse')).json.error).toBe('Too many attempts. Wait 15 minutes, then try again.')
+  expect((await logIn(email)).status).toBe(200)
+  // From many places together they end after a hundred.
+  await inDatabase('update attempts set count = 100 where key = $1', [`account:${email}`])
+  expect((await logIn(email)).status).toBe(429)
 })
 
 test('the second factor: a published code, one use for each, recovery codes', async () => {

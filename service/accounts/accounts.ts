@@ -100,8 +100,13 @@ export const accountsOf = perService((service) => {
 
     /** Whose password, and second factor, these are. */
     async check({ email, password, totp }: LogInFields, address: string) {
-      await limits.attempt('address', address)
-      await limits.attempt('email', email)
+      const counted = [
+        ['address', address],
+        ['signIn', `${email} ${address}`],
+        ['account', email],
+      ] as const
+      for (const [kind, who] of counted) await limits.attempt(kind, who)
+      const forgive = () => Promise.all(counted.map(([kind, who]) => limits.forgive(kind, who)))
       const [found] = await query<AccountRow>('select * from accounts where email = $1 order by closed_at desc nulls first limit 1', [
         email,
       ])
@@ -112,12 +117,16 @@ export const accountsOf = perService((service) => {
           archived: { closedAt: found.closed_at, eraseAt: found.erase_at ?? 0 },
         })
       if (found.totp && !totp) {
-        await Promise.all([limits.forgive('email', email), limits.forgive('address', address)])
+        await forgive()
         throw new Refusal(401, 'Enter your authentication code.', { twoFactorRequired: true })
       }
-      if (found.totp && !(await secondFactorOf(service).isRight(found.id, totp ?? '')))
-        throw new Refusal(401, 'That authentication code is not right, or has expired.', { twoFactorRequired: true })
-      await Promise.all([limits.forgive('email', email), limits.forgive('address', address)])
+      if (found.totp) {
+        await limits.attempt('email', `2fa ${found.id}`)
+        if (!(await secondFactorOf(service).isRight(found.id, totp ?? '')))
+          throw new Refusal(401, 'That authentication code is not right, or has expired.', { twoFactorRequired: true })
+        await limits.forgive('email', `2fa ${found.id}`)
+      }
+      await forgive()
       return { account: found.id, row: found }
     },
   }
