@@ -2,11 +2,19 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { backUp } from './backup.ts'
+import { backUp, isBackupDue } from './backup.ts'
 import { openDatabase } from './database.ts'
 import { moveRows } from './move.ts'
 import { openPostgres } from './postgres.ts'
 import { migrate } from './schema.ts'
+
+test.each([
+  ['at three', ['2026-03-01'], '2026-03-02T03:05', true],
+  ['before three', ['2026-03-01'], '2026-03-02T02:55', false],
+  ['in the morning, after a night without the computer', ['2026-03-01'], '2026-03-02T09:00', true],
+  ['before three, after a day without it', ['2026-02-27'], '2026-03-02T01:00', true],
+  ['once a day', ['2026-03-01', '2026-03-02'], '2026-03-02T23:00', false],
+])('a backup is made %s', (_, made, now, isDue) => expect(isBackupDue(made, new Date(now))).toBe(isDue))
 
 test('a copy taken while many write holds every answered row, and so does the server they are moved to', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
