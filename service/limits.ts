@@ -3,8 +3,9 @@ import type { Query } from './database.ts'
 import { Refusal } from './rights.ts'
 
 const WINDOW = 15 * 60_000
+const DAY = 86_400_000
 /** Wrong passwords of a stranger lock the owner of an account out only where they come from many places. */
-const TRIES = { email: 10, signIn: 10, account: 100, address: 50 }
+const TRIES = { email: 10, signIn: 10, account: 100, address: 50, codesOfDay: 50 }
 /** A window asks for many things as it opens, then for little. */
 const PER_SECOND = 50
 const AT_ONCE = 200
@@ -26,9 +27,10 @@ export function makeLimits(query: Query) {
            count = case when attempts.ends_at < $3 then 1 else attempts.count + 1 end,
            ends_at = case when attempts.ends_at < $3 then excluded.ends_at else attempts.ends_at end
          returning count`,
-        [`${kind}:${who}`, now + WINDOW, now],
+        [`${kind}:${who}`, now + (kind === 'codesOfDay' ? DAY : WINDOW), now],
       )) as [{ count: number }]
-      if (count > TRIES[kind]) throw tooManyAttempts()
+      if (count <= TRIES[kind]) return
+      throw kind === 'codesOfDay' ? new Refusal(429, 'Too many wrong codes today. Try again tomorrow.') : tooManyAttempts()
     },
     /** A right password was no guess. */
     async forgive(kind: keyof typeof TRIES, who: string): Promise<void> {

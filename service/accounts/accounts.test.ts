@@ -57,6 +57,15 @@ test('guesses end after ten at one place, which locks nobody out elsewhere; a ri
   expect((await logIn(email)).status).toBe(429)
 })
 
+test('new codes give no more than fifty tries a day', async () => {
+  const { json } = await ask(first, 'POST /accounts/signup', '', { email: 'slow@example.org', password: 'correct horse' }, fromSomewhere())
+  const confirm = (code: string) => ask(first, 'POST /auth/verify-email', json.sessionToken, { code })
+  expect((await confirm('guess')).status).toBe(400)
+  await inDatabase('update attempts set count = 50 where key = $1', [`codesOfDay:${json.account.id} verify`])
+  await ask(first, 'POST /auth/resend-verification', json.sessionToken)
+  expect((await confirm(await running.mailbox.codeFor('slow@example.org'))).status).toBe(429)
+})
+
 test('the second factor: a published code, one use for each, recovery codes', async () => {
   // From the published vectors for time-based codes, with the last six digits.
   const secret = toBase32(Buffer.from('12345678901234567890'))

@@ -15,7 +15,7 @@ const WHY: Record<Purpose, string> = {
 }
 const LASTS = 15 * 60_000
 
-export const codesOf = perService(({ query, secrets, mail }) => {
+export const codesOf = perService(({ query, secrets, mail, limits }) => {
   const hashOf = (account: string, purpose: Purpose, code: string) => secrets.sign(`${account} ${purpose} ${code.trim()}`)
   return {
     /** Rejects when the mail server did not take it. */
@@ -31,13 +31,18 @@ export const codesOf = perService(({ query, secrets, mail }) => {
     },
     /** Not used up while the same request may come again, with an authenticator's code besides. */
     async isRight(account: string, purpose: Purpose, code: string): Promise<boolean> {
+      // Each new code gives new tries, and in the long run somebody would guess one.
+      const who = `${account} ${purpose}`
+      await limits.attempt('codesOfDay', who)
       // The try is counted before the code is compared, or many sent at once would all be looked at.
       const [kept] = await query<{ hash: string }>(
         `update codes set tries_left = tries_left - 1
          where account = $1 and purpose = $2 and tries_left > 0 and ends_at > $3 returning hash`,
         [account, purpose, Date.now()],
       )
-      return !!kept && isSame(kept.hash, hashOf(account, purpose, code))
+      const isRight = !!kept && isSame(kept.hash, hashOf(account, purpose, code))
+      if (isRight) await limits.forgive('codesOfDay', who)
+      return isRight
     },
     forget: async (account: string, purpose: Purpose) =>
       void (await query('delete from codes where account = $1 and purpose = $2', [account, purpose])),
