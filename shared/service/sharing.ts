@@ -4,7 +4,7 @@
 export interface DeskAccess {
   owner: string
   grants: { accountId: string; name: string; handle: string; email: string; permission: 'edit' | 'view' }[]
-  /** Addresses without an account yet. */
+  /** Addresses without an account yet, and people who have not accepted. */
   pending: { email: string; permission: 'edit' | 'view' }[]
 }
 /** POST /workspace/desk/share. */
