@@ -18,6 +18,20 @@ test('a new type takes the cells along in the same change', () => {
   expect(retypeColumn(table, rows, 't', 'text-short')).toBeNull()
 })
 
+test('a column of texts that becomes one of choices keeps them as its options, and gives them back', () => {
+  const written = ['Family', 'Youth', 'Family', ''].map((t, at) => row(`r${at}`, { t }))
+  const edit = retypeColumn(table, written, 't', 'single-select')
+  const chosen = edit?.schema?.columns[0] as TableColumn
+  const [family, youth] = chosen.config.options ?? []
+  expect([family?.label, youth?.label, chosen.config.options?.length]).toEqual(['Family', 'Youth', 2])
+  expect(edit?.cells?.map(({ cells }) => cells.t)).toEqual([family?.id, youth?.id, family?.id, null])
+
+  const back = retypeColumn({ schema: { columns: [chosen] } }, [row('r1', { t: youth?.id })], 't', 'text-short')
+  expect(back?.cells).toEqual([{ id: 'r1', cells: { t: 'Youth' } }])
+  const several = retypeColumn(table, [row('r1', { t: 'Bar, Fuel' })], 't', 'multi-select')
+  expect(several?.schema?.columns[0]?.config.options?.map(({ label }) => label)).toEqual(['Bar', 'Fuel'])
+})
+
 test('with a time or without, a date stays on its day', () => {
   const edit = setColumnConfig(table, rows, 'd', { withTime: true })
   const local = new Date(2026, 2, 1).getTime()

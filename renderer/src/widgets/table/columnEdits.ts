@@ -1,13 +1,14 @@
 // Changes of a table's columns, each as one step to undo.
 
-import { cellDate, dateCellText, valueOfDay } from '../../../../shared/cells/cellDates.ts'
+import { cellDate, valueOfDay } from '../../../../shared/cells/cellDates.ts'
+import { cellDisplayText } from '../../../../shared/cells/cellText.ts'
 import { convertCellValue } from '../../../../shared/cellValues.ts'
-import { defaultFieldConfig } from '../../../../shared/fieldTypes.ts'
+import { defaultFieldConfig, emptyFieldValue } from '../../../../shared/fieldTypes.ts'
 import type { Cells, ColumnConfig, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
 import { labelOfType } from '../fields/fieldContent.ts'
-import { newPartId } from '../fields/options.tsx'
+import { newOption, newPartId } from '../fields/options.tsx'
 
 type Known = Pick<Table, 'schema'>
 const replaced = ({ schema }: Known, id: string, change: (column: TableColumn) => TableColumn): TableEdit => ({
@@ -51,14 +52,43 @@ export function setColumnConfig(table: Known, rows: readonly TableRow[], id: str
   return { ...edit, cells: changedCells(rows, id, convert) }
 }
 
+const isText = (type: FieldType) => type === 'text-short' || type === 'text-long'
+const isChoice = (type: FieldType) => type === 'single-select' || type === 'multi-select'
+const hasWords = (type: FieldType) => isText(type) || isChoice(type) || type === 'number' || type === 'date'
+
+/** What the cells say becomes the options, beside those that the column has. */
+function retypeAsChoice(table: Known, rows: readonly TableRow[], before: TableColumn, type: FieldType): TableEdit {
+  const options = [...(before.config.options ?? [])]
+  const ids = new Map(options.map(({ label, id }) => [label.trim(), id]))
+  // Counted on, since of hundreds made at once two could be the same.
+  const part = newPartId('o')
+  const idOf = (label: string) => {
+    const known = ids.get(label)
+    if (known) return known
+    const id = `${part}-${options.length}`
+    options.push({ ...newOption(label, options.length), id })
+    ids.set(label, id)
+    return id
+  }
+  const cells = changedCells(rows, before.id, (value) => {
+    const text = cellDisplayText(before, value).trim()
+    if (!text) return emptyFieldValue(type)
+    if (type === 'single-select') return idOf(text)
+    const labels = isText(before.type) ? text.split(',').map((label) => label.trim()) : [text]
+    return [...new Set(labels.filter(Boolean).map(idOf))]
+  })
+  return { ...replaced(table, before.id, (column) => ({ ...column, type, config: { options } })), cells }
+}
+
 /** Null when there is nothing to change. */
 export function retypeColumn(table: Known, rows: readonly TableRow[], id: string, type: FieldType): TableEdit | null {
   const before = table.schema.columns.find((column) => column.id === id)
   if (!before || before.type === type) return null
+  if (isChoice(type) && hasWords(before.type)) return retypeAsChoice(table, rows, before, type)
+  // A text keeps what the cell has shown: the day and the time, or the names of the choices.
+  const isWritten = isText(type) && (before.type === 'date' || isChoice(before.type))
   const region = regionOf()
-  // A text keeps the day and the time that the cell has shown.
-  const isWritten = before.type === 'date' && (type === 'text-short' || type === 'text-long')
-  const convert = (value: unknown) => (isWritten ? dateCellText(before, value) : convertCellValue(before.type, type, value, region))
+  const convert = (value: unknown) => (isWritten ? cellDisplayText(before, value) : convertCellValue(before.type, type, value, region))
   return {
     ...replaced(table, id, (column) => ({ ...column, type, config: defaultFieldConfig(type) })),
     cells: changedCells(rows, id, convert),
