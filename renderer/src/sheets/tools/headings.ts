@@ -7,6 +7,8 @@ import { readDay, readTime } from '../../../../shared/sheets/values.ts'
 import type { Selection } from '../grid/types.ts'
 
 const SAMPLE = 100
+/** Over other figures it is a name, among years a record. */
+const YEAR = /^(?:19|20)\d\d$/
 type Shown = (r: number, c: number) => string
 export const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
 
@@ -15,15 +17,18 @@ export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: 
   // Columns with names of their own need no others.
   if (r1 === r0 || (r0 === 0 && sheet.columns.some(headerDisplayName))) return false
   const columns = Array.from({ length: c1 - c0 + 1 }, (_, index) => c0 + index)
-  const filled = columns.filter((c) => shown(r0, c).trim() !== '')
+  // A total may stand beside them.
+  const filled = columns.filter((c) => shown(r0, c).trim() !== '' && !sheet.rows[r0]?.[c]?.startsWith('='))
   const names = new Set(filled.map((c) => shown(r0, c).trim()))
-  if (filled.length < 2 || names.size < filled.length || filled.some((c) => isFigure(shown(r0, c)))) return false
+  if (filled.length < 2 || names.size < filled.length) return false
   const isMarked = (r: number) => filled.every((c) => formatAt(sheet, r, c)?.bold || formatAt(sheet, r, c)?.bg)
   if (isMarked(r0) && !isMarked(r0 + 1)) return true
-  return filled.some((c) => {
-    const below = Array.from({ length: Math.min(SAMPLE, r1 - r0) }, (_, index) => shown(r0 + 1 + index, c)).filter((text) => text !== '')
-    return below.length > 1 && below.every(isFigure)
-  })
+  const below = filled.map((c) =>
+    Array.from({ length: Math.min(SAMPLE, r1 - r0) }, (_, index) => shown(r0 + 1 + index, c)).filter((text) => text !== ''),
+  )
+  const isName = (c: number, index: number) =>
+    !isFigure(shown(r0, c)) || (YEAR.test(shown(r0, c)) && below[index]?.some((text) => !YEAR.test(text)))
+  return filled.every(isName) && below.some((texts) => texts.length > 1 && texts.every(isFigure))
 }
 
 /** How many rows at the top of a column its filter leaves alone. */

@@ -153,6 +153,15 @@ test('sorting takes whole rows along, keeps frozen headings above and blanks bel
       ['c|x', 'b|y', 'a|z'],
       ['a|z', 'b|y', 'c|x'],
     ],
+    // Years over amounts are names, and a total may stand beside them; years among years are records.
+    [
+      ['Kind|2025|2026|=SUM(B2:B3)', 'b|90|80|', 'a|30|20|'],
+      ['Kind|2025|2026|=SUM(B2:B3)', 'a|30|20|', 'b|90|80|'],
+    ],
+    [
+      ['b|1999', 'c|2001', 'a|1987'],
+      ['a|1987', 'b|1999', 'c|2001'],
+    ],
   ] as const) {
     const plain = sheet(rows)
     const answer = sortSheet(plain, ascending, reader(plain))
