@@ -6,6 +6,7 @@ import { listOrganisations } from '../cloud/accountService.ts'
 import { flushPage } from '../link/flush.ts'
 import { showNotice } from '../notice/notices.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { forgetStored, readStored, writeStored } from '../storeKit/stored.ts'
 import { useUndoStore } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import type { View } from '../view/views.ts'
@@ -30,6 +31,8 @@ interface OrgState {
 }
 
 const personal: Organisation = { id: PERSONAL_ORG_ID, name: 'Personal', personal: true }
+/** The one that was left by signing out, which each start does: the next session goes on there. */
+const LEFT = 'zv.organisation.left'
 const reloaders = new Set<() => unknown>()
 
 /** For stores whose records belong to an organisation: called when the user has changed to another one. */
@@ -55,6 +58,7 @@ export const useOrgStore = createWindowStore<OrgState>((set, get) => {
       const { sessionToken } = useAccountStore.getState()
       if (!sessionToken) {
         set({ orgs: [personal], listedFor: null })
+        if (!isPersonalOrg(get().activeOrgId)) writeStored(LEFT, get().activeOrgId)
         // Without an account there is nobody whose organisation it could be.
         return get().setActive(PERSONAL_ORG_ID)
       }
@@ -66,6 +70,10 @@ export const useOrgStore = createWindowStore<OrgState>((set, get) => {
       const shown = others.map(({ id, name, role, memberCount }) => ({ id, name, personal: false, role, memberCount }))
       set({ orgs: [personal, ...shown], listedFor: sessionToken })
       const { activeOrgId, setActive } = get()
+      const before = readStored(LEFT)
+      forgetStored(LEFT)
+      const back = isPersonalOrg(activeOrgId) && others.find((org) => org.id === before)
+      if (back) return setActive(back.id)
       if (isPersonalOrg(activeOrgId) || others.some((org) => org.id === activeOrgId)) return
       await setActive(PERSONAL_ORG_ID)
       if (left) showNotice({ text: `The workspace of ${left.name} is no longer open to you. This is your own one.`, icon: 'group_off' })

@@ -152,6 +152,22 @@ test('whoever leaves an organisation, or is only a guest there, works in their o
   expect(useNoticeStore.getState().notice?.text).toContain('Fern')
 })
 
+test('after signing out and in again one works in the same organisation', async () => {
+  answerCalls({ session: { getActiveOrg: () => 'moss', setActiveOrg: (id) => id }, nodes: { list: () => [] } })
+  takeServiceAddress('https://account.test')
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true, orgs: [{ id: 'moss', name: 'Moss', role: 'member' }] }))
+  useOrgStore.setState({ activeOrgId: 'moss' })
+  const seen: string[] = []
+  for (const sessionToken of [null, 'token']) {
+    useAccountStore.setState({ sessionToken })
+    await useOrgStore.getState().load()
+    seen.push(useOrgStore.getState().activeOrgId)
+  }
+  vi.unstubAllGlobals()
+  takeServiceAddress('')
+  expect(seen).toEqual(['personal', 'moss'])
+})
+
 test('a request is taken once, by the screen it is for', () => {
   const { request, consume } = usePendingIntentStore.getState()
   request('forms')
