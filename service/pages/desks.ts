@@ -366,7 +366,7 @@ function renderHtml(render: Fields, title: string, asset: (id: string) => string
       `<iframe class="capture" sandbox="" loading="lazy" title="${escapeHtml(title)}" src="${escapeHtml(capture(text(render.assetId)))}"></iframe>`,
   }
   const type = text(render.type)
-  return Object.hasOwn(drawings, type) ? (drawings[type]?.() ?? '') : plainHtml(text(render.reason) || text(render.text))
+  return Object.hasOwn(drawings, type) ? (drawings[type]?.() ?? '') : plainHtml(text(render.text))
 }
 export function readProjection(projection: unknown, asset: (id: string) => string, capture: (id: string) => string): ShownShare {
   const { title, widgets } = isObject(projection) ? projection : {}

@@ -9,6 +9,9 @@ import type { ShownWidget } from './widgets.ts'
 const MARGIN = 20
 const WORDS = new Set(['sticky', 'note', 'markdown', 'page', 'card', 'doc', 'living-doc', 'voice-recorder', 'agent'])
 
+/** They are seen without any words too. */
+const BARE = new Set(['section', 'sticky', 'shape'])
+
 /** Nothing of a page runs or loads but what is named here. */
 function policyOf(script: string, framesSites: boolean): string {
   const hash = script && `'sha256-${createHash('sha256').update(script).digest('base64')}'`
@@ -46,8 +49,11 @@ export const messageReply = (status: number, title: string, text: string): Reply
 function widgetHtml(widget: ShownWidget, left: number, top: number, owner: string): string {
   const { kind, title, color, body, kept, x, y, width, height } = widget
   const place = `--x:${Math.round(x - left)}px;--y:${Math.round(y - top)}px;--w:${Math.round(width)}px;--h:${Math.round(height)}px`
-  if (kept)
-    return `<section class="widget kept" style="${place}">${LOCK}<span>“${escapeHtml(kept)}” is private and stayed with ${escapeHtml(owner)}.</span></section>`
+  const line = (icon: string, words: string) =>
+    `<section class="widget kept" style="${place}">${icon}<span>${escapeHtml(words)}</span></section>`
+  if (kept) return line(LOCK, `“${kept}” is private and stayed with ${owner}.`)
+  if (!body && !BARE.has(kind))
+    return line(iconOf(kind), title ? `“${title}” is not shown on this page.` : 'There is nothing to show here.')
   if (kind === 'sticky')
     return `<section class="widget sticky" style="${place}${color ? `;--paper:${color}` : ''}"><div>${body}</div></section>`
   const isFlush = /^<(?:table class="grid"|img class="full"|iframe|video)/.test(body)

@@ -98,6 +98,7 @@ export const markdownHtml = (text: string): string => parseMarkdown(text).map(bl
 export const plainHtml = (text: string): string =>
   text
     .split(/\n{2,}/)
+    .filter((part) => part.trim())
     .map((part) => `<p>${escapeHtml(part).replaceAll('\n', '<br>')}</p>`)
     .join('')
 

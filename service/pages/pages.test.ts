@@ -63,7 +63,7 @@ test('a link whose formulas never end holds up nobody for long', async () => {
 test('a browser gets the page where the application gets the record', async () => {
   const token = 'a-link-for-a-browser'
   const widgets = [
-    { id: '1', kind: 'markdown', title: '<i>Note</i>', content: '**Doors** at 11', x: -50, y: 10, width: 300, height: 200 },
+    { id: '1', kind: 'note', title: '<i>Note</i>', content: '**Doors** at 11', x: -50, y: 10, width: 300, height: 200 },
     { id: '2', kind: 'sticky', title: '', content: 'Team chat — not available publicly', x: 300, y: 10, width: 300, height: 200 },
     {
       id: '3',
@@ -85,6 +85,7 @@ test('a browser gets the page where the application gets the record', async () =
       y: 300,
       picture: `data:image/jpeg;base64,${btoa('a picture')}`,
     },
+    { id: 'week', kind: 'calendar', title: 'Week', x: 600, y: 10, width: 420, height: 380 },
     'damaged',
   ]
   await ask(url, 'POST /share', ada.token, { token, kind: 'task', scope: 'view', snapshot: { task: { title: 'Opening', widgets } } })
@@ -98,6 +99,7 @@ test('a browser gets the page where the application gets the record', async () =
     '<strong>Doors</strong>',
     '“Team chat” is private and stayed with Ada.',
     '>5</td>',
+    '“Week” is not shown on this page.',
     `ombrix://share?token=${token}`,
   ])
     expect(page.text).toContain(part)

@@ -29,7 +29,8 @@ a{color:var(--link)}
 .short{display:none}
 main{flex:1;overflow:auto;background:radial-gradient(circle,var(--mark) .9px,transparent 1.5px) -10px -10px/20px 20px}
 .name{padding:20px 20px 0;font-size:16px;font-weight:600;line-height:24px}
-.about{max-width:70ch;padding:4px 20px 0;color:var(--text-2)}
+.about{max-width:calc(70ch + 40px);padding:12px 20px 0;color:var(--text-2)}
+.name+.about{padding-top:4px}
 .desk{position:relative;width:var(--w);height:var(--h);min-width:100%}
 .widget{position:absolute;left:var(--x);top:var(--y);width:var(--w);height:var(--h);display:flex;flex-direction:column;border-radius:8px;background:var(--surface);box-shadow:var(--shadow);overflow:hidden}
 .widget>header{display:flex;align-items:center;gap:7px;flex:none;height:34px;padding:0 12px;font-weight:600}
@@ -39,8 +40,12 @@ main{flex:1;overflow:auto;background:radial-gradient(circle,var(--mark) .9px,tra
 .section{background:none;box-shadow:inset 0 0 0 1px var(--firm)}
 .words{font-size:14px;line-height:22px}
 .words>*+*,.art p+p{margin-top:8px}
+.words p,.sticky p{white-space:pre-line}
 div>ul,div>ol,li>ul,li>ol,article>ul{padding-left:20px}
-h3,h4,h5,h6{font-size:14px;line-height:22px}
+h1{font-size:20px;line-height:28px}
+h2,h3{font-size:16px;line-height:24px}
+h4,h5,h6{font-size:14px;line-height:22px}
+.words>*+:is(h1,h2,h3,h4){margin-top:16px}
 pre{padding:8px 10px;border-radius:6px;background:var(--sunken);font:12px/20px ui-monospace,"SF Mono","Cascadia Mono",monospace;white-space:pre-wrap;overflow-wrap:anywhere}
 blockquote{padding-left:12px;border-left:3px solid var(--firm);color:var(--text-2)}
 hr{border:0;border-top:1px solid var(--edge)}
@@ -51,13 +56,16 @@ ul:has(>.task){padding:0!important;list-style:none}
 .tick.on{border:0;background:var(--icon) url('data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16"%3E%3Cpath d="m4.5 8.2 2.4 2.4 4.6-5" fill="none" stroke="white" stroke-width="1.7"/%3E%3C/svg%3E')}
 .done>:not(.tick){color:var(--text-3);text-decoration:line-through}
 .widget>.flush{padding:0}
-.grid{width:100%;border-collapse:collapse;font-size:13px;line-height:20px}
-.grid th{position:sticky;top:0;height:28px;padding:0 12px;background:var(--sunken);color:var(--text-3);font-size:11px;font-weight:500;text-align:left}
-.grid td{height:31px;padding:4px 12px;border-top:1px solid var(--edge)}
+table{width:100%;border-collapse:collapse;font-size:13px;line-height:20px}
+th{height:28px;padding:0 12px;background:var(--sunken);color:var(--text-3);font-size:11px;font-weight:500;text-align:left}
+td{height:31px;padding:4px 12px;border-top:1px solid var(--edge)}
+.grid th{position:sticky;top:0}
 .grid tbody tr:first-child td{border-top:0}
 .grid .num{text-align:right;font-variant-numeric:tabular-nums}
 .sticky{background:var(--paper,#fef08a);color:#3b3410}
 .sticky>div{padding:30px 14px 12px!important;font:400 19px/24px "Patrick Hand","Segoe Print","Bradley Hand","Chalkboard SE",-apple-system,"Segoe UI",system-ui,sans-serif}
+.sticky .task{min-height:0;font:inherit}
+.sticky .tick{border-color:currentcolor}.sticky .done>:not(.tick){color:inherit}
 .kept{flex-direction:row;align-items:center;justify-content:center;gap:8px;padding:0 14px;height:min(var(--h),44px);background:none;box-shadow:inset 0 0 0 1px var(--firm);color:var(--text-3);font-size:12px;line-height:16px}
 .kept svg{flex:none;width:16px;height:16px}
 .full{display:block;width:100%}

@@ -23,7 +23,7 @@ export interface ShownWidget {
   width: number
   height: number
   color: string | null
-  /** Markup, clean. */
+  /** Markup, clean. Empty where there is nothing to show. */
   body: string
   /** A line in place of the widget: it stayed with its owner. */
   kept?: string
@@ -100,6 +100,8 @@ function shownSiteHtml({ url, picture, frame }: ShownSite): string {
 
 const SITES = new Set(['webview', 'gdoc', 'gsheet', 'gslide'])
 const DOCUMENTS = new Set(['doc', 'sheet', 'slides', 'map', 'design', 'draw', 'living-doc'])
+/** They show the whole workspace, of which nothing came along. */
+const OVERVIEWS = new Set(['calendar', 'attention'])
 const FILES = new Set(['image', 'video', 'pdf', 'audio', 'file'])
 const PICTURES = new Set(['gallery', 'image-gen'])
 
@@ -113,8 +115,8 @@ function drawnOnce(document: { docType: string; body: unknown }): string {
 
 export function contentHtml({ kind, title, content }: { kind: string; title: string; content: string }, around: Around): string {
   const json = parseJson(content)
-  if (kind === 'sticky' || kind === 'note') return plainHtml(content)
-  if (kind === 'markdown') return markdownHtml(content)
+  if (OVERVIEWS.has(kind)) return ''
+  if (kind === 'sticky' || kind === 'note' || kind === 'markdown') return markdownHtml(content)
   if (kind === 'page')
     return isObject(json) ? richTextHtml(json) : /<[a-z][^>]*>/i.test(content) ? cleanMarkup(content) : plainHtml(content)
   if (kind === 'card' && isObject(json))
@@ -144,7 +146,7 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
   if (tasks) return `<ul>${tasks.map(({ title: task, done, dueAt }) => taskHtml(task, done, dueAt ? dayOf(dueAt) : '')).join('')}</ul>`
   if (FIGURE_KINDS.has(kind)) {
     const figures = around.figures?.(kind, content)
-    return figures ? figuresHtml(figures) : '<p class="quiet">There is nothing to show here, or its table was not shared.</p>'
+    return figures ? figuresHtml(figures) : ''
   }
   const table = (id: string) => {
     const found = around.table?.(id)

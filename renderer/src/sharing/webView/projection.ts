@@ -52,12 +52,13 @@ type Fields = Record<string, unknown>
 const textIn = (value: unknown) => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : '')
 const wholeMs = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.max(0, Math.floor(value)) : 0)
 
+/** Their words carry signs of Markdown. */
+const MARKDOWN = new Set(['markdown', 'card', 'note', 'sticky'])
 function textRender({ kind, content }: Widget, json: Fields): WidgetRender | null {
-  const isMarkdown = kind === 'markdown' || kind === 'card'
   const hasParts = kind === 'card' || kind === 'custom-block'
   const parts = [json.title, json.body].map(textIn).filter((part) => part.trim())
   const body = (hasParts ? parts.join('\n\n') : content).slice(0, MOST_LETTERS)
-  return body.trim() || !hasParts ? { type: 'text', body, format: isMarkdown ? 'markdown' : 'plain' } : null
+  return body.trim() || !hasParts ? { type: 'text', body, format: MARKDOWN.has(kind) ? 'markdown' : 'plain' } : null
 }
 
 function linkRender(content: string, json: Fields): WidgetRender | null {
