@@ -1,11 +1,12 @@
 // The applications as tiles: those that make documents, then the tools.
-import type { DragEvent, MouseEvent } from 'react'
+import { type DragEvent, type MouseEvent, useState } from 'react'
 import type { NavSection } from '../../lib/catalogue/navSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { solidIcon } from '../../lib/icons/solidIcon.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useAppBadge } from '../../lib/services/appBadges.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { WIDGET_KIND_DRAG_TYPE } from '../../lib/widgetKinds.ts'
@@ -15,29 +16,40 @@ import { NavTile, NavTiles } from './NavTile.tsx'
 import { openApp } from './openApp.ts'
 import { documentApps, isAppShown, toolApps } from './places.ts'
 
+const allToolsKey = 'zv.sidebar.allTools'
+/** With more of them the areas below would begin under the edge of a usual window. */
+const FIRST_TOOLS = 6
+
 export function AppsArea() {
+  const [showsAll, setShowsAll] = useState(() => readStored(allToolsKey) === true)
+  const turn = () => {
+    setShowsAll(!showsAll)
+    writeStored(allToolsKey, !showsAll)
+  }
   return (
     <>
-      <Apps title="OmbrixApps" apps={documentApps()} />
-      <Apps title="Tools" apps={toolApps()} />
+      <p className={styles.group} data-lasting>
+        OmbrixApps
+      </p>
+      <Apps apps={documentApps()} />
+      <div className={styles.group} data-lasting>
+        <p>Tools</p>
+        <button type="button" aria-label={showsAll ? 'Fewer tools' : 'All tools'} onClick={turn}>
+          {showsAll ? 'Fewer' : 'All'}
+        </button>
+      </div>
+      <Apps apps={showsAll ? toolApps() : toolApps().slice(0, FIRST_TOOLS)} />
     </>
   )
 }
 
-function Apps({ title, apps }: { title: string; apps: readonly NavSection[] }) {
-  return (
-    <>
-      <p className={styles.group} data-lasting>
-        {title}
-      </p>
-      <NavTiles className={styles.tiles} lasting>
-        {apps.map((app) => (
-          <AppTile key={app.key} app={app} />
-        ))}
-      </NavTiles>
-    </>
-  )
-}
+const Apps = ({ apps }: { apps: readonly NavSection[] }) => (
+  <NavTiles className={styles.tiles} lasting>
+    {apps.map((app) => (
+      <AppTile key={app.key} app={app} />
+    ))}
+  </NavTiles>
+)
 
 function AppTile({ app }: { app: NavSection }) {
   const { key, label, icon, tone, widgetKinds } = app
