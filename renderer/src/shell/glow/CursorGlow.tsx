@@ -1,5 +1,6 @@
 // A soft light that follows the pointer and settles around what can be pressed. Only transforms and opacity move, outside React.
 import { useEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
 import { carry, letDown } from '../../lib/carry.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import styles from './CursorGlow.module.css'
@@ -98,9 +99,9 @@ export default function CursorGlow() {
     }
   }, [])
   return (
-    <div aria-hidden>
-      <div ref={halo} className={styles.halo} />
-      <div ref={dot} className={styles.dot} />
-    </div>
+    <>
+      <div ref={halo} className={styles.halo} aria-hidden />
+      {createPortal(<div ref={dot} className={styles.dot} aria-hidden />, document.body)}
+    </>
   )
 }
