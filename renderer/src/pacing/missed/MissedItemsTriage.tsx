@@ -1,5 +1,6 @@
 // Once a launch: planned time that slipped past. It is checked off, moved, or left for another day.
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
@@ -15,11 +16,13 @@ import { useNoOtherModalOpen } from '../../lib/prompt/useNoOtherModalOpen.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { closeTask } from '../../workItems/index.ts'
 import styles from './missed.module.css'
 import { rescheduleAllMissedBlocks, rescheduleMissedBlock } from './reschedule.ts'
 
 const OWNER = 'missed-triage'
+const LINE_STAYS_MS = 12_000
 let wasAsked = false
 
 const midnight = (daysFromNow = 0) => {
@@ -36,7 +39,36 @@ export default function MissedItemsTriage() {
     api.notifications.takeMissed().then(setBlocks, () => {})
   }, [free])
   const drop = (id: string) => setBlocks((now) => now.filter((block) => block.id !== id))
-  return blocks.length > 0 && <Triage blocks={blocks} onGone={drop} onClose={() => setBlocks([])} />
+  const [isFolded, setFolded] = useState(false)
+  const fold = () => {
+    setFolded(true)
+    const look = { label: 'Look', run: () => setFolded(false) }
+    showNotice({ text: slippedPast(blocks), icon: 'event', action: look }, LINE_STAYS_MS)
+  }
+  const isShown = blocks.length > 0 && !isFolded
+  useWorkBeside(isShown, fold)
+  return isShown && <Triage blocks={blocks} onGone={drop} onClose={() => setBlocks([])} />
+}
+
+const slippedPast = ({ length }: readonly TimeBlock[]) => `${counted(length, 'block')} slipped past`
+
+/** Another screen is opened, or something is written outside of dialogs. */
+function useWorkBeside(isWatched: boolean, run: () => void) {
+  const latest = useRef(run)
+  latest.current = run
+  useEffect(() => {
+    if (!isWatched) return
+    const onKey = ({ key, target }: KeyboardEvent) => {
+      const isOwn = target instanceof Element && target.closest('[role="dialog"], [role="menu"]')
+      if (key.length === 1 && !isOwn) latest.current()
+    }
+    addEventListener('keydown', onKey, true)
+    const leave = useViewStore.subscribe(({ view }, before) => view !== before.view && latest.current())
+    return () => {
+      removeEventListener('keydown', onKey, true)
+      leave()
+    }
+  }, [isWatched])
 }
 
 interface Props {
@@ -83,7 +115,7 @@ function Triage({ blocks, onGone, onClose }: Props) {
   const toggle = (id: string, on: boolean) => setChosen((now) => new Set(on ? [...now, id] : [...now].filter((one) => one !== id)))
   return (
     <Dialog
-      title={`${blocks.length} ${blocks.length === 1 ? 'block' : 'blocks'} slipped past`}
+      title={slippedPast(blocks)}
       label="Missed calendar items"
       width={560}
       waits
