@@ -4,14 +4,14 @@ import { useShallow } from 'zustand/react/shallow'
 import { counted } from '../../../../../shared/counted.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
-import { join } from '../../../lib/kit/join.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { FloatingCard } from '../../../lib/view/FloatingCard.tsx'
 import { useViewStore } from '../../../lib/view/viewStore.ts'
 import { hideLastVisit, refreshHealth, useContextHealthStore } from './contextHealth.ts'
 import { HealthBadge } from './HealthBadge.tsx'
 import styles from './health.module.css'
 
-export function ContextHealthStrip({ deskId, variant = 'header' }: { deskId: string; variant?: 'header' | 'chrome' }) {
+export function ContextHealthStrip({ deskId }: { deskId: string }) {
   const { lastVisit, related, health } = useContextHealthStore()
   useEffect(() => {
     if (related.length) void refreshHealth(related)
@@ -29,8 +29,10 @@ export function ContextHealthStrip({ deskId, variant = 'header' }: { deskId: str
     goTask(id)
   }
   return (
-    <aside
-      className={join(styles.strip, variant === 'chrome' && styles.chrome)}
+    <FloatingCard
+      priority="toast"
+      role="complementary"
+      className={styles.strip}
       aria-label="Since your last visit"
       data-floating-menu
       data-edge-pan-quiet
@@ -63,7 +65,7 @@ export function ContextHealthStrip({ deskId, variant = 'header' }: { deskId: str
           ))}
         </p>
       )}
-      {variant === 'chrome' && <IconButton small icon="close" label="Dismiss" onClick={hideLastVisit} />}
-    </aside>
+      <IconButton small icon="close" label="Dismiss" onClick={hideLastVisit} />
+    </FloatingCard>
   )
 }

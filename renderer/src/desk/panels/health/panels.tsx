@@ -16,7 +16,7 @@ function Visit() {
 
 function Health() {
   const deskId = useNodeStore((state) => state.activeTaskId)
-  return deskId && <ContextHealthStrip deskId={deskId} variant="chrome" />
+  return deskId && <ContextHealthStrip deskId={deskId} />
 }
 
 const open = (id: string) => useWidgetStore.getState().focusOn(id)
