@@ -156,7 +156,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
                 <small>{[role, company, address].filter(Boolean).join(' · ')}</small>
               </span>
               {editable && (
-                <>
+                <span className={styles.tools}>
                   <IconButton
                     small
                     icon="share"
@@ -170,16 +170,14 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
                     }
                   />
                   <IconButton small icon="edit" label={`Edit ${name}`} disabled={busy} onClick={() => edit(contact)} />
-                </>
-              )}
-              {editable && (
-                <IconButton
-                  small
-                  icon="close"
-                  label="Remove from this desk"
-                  disabled={busy}
-                  onClick={() => void run(() => api.contacts.unlink(id, taskId))}
-                />
+                  <IconButton
+                    small
+                    icon="close"
+                    label="Remove from this desk"
+                    disabled={busy}
+                    onClick={() => void run(() => api.contacts.unlink(id, taskId))}
+                  />
+                </span>
               )}
             </li>
           )
