@@ -39,6 +39,7 @@ export function StarButton({ document, starred, onToggle }: { document: OfficeDo
     <IconButton
       small
       icon="star"
+      filled={starred}
       className={starred ? styles.starred : undefined}
       label={starred ? 'Unstar' : 'Star'}
       aria-description={document.title || 'Untitled'}
