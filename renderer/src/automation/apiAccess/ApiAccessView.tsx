@@ -45,24 +45,22 @@ export default function ApiAccessView() {
   const address = status?.running ? addressOf(status) : `http://${API_HOST}:${DEFAULT_API_PORT}`
   return (
     <div className={styles.page} data-testid="api-access">
-      <div className={styles.column}>
-        <PageHeader title="API access" subtitle="A local REST API over your workspace, for your own scripts and tools" />
-        <Server {...access} />
-        {error && (
-          <p role="alert" className={styles.error}>
-            {error}
-          </p>
-        )}
-        {status || error ? (
-          <>
-            <Tokens {...access} />
-            <Endpoints />
-            <HowToConnect address={address} />
-          </>
-        ) : (
-          <Skeleton lines={8} />
-        )}
-      </div>
+      <PageHeader title="API access" subtitle="A local REST API over your workspace, for your own scripts and tools" />
+      <Server {...access} />
+      {error && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+      {status || error ? (
+        <>
+          <Tokens {...access} />
+          <Endpoints />
+          <HowToConnect address={address} />
+        </>
+      ) : (
+        <Skeleton lines={8} />
+      )}
     </div>
   )
 }

@@ -108,44 +108,42 @@ export function SizesHub({ docType, title, intro, groups, own }: SizesHubProps) 
   const found = mine.filter((document) => isSought(document.title || own.untitled))
   return (
     <div ref={setScroller} className={styles.screen} data-testid={`${docType}-hub`}>
-      <div className={styles.page}>
-        <PageHeader
-          title={title}
-          subtitle={intro}
-          actions={
-            mine.length > 0 && (
-              <Button onClick={() => below.current?.scrollIntoView({ block: 'start', behavior: 'smooth' })}>
-                {own.title}
-                <SymbolIcon name="arrow_downward" size={16} />
-              </Button>
-            )
-          }
+      <PageHeader
+        title={title}
+        subtitle={intro}
+        actions={
+          mine.length > 0 && (
+            <Button onClick={() => below.current?.scrollIntoView({ block: 'start', behavior: 'smooth' })}>
+              {own.title}
+              <SymbolIcon name="arrow_downward" size={16} />
+            </Button>
+          )
+        }
+      />
+      {fault && (
+        <p role="alert" className={styles.fault}>
+          {fault}
+        </p>
+      )}
+      {groups.map((group) => (
+        <Group key={group.id} group={group} busy={busy} onBegin={begin} />
+      ))}
+      <section ref={below} className={styles.own} aria-label={own.title}>
+        <header>
+          <h2>{own.title}</h2>
+          <FindField among={mine.length} label="Search by name" value={sought} onChange={setSought} />
+        </header>
+        {!mine.length && <p>{own.none}</p>}
+        {mine.length > 0 && !found.length && <p>Nothing has these words in its name.</p>}
+        <VirtualCards
+          items={found}
+          keyOf={({ id }) => id}
+          scroller={scroller}
+          width={260}
+          height={60}
+          draw={(document) => <OwnCard key={document.id} document={document} name={document.title || own.untitled} onFault={setFault} />}
         />
-        {fault && (
-          <p role="alert" className={styles.fault}>
-            {fault}
-          </p>
-        )}
-        {groups.map((group) => (
-          <Group key={group.id} group={group} busy={busy} onBegin={begin} />
-        ))}
-        <section ref={below} className={styles.own} aria-label={own.title}>
-          <header>
-            <h2>{own.title}</h2>
-            <FindField among={mine.length} label="Search by name" value={sought} onChange={setSought} />
-          </header>
-          {!mine.length && <p>{own.none}</p>}
-          {mine.length > 0 && !found.length && <p>Nothing has these words in its name.</p>}
-          <VirtualCards
-            items={found}
-            keyOf={({ id }) => id}
-            scroller={scroller}
-            width={260}
-            height={60}
-            draw={(document) => <OwnCard key={document.id} document={document} name={document.title || own.untitled} onFault={setFault} />}
-          />
-        </section>
-      </div>
+      </section>
     </div>
   )
 }

@@ -63,12 +63,12 @@ export default function FocusInsightsView() {
       />
       <h2 className="visually-hidden">Your figures</h2>
       {isUnread && (
-        <EmptyState icon="error" title="Your sessions could not be read">
+        <EmptyState className={styles.empty} icon="error" title="Your sessions could not be read">
           They are still there. Open this page again in a moment.
         </EmptyState>
       )}
       {all && !sessions.length && (
-        <EmptyState icon="insights" title="No focus sessions in this window yet.">
+        <EmptyState className={styles.empty} icon="insights" title="No focus sessions in this window yet.">
           Start a focus session from the Home dashboard or a task, and your patterns will appear here.
         </EmptyState>
       )}

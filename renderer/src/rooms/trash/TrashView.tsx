@@ -119,13 +119,20 @@ export default function TrashView() {
         </div>
       )}
       {listing.state === 'failed' && (
-        <EmptyState icon="error" title="The Trash could not be read" action={<Button onClick={load}>Try again</Button>}>
+        <EmptyState
+          className={styles.empty}
+          icon="error"
+          title="The Trash could not be read"
+          action={<Button onClick={load}>Try again</Button>}
+        >
           What is in it is still there.
         </EmptyState>
       )}
-      {all.length > 0 && !entries.length && <EmptyState icon="search_off" title="Nothing in the Trash has these words in its name" />}
+      {all.length > 0 && !entries.length && (
+        <EmptyState className={styles.empty} icon="search_off" title="Nothing in the Trash has these words in its name" />
+      )}
       {listing.state === 'ready' && !all.length && elsewhere && (
-        <EmptyState icon="delete" title={elsewhere.length ? 'No desks and rooms in the Trash' : 'Trash is empty'}>
+        <EmptyState className={styles.empty} icon="delete" title={elsewhere.length ? 'No desks and rooms in the Trash' : 'Trash is empty'}>
           {elsewhere.length ? 'What else you threw away is below.' : 'Nothing is waiting to be purged.'}
         </EmptyState>
       )}
