@@ -46,6 +46,20 @@ test('an answer names what it rests on, and is given again until the workspace c
   expect(await askWorkspace(question)).toMatchObject({ ok: true, answer: 'Nobody now.', citedDocIds: [] })
 })
 
+test('a question on something else finds its entry, whatever was asked before', async () => {
+  const asked = [
+    'Where is the code of the server room?',
+    'Who keeps the keys of the server room?',
+    'Which racks does the server room have?',
+  ]
+  for (const title of ['Code', 'Keys', 'Racks']) createKnowledge({ title: `${title} of the server room`, body: 'In the safe.' })
+  const { id } = createKnowledge({ title: 'Printer contract', body: 'It ends in May.' })
+  const history = asked.map((question) => ({ question, answer: 'In the safe.' }))
+  script('{"answer": "In May [1]."}')
+  const answer = await askWorkspace('When does the printer contract end?', history)
+  expect(answer.sources[0]?.docId).toBe(id)
+})
+
 test('what cannot be answered says why', async () => {
   expect(await askWorkspace('  ')).toMatchObject({ ok: false, error: 'Ask a question first.' })
   expect(await askWorkspace('What about the kiln?')).toMatchObject({ ok: false, needsApiKey: true })

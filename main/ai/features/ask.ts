@@ -6,8 +6,9 @@ import { cutText } from '../../../shared/cutText.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { type AskedQuestion, lookupAnswer, storeAnswer } from '../../knowledge/answers/index.ts'
 import { documentScopeText } from '../../knowledge/passages/index.ts'
+import { interleaveByAffinity } from '../../knowledge/ranking/index.ts'
 import { researchAndContext } from '../../knowledge/research/research.ts'
-import { type RetrievalSource, retrieveSources } from '../../knowledge/sources/index.ts'
+import { RETRIEVAL_SOURCE_LIMIT, type RetrievalSource, retrieveSources } from '../../knowledge/sources/index.ts'
 import { readQuestion } from '../../knowledge/vectors/questions.ts'
 import { failureSentence } from '../chat/failures.ts'
 import { MAIL_POOL_BUDGET_MS, pooled } from '../chat/pools.ts'
@@ -67,13 +68,18 @@ function readHistory(given: unknown): AskedBefore[] {
     .slice(-MOST_EARLIER)
 }
 
-/** With what the user's own letters say. */
-async function findSources(question: string): Promise<RetrievalSource[]> {
+/**
+ * With what the user's own letters say. What was asked before tells what "it" is, but hides a new subject: the question is searched for
+ * by itself, too.
+ */
+async function findSources(question: string, whole: string): Promise<RetrievalSource[]> {
+  const searches = [...new Set([question, whole])]
   const [own, mail] = await Promise.all([
-    retrieveSources(question),
-    pooled('mail', () => findMail(question), { sources: [], notDownloaded: 0 }, MAIL_POOL_BUDGET_MS, []),
+    Promise.all(searches.map((text) => retrieveSources(text))),
+    Promise.all(searches.map((text) => pooled('mail', () => findMail(text), { sources: [], notDownloaded: 0 }, MAIL_POOL_BUDGET_MS, []))),
   ])
-  return [...own, ...mail.sources]
+  const letters = mail.map(({ sources }) => sources)
+  return [own, letters].flatMap((pools) => interleaveByAffinity(pools, RETRIEVAL_SOURCE_LIMIT))
 }
 
 /** The request without its form of answer, which differs. */
@@ -162,7 +168,7 @@ export async function askWorkspace(typed: string, given?: unknown): Promise<Work
   const history = readHistory(given)
   try {
     const whole = [...history.map((turn) => turn.question), question].join(' ')
-    const [found, about] = await Promise.all([findSources(whole), asked(whole)])
+    const [found, about] = await Promise.all([findSources(question, whole), asked(whole)])
     if (!found.length) return { ok: true, answer: NOTHING_FOUND, citedDocIds: [], sources: [] }
     const kept = lookupAnswer(about)
     const written: Written = kept ?? (await writeAnswer(question, found, history))
@@ -207,7 +213,7 @@ export async function askWorkspaceStream(
     const whole = [...history.map((turn) => turn.question), question].join(' ')
     const open = await openDocumentSource(question, document)
     const [found, { block, sources: researched }] = await Promise.all([
-      open ? [open] : findSources(whole),
+      open ? [open] : findSources(question, whole),
       researchAndContext(added, question, null),
     ])
     if (!found.length && !block) {
