@@ -5,7 +5,7 @@ import { deleteKnowledge, getKnowledge, listKnowledge } from '../../db/knowledge
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, sqlValue } from '../../db/statements.ts'
-import { blendSemantic, gateSemantic, type Scored, semanticShare } from '../ranking/index.ts'
+import { blendSemantic, gateSemantic, queryTerms, type Scored, semanticShare } from '../ranking/index.ts'
 import { forgetMeanings, meanings } from '../vectors/index.ts'
 
 interface Source {
@@ -106,11 +106,12 @@ export function pruneKnowledgeSources(liveKeys: ReadonlySet<string>): number {
 
 export const knowledgeText = ({ title, tags, body }: KnowledgeEntry): string => `${title}\n${tags.join(' ')}\n${body}`.trim()
 
-/** Every word counts 3 in the title and 1 anywhere. */
+/** Every word that says what is looked for counts 3 in the title and 1 anywhere; where none does, all of them. */
 export function keywordScore(query: string, title: string, text: string): number {
   const lowerTitle = title.toLowerCase()
   const lowerText = text.toLowerCase()
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  const terms = queryTerms(query)
+  const words = terms.length ? terms : query.toLowerCase().split(/\s+/).filter(Boolean)
   return words.reduce((sum, word) => sum + (lowerTitle.includes(word) ? 3 : 0) + (lowerText.includes(word) ? 1 : 0), 0)
 }
 

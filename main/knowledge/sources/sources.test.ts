@@ -110,6 +110,7 @@ test('knowledge entries are written, mirrored from their sources and searched', 
   expect(updateKnowledge(id, { body: 'Open on Monday' })).toMatchObject({ title: 'Clay shops', body: 'Open on Monday', tags: ['clay'] })
   expect(updateKnowledge('none', {})).toBeNull()
   expect((await semanticSearchKnowledge('clay')).map(({ title }) => title)).toEqual(['Clay shops', 'Untitled entry'])
+  expect((await semanticSearchKnowledge('Who has the clay?')).map(({ title }) => title)).toEqual(['Clay shops', 'Untitled entry'])
   expect((await semanticSearchKnowledge(' ')).map(({ pinned }) => pinned)).toEqual([true, false])
   expect([upsertKnowledgeBySource('desk', 'd1', { title: 'A' }), upsertKnowledgeBySource('desk', 'd1', { title: 'B' })]).toEqual([
     { created: true },
