@@ -106,7 +106,8 @@ function RuleEditor({ rule, choices, fallback, onChange }: RuleEditorProps) {
       />
       <div className={styles.value}>
         {own && isOffered && takesValue(rule.operator) && (
-          <RuleValue rule={rule} column={column} onChange={(value) => onChange({ ...rule, value })} />
+          // Another column begins without a value, also in the field.
+          <RuleValue key={column.id} rule={rule} column={column} onChange={(value) => onChange({ ...rule, value })} />
         )}
       </div>
     </>
