@@ -8,7 +8,7 @@ import { gridRowsOf } from './gridRows.ts'
 import { takeOwnInput } from './intoText.ts'
 import { plainTextFrom } from './plainText.ts'
 import { parseDataUrl } from './storePictures.ts'
-import { gridOfRows, mapImportColumns, planTableImport } from './tableImport.ts'
+import { gridOfRows, mapImportColumns, matchingColumn, planTableImport } from './tableImport.ts'
 
 const read = (text: string, html = '') => formsOf({ text, html, pictures: [] })
 
@@ -124,6 +124,17 @@ it('finds the columns of rows by name, guesses the others, and joins rows with t
     ['Code', 'text-short'],
   ])
   expect([updates, inserts]).toEqual([[{ id: 'row', cells: { n: 'clay', c1: 3, c2: '009' } }], [{ n: 'Tea', c1: 2.5, c2: '008' }]])
+})
+
+it.each([
+  [['Blum', 'Stern'], ['Blum'], 'n'],
+  [['Blum', 'blum'], ['Blum'], null],
+  [['Blum', 'Stern'], [''], null],
+])('rows named %j are matched by name with a table that has %j: %j', (names, own, column) => {
+  const columns = [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }]
+  const grid = gridOfRows([['Nr', 'Name'], ...names.map((name, index) => [`${index}`, name])], true)
+  const existingRows = own.map((n) => ({ cells: { n } }))
+  expect(matchingColumn(grid, mapImportColumns({ columns }, grid), existingRows)).toBe(column)
 })
 
 it.each([

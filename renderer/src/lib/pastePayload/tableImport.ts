@@ -41,6 +41,20 @@ export function mapImportColumns(
   })
 }
 
+/**
+ * The column by which rows of a file are those of the table: the first that both have. Null where the table has nothing to update, or
+ * where the file repeats a value: its rows would become one.
+ */
+export function matchingColumn({ rows }: Grid, mappings: readonly ColumnMapping[], existingRows: readonly Pick<TableRow, 'cells'>[]) {
+  for (const { sourceHeader, target } of mappings) {
+    if (target.kind !== 'existing') continue
+    const texts = rows.map((row) => normal(row[sourceHeader] ?? '')).filter(Boolean)
+    const hasValues = existingRows.some(({ cells }) => (cells[target.columnId] ?? '') !== '')
+    return hasValues && new Set(texts).size === texts.length ? target.columnId : null
+  }
+  return null
+}
+
 export function planTableImport(given: {
   schema: TableSchema
   existingRows?: readonly Pick<TableRow, 'id' | 'cells'>[]

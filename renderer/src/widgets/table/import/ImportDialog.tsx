@@ -9,7 +9,7 @@ import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { SelectField } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { SectionLabel } from '../../../lib/kit/SectionLabel.tsx'
-import { type ColumnMapping, mapImportColumns, planTableImport } from '../../../lib/pastePayload/tableImport.ts'
+import { type ColumnMapping, mapImportColumns, matchingColumn, planTableImport } from '../../../lib/pastePayload/tableImport.ts'
 import { useTableStore } from '../../../lib/stores/tables.ts'
 import { labelOfType } from '../../fields/fieldContent.ts'
 import { randomText } from '../../fields/options.tsx'
@@ -32,9 +32,7 @@ interface ImportDialogProps {
 export function ImportDialog({ table, rows, file: { name, grid }, onClose }: ImportDialogProps) {
   const { id, schema } = table
   const [mappings, setMappings] = useState(() => mapImportColumns(schema, grid, newColumnId))
-  const [key, setKey] = useState(
-    () => mappings.map(({ target }) => (target.kind === 'existing' ? target.columnId : '')).find(Boolean) ?? '',
-  )
+  const [key, setKey] = useState(() => matchingColumn(grid, mappings, rows) ?? '')
   const [isRunning, setIsRunning] = useState(false)
   const [error, setError] = useState('')
 
@@ -50,10 +48,12 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
   )
   const { newColumns, inserts, updates, rowsSkipped } = plan
   const count = inserts.length + updates.length
+  const merged = grid.rows.length - rowsSkipped - count
   const summary = [
     `${inserts.length.toLocaleString()} to add`,
     `${updates.length.toLocaleString()} to update`,
     newColumns.length > 0 && counted(newColumns.length, 'new column'),
+    merged > 0 && `${merged.toLocaleString()} merged with others of the file`,
     rowsSkipped > 0 && `${rowsSkipped.toLocaleString()} empty skipped`,
   ]
 
