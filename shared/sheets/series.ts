@@ -1,6 +1,6 @@
 // How the fill handle goes on: the series that a line of values forms, and the values that follow it.
 import { readNumber } from './numbers.ts'
-import { readDay } from './values.ts'
+import { readDay, readTime } from './values.ts'
 
 /** The value at a position; the first given value stands at 0. */
 export type Series = (position: number) => string
@@ -68,11 +68,27 @@ function dateSeries(values: readonly string[]): Series | null {
   }
 }
 
+const MINUTES = 24 * 60
+
+/** Times of day such as "08:30", which begin anew at midnight. One alone goes on by the hour. */
+function timeSeries(values: readonly string[]): Series | null {
+  const minutes = values.map((value) => (/^\d{1,2}:\d{2}$/.test(value) ? Math.round((readTime(value) ?? 1) * MINUTES) : MINUTES))
+  const [first = 0] = minutes
+  if (minutes.some((minute) => minute >= MINUTES)) return null
+  const step = minutes.length > 1 ? stepOf(minutes) : 60
+  const hourDigits = values.some((value) => /^\d:/.test(value)) ? 1 : 2
+  return (position) => {
+    const minute = modulo(first + step * position, MINUTES)
+    return `${String(Math.floor(minute / 60)).padStart(hourDigits, '0')}:${String(minute % 60).padStart(2, '0')}`
+  }
+}
+
 export function numberedTextSeries(values: readonly string[]): Series | null {
   const parts = values.map((value) => /^(.*?)(\d+)$/s.exec(value))
   const prefix = parts[0]?.[1]
-  // The year of a date is not what goes on from day to day.
-  if (!prefix || parts.some((part) => part?.[1] !== prefix) || values.some(readDay)) return null
+  // The year of a date is not what goes on from day to day, and no hour has a minute 60.
+  const isMoment = (value: string) => readDay(value) !== undefined || readTime(value) !== undefined
+  if (!prefix || parts.some((part) => part?.[1] !== prefix) || values.some(isMoment)) return null
   const digits = parts.map((part) => part?.[2] ?? '')
   // Long ids have more digits than a number holds.
   const numbers = digits.map(BigInt)
@@ -93,6 +109,7 @@ export function detectSeries(values: readonly string[]): Series | null {
     nameCycleSeries(trimmed, MONTHS) ??
     nameCycleSeries(trimmed, DAYS) ??
     dateSeries(trimmed) ??
+    timeSeries(trimmed) ??
     numberedTextSeries(values)
   )
 }
