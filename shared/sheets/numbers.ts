@@ -12,7 +12,7 @@ export function readNumber(text: string): number | undefined {
 
 export const isNumeric = (text: string): boolean => readNumber(text) !== undefined
 
-const SIGN = '(?:[A-Z]{0,2}\\p{Sc}|(?:AUD|BRL|CAD|CHF|CZK|DKK|EUR|GBP|INR|JPY|NOK|NZD|PLN|SEK|USD|ZAR)(?![A-Z]))'
+export const SIGN = '(?:[A-Z]{0,2}\\p{Sc}|(?:AUD|BRL|CAD|CHF|CZK|DKK|EUR|GBP|INR|JPY|NOK|NZD|PLN|SEK|USD|ZAR)(?![A-Z]))'
 const DIGITS = "[\\d.,'’ \\u00a0\\u202f]*\\d"
 const AMOUNT = new RegExp(`^(\\()?([-+])?(?:${SIGN}\\s*)?([-+])?(${DIGITS})\\s*(%)?(?:${SIGN})?(\\))?$`, 'u')
 

@@ -11,6 +11,7 @@ import {
   sheetPrefix,
 } from './address.ts'
 import { createSheet, type NumberFormat, normalizeSheetBody } from './body.ts'
+import { currencyOfRegion } from './currencies.ts'
 import { applyFormulaProposal, buildLookupFormula, functionsFor, pickFunction, signatureAt } from './entry.ts'
 import { computeSpills, evaluateCellDisplay, readSparkline } from './evaluate.ts'
 import { formatWithPattern } from './formatWithPattern.ts'
@@ -26,6 +27,10 @@ test('columns, cells and sheet names are written as people know them', () => {
   expect(['Data_2.q1', 'Q3 plan'].map(sheetPrefix)).toEqual(['Data_2.q1!', "'Q3 plan'!"])
   expect([headerDisplayName('B', 1), headerDisplayName('Price', 1)]).toEqual(['', 'Price'])
   expect(remapColumnNames(['A', 'B', 'Price'], [2, 0, -1, 1])).toEqual(['Price', 'B', 'C', 'D'])
+})
+
+test('a region has its currency, also where only the language is known', () => {
+  expect(['de', 'en-GB', 'de-CH', 'en-US'].map(currencyOfRegion)).toEqual(['€', '£', 'CHF ', undefined])
 })
 
 test('every stored body becomes a workbook of texts', () => {

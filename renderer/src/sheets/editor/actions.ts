@@ -2,6 +2,7 @@
 
 import { formatRange } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, NumberFormat } from '../../../../shared/sheets/body.ts'
+import { currencyOf, currencyOfRegion } from '../../../../shared/sheets/currencies.ts'
 import { changeFormats, formatAt } from '../../../../shared/sheets/formats.ts'
 import { deleteLines, insertLines, type Line } from '../../../../shared/sheets/structure.ts'
 import type { Cell, Selection } from '../grid/types.ts'
@@ -58,6 +59,18 @@ export const activeFormatOf = (session: SheetSession): CellFormat | undefined =>
   const { active } = session.state
   const merged = mergeOf(session.sheet, session.selection)
   return merged ? formatAt(session.sheet, r0, c0) : formatAt(session.sheet, active.r, active.c)
+}
+
+/** The sign that the selected amounts have already: nobody's euros become dollars. */
+function currencyIn({ sheet, selection: { r0, c0, r1, c1 } }: SheetSession): string | undefined {
+  for (let r = r0; r <= Math.min(r1, sheet.rows.length - 1); r++) {
+    for (let c = c0; c <= c1; c++) {
+      const format = formatAt(sheet, r, c)?.numFmt
+      const sign = format?.kind === 'currency' ? format.symbol : currencyOf(sheet.rows[r]?.[c] ?? '')
+      if (sign) return sign
+    }
+  }
+  return undefined
 }
 
 /** Null when nothing is left of it. */
@@ -158,7 +171,11 @@ export function createSheetActions(session: SheetSession): SheetActions {
     find: () => session.openFind(false),
     findAndReplace: () => session.openFind(true),
     format,
-    numberFormat: (numFmt) => format({ numFmt }),
+    numberFormat(numFmt) {
+      commitEdit(session)
+      const symbol = numFmt.kind === 'currency' && (currencyIn(session) ?? currencyOfRegion())
+      format({ numFmt: symbol ? { ...numFmt, symbol } : numFmt })
+    },
     mergeCells() {
       commitEdit(session)
       const { selection } = session

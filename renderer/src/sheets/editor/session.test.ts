@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { form } from '../../../../shared/interchange/forms.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
+import { NUMBER_FORMAT_PRESETS } from '../../../../shared/sheets/presets.ts'
 import { createSheetActions } from './actions.ts'
 import { arrivingCells } from './arriving.ts'
 import { copyCells, pasteCells } from './clipboard.ts'
@@ -152,6 +154,19 @@ test('formats are laid over the selection, cleared without leaving anything, and
   expect(session.rows.hidden.has(0)).toBe(true)
   actions.toggleFilter()
   expect([session.sheet.filters, session.rows.hidden.size]).toEqual([undefined, 0])
+})
+
+test.each([
+  ['€50', '€50.00'],
+  ['12,50 €', '€12.50'],
+  ['50 EUR', '€50.00'],
+  ['CHF 5', 'CHF 5.00'],
+  ['$5', '$5.00'],
+])('the currency format leaves "%s" its currency', (typed, shown) => {
+  const { session } = open([[typed]])
+  const currency = NUMBER_FORMAT_PRESETS.find(({ format }) => format.kind === 'currency')
+  createSheetActions(session).numberFormat(currency?.format ?? { kind: 'general' })
+  expect(formatCellValue(session.cellText(0, 0), session.sheet.formats?.['0,0']?.numFmt)).toBe(shown)
 })
 
 test('a format for whole columns is stored once, and single cells differ from it', () => {
