@@ -39,7 +39,7 @@ export async function readChartRange(link: ChartSheetLink): Promise<SeriesData |
   if (!filled.length) return null
   // The reader takes rows that follow each other.
   const range = formatRange({ ...rect, r1: 0, r2: filled.length - 1 })
-  const data = chartDataFromRange({ ...link, range }, (r, c) => calculator.text(0, filled[r] ?? 0, c))
+  const data = chartDataFromRange({ ...link, range }, (r, c) => calculator.text(0, filled[r] ?? 0, c), sheet.columns)
   return data.categories.length && data.series.length ? data : null
 }
 

@@ -1,6 +1,6 @@
 // Charts of a tab: the record, the cells it draws, and what a new one takes from the selection.
 import { SERIES_CHARTS, type SeriesChartType, type SeriesData } from '../../../../shared/charts/series.ts'
-import { formatRange, parseRange } from '../../../../shared/sheets/address.ts'
+import { formatRange, headerDisplayName, parseRange } from '../../../../shared/sheets/address.ts'
 import type { SheetChart } from '../../../../shared/sheets/body.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import type { Selection } from '../grid/types.ts'
@@ -34,32 +34,43 @@ export const chartTitle = ({ title, type }: Pick<ChartSpec, 'title' | 'type'>): 
 
 const numberIn = (text: string) => readAmount(text) ?? 0
 
-export function chartDataFromRange({ range, headerRow, headerCol }: Omit<ChartSpec, 'id' | 'type'>, cellText: CellText): SeriesData {
+/** `columns`: the headings of the sheet, which name the series where no row does. */
+export function chartDataFromRange(
+  { range, headerRow, headerCol }: Omit<ChartSpec, 'id' | 'type'>,
+  cellText: CellText,
+  columns: readonly string[] = [],
+): SeriesData {
   const rect = parseRange(range)
   if (!rect) return { categories: [], series: [] }
   const firstRow = rect.r1 + (headerRow ? 1 : 0)
   const firstColumn = rect.c1 + (headerCol ? 1 : 0)
   const rows = Array.from({ length: Math.max(0, rect.r2 - firstRow + 1) }, (_, at) => firstRow + at)
-  const columns = Array.from({ length: Math.max(0, rect.c2 - firstColumn + 1) }, (_, at) => firstColumn + at)
+  const drawn = Array.from({ length: Math.max(0, rect.c2 - firstColumn + 1) }, (_, at) => firstColumn + at)
   return {
     categories: rows.map((r, at) => (headerCol ? cellText(r, rect.c1) : `Row ${at + 1}`)),
-    series: columns.map((c, at) => ({
-      name: (headerRow && cellText(rect.r1, c)) || `Series ${at + 1}`,
+    series: drawn.map((c, at) => ({
+      name: (headerRow && cellText(rect.r1, c)) || headerDisplayName(columns[c] ?? '', c) || `Series ${at + 1}`,
       values: rows.map((r) => numberIn(cellText(r, c))),
     })),
   }
 }
 
-/** The first row names the series when it holds no number above numbers; the first column the points when it holds a word. */
+/** Beside other figures it is a name, among years a figure. */
+const YEAR = /^(?:19|20)\d\d$/
+
+/** The first row names the series when it holds no figure above figures; the first column the points when it holds a word, or years. */
 export function newChart(id: string, type: SeriesChartType, { r0, c0, r1, c1 }: Selection, cellText: CellText): ChartSpec {
+  const isYear = (r: number, c: number) => YEAR.test(cellText(r, c))
   const isNumber = (r: number, c: number) => readAmount(cellText(r, c)) !== undefined
   const isWord = (r: number, c: number) => cellText(r, c) !== '' && !isNumber(r, c)
-  const across = (r: number, from: number, test: typeof isWord) => {
-    for (let c = from; c <= c1; c++) if (test(r, c)) return true
-    return false
-  }
-  const headerRow = r1 > r0 && !across(r0, c0 + (c1 > c0 ? 1 : 0), isNumber) && across(r0, c0, isWord)
-  let headerCol = false
-  for (let r = r0 + (headerRow ? 1 : 0); c1 > c0 && r <= r1 && !headerCol; r++) headerCol = isWord(r, c0)
+  const lines = (from: number, to: number) => Array.from({ length: Math.max(0, to - from + 1) }, (_, at) => from + at)
+  const isAmount = (r: number, c: number) => isNumber(r, c) && !isYear(r, c)
+  const below = lines(r0 + 1, r1)
+  const beside = lines(c0 + (c1 > c0 ? 1 : 0), c1)
+  const isName = (c: number) => !isNumber(r0, c) || (isYear(r0, c) && below.some((r) => isAmount(r, c)))
+  const headerRow = r1 > r0 && beside.every(isName) && lines(c0, c1).some((c) => isWord(r0, c) || (isYear(r0, c) && isName(c)))
+  const points = lines(r0 + (headerRow ? 1 : 0), r1)
+  const areYears = points.every((r) => isYear(r, c0)) && points.some((r) => beside.some((c) => isAmount(r, c)))
+  const headerCol = c1 > c0 && (areYears || points.some((r) => isWord(r, c0)))
   return { id, type, range: formatRange({ r1: r0, c1: c0, r2: r1, c2: c1 }), headerRow, headerCol }
 }

@@ -13,12 +13,13 @@ const HEIGHT = 220
 interface SheetChartCardProps {
   spec: ChartSpec
   cellText: (r: number, c: number) => string
+  columns: readonly string[]
   /** Absent where the sheet can only be read. */
   onRemove?: (() => void) | undefined
 }
 
-export function SheetChartCard({ spec, cellText, onRemove }: SheetChartCardProps) {
-  const data = chartDataFromRange(spec, cellText)
+export function SheetChartCard({ spec, cellText, columns, onRemove }: SheetChartCardProps) {
+  const data = chartDataFromRange(spec, cellText, columns)
   const title = chartTitle(spec)
   return (
     <section className={styles.card} aria-label={title} data-chart-id={spec.id}>
@@ -47,6 +48,7 @@ function Charts({ sheet }: { sheet: Sheet }) {
       key={stored.id}
       spec={readChart(stored)}
       cellText={session.cellText}
+      columns={sheet.columns}
       onRemove={
         session.readOnly
           ? undefined

@@ -31,6 +31,24 @@ test('a new chart knows names from figures, and draws what the cells show', () =
   expect(chartDataFromRange({ range: '#REF!' }, reader(figures))).toEqual({ categories: [], series: [] })
 })
 
+test.each([
+  [['Year|Members', '2024|325', '2025|340'], ['2024', '2025'], ['Members']],
+  [
+    ['Kind|2024|2025', 'Bar|90|80', 'Fuel|30|20'],
+    ['Bar', 'Fuel'],
+    ['2024', '2025'],
+  ],
+  [['2024|325', '2025|340'], ['2024', '2025'], ['Men']],
+  [
+    ['1999|2001', '1987|2010'],
+    ['Row 1', 'Row 2'],
+    ['Series 1', 'Men'],
+  ],
+])('years beside amounts name them, and headings of the sheet name the rest: %j', (rows, categories, names) => {
+  const data = chartDataFromRange(newChart('one', 'bar', whole(rows), reader(rows)), reader(rows), ['A', 'Men', 'C'])
+  expect([data.categories, data.series.map(({ name }) => name)]).toEqual([categories, names])
+})
+
 test('series keep their values whatever they are called', () => {
   const series = ['name', 'Sales', 'Sales', ' '].map((name, at) => ({ name, values: [at + 1] }))
   expect(chartSeriesToRows({ categories: ['Jan'], series })).toEqual({

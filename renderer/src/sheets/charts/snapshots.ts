@@ -9,7 +9,8 @@ export function chartSnapshots(sheet: Sheet, cellText: (r: number, c: number) =>
   const snapshots: Record<string, { html: string; w: number; h: number }> = {}
   for (const stored of sheet.charts ?? []) {
     const spec = readChart(stored)
-    const picture = chartPictureNow({ type: spec.type, data: chartDataFromRange(spec, cellText), stacked: spec.stacked }, WIDTH, HEIGHT)
+    const data = chartDataFromRange(spec, cellText, sheet.columns)
+    const picture = chartPictureNow({ type: spec.type, data, stacked: spec.stacked }, WIDTH, HEIGHT)
     // The address is of our own making: base64 holds nothing that could end the attribute.
     if (picture) snapshots[stored.id] = { html: `<img src="${picture}" width="${WIDTH}" height="${HEIGHT}" alt="">`, w: WIDTH, h: HEIGHT }
   }
