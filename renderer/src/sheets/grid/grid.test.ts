@@ -4,6 +4,7 @@ import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { Axis } from './axis.ts'
 import { colorScaleColor, dataBarFraction, iconForValue } from './colours.ts'
 import { Painter } from './painter.ts'
+import { fittingText } from './textWidth.ts'
 
 test('an axis finds what lies at a place, over hidden lines and own sizes', () => {
   const axis = new Axis(6, 10, { 1: 30 }, new Set([2, 5]))
@@ -53,4 +54,17 @@ test('a cell shows its result under format and rules, errors in red over every c
   calculator.update({ sheets: [precise] })
   calculator.compute()
   expect(new Painter(calculator, 0, precise).look(0, 0).text).toBe('0.66666667')
+})
+
+const fixed = { numFmt: { kind: 'number', decimals: 8, thousands: false } } as const
+test.each([
+  ['3.14159265358979', undefined, '3.1416'],
+  ['1999.9996', undefined, '2000'],
+  ['3.14159265', fixed, '###'],
+  ['1234567.5', undefined, '###'],
+  ['0.0000012', undefined, '###'],
+  ['2026-01-31', undefined, '###'],
+])('where six digits have room, %s reads %s', (text, format, shown) => {
+  const look = { text, display: text, format, align: 'right', isNumber: !text.includes('-'), color: undefined, bg: undefined } as const
+  expect(fittingText(look, 60)).toBe(shown)
 })

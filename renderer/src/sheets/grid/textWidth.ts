@@ -1,5 +1,6 @@
 // How wide a text is in a cell, told without laying it out. A number must never lose digits at the edge: people would read another one.
 import type { CellFormat } from '../../../../shared/sheets/body.ts'
+import { plainNumber, roundDecimals } from '../../../../shared/sheets/numbers.ts'
 import { textWidth as widthInFont } from '../../lib/textWidth.ts'
 import type { CellLook } from './painter.ts'
 
@@ -23,12 +24,26 @@ export function textWidth(text: string, format: CellFormat = {}): number {
   return widthInFont(text.replace(/\d/g, '0'), font)
 }
 
-/** What is written in a cell of that width: the text, or a sign that its number or date has no room. */
-export function fittingText({ text, isNumber, format, icon, choices }: CellLook, width: number): string {
+/** Only what nobody gave a format: who asked for four decimals wants to see them. Nothing becomes zero that is none. */
+function withFewerDecimals({ text, format }: CellLook, room: number): string | undefined {
+  const decimals = /^-?\d{1,15}\.(\d+)$/.exec(text)?.[1]
+  if (!decimals || format?.numFmt) return undefined
+  for (let kept = decimals.length - 1; kept >= 0; kept--) {
+    const rounded = roundDecimals(Number(text), kept)
+    if (!rounded) return undefined
+    const shorter = plainNumber(rounded)
+    if (textWidth(shorter, format) <= room) return shorter
+  }
+  return undefined
+}
+
+/** What is written in a cell of that width: the text, a number with fewer decimals, or a sign that there is no room for it. */
+export function fittingText(look: CellLook, width: number): string {
+  const { text, isNumber, format, icon, choices } = look
   if (text.length * WIDEST_DIGIT + CELL_PADDING < width || !(isNumber || MOMENT.test(text))) return text
   // A date may reach to the edge: it stays whole there.
   const room = width - (isNumber ? CELL_PADDING : CELL_PADDING / 2) - (choices ? 16 : 0) - (icon ? 16 : 0)
-  return textWidth(text, format) > room ? TOO_WIDE : text
+  return textWidth(text, format) > room ? (withFewerDecimals(look, room) ?? TOO_WIDE) : text
 }
 
 /** A long text runs on over the empty cells at its right, as a title does. `freeAt`: how wide the next cell is, 0 when it is taken. */
