@@ -18,6 +18,7 @@ import { type OfficeParts, openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
 import { colorReader } from './colors.ts'
 import { countDrawn } from './drawn.ts'
+import { keepFailing, type Place } from './failingFormulas.ts'
 import { mapNumFmt, readCellStyles, readTabParts, type TabPart } from './look.ts'
 import { STRINGS } from './readCells.ts'
 import { readConditions, readFreeze, readRuleStyles, readValidations } from './readRules.ts'
@@ -335,6 +336,11 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
     ]
   })
   if (!sheets.length) throw new Refusal('it has no sheets with cells')
+  const resultOf = ({ tab, r, c }: Place) => {
+    const cell = cellsOf(book.Sheets[sheets[tab]?.name ?? ''] ?? {})[r]?.[c]
+    return cell?.v === undefined || cell.t === 'e' ? undefined : textOfCell({ ...cell, f: undefined }, usesOldDates(book))
+  }
+  losses.add('formula not known here', keepFailing(sheets, names, resultOf))
   if (parts?.names.some((part) => /^xl\/vbaProject\.bin$/i.test(part))) losses.add('macro project')
   const notKept = losses.text()
   return {
