@@ -8,10 +8,14 @@ import { isPlain, readCellParts, readCells, type TabCells } from './readCells.ts
 
 const decimalsOf = (code: string): number => /\.(0+)/.exec(code)?.[1]?.length ?? 0
 
+/** Hours or seconds, outside of words and the names of languages and colours. */
+const hasTime = (code: string): boolean => /[hs]/i.test(code.replace(/"[^"]*"|\\.|\[\$[^\]]*\]|\[[a-z]{3,}\d*\]/gi, ''))
+
 /** Of a code with several parts, the first one is that of ordinary numbers. */
 export function mapNumFmt(code: string | undefined): NumberFormat | undefined {
   if (!code || /^general$/i.test(code)) return undefined
-  if (SSF.is_date(code)) return { kind: 'date', pattern: 'YYYY-MM-DD' }
+  // A time is written out in its cell, and the format of days would hide it.
+  if (SSF.is_date(code)) return hasTime(code) ? undefined : { kind: 'date', pattern: 'YYYY-MM-DD' }
   const [part = ''] = code.split(/;(?=(?:[^"]*"[^"]*")*[^"]*$)/)
   const signs = part.replace(/"[^"]*"|\\./g, '')
   if (signs.includes('%')) return { kind: 'percent', decimals: decimalsOf(signs) }

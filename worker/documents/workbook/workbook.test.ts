@@ -83,9 +83,20 @@ test.each([
   ['"€"#,##0.00', { kind: 'currency', decimals: 2, symbol: '€' }],
   ['#,##0.00 [$€-407];[Red]-#,##0.00 [$€-407]', { kind: 'currency', decimals: 2, symbol: '€' }],
   ['[$-409]d mmmm yyyy', { kind: 'date', pattern: 'YYYY-MM-DD' }],
+  ['yyyy-mm-dd hh:mm', undefined],
+  ['[h]:mm', undefined],
+  ['[Red]dd/mm/yyyy', { kind: 'date', pattern: 'YYYY-MM-DD' }],
   ['0 "pcs"', { kind: 'number', decimals: 0, thousands: false }],
   ['@', undefined],
 ])('the format %s', (code, format) => expect(mapNumFmt(code)).toEqual(format))
+
+test('times of day leave as they came, also under the format of days', async () => {
+  const times = ['13:30', '36:00', '2024-03-05 14:30']
+  const days = Object.fromEntries(times.map((_, r) => [`${r},0`, { numFmt: { kind: 'date' as const, pattern: 'YYYY-MM-DD' } }]))
+  const sheet = body({ name: 'a', rows: times.map((time) => [time]), formats: days })
+  expect(writeCsv(sheet)).toBe(`${times.join('\n')}\n`)
+  expect((await back(sheet)).sheets[0]?.rows.slice(0, 2)).toEqual([['13:30'], ['36:00']])
+})
 
 test('comma-separated text holds the open tab as it is shown', () => {
   const formats = { '0,1': { numFmt: { kind: 'percent' as const, decimals: 2 } } }
@@ -186,6 +197,23 @@ test('formulas without an equal here keep their last result, lists their values,
   expect(notKept).toBe('1 formula not known here')
   expect(read.sheets[1]?.formats?.['2,0']).toEqual({ bg: '#cccccc', color: '#4f81bd' })
   expect([read.activeSheet, read.sheets[1]?.rowGroups]).toEqual([0, [{ start: 0, end: 1, collapsed: true }]])
+})
+
+test('a formula that fails here leaves its result, and those that read it go on', async () => {
+  const workbook = new ExcelJS.Workbook()
+  const sheet = workbook.addWorksheet('Sums')
+  sheet.addRows([
+    [1, 5],
+    [3, 6],
+    [4, 2],
+  ])
+  const array = { shareType: 'array', ref: 'C1' }
+  sheet.getCell('C1').value = { formula: 'MAX(IF(A1:A3>2,B1:B3))', result: 6, ...array } as never
+  sheet.getCell('C2').value = { formula: 'ROUND(C1)', result: 6 } as never
+  sheet.getCell('C3').value = { formula: 'SUM(A1:A3)', result: 8 } as never
+  const { body: read, notKept } = readWorkbook(new Uint8Array(await workbook.xlsx.writeBuffer()), 'x.xlsx')
+  expect(read.sheets[0]?.rows.map((row) => row[2])).toEqual(['6', '=ROUND(C1)', '=SUM(A1:A3)'])
+  expect(notKept).toBe('1 formula not known here')
 })
 
 test.each([

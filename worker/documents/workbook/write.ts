@@ -39,6 +39,8 @@ function addSamples(target: Worksheet, looks: Looks): void {
     const cell = target.getCell(SAMPLES - index, 1)
     if (code) cell.numFmt = code
     if (format) applyStyle(cell, format)
+    // A time of day that was given the format of days is still none.
+    if (code && format?.numFmt?.kind === 'date') cell.numFmt = code
   })
 }
 
@@ -135,9 +137,10 @@ export function writeCsv({ sheets, activeSheet }: SheetBody): string {
       const fields = Array.from({ length: width }, (_, c) => {
         const text = row[c] ?? ''
         const format = formats[cellKey(r, c)]
-        const code = toExcelNumFmt(format?.numFmt)
         const content = contentOf(text, format)
-        const written = format?.numFmt?.kind === 'date' ? undefined : readWrittenAmount(text)
+        const isDay = format?.numFmt?.kind === 'date'
+        const code = isDay && content && 'code' in content ? undefined : toExcelNumFmt(format?.numFmt)
+        const written = isDay ? undefined : readWrittenAmount(text)
         const number = content && 'number' in content ? content.number : written
         return quoted(number !== undefined && code ? SSF.format(code, number) : harmless(text, content))
       })
