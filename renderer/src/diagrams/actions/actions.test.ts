@@ -8,8 +8,8 @@ import { layout, tidyConnections } from './arrange.ts'
 import { findText, replaceAll } from './find.ts'
 import { aiGenerate } from './generate.ts'
 import { importDrawio, importJson, importVisio, paste } from './interchange.ts'
-import { addLayer, addPage, deletePage, movePage, renamePage, setSettings } from './pages.ts'
-import { commitCell, quickAdd, setStyle, toggleLock } from './shapes.ts'
+import { addLayer, addPage, deletePage, movePage, moveSelectionToLayer, renamePage, setSettings, updateLayer } from './pages.ts'
+import { commitCell, deleteSelection, quickAdd, setStyle, toggleLock } from './shapes.ts'
 
 let session: DiagramSession
 let saved: MapBody[]
@@ -39,6 +39,19 @@ test('whatever is done can be undone, page by page', () => {
   while (session.state.canRedo) session.redo()
   expect(session.state.body).toBe(last)
   expect(saved.at(-1)).toBe(last)
+})
+
+test('what its layer hides is no longer selected, so nothing unseen is deleted', () => {
+  addLayer(session)
+  const layer = session.page.layers?.at(-1)?.id ?? ''
+  session.select(selectionOf(['a'], ['e']))
+  moveSelectionToLayer(session, layer)
+  session.select(selectionOf(['a', 'b'], ['e']))
+  updateLayer(session, layer, { visible: false })
+  expect(session.state.selection).toEqual(selectionOf(['b']))
+  moveSelectionToLayer(session, layer)
+  deleteSelection(session)
+  expect(labels()).toEqual(['a', 'b'])
 })
 
 test('a diagram that can only be read stays as it is', async () => {

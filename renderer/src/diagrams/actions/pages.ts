@@ -1,5 +1,6 @@
 // Pages, layers and what holds for the whole diagram.
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { shownGraph } from '../../../../shared/diagrams/layers.ts'
 import {
   addDiagramPage,
   diagramPageAt,
@@ -19,7 +20,7 @@ import {
   type MapSettings,
 } from '../../../../shared/diagrams/types.ts'
 import type { DiagramSession } from '../editor/session.ts'
-import { NOTHING } from '../graph/graph.ts'
+import { type DiagramGraph, NOTHING, selectionOf } from '../graph/graph.ts'
 import { fitSoon, patched } from './shapes.ts'
 
 const FULL = `A diagram can have ${DIAGRAM_LIMITS.pages + 1} pages.`
@@ -113,12 +114,20 @@ export function addLayer(session: DiagramSession): void {
   const layer = { id, name: `Layer ${before.length + 1}`, visible: true, locked: false }
   session.update((graph) => ({ ...graph, layers: [...before, layer] }))
 }
+/** What a change hides is selected no longer: nobody would see what is done to it. */
+function updateLayers(session: DiagramSession, change: (graph: DiagramGraph) => DiagramGraph, run?: string): void {
+  const after = change(session.page)
+  const shown = shownGraph(after, after.layers)
+  const { nodes, edges } = session.state.selection
+  const idsOf = (items: readonly (MapNode | MapEdge)[], chosen: ReadonlySet<string>) =>
+    items.map(({ id }) => id).filter((id) => chosen.has(id))
+  session.update(() => after, run, { selection: selectionOf(idsOf(shown.nodes, nodes), idsOf(shown.edges, edges)) })
+}
 export function updateLayer(session: DiagramSession, id: string, patch: Partial<MapLayer>, run?: string): void {
-  session.update(
-    (graph) =>
-      graph.layers?.length ? { ...graph, layers: graph.layers.map((layer) => (layer.id === id ? { ...layer, ...patch } : layer)) } : graph,
-    run,
-  )
+  const { layers } = session.page
+  if (!layers?.length) return
+  const changed = layers.map((layer) => (layer.id === id ? { ...layer, ...patch } : layer))
+  updateLayers(session, (graph) => ({ ...graph, layers: changed }), run)
 }
 export function deleteLayer(session: DiagramSession, id: string): void {
   const toBase = <Item extends MapNode | MapEdge>(item: Item): Item =>
@@ -137,5 +146,5 @@ export function moveSelectionToLayer(session: DiagramSession, layerId?: string):
     (ids: ReadonlySet<string>) =>
     <Item extends MapNode | MapEdge>(item: Item): Item =>
       ids.has(item.id) && item.layerId !== layerId ? patched(item, { layerId } as object) : item
-  session.update((graph) => ({ ...graph, nodes: graph.nodes.map(to(nodes)), edges: graph.edges.map(to(edges)) }))
+  updateLayers(session, (graph) => ({ ...graph, nodes: graph.nodes.map(to(nodes)), edges: graph.edges.map(to(edges)) }))
 }
