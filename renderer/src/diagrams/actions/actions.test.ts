@@ -1,13 +1,13 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { normalizeBody, starterMapBody } from '../../../../shared/diagrams/body.ts'
-import type { MapBody } from '../../../../shared/diagrams/types.ts'
+import type { MapBody, MapNode } from '../../../../shared/diagrams/types.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { DiagramSession } from '../editor/session.ts'
 import { selectionOf } from '../graph/graph.ts'
 import { layout, tidyConnections } from './arrange.ts'
 import { findText, replaceAll } from './find.ts'
 import { aiGenerate } from './generate.ts'
-import { importDrawio, importJson, importVisio, paste } from './interchange.ts'
+import { copyMermaid, importDrawio, importJson, importVisio, paste } from './interchange.ts'
 import { addLayer, addPage, deletePage, movePage, moveSelectionToLayer, renamePage, setSettings, updateLayer } from './pages.ts'
 import { commitCell, deleteSelection, quickAdd, setStyle, toggleLock } from './shapes.ts'
 
@@ -52,6 +52,14 @@ test('what its layer hides is no longer selected, so nothing unseen is deleted',
   moveSelectionToLayer(session, layer)
   deleteSelection(session)
   expect(labels()).toEqual(['a', 'b'])
+})
+
+test('shapes of a table leave with the words that are read on them', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const shownAs = (node: MapNode) => ({ ...node, label: `${node.label} today`, shownFields: [{ name: 'Floor', value: '2' }] })
+  session.view = { shownAs } as Partial<NonNullable<DiagramSession['view']>> as NonNullable<DiagramSession['view']>
+  await copyMermaid(session)
+  expect(write.mock.lastCall?.[0]).toMatch(/a today.*Floor: 2/s)
 })
 
 test('a diagram that can only be read stays as it is', async () => {

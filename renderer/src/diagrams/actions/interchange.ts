@@ -300,13 +300,19 @@ export async function importVisio(session: DiagramSession, singlePage = false): 
 
 export type PictureFormat = 'png' | 'svg' | 'jpg' | 'pdf'
 
+/** As they are read on the canvas: what comes from a table leaves with its words of today. */
+function asRead({ view }: DiagramSession, nodes: readonly MapNode[]): MapNode[] {
+  const shownAs = view?.shownAs ?? ((node: MapNode) => node)
+  return nodes.map((node) => ({ ...node, label: wholeLabel(shownAs(node)) }))
+}
+const mermaidOf = (session: DiagramSession): string => diagramToMermaid(asRead(session, session.page.nodes), session.page.edges, 'TD')
+
 /** The open page, or what is selected on it, as it would be printed. */
 export function pictureBody(session: DiagramSession, scope: 'page' | 'selection'): MapBody {
   const { body, page, selection } = session.state
   const { pages: _, ...whole } = diagramPageBody(body, page)
   const graph = scope === 'selection' && selection.nodes.size ? selectionSubset(session.page, selection) : whole
-  const shownAs = session.view?.shownAs ?? ((node: MapNode) => node)
-  return { ...whole, nodes: graph.nodes.map((node) => ({ ...node, label: wholeLabel(shownAs(node)) })), edges: graph.edges }
+  return { ...whole, nodes: asRead(session, graph.nodes), edges: graph.edges }
 }
 
 export async function exportAs(session: DiagramSession, title: string, format: PictureFormat, scope: 'page' | 'selection' = 'page') {
@@ -319,10 +325,11 @@ export async function exportAs(session: DiagramSession, title: string, format: P
 }
 
 export function exportText(session: DiagramSession, title: string, kind: 'mermaid' | 'drawio' | 'json'): void {
-  const { body, page } = { body: session.state.body, page: session.page }
+  const { body } = session.state
+  const pages = () => diagramPageList(body).map((page) => ({ ...page, nodes: asRead(session, page.nodes) }))
   const [ending, text, type] = {
-    mermaid: () => ['mmd', diagramToMermaid(page.nodes, page.edges, 'TD'), 'text/plain'] as const,
-    drawio: () => ['drawio', writeDrawioFile(diagramPageList(body)), 'application/xml'] as const,
+    mermaid: () => ['mmd', mermaidOf(session), 'text/plain'] as const,
+    drawio: () => ['drawio', writeDrawioFile(pages()), 'application/xml'] as const,
     json: () => ['ombridiagram.json', JSON.stringify(body, null, 2), 'application/json'] as const,
   }[kind]()
   const name = `${fileNameOf(title)}.${ending}`
@@ -331,7 +338,7 @@ export function exportText(session: DiagramSession, title: string, kind: 'mermai
 }
 
 export async function copyMermaid(session: DiagramSession): Promise<void> {
-  const done = await navigator.clipboard.writeText(diagramToMermaid(session.page.nodes, session.page.edges, 'TD')).then(
+  const done = await navigator.clipboard.writeText(mermaidOf(session)).then(
     () => true,
     () => false,
   )
