@@ -1,5 +1,6 @@
 // What the model should know before it answers: the time, what the user committed to, and what the workspace holds.
 import { cutText } from '../../../shared/cutText.ts'
+import { dayText, localText } from '../../../shared/localTime.ts'
 import type { MemoryItem } from '../../../shared/records/memory.ts'
 import { resolveDueInfo } from '../../../shared/workItems/due.ts'
 import { listDocuments } from '../../db/documents.ts'
@@ -22,14 +23,6 @@ const DESKS = 25
 /** Days whose midnight is told, besides today. */
 const DAYS_AHEAD = 14
 
-const two = (value: number) => String(value).padStart(2, '0')
-const dayText = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
-const clockText = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
-function offsetText(date: Date): string {
-  const minutes = -date.getTimezoneOffset()
-  return `UTC${minutes < 0 ? '-' : '+'}${two(Math.floor(Math.abs(minutes) / 60))}:${two(Math.abs(minutes) % 60)}`
-}
-const localText = (date: Date) => `${dayText(date)} ${clockText(date)} ${offsetText(date)}`
 const weekday = (date: Date, weekday: 'long' | 'short') => date.toLocaleDateString('en-GB', { weekday })
 
 export function clockBlock(now = new Date()): string {

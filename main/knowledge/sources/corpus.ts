@@ -1,5 +1,6 @@
 // What of the workspace is short enough to be compared whole: desks, tables, meetings, decisions and the calendar around today.
 import { readableCellValue } from '../../../shared/cellValues.ts'
+import { localText } from '../../../shared/localTime.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Table } from '../../../shared/records/table.ts'
 import { getDb, onDatabaseClose } from '../../db/database.ts'
@@ -89,7 +90,7 @@ function calendar(now: number): CorpusEntry[] {
   ).all(getActiveOrgId(), now + CALENDAR_WINDOW_MS, now - CALENDAR_WINDOW_MS)
   return rows.map(({ id, title, taskId, start, meeting }) => {
     const about = parseJson(meeting)
-    const time = `${new Date(start).toISOString().slice(0, 16).replace('T', ' ')} UTC`
+    const time = localText(new Date(start))
     const details = isObject(about) ? ['meeting', cellText(about.location), cellText(about.agenda), names(about.invitees)].join(' ') : ''
     return { cand: { docId: id, title: title || 'Time block', docType: 'calendar', text: joined(title, time, details) }, taskId }
   })

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TableColumn } from '../../../shared/records/table.ts'
 import { appendMessage, createConversation } from '../../ai/chat/conversations.ts'
+import { createTimeBlock } from '../../calendar/blocks.ts'
 import { createDocument } from '../../db/documents.ts'
 import { getKnowledge, listKnowledge } from '../../db/knowledge.ts'
 import { createNode } from '../../db/nodes.ts'
@@ -71,6 +72,15 @@ test('a question gathers its sources from everywhere, the desk in question first
   expect((await retrieveSources('kiln firing')).some(({ docId }) => docId === away)).toBe(false)
   setActiveOrgId('elsewhere')
   expect(await retrieveSources('kiln firing')).toEqual([])
+})
+
+test("the time of an appointment is told by the user's clock", async () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  const startMs = new Date(new Date().getFullYear(), new Date().getMonth(), new Date().getDate() + 1, 10).getTime()
+  createTimeBlock({ title: 'Committee', startMs, durationMin: 60 })
+  const [found] = await retrieveSources('When is the committee?')
+  vi.unstubAllEnvs()
+  expect(found).toMatchObject({ docType: 'calendar', text: expect.stringMatching(/ 10:00 UTC\+0[12]:00/) })
 })
 
 test('a table that was taken off its desk is no source, until it is back', async () => {
