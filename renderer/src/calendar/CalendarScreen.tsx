@@ -11,6 +11,7 @@ import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Segmented, Tabs } from '../lib/kit/Tabs.tsx'
 import { claimBlockRange, useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import type { ViewKinds } from '../lib/view/views.ts'
 import { CalendarAccountsSettings } from './accounts/CalendarAccountsSettings.tsx'
 import { BlockEditorDialog, type EditorRequest } from './booking/BlockEditorDialog.tsx'
 import styles from './CalendarScreen.module.css'
@@ -39,11 +40,14 @@ const SETTINGS = [
   { value: 'planning', label: 'Planning' },
 ] as const
 
-export default function CalendarScreen() {
+export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
   const now = useNow()
   const [mode, setMode] = useState(readMode)
   /** The day that is looked at, also inside a week or month. */
-  const [day, setDay] = useState(() => startOfDay(Date.now()))
+  const [day, setDay] = useState(() => startOfDay(asked ?? Date.now()))
+  useEffect(() => {
+    if (asked !== undefined) setDay(startOfDay(asked))
+  }, [asked])
   const [holding, setHolding] = useState(false)
   const [settings, setSettings] = useState<(typeof SETTINGS)[number]['value'] | null>(null)
   const [editor, setEditor] = useState<EditorRequest | null>(null)

@@ -23,6 +23,7 @@ test.each([
   ['email', '42', null],
   ['task', 'd', { kind: 'desk', id: 'd' }],
   ['sheet', 'd', { kind: 'document', id: 'd' }],
+  ['calendar', 'd', { kind: 'appointment', id: 'd' }],
   [' Sticky ', 'w', { kind: 'widget', id: 'w' }],
   ['constructor', 'w', null],
   ['doc', '', null],

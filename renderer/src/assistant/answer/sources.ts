@@ -6,7 +6,7 @@ import { findWidgetKind } from '../../lib/widgetKinds.ts'
 export type SourceTarget =
   | { kind: 'url'; url: string }
   | { kind: 'email'; uid: number }
-  | { kind: 'knowledge' | 'desk' | 'table' | 'widget' | 'file' | 'chat' | 'meeting' | 'document'; id: string }
+  | { kind: 'knowledge' | 'desk' | 'table' | 'widget' | 'file' | 'chat' | 'meeting' | 'appointment' | 'document'; id: string }
 
 const PLACES = {
   knowledge: 'knowledge',
@@ -15,6 +15,8 @@ const PLACES = {
   file: 'file',
   chat: 'chat',
   meeting: 'meeting',
+  // Also the name of a work widget, which is never cited.
+  calendar: 'appointment',
   note: 'widget',
 } as const
 const isPlace = (type: string): type is keyof typeof PLACES => Object.hasOwn(PLACES, type)
@@ -41,6 +43,7 @@ const LOOKS: Readonly<Record<string, [icon: string, place: string]>> = {
   file: ['draft', 'File'],
   chat: ['forum', 'Conversation'],
   meeting: ['video_call', 'Meeting'],
+  calendar: ['calendar_month', 'Appointment'],
   email: ['mail', 'Email'],
   doc: ['description', 'Document'],
   sheet: ['table_chart', 'Spreadsheet'],

@@ -10,6 +10,9 @@ import type { SourceTarget } from '../answer/sources.ts'
 import { showDesk } from '../apply/showDesk.ts'
 import { useChatStore } from '../store/chatStore.ts'
 
+/** Only appointments of these weeks are cited, but an answer may be read much later. */
+const YEAR_MS = 366 * 24 * 60 * 60 * 1000
+
 function openDesk(taskId: string) {
   useNodeStore.getState().setActive(taskId)
   useViewStore.getState().goTask(taskId)
@@ -46,6 +49,11 @@ export async function openCitedSource(target: SourceTarget, passage = ''): Promi
       return view.goFiles({ entryId: target.id })
     case 'chat':
       return useChatStore.getState().openConversation(target.id)
+    case 'appointment': {
+      const blocks = await api.timeBlocks.list(Date.now() - YEAR_MS, Date.now() + YEAR_MS).catch(() => [])
+      const day = blocks.find(({ id }) => id === target.id)?.startMs
+      return view.go({ kind: 'calendar', ...(day !== undefined && { day }) })
+    }
     case 'meeting':
       view.goMeetings()
       dispatchEvent(new CustomEvent('zv:open-meeting', { detail: { id: target.id } }))

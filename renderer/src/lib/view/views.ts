@@ -7,7 +7,8 @@ export interface ViewKinds {
   shared: object
   trash: object
   attention: { filter?: string }
-  calendar: object
+  /** `day`: a moment of the day that is looked at first. */
+  calendar: { day?: number }
   'project-dashboard': { projectId: string }
   task: { taskId: string }
   'connected-app': { appId: string }
