@@ -7,6 +7,7 @@ import { DOC_WIDGET_KINDS, WEB_WIDGET_KINDS, widgetToText } from '../../../../sh
 import { cutText } from '../../../../shared/cutText.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Widget, WidgetLink } from '../../../../shared/records/widget.ts'
+import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { api } from '../../lib/api/index.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { readWebviewText } from '../../lib/guests/deskWebviews.ts'
@@ -56,6 +57,11 @@ const LABELS: Readonly<Record<string, string>> = {
 export const widgetKindLabel = (kind: string): string => (Object.hasOwn(LABELS, kind) && LABELS[kind]) || 'note'
 
 const PACKED: ReadonlySet<string> = new Set([...Object.keys(LABELS), 'sticky', 'note', 'markdown', 'card', 'custom', 'custom-block'])
+
+/** The core alone knows the people, letters, files and tasks of these, and tells them with the desk. */
+const READ_BY_CORE: ReadonlySet<string> = new Set(['contacts', 'inbox', 'attention', 'gallery'])
+const isPacked = ({ kind, content }: Widget): boolean =>
+  PACKED.has(kind) && !READ_BY_CORE.has(kind) && (kind !== 'task-list' || ownTaskItems(content) !== null)
 
 /** How each widget is wired to the one that the user works on, seen from that one. */
 function relationsTo(focusedId: string | null, links: readonly WidgetLink[]): ReadonlyMap<string, string> {
@@ -118,7 +124,7 @@ export async function packDeskContext(deskId: string | null, pinnedWidgetId?: st
   const relations = relationsTo(focused, links ?? [])
   const rank = ({ id }: Widget) => (id === pinnedWidgetId ? 0 : id === focused ? 1 : relations.has(id) ? 2 : 3)
   const chosen = widgets
-    .filter(({ taskId, kind, archived }) => !archived && PACKED.has(kind) && (!deskId || taskId === deskId))
+    .filter((widget) => !widget.archived && isPacked(widget) && (!deskId || widget.taskId === deskId))
     .sort((a, b) => rank(a) - rank(b))
     .slice(0, MOST_WIDGETS)
   // What is still being typed belongs to the question.
