@@ -221,11 +221,11 @@ test('a text of hundreds of paragraphs stands on its pages wherever one looks, a
   await expect.poll(() => outside(0)).toBe(0)
   await text().locator('p').first().click()
   await page.keyboard.press('Home')
-  for (let line = 0; line < 12; line++) {
-    await page.keyboard.type('One word')
-    await page.keyboard.press('Enter')
-  }
-  expect(await text().getByText('One word', { exact: true }).count()).toBe(12)
+  for (let line = 0; line < 5; line++) await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowUp')
+  // As fast as somebody who types on at once.
+  for (let line = 0; line < 12; line++) await Promise.all([page.keyboard.press('Enter'), page.keyboard.type('One word')])
+  await expect.poll(() => text().getByText('One word', { exact: true }).count()).toBe(12)
   for (const place of [0, 0.5, 0.98]) await expect.poll(() => outside(place)).toBe(0)
   await expect.poll(() => outside(0)).toBe(0)
   await page.keyboard.press('Control+f')

@@ -66,28 +66,25 @@ const isDeleted = (widgetId: string) =>
 /** `place` may be a desk with all that stands there. */
 export function forgetPlaces(place: string, documentId?: string): void {
   sql(`UPDATE zv_files SET placed_json = (SELECT nullif(json_group_array(value), '[]') FROM json_each(placed_json)
-      WHERE value != @place AND value NOT GLOB @place || ' *')
-    WHERE placed_json IS NOT NULL AND instr(placed_json, @place) AND doc_id = coalesce(@documentId, doc_id) AND org_id = '${PERSONAL_ORG_ID}'`).run(
-    {
-      place,
-      documentId: documentId ?? null,
-    },
-  )
+      WHERE instr(value || ' ', @place || ' ') != 1)
+    WHERE instr(placed_json, @place) AND doc_id = coalesce(@documentId, doc_id) AND org_id = '${PERSONAL_ORG_ID}'`).run({
+    place,
+    documentId: documentId ?? null,
+  })
 }
 
 /** Another device of this person has put a file on such a desk, or taken it away: the widget there follows here. */
 export function followPlacings(entry: RowValues, before: RowValues | null): void {
-  const file = String(entry.doc_id)
-  const group = toWidgetFileRef(file)
+  const group = toWidgetFileRef(String(entry.doc_id))
   const places = parseTextList(entry.placed_json)
   const left = parseTextList(before?.placed_json).filter((place) => !places.includes(place))
-  const tie = (place: string, to: string, from: string) => {
-    const [scope = '', id = ''] = place.split(' ')
-    if (id && scopeOfRow('widget', id) === scope)
-      sql('UPDATE widgets SET sync_group_id = ? WHERE id = ? AND sync_group_id IS ?').run(to, id, from)
-  }
+  const isHere = (scope: Scope, id = '') => scopeOfRow('widget', id) === scope
   asSyncApply(() => {
-    for (const place of left) tie(place, groupWithin(place.split(' ')[0] ?? '', group), group)
-    for (const place of places) tie(place, group, groupWithin(place.split(' ')[0] ?? '', group))
+    for (const [scope = '', id] of left.map((place) => place.split(' ')))
+      if (isHere(scope, id))
+        sql('UPDATE widgets SET sync_group_id = ? WHERE id = ? AND sync_group_id = ?').run(groupWithin(scope, group), id, group)
+    for (const [scope = '', id] of places.map((place) => place.split(' ')))
+      if (isHere(scope, id))
+        sql('UPDATE widgets SET sync_group_id = @group WHERE id = @id AND sync_group_id IS NOT @group').run({ id, group })
   })
 }

@@ -48,11 +48,10 @@ test('a link whose formulas never end holds up nobody for long', async () => {
     const opening = ask(url, `GET /share/${token}`, '', undefined, browser).finally(() => {
       isOpen = true
     })
-    while (!isOpen) {
-      const at = Date.now()
+    for (let at = Date.now(); !isOpen; at = Date.now()) {
       await ask(url, 'GET /health')
-      longest = Math.max(longest, Date.now() - at)
       await new Promise((done) => setTimeout(done, 50))
+      longest = Math.max(longest, Date.now() - at)
     }
     const page = await opening
     expect([page.status, page.text.includes('takes too long')]).toEqual([503, true])

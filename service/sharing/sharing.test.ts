@@ -237,7 +237,7 @@ test('a link made without an account is changed and ended by its maker alone, an
   expect((await link(old, 'Pay to account 1')).status).toBe(200)
   expect((await link(mine, 'Pay to account 2', 'key')).status).toBe(200)
   const page = await ask(second, `GET /share/${mine}`, '', undefined, { accept: 'text/html' })
-  expect(page.text).toMatch(/Pay to account 2[^]*From somebody without an account/)
+  expect(page.text).toMatch(/Pay to account 2.*From somebody without an account/s)
   expect((await ask(second, `GET /share/${mine}`)).json.record).toMatchObject({ fromHandle: 'anonymous' })
   expect([await end(mine, ''), await end(mine, stranger.token, 'guess'), await end(mine, owner.token, 'key'), await end(old, '')]).toEqual([
     403, 403, 200, 200,
