@@ -19,6 +19,7 @@ import styles from './FilesView.module.css'
 import { useHeldPlace } from './list/heldPlace.ts'
 import { EntryTable, EntryTiles } from './list/layouts.tsx'
 import { buildFilesBackgroundMenu } from './menus.ts'
+import { NotFiled } from './NotFiled.tsx'
 import { showEntry, showEntryById } from './showEntry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { TagLine } from './TagLine.tsx'
@@ -49,6 +50,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   const search = useFilesViewStore((state) => state.search)
   const isLoading = useFilesViewStore((state) => state.loading || state.searching)
   const selectedIds = useFilesViewStore((state) => state.selectedIds)
+  const isTop = useFilesViewStore((state) => state.cwd === null && state.typeFilter === 'all')
   const selectedId = useFilesViewStore((state) => state.selectedId)
 
   useEffect(() => {
@@ -217,6 +219,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       >
         {content()}
       </div>
+      {isTop && isFolder && !inTrash && !tile && <NotFiled entries={listed} />}
       {tagged && <TagsDialog entry={tagged} onClose={() => setTagged(null)} />}
       {filing && <FilingDialog onClose={() => setFiling(false)} />}
     </section>

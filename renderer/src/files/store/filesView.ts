@@ -64,7 +64,8 @@ export interface FilesViewState extends FileBrowserState {
   ingestBuffers(files: readonly NewFile[], parent?: string | null): Promise<void>
   /** For entries that somebody else has just made. */
   recordAdded(ids: readonly string[], label: string): void
-  fileExistingDocument(docId: string): Promise<void>
+  /** Without a folder into the one that is shown. */
+  fileExistingDocument(docId: string, folderId?: string | null): Promise<void>
   undo(): Promise<void>
   redo(): Promise<void>
 }
@@ -320,8 +321,8 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     },
     recordAdded,
 
-    async fileExistingDocument(docId) {
-      await api.fileManager.fileDocument(docId, get().cwd)
+    async fileExistingDocument(docId, folderId = get().cwd) {
+      await api.fileManager.fileDocument(docId, folderId)
       await changed()
     },
 

@@ -1,0 +1,59 @@
+// What was written and never put into a folder: it belongs to the user's files as well.
+import { useEffect, useId, useState } from 'react'
+import type { DocumentMeta } from '../../../shared/records/document.ts'
+import type { FileEntry } from '../../../shared/records/file.ts'
+import { api } from '../lib/api/index.ts'
+import { IconButton } from '../lib/kit/IconButton.tsx'
+import { Row } from '../lib/kit/Row.tsx'
+import { openMenu } from '../lib/menu/openMenu.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import { findWidgetKind } from '../lib/widgetKinds.ts'
+import { attempt } from './actions.ts'
+import styles from './NotFiled.module.css'
+import { useFilesViewStore } from './store/filesView.ts'
+import { documentIcon } from './store/kinds.ts'
+
+/** `entries`: those of the top level, among them the folders to choose from. */
+export function NotFiled({ entries }: { entries: readonly FileEntry[] }) {
+  const heading = useId()
+  const [documents, setDocuments] = useState<readonly Pick<DocumentMeta, 'id' | 'title' | 'docType'>[]>([])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one that was filed stands among them from then on
+  useEffect(() => attempt(api.fileManager.unfiledDocuments().then(setDocuments), 'The documents could not be read'), [entries])
+  if (!documents.length) return null
+  const putInto = (id: string, folder: string | null) =>
+    attempt(useFilesViewStore.getState().fileExistingDocument(id, folder), 'The document was not filed')
+  const folders = entries.filter(({ kind }) => kind === 'folder')
+  const choose = (at: Element, id: string) =>
+    openMenu(
+      at,
+      [
+        { label: 'Files', icon: 'home_storage', onClick: () => putInto(id, null) },
+        ...folders.map((folder) => ({ label: folder.name, icon: 'folder', onClick: () => putInto(id, folder.id) })),
+      ],
+      { label: 'Put into a folder' },
+    )
+  return (
+    <section className={styles.group} aria-labelledby={heading}>
+      <h2 id={heading}>Not in a folder yet · {documents.length}</h2>
+      <ul>
+        {documents.map(({ id, title, docType }) => (
+          <li key={id}>
+            <Row
+              icon={documentIcon(docType)}
+              tone={findWidgetKind(docType)?.tone}
+              label={title || 'Untitled'}
+              onClick={() => useViewStore.getState().goDocument(id)}
+            />
+            <IconButton
+              small
+              icon="drive_file_move"
+              label="Put into a folder…"
+              aria-description={title || 'Untitled'}
+              onClick={({ currentTarget }) => choose(currentTarget, id)}
+            />
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
