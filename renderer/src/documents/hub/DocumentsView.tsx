@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { DocType } from '../../../../shared/records/document.ts'
 import { AiMark, RequestSources, tellWhatToCheck, useRequestSources } from '../../aiRuntime/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
+import { findProduct } from '../../lib/catalogue/suite.ts'
 import { documentEditorOf } from '../../lib/documents/editors.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -13,6 +14,7 @@ import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { VirtualCards } from '../../lib/page/VirtualCards.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { TemplateCards, templatesOf } from '../office/TemplateCards.tsx'
 import { DocumentCard } from './DocumentCard.tsx'
 import { DocumentsTrash } from './DocumentsTrash.tsx'
 import styles from './DocumentsView.module.css'
@@ -25,8 +27,8 @@ const NEEDS_KEY = 'Add your Anthropic API key in Settings → AI to create with 
 /** The kinds whose editor this build has. */
 const readyKinds = () => DOCUMENT_KINDS.filter(({ type }) => documentEditorOf(type))
 
-/** Opened from one application, the screen begins with its kind. */
-export default function DocumentsView({ kind: given = 'doc', isOneApp = false }: { kind?: DocType; isOneApp?: boolean }) {
+/** With an application it is the start page of that: only its kind, and its own documents. */
+export default function DocumentsView({ kind: given = 'doc', app }: { kind?: DocType; app?: string }) {
   const list = useDocumentsStore((state) => state.list)
   const [loaded, setLoaded] = useState(list.length > 0)
   const [type, setType] = useState<DocType>(given)
@@ -41,7 +43,7 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
   const [sought, setSought] = useState('')
   const drop = useOfficeDrop()
-  const kinds = readyKinds()
+  const kinds = readyKinds().filter((one) => !app || one.type === given)
   const kind = DOCUMENT_KINDS.find((one) => one.type === type) ?? DOCUMENT_KINDS[0]
 
   useEffect(() => setType(given), [given])
@@ -106,37 +108,30 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
     event.preventDefault()
     void createWithAI()
   }
-  const documents = list.filter(({ docType }) => docType !== 'widget')
+  const documents = list.filter(({ docType }) => (app ? docType === given : docType !== 'widget'))
   const isSought = findWords(sought)
   const found = documents.filter(({ title }) => isSought(title || 'Untitled'))
-  // Opened from one application, its own documents come first.
-  const own = isOneApp ? found.filter(({ docType }) => docType === given) : found
-  const others = isOneApp ? found.filter(({ docType }) => docType !== given) : []
-  const cards = (items: typeof documents) => (
-    <VirtualCards
-      items={items}
-      keyOf={({ id }) => id}
-      scroller={scroller}
-      width={420}
-      height={60}
-      draw={(document, index) => <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />}
-    />
-  )
+  const product = app && findProduct(app)
+  const templates = app ? templatesOf(given) : []
+  const wanted = app
+    ? `Describe the ${kind?.thing} you want. For example: ${kind?.example}`
+    : `Describe the ${kind?.noun} you want. For example: a one-page launch plan for our new pricing, with goals, timeline and risks.`
   return (
     <div ref={setScroller} className={join(styles.screen, drop.over && styles.over)} data-testid="documents-view" {...drop.handlers}>
-      <PageHeader title="Documents" subtitle={SUBTITLE} />
+      <PageHeader title={product ? product.name : 'Documents'} subtitle={product ? product.tagline : SUBTITLE} />
       <section className={join(styles.create, begun && styles.begun)} aria-label="Create">
         <div className={styles.blank}>
-          <span>New:</span>
+          {!app && <span>New:</span>}
           {kinds.map((one) => (
             <Button
               key={one.type}
-              icon={one.icon}
+              icon={app ? 'add' : one.icon}
+              tone={app && !begun ? 'primary' : undefined}
               disabled={busy}
               data-testid={`documents-new-${one.type}`}
               onClick={() => createBlank(one.type)}
             >
-              {one.label}
+              {app ? `New ${one.thing}` : one.label}
             </Button>
           ))}
           <Button
@@ -162,32 +157,34 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
             </Button>
           )}
         </div>
-        <div className={styles.kinds} role="radiogroup" aria-label="What to create">
-          {kinds.map((one) => (
-            // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold two lines and an icon
-            <button
-              key={one.type}
-              type="button"
-              role="radio"
-              aria-checked={one.type === type}
-              className={join(styles.kind, one.type === type && styles.chosen)}
-              onClick={() => setType(one.type)}
-            >
-              <SymbolIcon name={one.icon} size={20} style={{ color: `var(--tone-${one.tone})` }} />
-              <span>
-                {one.label}
-                <small>{one.blurb}</small>
-              </span>
-            </button>
-          ))}
-        </div>
+        {!app && (
+          <div className={styles.kinds} role="radiogroup" aria-label="What to create">
+            {kinds.map((one) => (
+              // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold two lines and an icon
+              <button
+                key={one.type}
+                type="button"
+                role="radio"
+                aria-checked={one.type === type}
+                className={join(styles.kind, one.type === type && styles.chosen)}
+                onClick={() => setType(one.type)}
+              >
+                <SymbolIcon name={one.icon} size={20} style={{ color: `var(--tone-${one.tone})` }} />
+                <span>
+                  {one.label}
+                  <small>{one.blurb}</small>
+                </span>
+              </button>
+            ))}
+          </div>
+        )}
         <textarea
           ref={field}
           className={join('zv-field', styles.prompt)}
           rows={begun ? 3 : 1}
           onFocus={() => setBegun(true)}
           aria-label="What it should say"
-          placeholder={`Describe the ${kind?.noun} you want. For example: a one-page launch plan for our new pricing, with goals, timeline and risks.`}
+          placeholder={wanted}
           value={prompt}
           onChange={(event) => setPrompt(event.target.value)}
           onKeyDown={onKeyDown}
@@ -213,27 +210,34 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
           </p>
         )}
       </section>
+      {templates.length > 0 && (
+        <>
+          <div className={styles.heading}>
+            <h2>Begin with</h2>
+          </div>
+          <TemplateCards docType={given} />
+        </>
+      )}
       <div className={styles.heading}>
-        {(own.length > 0 || !others.length) && <h2>Recent</h2>}
+        {(documents.length > 0 || !app) && <h2>Recent</h2>}
         <FindField among={documents.length} label="Search documents" value={sought} onChange={setSought} />
       </div>
       {documents.length > 0 && !found.length && <p className={styles.none}>No document has these words in its name.</p>}
-      {loaded && !documents.length && (
+      {loaded && !documents.length && !app && (
         <EmptyState
           icon="description"
           title="No documents yet."
           action={<Button onClick={() => field.current?.focus()}>Start writing</Button>}
         />
       )}
-      {cards(own)}
-      {others.length > 0 && (
-        <>
-          <div className={styles.heading}>
-            <h2>Other documents</h2>
-          </div>
-          {cards(others)}
-        </>
-      )}
+      <VirtualCards
+        items={found}
+        keyOf={({ id }) => id}
+        scroller={scroller}
+        width={420}
+        height={60}
+        draw={(document, index) => <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />}
+      />
       <DocumentsTrash onFault={setFault} />
     </div>
   )

@@ -19,6 +19,6 @@ export default function OfficeScreen({ app = 'home', doc }: { app?: string; doc?
     if (leadsOn && screen) useViewStore.setState({ view: { kind: screen } as ReturnType<typeof useViewStore.getState>['view'] })
   }, [leadsOn, screen])
   if (doc) return <DocumentOpen documentId={doc} />
-  if (docType) return <DocumentsView kind={docType} isOneApp />
+  if (docType) return <DocumentsView kind={docType} app={app} />
   return leadsOn ? null : <OfficeHome />
 }

@@ -8,14 +8,54 @@ export interface DocumentKind {
   blurb: string
   /** In a sentence: "Describe the deck you want." */
   noun: string
+  /** In its own application, where a map is a diagram. */
+  thing: string
+  /** What one might ask of the assistant there. */
+  example: string
   tone: string
 }
 
 export const DOCUMENT_KINDS: readonly DocumentKind[] = [
-  { type: 'doc', label: 'Document', icon: 'description', blurb: 'Writeups, briefs, proposals', noun: 'document', tone: 'purple' },
-  { type: 'sheet', label: 'Spreadsheet', icon: 'table_chart', blurb: 'Plans, budgets, trackers', noun: 'spreadsheet', tone: 'cyan' },
-  { type: 'slides', label: 'Slides', icon: 'slideshow', blurb: 'Decks and presentations', noun: 'deck', tone: 'pink' },
-  { type: 'map', label: 'Map', icon: 'account_tree', blurb: 'Flowcharts and workflow maps', noun: 'map', tone: 'violet' },
+  {
+    type: 'doc',
+    label: 'Document',
+    icon: 'description',
+    blurb: 'Writeups, briefs, proposals',
+    noun: 'document',
+    thing: 'document',
+    example: 'a letter to our neighbours about the building work, short and friendly.',
+    tone: 'purple',
+  },
+  {
+    type: 'sheet',
+    label: 'Spreadsheet',
+    icon: 'table_chart',
+    blurb: 'Plans, budgets, trackers',
+    noun: 'spreadsheet',
+    thing: 'spreadsheet',
+    example: 'a budget for a summer party, with what is planned, spent and left.',
+    tone: 'cyan',
+  },
+  {
+    type: 'slides',
+    label: 'Slides',
+    icon: 'slideshow',
+    blurb: 'Decks and presentations',
+    noun: 'deck',
+    thing: 'deck',
+    example: 'five slides that introduce our new prices to customers.',
+    tone: 'pink',
+  },
+  {
+    type: 'map',
+    label: 'Map',
+    icon: 'account_tree',
+    blurb: 'Flowcharts and workflow maps',
+    noun: 'map',
+    thing: 'diagram',
+    example: 'how an order goes from the first call to the invoice.',
+    tone: 'violet',
+  },
 ]
 const OTHERS: Partial<Record<DocType, { icon: string; tone: string }>> = {
   design: { icon: 'palette', tone: 'fuchsia' },

@@ -1,7 +1,5 @@
 // The first page of the office: its applications, what was written last, and the library.
 import { type DragEvent, useEffect, useState } from 'react'
-import type { DocType } from '../../../../shared/records/document.ts'
-import { api } from '../../lib/api/index.ts'
 import { EntityTile } from '../../lib/catalogue/EntityTile.tsx'
 import { readySections } from '../../lib/catalogue/readySections.ts'
 import { findProduct } from '../../lib/catalogue/suite.ts'
@@ -12,7 +10,6 @@ import { toneStyle } from '../../lib/kit/tones.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { writeDocumentDrag } from '../../lib/services/dragTypes.ts'
-import { emitDocumentCreate } from '../../lib/storeKit/syncEmitter.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useShareLinkStore } from '../../sharing/index.ts'
@@ -22,7 +19,6 @@ import styles from './OfficeHome.module.css'
 import { type LibraryPage, type OfficeDocument, OfficeLibraryPage, StarButton } from './OfficeLibraryPage.tsx'
 import { OfficeNavCountLink, OfficeNavLink } from './OfficeNav.tsx'
 import { useStarredDocuments } from './starred.ts'
-import { OFFICE_TEMPLATES } from './templates.ts'
 
 const MOST_RECENT = 8
 /** Those that make documents; the sidebar has the tools beside them. */
@@ -32,19 +28,6 @@ const dragProps = ({ id, docType, title }: OfficeDocument) => ({
   draggable: true,
   onDragStart: (event: DragEvent) => writeDocumentDrag(event.dataTransfer, { documentId: id, docType, title: title || 'Untitled' }),
 })
-
-async function createFromTemplate(docType: DocType, label: string) {
-  const template = OFFICE_TEMPLATES.find((one) => one.docType === docType && one.label === label)
-  try {
-    const document = await api.documents.create({ docType, title: label, ...(template && { body: template.body() }) })
-    emitDocumentCreate(document)
-    useViewStore.getState().goDocument(document.id)
-    await useDocumentsStore.getState().refresh()
-  } catch (error) {
-    console.error('[documents] a template could not be used', error)
-    showNotice({ text: 'The new document could not be saved. Please try again.', icon: 'error' })
-  }
-}
 
 function AppsGrid() {
   const apps = readySections('office').filter(({ key }) => MAKERS.includes(key))
@@ -140,7 +123,6 @@ export default function OfficeHome() {
               starred={starred}
               onOpen={useViewStore.getState().goDocument}
               onToggleStar={toggle}
-              onCreateType={createFromTemplate}
               dragProps={dragProps}
             />
           )}

@@ -1,6 +1,6 @@
 // The library of the office home: what was opened last, starred, shared and thrown away, and the templates.
 import { type DragEvent, type ReactNode, useEffect, useState } from 'react'
-import type { DocType, DocumentMeta } from '../../../../shared/records/document.ts'
+import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { formatNearDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -12,7 +12,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useShareLinkStore } from '../../sharing/index.ts'
 import { editedAgo, faceOf } from '../hub/kinds.ts'
 import styles from './OfficeHome.module.css'
-import { OFFICE_TEMPLATES } from './templates.ts'
+import { TemplateCards } from './TemplateCards.tsx'
 
 export type LibraryPage = 'recent' | 'starred' | 'shared' | 'templates' | 'trash'
 export type OfficeDocument = Pick<DocumentMeta, 'id' | 'title' | 'docType' | 'updatedAt'>
@@ -24,7 +24,6 @@ export interface OfficeLibraryPageProps {
   starred: ReadonlySet<string>
   onOpen: (id: string) => void
   onToggleStar: (id: string) => void
-  onCreateType: (docType: DocType, label: string) => void
   dragProps: DragProps
 }
 
@@ -176,7 +175,7 @@ function TrashPage() {
   )
 }
 
-export function OfficeLibraryPage({ page, docs, starred, onOpen, onToggleStar, onCreateType, dragProps }: OfficeLibraryPageProps) {
+export function OfficeLibraryPage({ page, docs, starred, onOpen, onToggleStar, dragProps }: OfficeLibraryPageProps) {
   const cards = (shown: readonly OfficeDocument[]): ReactNode => (
     <ul className={styles.cards}>
       {shown.map((doc) => (
@@ -222,24 +221,7 @@ export function OfficeLibraryPage({ page, docs, starred, onOpen, onToggleStar, o
     case 'shared':
       return <SharedPage />
     case 'templates':
-      return (
-        <ul className={styles.templates}>
-          {OFFICE_TEMPLATES.map(({ docType, label, preview }) => (
-            <li key={label}>
-              <button type="button" className={styles.template} onClick={() => onCreateType(docType, label)}>
-                <span className={styles.preview} data-type={docType} aria-hidden="true">
-                  {preview.map((line, index) => (
-                    // biome-ignore lint/suspicious/noArrayIndexKey: empty cells have no other identity
-                    <i key={index}>{line}</i>
-                  ))}
-                </span>
-                <b>{label}</b>
-                <small>Create</small>
-              </button>
-            </li>
-          ))}
-        </ul>
-      )
+      return <TemplateCards />
     case 'trash':
       return <TrashPage />
   }
