@@ -4,6 +4,7 @@ import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
+import { Popover } from '../../lib/kit/Popover.tsx'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -20,6 +21,10 @@ import { sendToDesk, trayMenuItems } from './trayMenu.ts'
 
 /** From here on the names need the room of the buttons that close. */
 const CROWDED = 9
+/** Of a tab whose name can be read, with the gap beside it. */
+const READABLE = 114
+/** Of the edges and of the button for the tabs that do not fit. */
+const ENDS = 64
 
 export function Tray() {
   const all = useOpenTrayStore((state) => state.entries)
@@ -28,36 +33,75 @@ export function Tray() {
   const isNamed = useNames(all)
   const entries = useEntriesHere(all, current, isNamed)
   const shown = entries.length > 0
-  useRoomAbove(strip, shown)
+  const most = useRoom(strip, shown)
   useTrashedDocuments(all)
   if (!shown) return null
   const ordered = [...entries.filter((entry) => entry.pinned), ...entries.filter((entry) => !entry.pinned)]
+  const { fitting, others } = shareRoom(ordered, most, current)
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => void moveFocus(event, `.${styles.go}`)
   return (
     <nav
       ref={strip}
       className={styles.tray}
       aria-busy={!isNamed}
-      data-crowded={entries.length >= CROWDED || undefined}
+      data-crowded={fitting.length >= CROWDED || others.length > 0 || undefined}
       aria-label="Open items"
       data-testid="open-tray"
       onKeyDown={onKeyDown}
     >
-      {ordered.map((entry) => (
+      {fitting.map((entry) => (
         <Tab key={entry.key} entry={entry} active={entry.key === current} />
       ))}
+      {/* Going to one of them closes the panel. */}
+      {others.length > 0 && <Others key={current} entries={others} />}
     </nav>
   )
 }
 
-/** Keeps the assistant's button above the tray. */
-function useRoomAbove(strip: React.RefObject<HTMLElement | null>, shown: boolean) {
+/** The current tab is always among those that are shown. */
+export function shareRoom(entries: readonly OpenTrayEntry[], most: number, current: string | null) {
+  const last = entries.find(({ key }, at) => key === current && at >= most)
+  const fitting = last ? [...entries.slice(0, most - 1), last] : entries.slice(0, most)
+  return { fitting, others: entries.filter((entry) => !fitting.includes(entry)) }
+}
+
+function Others({ entries }: { entries: readonly OpenTrayEntry[] }) {
+  const [isOpen, setOpen] = useState(false)
+  const button = useRef<HTMLButtonElement>(null)
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={join(styles.go, styles.others)}
+        aria-label={`+${entries.length} more open items`}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        +{entries.length}
+      </button>
+      {isOpen && (
+        <Popover anchor={button} side="above" align="end" label="More open items" className={styles.panel} onClose={() => setOpen(false)}>
+          {entries.map((entry) => (
+            <Tab key={entry.key} entry={entry} active={false} />
+          ))}
+        </Popover>
+      )}
+    </>
+  )
+}
+
+/** Keeps the assistant's button above the tray. Returns how many tabs can be read side by side. */
+function useRoom(strip: React.RefObject<HTMLElement | null>, shown: boolean): number {
+  const [most, setMost] = useState(Number.POSITIVE_INFINITY)
   useLayoutEffect(() => {
     const own = strip.current
     if (!own || !shown) return
     const { style } = document.documentElement
     const measure = () => {
-      const value = `${Math.round(toStyleLength(innerHeight - own.getBoundingClientRect().top) + 14)}px`
+      const { top, width } = own.getBoundingClientRect()
+      if (width) setMost(Math.max(1, Math.floor((toStyleLength(width) - ENDS) / READABLE)))
+      const value = `${Math.round(toStyleLength(innerHeight - top) + 14)}px`
       if (style.getPropertyValue('--zv-pill-bottom') !== value) style.setProperty('--zv-pill-bottom', value)
     }
     measure()
@@ -70,6 +114,7 @@ function useRoomAbove(strip: React.RefObject<HTMLElement | null>, shown: boolean
       style.removeProperty('--zv-pill-bottom')
     }
   }, [strip, shown])
+  return most
 }
 
 /** At the start the tabs wait for their names, whose widths would push each other aside. */

@@ -6,7 +6,7 @@ import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { View } from '../../lib/view/views.ts'
 import { type OpenTrayEntry, readEntries, useOpenTrayStore, withVisit } from './openTray.ts'
-import { Tray } from './Tray.tsx'
+import { shareRoom, Tray } from './Tray.tsx'
 import { rememberVisits } from './tray.early.ts'
 import { shownTrayKey, trayKeyOf } from './trayKeys.ts'
 
@@ -56,6 +56,16 @@ test.each([
   ['with all pinned the list grows', 12, '0 1 2 3 4 5 6 7 8 9 10 11 99'],
 ])('over twelve places: %s', (_name, pinned, left) => {
   expect(keys(withVisit(visits(12, pinned), desk(99), 1))).toBe(left)
+})
+
+test.each([
+  [12, 'task:2', '0 1 2', ''],
+  [2, 'task:0', '0 1', '2'],
+  [2, 'task:2', '0 2', '1'],
+  [1, null, '0', '1 2'],
+])('with room for %d tabs and %s in front', (most, current, shown, behind) => {
+  const { fitting, others } = shareRoom(visits(3), most, current)
+  expect([keys([...fitting]), keys(others)]).toEqual([shown, behind])
 })
 
 test('a place opened again keeps its position, and stored places of an earlier layout move', () => {
