@@ -40,6 +40,15 @@ test('a reply cut off in its third action gives its text and two actions', () =>
   expect(salvageEnvelope('{"reply":"","actions":[')).toBeNull()
 })
 
+test('Markdown in a page becomes lists, bold words and links', () => {
+  const sections = [{ heading: 'Bring', body: 'A **warm** coat.\n\n- Clay\n- [Plan](https://a.b)' }]
+  const parsed = parseChatJson(JSON.stringify({ reply: '', actions: [{ kind: 'create-page', title: 'Day', sections }] }))
+  const [page] = parsed?.proposals ?? []
+  const { content } = JSON.parse(page?.kind === 'create-page' ? page.content : '{}')
+  expect(content.map(({ type }: { type: string }) => type)).toEqual(['heading', 'paragraph', 'bulletList'])
+  expect(JSON.stringify(content)).not.toMatch(/\*\*|\]\(/)
+})
+
 test.each([
   ['in a fence', '```json\n{"reply":"Hi","actions":[null,4,[],{"kind":"fly"}]}\n```', { reply: 'Hi', dropped: 4, truncated: false }],
   ['inside prose', 'Here: {"reply":"Hi","actions":"none"} there', { reply: 'Hi', dropped: 0, truncated: false }],
