@@ -1,8 +1,8 @@
 // What the model should know before it answers: the time, what the user committed to, and what the workspace holds.
 import { cutText } from '../../../shared/cutText.ts'
-import { dayText, localText } from '../../../shared/localTime.ts'
 import type { MemoryItem } from '../../../shared/records/memory.ts'
 import { resolveDueInfo } from '../../../shared/workItems/due.ts'
+import { dayText, localText } from '../../../shared/workItems/localTime.ts'
 import { listDocuments } from '../../db/documents.ts'
 import { getNode } from '../../db/nodeRecords.ts'
 import { getActiveOrgId } from '../../db/session.ts'

@@ -1,8 +1,8 @@
 // What of the workspace is short enough to be compared whole: desks, tables, meetings, decisions and the calendar around today.
 import { readableCellValue } from '../../../shared/cellValues.ts'
-import { localText } from '../../../shared/localTime.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Table } from '../../../shared/records/table.ts'
+import { localText } from '../../../shared/workItems/localTime.ts'
 import { getDb, onDatabaseClose } from '../../db/database.ts'
 import { listDecisions } from '../../db/decisions.ts'
 import { listNodes } from '../../db/nodes.ts'
