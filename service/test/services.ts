@@ -1,5 +1,5 @@
 // For tests: real services, two side by side on a fresh database, with people who sign up and a mailbox that gets their codes.
-import { randomBytes, randomInt } from 'node:crypto'
+import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -59,8 +59,10 @@ export interface TestPerson {
   token: string
 }
 export async function startServices(more: Partial<Settings> = {}) {
-  // Made once; test files that run at the same time share it. Not in the project, which may lie where only root may enter.
-  const postgres = await openPostgres(join(tmpdir(), 'ombrixdesk-test-database'))
+  // Made once for each checkout; test files that run at the same time share it. Not in the project, which may lie where only
+  // root may enter.
+  const checkout = createHash('sha256').update(import.meta.dirname).digest('hex').slice(0, 12)
+  const postgres = await openPostgres(join(tmpdir(), `ombrixdesk-test-${checkout}`))
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
   const name = `test_${process.pid}_${Date.now()}`
   await onServer(postgres.address, `create database ${name}`)
