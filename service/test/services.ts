@@ -61,7 +61,10 @@ export interface TestPerson {
 export async function startServices(more: Partial<Settings> = {}) {
   // Made once for each checkout; test files that run at the same time share it. Not in the project, which may lie where only
   // root may enter.
-  const checkout = createHash('sha256').update(import.meta.dirname).digest('hex').slice(0, 12)
+  const checkout = createHash('sha256')
+    .update(import.meta.dirname)
+    .digest('hex')
+    .slice(0, 12)
   const postgres = await openPostgres(join(tmpdir(), `ombrixdesk-test-${checkout}`))
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
   const name = `test_${process.pid}_${Date.now()}`
