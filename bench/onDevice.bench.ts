@@ -4,7 +4,8 @@ import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { EngineHost } from '../main/ai/device/engineHost.ts'
-import { loadMaker, startTestWorker, testFolder, testModelsPresent } from '../main/ai/device/testing.ts'
+import { startTestWorker, testFolder } from '../main/ai/device/testing.ts'
+import { chatModel } from '../main/ai/device/testModels/gguf.ts'
 import { downloadModels } from '../main/ai/models/download.ts'
 import { fetchModelFile } from '../main/ai/models/fetchFile.ts'
 import { hashFile } from '../main/ai/models/files.ts'
@@ -177,11 +178,9 @@ const besideIdle = (rows: Row[], idle: number): Row[] =>
   rows.map((row) => (row.target === MOST_HOLD_MS ? { ...row, peer: { name: 'doing nothing', value: idle } } : row))
 
 export async function run(): Promise<Row[]> {
-  if (!testModelsPresent) return []
   const { folder, end } = testFolder()
   try {
     const path = join(folder, 'story.gguf')
-    const { chatModel } = await loadMaker()
     chatModel(path, [['Once', ...Array.from({ length: 2500 }, (_, at) => `▁word${at}`)]])
     const idle = await longestHold(() => new Promise((done) => setTimeout(done, 2000)))
     return besideIdle([...(await streaming(path)), ...(await downloading(folder)), ...(await speaking(folder))], idle)

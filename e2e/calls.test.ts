@@ -1,12 +1,12 @@
 // Two applications with data of their own are two people; the real account service passes on what they tell each other.
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { testModelsPresent, WHISPER_FOLDER, WHISPER_WORDS } from '../main/ai/device/testing.ts'
+import { speechModelFile, WHISPER_WORDS } from '../main/ai/device/testModels/speech.ts'
 import { type ProviderServer, startProviderServer } from '../main/ai/runtime/testing/index.ts'
 import { ask, startServices, type TestServices } from '../service/test/services.ts'
 import { type Application, startApplication } from './application.ts'
@@ -45,8 +45,7 @@ beforeAll(async () => {
   provider = await startProviderServer()
   provider.answer(ANSWER)
   models = createServer(({ url = '' }, response) => {
-    const file = join(WHISPER_FOLDER, /\/resolve\/main(\/.*)$/.exec(url)?.[1]?.replace('_quantized', '') ?? '')
-    const bytes = existsSync(file) ? readFileSync(file) : null
+    const bytes = speechModelFile(url)
     response.writeHead(bytes ? 200 : 404, { 'content-length': bytes?.length ?? 0 }).end(bytes)
   })
   await new Promise<void>((ready) => models.listen(0, '127.0.0.1', ready))
@@ -173,10 +172,8 @@ test.runIf(isPossible)('a meeting whose window goes keeps what was said and writ
   await button(page, 'Write notes').click()
   await page.getByLabel('Your notes').fill('Ask Jo')
   await choose('Transcribe this meeting')
-  if (testModelsPresent) {
-    await choose('Show captions')
-    await page.getByLabel('Live captions').getByText(WHISPER_WORDS).nth(1).waitFor()
-  }
+  await choose('Show captions')
+  await page.getByLabel('Live captions').getByText(WHISPER_WORDS).nth(1).waitFor()
   const kept = 'api.meetings.list().then(([newest]) => newest ? api.meetings.audioInfo(newest.id) : null)'
   await expect.poll(() => page.evaluate(kept)).toMatchObject({ present: true })
   await page.evaluate('void setTimeout(() => location.reload(), 0)')
@@ -189,7 +186,6 @@ test.runIf(isPossible)('a meeting whose window goes keeps what was said and writ
 
 test.runIf(isPossible)('a recorded call ends as a meeting with transcript, summary and commitments in Focus', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
-  if (!testModelsPresent) skip('The tiny speech model is absent.')
   await call()
   await anna.page.getByLabel('Transcribe my calls').click()
   const question = ben.page.getByTestId('call-consent')

@@ -1,36 +1,16 @@
 // Mail as its user has it: an account is connected, its messages are read, found, filed and answered, with a real mail server.
-import { spawnSync } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
+import { type MailServer, startMailServer } from './mailServer.ts'
 
-interface MailServer {
-  imaps: number
-  smtps: number
-  caFile: string
-  sent: { to: string[]; raw: string }[]
-  deliver(name: string, raw: string, options?: { seen?: boolean }): void
-  stop(): Promise<void>
-}
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-mail-'))
 let application: Application | null = null
 let keyring: Keyring | null
 let server: MailServer | null = null
-
-async function startServer(): Promise<MailServer | null> {
-  const source = fileURLToPath(new URL('../../shared/mail/mail-server.mjs', import.meta.url))
-  if (!existsSync(source) || spawnSync('which', ['dovecot']).status !== 0) return null
-  // It finds the packages that it needs only from within this checkout.
-  const place = fileURLToPath(new URL('../node_modules/.cache/', import.meta.url))
-  mkdirSync(place, { recursive: true })
-  cpSync(source, `${place}mailServer.mjs`)
-  const { startMailServer } = await import(/* @vite-ignore */ `${place}mailServer.mjs`)
-  return startMailServer()
-}
 
 const start = async (mail: MailServer) =>
   startApplication({ folder, env: { ...keyring?.env, NODE_EXTRA_CA_CERTS: mail.caFile, ZV_TEST_SMTP: `localhost:${mail.smtps}` } })
@@ -41,7 +21,7 @@ const inPage = <T>(code: string): Promise<T> => {
 
 beforeAll(async () => {
   keyring = await startKeyring()
-  server = keyring && (await startServer())
+  server = keyring && (await startMailServer())
   if (server) application = await start(server)
   else console.warn('No keyring, or no mail server, is installed here, so mail is not tested.')
 }, 60_000)

@@ -1,23 +1,14 @@
 // A week with a full mailbox: letters are read, put on a desk and planned for, while the line breaks and the server renumbers its mail.
-import { spawnSync } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
 import { type Line, startLine } from './line.ts'
+import { type MailServer, startMailServer } from './mailServer.ts'
 
-interface MailServer {
-  imaps: number
-  smtps: number
-  caFile: string
-  sent: { to: string[]; raw: string }[]
-  deliver(name: string, raw: string, options?: { seen?: boolean }): void
-  stop(): Promise<void>
-}
 const LETTERS = 5000
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-week-'))
 let application: Application | null = null
@@ -27,15 +18,6 @@ let line: Line | null = null
 let spy: Server | null = null
 let seenBySpy = 0
 
-async function startServer(): Promise<MailServer | null> {
-  const source = fileURLToPath(new URL('../../shared/mail/mail-server.mjs', import.meta.url))
-  if (!existsSync(source) || spawnSync('which', ['dovecot']).status !== 0) return null
-  const place = fileURLToPath(new URL('../node_modules/.cache/', import.meta.url))
-  mkdirSync(place, { recursive: true })
-  cpSync(source, `${place}mailServerOfAWeek.mjs`)
-  const { startMailServer } = await import(/* @vite-ignore */ `${place}mailServerOfAWeek.mjs`)
-  return startMailServer()
-}
 const letter = (id: string, from: string, subject: string, body: string, { daysAgo = 0, more = [] as string[] } = {}) =>
   [
     `From: ${from}`,
@@ -50,7 +32,7 @@ const letter = (id: string, from: string, subject: string, body: string, { daysA
 
 beforeAll(async () => {
   keyring = await startKeyring()
-  server = keyring && (await startServer())
+  server = keyring && (await startMailServer())
   if (!server) return console.warn('No keyring, or no mail server, is installed here, so no week is played.')
   for (let k = 0; k < LETTERS; k++) {
     const raw = letter(`old-${k}`, `Shop ${k % 40} <news@shop${k % 40}.example>`, `Offer number ${k}`, `Glaze ${k} for less.`, {

@@ -7,7 +7,9 @@ import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { loadMaker, piecesOf, testFolder, testModelsPresent, WHISPER_FOLDER, WHISPER_WORDS } from '../main/ai/device/testing.ts'
+import { piecesOf, testFolder } from '../main/ai/device/testing.ts'
+import { chatModel, embedModel } from '../main/ai/device/testModels/gguf.ts'
+import { speechModelFile, WHISPER_WORDS } from '../main/ai/device/testModels/speech.ts'
 import { findBrowser } from '../main/platform/browser.ts'
 import { type Application, startApplication } from './application.ts'
 
@@ -23,18 +25,17 @@ const CONTEXT = 65_536
 async function startServices() {
   const heard: string[] = []
   let breaksOff = true
-  const send = (file: string, range: string | undefined, response: ServerResponse) => {
-    if (!existsSync(file)) return void response.writeHead(404).end()
-    const bytes = readFileSync(file).subarray(Number(/\d+/.exec(range ?? '')?.[0] ?? 0))
+  const send = (url: string, range: string | undefined, response: ServerResponse) => {
+    const file = join(folder, url)
+    const whole = speechModelFile(url) ?? (existsSync(file) ? readFileSync(file) : null)
+    if (!whole) return void response.writeHead(404).end()
+    const bytes = whole.subarray(Number(/\d+/.exec(range ?? '')?.[0] ?? 0))
     response.writeHead(range ? 206 : 200, { 'content-length': bytes.length })
     if (!breaksOff || !file.endsWith('small.gguf')) return void response.end(bytes)
     breaksOff = false
     response.write(bytes.subarray(0, bytes.length / 2), () => setTimeout(() => response.destroy(), 300))
   }
-  const models = createServer(({ url = '', headers }, response) => {
-    const speech = /\/resolve\/main(\/.*)$/.exec(url)?.[1]
-    send(speech ? join(WHISPER_FOLDER, speech.replace('_quantized', '')) : join(folder, url), headers.range, response)
-  })
+  const models = createServer(({ url = '', headers }, response) => send(url, headers.range, response))
   const cloud = createServer(({ url, method }, response) => {
     heard.push(`${method} ${url}`)
     response.writeHead(400).end('{}')
@@ -57,7 +58,6 @@ async function startServices() {
 }
 
 async function makeModels(): Promise<string> {
-  const { chatModel, embedModel } = await loadMaker()
   const path = (name: string) => {
     mkdirSync(join(folder, name, '1'), { recursive: true })
     return join(folder, name, '1', `${name}.gguf`)
@@ -93,11 +93,11 @@ async function makeModels(): Promise<string> {
 }
 
 // The stand-in for the browser is a shell script.
-const isPossible = testModelsPresent && process.platform !== 'win32'
+const isPossible = process.platform !== 'win32'
 let services: Awaited<ReturnType<typeof startServices>> | undefined
 let app: Application | undefined
 beforeAll(async () => {
-  if (!isPossible) return console.log('The makers of test models are absent.')
+  if (!isPossible) return
   const browser = join(folder, 'browser')
   writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@" --use-fake-device-for-media-stream\n`)
   chmodSync(browser, 0o755)

@@ -1,10 +1,11 @@
 // Speech on this device with the real process and a tiny model, fetched from a server of the test.
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startTestWorker, testModelsPresent, WHISPER_FOLDER, WHISPER_WORDS } from '../ai/device/testing.ts'
+import { startTestWorker } from '../ai/device/testing.ts'
+import { speechModelFile, WHISPER_WORDS } from '../ai/device/testModels/speech.ts'
 import { connectRouting } from '../ai/setup/localAi.start.ts'
 import { setAiMode } from '../db/settings.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
@@ -20,15 +21,13 @@ let asked: string[] = []
 let isBroken = true
 const server = createServer((request, response) => {
   asked.push(String(request.url))
-  const file = String(request.url)
-    .replace(/^.*\/resolve\/main/, '')
-    .replace('_quantized', '')
-  if (!existsSync(join(WHISPER_FOLDER, file))) return void response.writeHead(404).end()
-  if (isBroken && file.includes('decoder')) {
+  const file = speechModelFile(String(request.url))
+  if (!file) return void response.writeHead(404).end()
+  if (isBroken && request.url?.includes('decoder')) {
     response.writeHead(200, { 'content-length': 5000 }).write('half')
     return void setTimeout(() => response.destroy(), 20)
   }
-  response.end(readFileSync(join(WHISPER_FOLDER, file)))
+  response.end(file)
 })
 
 beforeAll(async () => {
@@ -52,7 +51,7 @@ afterAll(async () => {
 })
 const sound = (seconds: number) => Float32Array.from({ length: seconds * 16_000 }, (_, at) => Math.sin(at / 9) * 0.2)
 
-test.skipIf(!testModelsPresent)('the model comes when it is first needed, and from then on nobody is asked for it', async () => {
+test('the model comes when it is first needed, and from then on nobody is asked for it', async () => {
   // Its files broke off on the way: the choice stays where recordings become text.
   expect(await setTranscriptionProvider('local')).toMatchObject({
     ok: false,
@@ -87,7 +86,7 @@ test.skipIf(!testModelsPresent)('the model comes when it is first needed, and fr
   expect(getTranscriptionProvider()).toBe('local')
 })
 
-test.skipIf(!testModelsPresent)('words while somebody speaks: the newest are heard, the oldest given up', async () => {
+test('words while somebody speaks: the newest are heard, the oldest given up', async () => {
   const said = await Promise.all(Array.from({ length: 6 }, () => enqueueLiveChunk(sound(1))))
   const heard = { ok: true, text: WHISPER_WORDS }
   const dropped = { ok: false, dropped: true }

@@ -7,7 +7,8 @@ import type { LocalEngineState } from '../../../shared/ai/status.ts'
 import type { Worker } from '../../platform/contract.ts'
 import { keepWorkers } from '../../platform/workers.ts'
 import { EngineHost } from './engineHost.ts'
-import { loadMaker, piecesOf, startTestWorker, testFolder, testModelsPresent } from './testing.ts'
+import { piecesOf, startTestWorker, testFolder } from './testing.ts'
+import { chatModel, embedModel } from './testModels/gguf.ts'
 
 const { folder, end } = testFolder()
 const path = (name: string) => join(folder, `${name}.gguf`)
@@ -39,8 +40,6 @@ function makeHost(idleMs = 60_000): void {
 }
 
 beforeAll(async () => {
-  if (!testModelsPresent) return console.log('The makers of test models are absent.')
-  const { chatModel, embedModel } = await loadMaker()
   chatModel(path('chat'), [piecesOf('All is well.'), ['{', '"a"', ':', '1', '}']])
   chatModel(path('other'), [piecesOf('Something else.')])
   chatModel(path('endless'), [['ab', 'cd', { loop: true }]])
@@ -51,7 +50,7 @@ beforeAll(async () => {
 afterEach(() => host?.stop())
 afterAll(end)
 
-test.skipIf(!testModelsPresent)('two questions share one load; the answer comes in pieces, and as JSON where it must', async () => {
+test('two questions share one load; the answer comes in pieces, and as JSON where it must', async () => {
   makeHost()
   host.setModel(model('chat'))
   const pieces: string[] = []
@@ -79,7 +78,7 @@ test.skipIf(!testModelsPresent)('two questions share one load; the answer comes 
   expect((await host.generate(ask('And now?'))).text).toBe('Something else.')
 })
 
-test.skipIf(!testModelsPresent)('what cannot be answered says so: too long, no question, no model, no room', async () => {
+test('what cannot be answered says so: too long, no question, no model, no room', async () => {
   makeHost()
   await expect(host.generate(ask('Hello?'))).rejects.toThrow('No on-device model is selected.')
   host.setModel(model('absent'))
@@ -93,7 +92,7 @@ test.skipIf(!testModelsPresent)('what cannot be answered says so: too long, no q
   expect([host.state, host.lastError]).toEqual(['ready', null])
 })
 
-test.skipIf(!testModelsPresent)('an answer ends when it is called off, and by itself when the model only repeats', async () => {
+test('an answer ends when it is called off, and by itself when the model only repeats', async () => {
   makeHost()
   host.setModel(model('endless'))
   expect(await host.generate(ask('Go.', { maxTokens: 3000 }))).toMatchObject({
@@ -108,29 +107,26 @@ test.skipIf(!testModelsPresent)('an answer ends when it is called off, and by it
   expect(await host.generate(ask('Go.'), { signal: AbortSignal.abort() })).toMatchObject({ stopReason: 'aborted', text: '' })
 })
 
-test.skipIf(!testModelsPresent)(
-  'a process that dies in mid-sentence fails its question with a reason, and the next one starts anew',
-  async () => {
-    makeHost()
-    host.setModel(model('long', 8192))
-    // As the system does it when memory runs out.
-    const killProcess = () =>
-      process.kill(Number(execFileSync('pgrep', ['-n', '-P', String(process.pid), '-f', 'worker/model/index.ts'])), 'SIGKILL')
-    let isKilled = false
-    const onText = () => {
-      if (!isKilled) killProcess()
-      isKilled = true
-    }
-    const answer = host.generate(ask('Go.', { maxTokens: 3000 }), { onText })
-    await expect(answer).rejects.toThrow('stopped unexpectedly (signal SIGKILL)')
-    expect(states.at(-1)).toMatchObject({ state: 'error', error: expect.stringContaining('SIGKILL') })
-    host.setModel(model('chat'))
-    expect((await host.generate(ask('And now?'))).text).toBe('All is well.')
-    expect(started).toHaveLength(2)
-  },
-)
+test('a process that dies in mid-sentence fails its question with a reason, and the next one starts anew', async () => {
+  makeHost()
+  host.setModel(model('long', 8192))
+  // As the system does it when memory runs out.
+  const killProcess = () =>
+    process.kill(Number(execFileSync('pgrep', ['-n', '-P', String(process.pid), '-f', 'worker/model/index.ts'])), 'SIGKILL')
+  let isKilled = false
+  const onText = () => {
+    if (!isKilled) killProcess()
+    isKilled = true
+  }
+  const answer = host.generate(ask('Go.', { maxTokens: 3000 }), { onText })
+  await expect(answer).rejects.toThrow('stopped unexpectedly (signal SIGKILL)')
+  expect(states.at(-1)).toMatchObject({ state: 'error', error: expect.stringContaining('SIGKILL') })
+  host.setModel(model('chat'))
+  expect((await host.generate(ask('And now?'))).text).toBe('All is well.')
+  expect(started).toHaveLength(2)
+})
 
-test.skipIf(!testModelsPresent)('meanings: words of one meaning lie together, a question and a document do not read the same', async () => {
+test('meanings: words of one meaning lie together, a question and a document do not read the same', async () => {
   makeHost(50)
   const [holiday = [], vacation = [], invoice = []] = await host.embed(path('embed'), ['holiday', 'vacation', 'invoice'], 'document')
   const near = (one: number[], other: number[]) => {
