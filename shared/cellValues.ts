@@ -1,11 +1,23 @@
 // Values of table cells: read from what people, models and files write, and carried over when a column changes its type.
 import { emptyFieldValue } from './fieldTypes.ts'
-import { readDate, readLocalDate } from './readDate.ts'
+import { readDate, readLocalDate, ZONED } from './readDate.ts'
 import type { Cells, ColumnConfig, TableColumn } from './records/table.ts'
 import { readAmount } from './sheets/numbers.ts'
 import { type Region, settleAmount } from './sheets/region.ts'
 
 const TEXT_TYPES: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich'])
+/** As banks write days. Other digits are milliseconds only when they are many: "2026" is no moment of 1970. */
+const DIGITS = /^(?:((?:19|20)\d\d)(\d\d)(\d\d)|\d{1,8})$/
+
+/** The moment; without a time in the column, one on the day that is written, wherever the clock beside it stands. */
+export function readCellDate(text: string, config?: ColumnConfig, region?: Region): number | null {
+  const written = text.trim()
+  const [digits, year, month, day] = DIGITS.exec(written) ?? []
+  if (digits && !year) return null
+  const whole = digits ? `${year}-${month}-${day}` : written
+  return config?.withTime ? readLocalDate(whole, region?.monthFirst) : readDate(whole.replace(ZONED, ''), region?.monthFirst)
+}
+
 const TICKED: ReadonlySet<string> = new Set(['true', 'yes', 'y', '1', '✓', 'done', 'checked'])
 
 /**
@@ -18,6 +30,10 @@ export function readNumber(text: string, region?: Region): number | null {
   if (trimmed.endsWith('%')) return null
   return readAmount(region ? settleAmount(trimmed, region) : trimmed) ?? null
 }
+
+/** In a column of percentages "8%" is its 8. */
+const numberIn = (text: string, { suffix }: ColumnConfig, region?: Region) =>
+  readNumber(suffix?.trim() === '%' ? text.replace(/\s*%\s*$/, '') : text, region)
 
 const normal = (text: string) => text.trim().toLowerCase()
 
@@ -32,8 +48,8 @@ function asText(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-/** The value stored in a column of that type for what somebody wrote. */
-export function coerceCellValue(type: string, value: unknown, config: ColumnConfig = {}): unknown {
+/** The value stored in a column of that type for what somebody wrote, by the ways of the region where people wrote it. */
+export function coerceCellValue(type: string, value: unknown, config: ColumnConfig = {}, region?: Region): unknown {
   if (type === 'checkbox' && typeof value === 'boolean') return value
   if (type === 'number' && typeof value === 'number') return Number.isFinite(value) ? value : null
   if (type === 'date' && typeof value === 'number') return Number.isFinite(value) ? value : null
@@ -44,7 +60,7 @@ export function coerceCellValue(type: string, value: unknown, config: ColumnConf
     case 'text-rich':
       return text
     case 'number':
-      return readNumber(text)
+      return numberIn(text, config, region)
     case 'checkbox':
       return TICKED.has(text.toLowerCase())
     case 'single-select':
@@ -55,10 +71,30 @@ export function coerceCellValue(type: string, value: unknown, config: ColumnConf
       return [...new Set(ids.filter((id) => id !== null))]
     }
     case 'date':
-      return config.withTime ? readLocalDate(text) : readDate(text)
+      return readCellDate(text, config, region)
     default:
       return emptyFieldValue(type)
   }
+}
+
+const isBlank = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
+const partsOf = (given: unknown) =>
+  new Set((Array.isArray(given) ? given.map(asText) : asText(given).split(',')).map(normal).filter(Boolean))
+
+export interface ReadCell {
+  /** Undefined when nothing of what was written fits: the cell keeps what it has. */
+  value?: unknown
+  /** Whether it says all that was written. */
+  isWhole: boolean
+}
+
+/** For whoever must not lose a figure in silence: the value for what was written, and whether something of it has no place there. */
+export function readCell(column: Pick<TableColumn, 'type' | 'config'>, given: unknown, region?: Region): ReadCell {
+  const { type, config } = column
+  const value = coerceCellValue(type, given, config, region)
+  const isGiven = !isBlank(typeof given === 'string' ? given.trim() : given)
+  if (isGiven && isBlank(value)) return { isWhole: false }
+  return { value, isWhole: type !== 'multi-select' || !isGiven || (value as unknown[]).length >= partsOf(given).size }
 }
 
 /** Cells by column id from a row written by column ids or labels; keys that name no column are given back. */
@@ -76,6 +112,20 @@ export function mapRowSpecToCells(
     else unrecognised.push(key)
   }
   return { cells: Object.fromEntries(cells), unrecognised }
+}
+
+/** The same for a row whose writer is told what had no place in it: cells that could not be read are left out, and their columns named. */
+export function readRow(columns: readonly TableColumn[], row: Readonly<Record<string, unknown>>) {
+  const { cells, unrecognised } = mapRowSpecToCells(columns, row)
+  const unread: string[] = []
+  for (const [key, given] of Object.entries(row)) {
+    const column = columns.find(({ id }) => id === key) ?? columns.find(({ label }) => normal(label) === normal(key))
+    if (!column) continue
+    const { value, isWhole } = readCell(column, given)
+    if (!isWhole) unread.push(column.label)
+    if (value === undefined) delete cells[column.id]
+  }
+  return { cells, unrecognised, unread }
 }
 
 const two = (value: number) => String(value).padStart(2, '0')
@@ -100,14 +150,14 @@ export function convertCellValue(from: string, to: string, value: unknown, regio
   if (from === to) return value
   if (value == null) return emptyFieldValue(to)
   if (TEXT_TYPES.has(from) && TEXT_TYPES.has(to)) return value
-  if (isPlainText(to)) return toPlainText(from, value)
+  if (isPlainText(to)) return toPlainText(from, value, region)
   switch (to) {
     case 'number':
-      if (isPlainText(from)) return leadingNumber(asText(value), region)
+      if (isPlainText(from)) return readLeadingNumber(asText(value), region)
       if (from === 'date') return typeof value === 'number' ? value : null
       return from === 'checkbox' ? Number(value === true) : null
     case 'date':
-      if (isPlainText(from)) return readDate(asText(value), region?.monthFirst)
+      if (isPlainText(from)) return readCellDate(asText(value), undefined, region)
       return from === 'number' && typeof value === 'number' ? value : null
     case 'checkbox':
       if (from === 'number') return value !== 0
@@ -117,8 +167,12 @@ export function convertCellValue(from: string, to: string, value: unknown, regio
   }
 }
 
-function toPlainText(from: string, value: unknown): string {
-  if (from === 'number') return asText(value)
+/** A number as the region writes it, so that it is read back as the same one. */
+export const writeNumber = (value: number, region?: Region): string =>
+  region?.decimalComma ? String(value).replace('.', ',') : String(value)
+
+function toPlainText(from: string, value: unknown, region?: Region): string {
+  if (from === 'number') return typeof value === 'number' ? writeNumber(value, region) : asText(value)
   if (from === 'checkbox') return value === true ? 'true' : ''
   if (from === 'date' && typeof value === 'number') return isDay(value) ? new Date(value).toISOString().slice(0, 10) : ''
   return ''
@@ -127,7 +181,10 @@ function toPlainText(from: string, value: unknown): string {
 // Beyond this a Date holds no time and toISOString throws; years past 9999 are written in another form.
 const isDay = (time: number) => time >= -62_167_219_200_000 && time < 253_402_300_800_000
 
-function leadingNumber(text: string, region: Region | undefined): number | null {
-  const value = Number.parseFloat(text)
-  return readNumber(text, region) ?? (Number.isFinite(value) ? value : null)
+const LEADING = /^[^\d\p{L}]*\d(?:[\d.,'’]| (?=\d{3}))*/u
+
+/** Of "1,240 pieces" the 1240, though a number ends before the comma. */
+export function readLeadingNumber(text: string, region?: Region): number | null {
+  const leading = LEADING.exec(text.trim())?.[0].replace(/\D+$/, '')
+  return readNumber(text, region) ?? (leading === undefined ? null : readNumber(leading, region))
 }

@@ -1,11 +1,15 @@
 // Grids of texts on their way into a table: their headers, and the column types their values ask for.
 import { readDate } from './readDate.ts'
-import type { FieldType } from './records/table.ts'
+import type { ColumnConfig, FieldType } from './records/table.ts'
+import { readAmount } from './sheets/numbers.ts'
+import { type Region, regionsOfRows } from './sheets/region.ts'
 
 /** Rows keyed by header. A header may be any text, so read a row only by the headers listed. */
 export interface Grid {
   headers: string[]
   rows: Record<string, string>[]
+  /** Its amounts and days are as people write them: the region tells what "1.250" is. Else they are as programs write them. */
+  isWritten?: boolean
 }
 
 const LONG_TEXT = 80
@@ -32,9 +36,39 @@ export function countText(rows: readonly (readonly string[])[]): number {
 
 const isNumber = (text: string) => NUMBER.test(text) && !CODE.test(text) && text.replace(/^-|\..*$/g, '').length <= MOST_WHOLE_DIGITS
 
+/** What no telephone number has: a column without it keeps "(555)" and "555 123" as texts. */
+export const IS_AMOUNT = /[\p{Sc}%.,]|^[A-Z]{3} |[\d ][A-Z]{3}$/u
+const isWrittenAmount = (text: string) => readAmount(text) !== undefined && !CODE.test(text)
+
+/** What stands beside all amounts of a column: "€" of "€980", "kg" of "12.5 kg". Null when they are not of one kind. */
+export function signsOf(texts: readonly string[]): Pick<ColumnConfig, 'prefix' | 'suffix'> | null {
+  const found = new Set<string>()
+  for (const text of texts) {
+    const [, before = '', after = ''] = /^(\D*).*?(\D*)$/su.exec(text.trim()) ?? []
+    const signs = [before, after].map((part) => part.replace(/[-+\u2212().,]/g, '').trim())
+    // Nothing is as good in every currency.
+    if (signs.join('') || readAmount(text) !== 0) found.add(JSON.stringify(signs))
+  }
+  if (found.size > 1) return null
+  const [prefix, suffix] = JSON.parse([...found][0] ?? '["",""]') as [string, string]
+  return { ...(prefix && { prefix }), ...(suffix && { suffix }) }
+}
+
+/** Many programs write midnight beside every day. */
+export const hasTime = (text: string): boolean => /\d:\d\d/.test(text) && !/\b0?0:00(?::00)?(?:\.0+)?\b/.test(text)
+
 /** A type that every value fits. Values such as "007" and card numbers stay text, or they would lose digits. */
-export function guessColumnType(values: Iterable<string>): FieldType {
+export function guessColumn(values: Iterable<string>): { type: FieldType; config?: ColumnConfig } {
   const texts = Array.from(values, (value) => value.trim()).filter(Boolean)
+  const isOfAmounts = texts.some((text) => IS_AMOUNT.test(text)) && texts.every(isWrittenAmount)
+  const signs = isOfAmounts && !texts.every(isNumber) && signsOf(texts)
+  if (signs) return { type: 'number', config: signs }
+  const type = typeOf(texts)
+  return type === 'date' ? { type, config: { withTime: texts.some(hasTime) } } : { type }
+}
+export const guessColumnType = (values: Iterable<string>): FieldType => guessColumn(values).type
+
+function typeOf(texts: readonly string[]): FieldType {
   if (!texts.length) return 'text-short'
   if (texts.every(isNumber)) return 'number'
   if (texts.every((text) => YES_OR_NO.test(text))) return 'checkbox'
@@ -61,3 +95,12 @@ export function gridFromCells(cells: readonly (readonly string[])[]): Grid {
   const headers = uniqueHeaders(Array.from({ length: width }, (_, index) => first[index] ?? ''))
   return { headers, rows: rest.map((row) => Object.fromEntries(headers.map((header, index) => [header, row[index] ?? '']))) }
 }
+
+/** How the texts under each header are to be read, in their order; none for those of programs. */
+export const regionsOf = ({ headers, rows, isWritten }: Grid, own: Region): Region[] =>
+  isWritten
+    ? regionsOfRows(
+        rows.map((row) => headers.map((header) => row[header] ?? '')),
+        own,
+      )
+    : []

@@ -183,20 +183,6 @@ export function rowsSince(tableId: string, time: number): RowsSince {
   }
 }
 
-/** The rows of every live table, each table's in its order. */
-export function listAllRowsByTable(): Map<string, TableRow[]> {
-  const rows = sql<[], StoredRow>(
-    `${ROW} WHERE trashed_at IS NULL AND table_id IN (SELECT id FROM zv_tables WHERE trashed_at IS NULL) ${IN_ORDER}`,
-  ).all()
-  const byTable = new Map<string, TableRow[]>()
-  for (const row of rows.map(rowToTableRow)) {
-    const own = byTable.get(row.tableId)
-    if (own) own.push(row)
-    else byTable.set(row.tableId, [row])
-  }
-  return byTable
-}
-
 export function getRow(tableId: string, rowId: string): TableRow | null {
   const row = storedRow(rowId)
   return row && row.tableId === tableId && row.trashedAt === null ? rowToTableRow(row) : null

@@ -44,6 +44,6 @@ test('what is copied from a cell can be pasted into it', () => {
     [column('checkbox'), true, 'true'],
     [moment, new Date(2026, 6, 1, 10).getTime(), '2026-07-01T10:00'],
   ]
-  for (const [own, value, text] of cases) expect([cellDisplayText(own, value), readCellText(own, text)]).toEqual([text, value])
+  for (const [own, value, text] of cases) expect([cellDisplayText(own, value), readCellText(own, text).value]).toEqual([text, value])
   expect([cellDisplayText(column('single-select'), 'gone'), cellDisplayText(column('text-short'), null)]).toEqual(['gone', ''])
 })

@@ -1,7 +1,8 @@
 // The one rule for dates in cells. A column without a time holds the UTC midnight of its day and is read by its UTC day;
 // a column with a time holds the moment itself and is read by the local day and clock.
-import { readDate, readLocalDate, ZONED } from '../readDate.ts'
+import { readCellDate } from '../cellValues.ts'
 import type { TableColumn } from '../records/table.ts'
+import type { Region } from '../sheets/region.ts'
 
 type Dated = Pick<TableColumn, 'config'>
 const withTime = (column: Dated) => column.config?.withTime === true
@@ -53,9 +54,7 @@ export function formatDateCell(column: Dated, value: unknown): string {
 const DAY = 86_400_000
 
 /** A written date in the column's own form; null when it is none. A time without a zone is local. */
-export function readDateCell(column: Dated, text: string): number | null {
-  if (withTime(column)) return readLocalDate(text)
-  // The day as it is written, wherever the clock beside it stands.
-  const day = readDate(text.trim().replace(ZONED, ''))
-  return day === null ? null : Math.floor(day / DAY) * DAY
+export function readDateCell(column: Dated, text: string, region?: Region): number | null {
+  const time = readCellDate(text, column.config, region)
+  return time === null || withTime(column) ? time : Math.floor(time / DAY) * DAY
 }

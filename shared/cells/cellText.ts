@@ -1,6 +1,7 @@
 // Cells as text and text as cells: for copying, pasting and filling.
-import { coerceCellValue } from '../cellValues.ts'
+import { type ReadCell, readCell } from '../cellValues.ts'
 import type { ColumnConfig, FieldType, TableColumn } from '../records/table.ts'
+import type { Region } from '../sheets/region.ts'
 import { dateCellText, formatDateCell, readDateCell } from './cellDates.ts'
 
 /** The chosen options; an id whose option is gone stays as it is. */
@@ -20,24 +21,28 @@ export function cellDisplayText(column: TableColumn, value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-/** What a cell of the column holds for a text. */
-export const readCellText = (column: TableColumn, text: string): unknown =>
-  column.type === 'date' ? readDateCell(column, text) : coerceCellValue(column.type, text, column.config)
+/** What a cell of the column holds for a text that is pasted or filled into it. */
+export function readCellText(column: TableColumn, text: string, region?: Region): ReadCell {
+  if (column.type !== 'date' || !text.trim()) return readCell(column, text, region)
+  const value = readDateCell(column, text, region)
+  return value === null ? { isWhole: false } : { value, isWhole: true }
+}
 
 const MONEY = /^(?:\p{Sc}|[A-Z]{3})$/u
 export const isMoney = ({ prefix, suffix }: ColumnConfig) => [prefix, suffix].some((sign) => MONEY.test(sign?.trim() ?? ''))
 
-/** With what stands before and after it. Money that is no round sum keeps both its decimals. */
-export function numberInWords(value: unknown, config: ColumnConfig): string {
-  const hasPence = typeof value === 'number' && !Number.isInteger(value) && isMoney(config)
-  const text = hasPence ? value.toFixed(2) : String(value)
+/** With what stands before and after it, as the reader's region writes it. Money that is no round sum has at least two decimals. */
+export function numberInWords(value: unknown, config: ColumnConfig, region?: Region): string {
+  const isTenth = typeof value === 'number' && /\.\d$/.test(String(value))
+  const written = isTenth && isMoney(config) ? `${value}0` : String(value)
+  const text = region?.decimalComma && typeof value === 'number' ? written.replace('.', ',') : written
   return [config.prefix, text, config.suffix].filter(Boolean).join(' ')
 }
 
 const COUNTED: Partial<Record<FieldType, string>> = { attachment: 'file', relation: 'record', 'doc-ref': 'office file' }
 
 /** A value in words, where nothing can be looked up. */
-export function valueInWords(column: TableColumn, value: unknown): string {
+export function valueInWords(column: TableColumn, value: unknown, region?: Region): string {
   const { type, config } = column
   const counted = COUNTED[type]
   if (counted) {
@@ -48,5 +53,5 @@ export function valueInWords(column: TableColumn, value: unknown): string {
   if (type === 'button') return config.label || 'Run'
   if (type === 'date') return formatDateCell(column, value)
   const text = cellDisplayText(column, value)
-  return type === 'number' && text ? numberInWords(value, config) : text
+  return type === 'number' && text ? numberInWords(value, config, region) : text
 }

@@ -1,4 +1,5 @@
 // The numbers a chart widget draws from the rows of a table.
+import { readLeadingNumber } from '../cellValues.ts'
 import type { Aggregation, ChartConfig, ChartSeries, TableColumn, TableRow } from '../records/table.ts'
 import { aggregationLabel } from './chartKinds.ts'
 
@@ -14,7 +15,7 @@ export interface ChartData {
 
 export function cellToNumber(value: unknown): number | null {
   if (typeof value === 'boolean') return Number(value)
-  const number = typeof value === 'string' ? Number.parseFloat(value.replace(/[^\d.eE+-]/g, '')) : value
+  const number = typeof value === 'string' ? (readLeadingNumber(value) ?? Number.parseFloat(value.replace(/[^\d.eE+-]/g, ''))) : value
   return typeof number === 'number' && Number.isFinite(number) ? number : null
 }
 

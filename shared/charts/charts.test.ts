@@ -34,7 +34,7 @@ test('rows are grouped by their label in the order they come', () => {
   })
   expect(computeChartData(chart({ xColumnId: 'gone' }), rows, columns).data.map((point) => point.x)).toEqual(['All'])
   expect(computeChartData(chart({ type: 'kpi', series: [{ columnId: 'who', agg: 'avg' }] }), rows, columns).kpi).toBeNull()
-  expect([cellToNumber('n/a'), cellToNumber(true)]).toEqual([null, 1])
+  expect(['n/a', true, '1.250,50 €', '12.5 kg', 'about 12'].map(cellToNumber)).toEqual([null, 1, 1250.5, 12.5, 12])
 })
 
 test.each([

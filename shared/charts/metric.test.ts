@@ -68,7 +68,8 @@ test('a series runs from the oldest month on, by the day that the cell shows', (
 })
 
 test.each([
-  [1234.5, {}, '1,235'],
+  [1234.56, {}, '1,234.56'],
+  [1234.5, { decimals: 0 }, '1,235'],
   [12.5, { format: 'percent' }, '12.5%'],
   [-40, { format: 'currency' }, '-$40'],
   [12_345, { compact: true, suffix: ' kg' }, '12K kg'],

@@ -217,11 +217,13 @@ type Written = Pick<MetricBinding, 'agg' | 'format' | 'compact' | 'decimals' | '
 export function formatMetricValue(value: number | null, { agg, format, compact, decimals, prefix, suffix }: Written): string {
   if (value === null) return '—'
   const digits = decimals ?? (agg === 'avg' || format === 'percent' ? 1 : 0)
+  // Where nobody has chosen, the cents of a sum are not rounded away.
+  const most = decimals ?? (digits || 2)
   const size = Math.abs(value)
   const number = compact
     ? Number(size.toFixed(digits)).toLocaleString(undefined, { notation: 'compact' })
-    : size.toLocaleString(undefined, { minimumFractionDigits: digits, maximumFractionDigits: digits })
-  const sign = value < 0 && Number(size.toFixed(digits)) > 0 ? '-' : ''
+    : size.toLocaleString(undefined, { minimumFractionDigits: digits, maximumFractionDigits: most })
+  const sign = value < 0 && Number(size.toFixed(most)) > 0 ? '-' : ''
   return `${sign}${prefix ?? (format === 'currency' ? '$' : '')}${number}${suffix ?? (format === 'percent' ? '%' : '')}`
 }
 

@@ -3,7 +3,6 @@
 import { cellKey } from './address.ts'
 import type { NamedRanges, Sheet } from './body.ts'
 import { Calculator } from './engine/calculator.ts'
-import type { Sparkline } from './functions/sparkline.ts'
 
 interface Known {
   names: NamedRanges | undefined
@@ -49,9 +48,4 @@ export function evaluateCellDisplay(
 export function computeSpills(sheet: Sheet, workbook: Sheet[], names?: NamedRanges): Map<string, string> {
   const [sheets, index] = placeOf(sheet, workbook)
   return calculatorFor(sheets, names).spills(index)
-}
-
-export function readSparkline(sheet: Sheet, r: number, c: number, workbook: Sheet[], names?: NamedRanges): Sparkline | undefined {
-  const [sheets, index] = placeOf(sheet, workbook)
-  return calculatorFor(sheets, names).sparkline(index, r, c)
 }

@@ -1,11 +1,9 @@
 // Amounts for workbook files. Other programs add up only plain numbers, so "$45.20" goes there as 45.2 with a format that shows the same.
+import { IS_AMOUNT } from '../grids.ts'
 import { cellKey } from './address.ts'
 import type { NumberFormat, Sheet } from './body.ts'
 import { formatAt } from './formats.ts'
 import { plainNumber, readWrittenAmount } from './numbers.ts'
-
-/** What no telephone number has: a column without it keeps "(555)" and "555 123" as texts. */
-const MARKED = /[\p{Sc}%.,]|^[A-Z]{3} |[\d ][A-Z]{3}$/u
 
 function formatOf(text: string): NumberFormat {
   const decimals = /[.,](\d{1,2})\D*$/.exec(text)?.[1]?.length ?? 0
@@ -17,7 +15,7 @@ function formatOf(text: string): NumberFormat {
 
 export function withPlainAmounts(sheet: Sheet): Sheet {
   const isWritten = (text: string | undefined) => !!text && !text.startsWith('=') && readWrittenAmount(text) !== undefined
-  const columns = sheet.columns.map((_, c) => sheet.rows.some((row) => isWritten(row[c]) && MARKED.test(row[c] ?? '')))
+  const columns = sheet.columns.map((_, c) => sheet.rows.some((row) => isWritten(row[c]) && IS_AMOUNT.test(row[c] ?? '')))
   if (!columns.includes(true)) return sheet
   const formats = { ...sheet.formats }
   const rows = sheet.rows.map((row, r) =>

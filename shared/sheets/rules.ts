@@ -68,12 +68,6 @@ export function testValueCondition(text: string | undefined, condition: ValueCon
   return second !== undefined && holds(condition.op, value, first, second)
 }
 
-/** Whether the filters hide a row, given what it shows in each column. */
-export const isRowFilteredOut = (
-  shown: readonly (string | undefined)[],
-  filters: Readonly<Record<number, readonly string[]>> | undefined,
-): boolean => Object.entries(filters ?? {}).some(([column, hidden]) => hidden.includes(shown[Number(column)] ?? ''))
-
 const collator = new Intl.Collator()
 
 /** Each shown value once: blanks, then numbers, then texts. Numbers among texts by collation would be no order. */

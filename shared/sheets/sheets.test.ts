@@ -13,10 +13,10 @@ import {
 import { createSheet, type NumberFormat, normalizeSheetBody } from './body.ts'
 import { currencyOfRegion } from './currencies.ts'
 import { applyFormulaProposal, buildLookupFormula, functionsFor, pickFunction, signatureAt } from './entry.ts'
-import { computeSpills, evaluateCellDisplay, readSparkline } from './evaluate.ts'
+import { computeSpills, evaluateCellDisplay } from './evaluate.ts'
 import { formatWithPattern } from './formatWithPattern.ts'
 import { readNumber, roundDecimals } from './numbers.ts'
-import { distinctFilterValues, isRowFilteredOut, isValidByRule, testValueCondition, validationRuleAt } from './rules.ts'
+import { distinctFilterValues, isValidByRule, testValueCondition, validationRuleAt } from './rules.ts'
 
 test('columns, cells and sheet names are written as people know them', () => {
   expect([0, 25, 26, 51, 52, 701, 16383].map(columnLetters)).toEqual(['A', 'Z', 'AA', 'AZ', 'BA', 'ZZ', 'XFD'])
@@ -112,11 +112,6 @@ test('validation, conditions and filters', () => {
   expect(testValueCondition(' x ', { op: 'eq', value: 'x' })).toBe(true)
   expect(testValueCondition('abc', { op: 'gt', value: '1' })).toBe(false)
   expect(distinctFilterValues(['10', '1a', '9', '', 'b', '9'])).toEqual(['', '9', '10', '1a', 'b'])
-  expect([isRowFilteredOut(['a'], { 0: ['a'] }), isRowFilteredOut(['a'], { 1: [''] }), isRowFilteredOut(['a'], { 0: [] })]).toEqual([
-    true,
-    true,
-    false,
-  ])
 })
 
 const number: NumberFormat = { kind: 'number', decimals: 2, thousands: true }
@@ -196,5 +191,4 @@ test('a sheet is evaluated by itself or with its workbook', () => {
   const spills = computeSpills(sheet, sheets)
   expect(Object.fromEntries(spills)).toEqual({ '0,0': '1', '1,0': '2' })
   expect([evaluateCellDisplay(sheet, 1, 0, sheets, spills), evaluateCellDisplay(sheet, 1, 1, [])]).toEqual(['2', '5'])
-  expect([readSparkline(sheet, 0, 1, sheets), readSparkline(sheet, 0, 0, sheets)]).toEqual([{ values: [4, 6], type: 'line' }, undefined])
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readAmount } from './numbers.ts'
 import { withPlainAmounts } from './plainAmounts.ts'
-import { regionOf, settleBlock, settleColumn, settleTyped } from './typedText.ts'
+import { regionOf, settleBlock, settleTyped } from './typedText.ts'
 
 const now = new Date(2026, 5, 1)
 const [american, german] = [regionOf('en-US'), regionOf('de-DE')]
@@ -53,7 +53,7 @@ test.each([
 })
 
 test('one date of a column tells how the others are meant', () => {
-  expect(settleColumn(['Day', '1/5/2026', '1/15/2026'], german, now)).toEqual(['Day', '2026-01-05', '2026-01-15'])
+  expect(settleBlock([['Day'], ['1/5/2026'], ['1/15/2026']], german, now)).toEqual([['Day'], ['2026-01-05'], ['2026-01-15']])
 })
 
 test('one amount tells how the others are meant, whoever reads them', () => {
@@ -61,6 +61,10 @@ test('one amount tells how the others are meant, whoever reads them', () => {
   expect(settled([['1.200', '1,5']])).toEqual(Array(2).fill([1200, 1.5]))
   expect(settled([['1.234', '0.125', '2,000']])).toEqual(Array(2).fill([1.234, 0.125, 2000]))
   expect(settled([['1.200']])).toEqual([[1.2], [1200]])
+  expect(settled([['USB 3.0', '1.200']])).toEqual([
+    [undefined, 1.2],
+    [undefined, 1200],
+  ])
 })
 
 test('workbook files get plain numbers that show the same, and telephone numbers as they are', () => {
@@ -83,7 +87,7 @@ test('workbook files get plain numbers that show the same, and telephone numbers
 })
 
 test('amounts as people write them', () => {
-  const texts = ['1,200', '$45.20', '45,20 €', '8%', '(50)', '-61,01', '1.234,56', "CHF 1'200.50", '1 200,5']
-  expect(texts.map(readAmount)).toEqual([1200, 45.2, 45.2, 0.08, -50, -61.01, 1234.56, 1200.5, 1200.5])
-  expect(['Food', '555-123', '1,2,3', '12.5.2026', '192.168.100.200', '(8%', '$'].map(readAmount)).toEqual(Array(7).fill(undefined))
+  const texts = ['1,200', '$45.20', '45,20 €', '8%', '(50)', '-61,01', '1.234,56', "CHF 1'200.50", '1 200,5', '1.250,00-', '9,50- €']
+  expect(texts.map(readAmount)).toEqual([1200, 45.2, 45.2, 0.08, -50, -61.01, 1234.56, 1200.5, 1200.5, -1250, -9.5])
+  expect(['Food', '555-123', '1,2,3', '12.5.2026', '192.168.100.200', '(8%', '$', '50-'].map(readAmount)).toEqual(Array(8).fill(undefined))
 })

@@ -1,54 +1,28 @@
 // Dates and amounts as people type them, written so that every reader of the sheet takes them for the same: "1/5/2026" and "1.200"
 // mean one thing in one region and another in the next.
+import { readDate } from '../readDate.ts'
 import { parseFormula } from './language/parse.ts'
 import { formulaFromWorkbook } from './language/workbookFormulas.ts'
 import { readAmount } from './numbers.ts'
-import { type Region, settleAmount } from './region.ts'
+import { type Region, regionsOfRows, settleAmount } from './region.ts'
 import { isoMoment } from './values.ts'
 
 export { type Region, regionOf } from './region.ts'
 
-const MONTHS = 'january february march april may june july august september october november december'.split(' ')
-const TIME = '(?:,? +(\\d{1,2}):(\\d{2}))?'
-const YEAR_FIRST = new RegExp(`^(\\d{4})([/.-])(\\d{1,2})\\2(\\d{1,2})${TIME}$`)
-// Two digits for the year only after slashes: 12-34-56 is an account, 1.2.10 a version.
-const YEAR_LAST = new RegExp(`^(\\d{1,2})(?:([/.-])(\\d{1,2})\\2(\\d{4})|/(\\d{1,2})/(\\d{2}))${TIME}$`)
-const NAMED = /^(\d{1,2})(?:st|nd|rd|th|\.)?[ -]([a-z]{3,9})\.?(?:,?[ -](\d{4}))?$/i
-
-interface Day {
-  year: number
-  month: number
-  day: number
-  hour?: string | undefined
-  minute?: string | undefined
-}
-
-function write({ year, month, day, hour = '0', minute = '0' }: Day): string | undefined {
-  const date = new Date(Date.UTC(year, month - 1, day, Number(hour), Number(minute)))
-  const isSame = date.getUTCMonth() === month - 1 && date.getUTCDate() === day && Number(hour) < 24 && Number(minute) < 60
-  return isSame && year >= 1000 ? isoMoment(date.getTime()) : undefined
-}
+const TIME = '(?:,? +\\d{1,2}:\\d{2})?'
+/** What is meant as a day. Two digits for the year only after slashes: 12-34-56 is an account, 1.2.10 a version. */
+const DAYS = [
+  new RegExp(`^\\d{4}([/.-])\\d{1,2}\\1\\d{1,2}${TIME}$`),
+  new RegExp(`^\\d{1,2}(?:([/.-])\\d{1,2}\\1\\d{4}|/\\d{1,2}/\\d{2})${TIME}$`),
+  /^\d{1,2}(?:st|nd|rd|th|\.)?[ -]\p{L}{3,9}\.?,?[ -]\d{4}$/u,
+]
+const DAY_WITHOUT_YEAR = /^\d{1,2}(?:st|nd|rd|th|\.)?[ -]\p{L}{3,9}\.?$/u
 
 function dateFrom(text: string, region: Region, now: Date): string | undefined {
-  const yearFirst = YEAR_FIRST.exec(text)
-  if (yearFirst) {
-    const [, year, , month, day, hour, minute] = yearFirst
-    return write({ year: Number(year), month: Number(month), day: Number(day), hour, minute })
-  }
-  const yearLast = YEAR_LAST.exec(text)
-  if (yearLast) {
-    const [, one, mark = '/', second, fullYear, shortSecond, shortYear, hour, minute] = yearLast
-    const [first, other] = [Number(one), Number(second ?? shortSecond)]
-    const year = fullYear ? Number(fullYear) : Number(shortYear) + (Number(shortYear) < 50 ? 2000 : 1900)
-    const monthFirst = { year, month: first, day: other, hour, minute }
-    const dayFirst = { year, month: other, day: first, hour, minute }
-    // Between full stops the day is always first.
-    const isMonthFirst = region.monthFirst && mark !== '.'
-    return isMonthFirst ? (write(monthFirst) ?? write(dayFirst)) : (write(dayFirst) ?? write(monthFirst))
-  }
-  const [, day, name = '', year] = NAMED.exec(text) ?? []
-  const month = MONTHS.findIndex((month) => month === name.toLowerCase() || month.slice(0, 3) === name.toLowerCase()) + 1
-  return day && month ? write({ year: year ? Number(year) : now.getFullYear(), month, day: Number(day) }) : undefined
+  const isWhole = DAYS.some((form) => form.test(text))
+  if (!isWhole && !DAY_WITHOUT_YEAR.test(text)) return undefined
+  const time = readDate(isWhole ? text : `${text} ${now.getFullYear()}`, region.monthFirst)
+  return time === null || new Date(time).getUTCFullYear() < 1000 ? undefined : isoMoment(time)
 }
 
 /** Brackets that were left open at the end; none inside a text that does not end either. */
@@ -88,40 +62,8 @@ export function settleTyped(text: string, region: Region, now = new Date()): str
   return amount === trimmed || readAmount(trimmed) === undefined ? text : amount
 }
 
-const COMMA_DECIMALS = /^[^\d.,]*\d[\d.]*,\d{1,2}[^\d.,]*$/
-const POINT_DECIMALS = /^[^\d.,]*(?:0|\d[\d,]*(?=\.(?:\d{1,2}|\d{4,})\D*$))\.\d+[^\d.,]*$/
-
-/** One amount that can only be read one way tells how all are meant. */
-function hasDecimalComma(rows: readonly (readonly string[])[]): boolean | undefined {
-  for (const row of rows)
-    for (const text of row) {
-      if (text.includes(',') && COMMA_DECIMALS.test(text)) return true
-      if (text.includes('.') && POINT_DECIMALS.test(text)) return false
-    }
-  return undefined
-}
-
 /** The same for rows from elsewhere. */
-export function settleBlock(rows: readonly (readonly string[])[], own: Region): string[][] {
-  const region = { ...own, decimalComma: hasDecimalComma(rows) ?? own.decimalComma }
-  const width = rows.reduce((longest, row) => Math.max(longest, row.length), 0)
-  const columns = Array.from({ length: width }, (_, c) =>
-    settleColumn(
-      rows.map((row) => row[c] ?? ''),
-      region,
-    ),
-  )
-  return rows.map((row, r) => row.map((text, c) => columns[c]?.[r] ?? text))
-}
-
-/** One date of a column that can only be read one way tells how the others are meant. */
-export function settleColumn(texts: readonly string[], region: Region, now = new Date()): string[] {
-  let monthFirst: boolean | undefined
-  for (const text of texts) {
-    const [, one, , second, , shortSecond] = (mayBeDate(text) && YEAR_LAST.exec(text)) || []
-    if (one && Number(one) > 12) monthFirst ??= false
-    if (one && Number(second ?? shortSecond) > 12) monthFirst ??= true
-  }
-  const own = { ...region, monthFirst: monthFirst ?? region.monthFirst }
-  return texts.map((text) => settleTyped(text, own, now))
+export function settleBlock(rows: readonly (readonly string[])[], own: Region, now = new Date()): string[][] {
+  const regions = regionsOfRows(rows, own)
+  return rows.map((row) => row.map((text, c) => settleTyped(text, regions[c] ?? own, now)))
 }

@@ -55,10 +55,19 @@ function sequence(args: Arguments, run: Run): Block {
 /** Between elements no text has it, so that joined rows are equal only when all elements are. */
 const SEPARATOR = '\u0000'
 
+const turned = (array: Block): Block => buildBlock(array.width, array.height, (r, c) => array.at(c, r) ?? null)
+
+/** Works on columns as on rows where the argument at a place asks for it. */
+function byRows(args: Arguments, run: Run, at: number, change: (rows: Content[][]) => Content[][]): Block {
+  const array = block(args, run, 0)
+  const byColumn = truth(args, run, at)
+  const changed = new ArrayBlock(change((byColumn ? turned(array) : array).rows()))
+  return byColumn ? turned(changed) : changed
+}
+
 function unique(args: Arguments, run: Run): Block {
   const seen = new Set<string>()
-  const rows = block(args, run, 0).rows()
-  return new ArrayBlock(
+  return byRows(args, run, 1, (rows) =>
     rows.filter((row) => {
       const key = row.map(displayText).join(SEPARATOR)
       return !seen.has(key) && seen.add(key)
@@ -67,14 +76,22 @@ function unique(args: Arguments, run: Run): Block {
 }
 
 function sort(args: Arguments, run: Run): Block {
-  const rows = block(args, run, 0).rows()
   const column = Math.max(1, count(args, run, 1, 1)) - 1
   const sign = truth(args, run, 2, true) ? 1 : -1
-  run.spend(rows.length * 20)
-  // Rows without a value to sort by stand at the end.
-  const failed = rows.filter((row) => row[column] instanceof FormulaError)
-  const keyed = rows.flatMap((row) => (row[column] instanceof FormulaError ? [] : [{ row, key: contentValue(row[column]) }]))
-  return new ArrayBlock([...keyed.sort((a, b) => order(a.key, b.key) * sign).map(({ row }) => row), ...failed])
+  return byRows(args, run, 3, (rows) => {
+    run.spend(rows.length * 20)
+    const keyed: { row: Content[]; key: Value }[] = []
+    const blank: Content[][] = []
+    const failed: Content[][] = []
+    for (const row of rows) {
+      const element = row[column] ?? ''
+      if (element instanceof FormulaError) failed.push(row)
+      else if (element === '') blank.push(row)
+      else keyed.push({ row, key: contentValue(element) })
+    }
+    // Rows without a value to sort by stand at the end, whichever way the others run.
+    return [...keyed.sort((a, b) => order(a.key, b.key) * sign).map(({ row }) => row), ...blank, ...failed]
+  })
 }
 
 function filter(args: Arguments, run: Run): Block {
@@ -178,12 +195,9 @@ export const arrayFunctions: FunctionTable = {
   SCAN: defineArray('start, array, lambda', 'Like REDUCE, with the result after each element.', scan),
   MAKEARRAY: defineArray('rows, columns, lambda', 'An array made by a LAMBDA of row and column.', makeArray),
   SEQUENCE: defineArray('rows, [columns], [start], [step]', 'Numbers in a row.', sequence),
-  TRANSPOSE: defineArray('array', 'Turns rows into columns.', (args, run) => {
-    const array = block(args, run, 0)
-    return buildBlock(array.width, array.height, (r, c) => array.at(c, r) ?? null)
-  }),
-  UNIQUE: defineArray('array', 'Each different row once.', unique),
-  SORT: defineArray('array, [column], [ascending]', 'Rows sorted by a column.', sort),
+  TRANSPOSE: defineArray('array', 'Turns rows into columns.', (args, run) => turned(block(args, run, 0))),
+  UNIQUE: defineArray('array, [by column]', 'Each different row once.', unique),
+  SORT: defineArray('array, [column], [ascending], [by column]', 'Rows sorted by a column.', sort),
   FILTER: defineArray('array, include, [if none]', 'The rows whose condition holds.', filter, (args, run) => {
     const rows = filter(args, run)
     return rows.height ? contentValue(rows.at(0, 0)) : fail('#N/A')

@@ -1,7 +1,7 @@
 // Criteria as people write them: ">5", "<>", "apple*", a number. They look for texts without regard to case.
 import { type LookupKey, lookupKey } from '../engine/lookup.ts'
 import { compareNumbers, readAmount, readWrittenAmount } from '../numbers.ts'
-import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, toText, type Value } from '../values.ts'
+import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, toText } from '../values.ts'
 
 /** "*" stands for any text, "?" for one character, "~" takes their meaning away. */
 export const hasWildcards = (pattern: string): boolean => /[*?~]/.test(pattern)
@@ -14,7 +14,7 @@ function readPattern(pattern: string): number[] {
   for (let k = 0; k < pattern.length; k++) {
     const letter = pattern[k]
     const next = pattern[k + 1]
-    if (letter === '~' && (next === '*' || next === '?' || next === '~')) parts.push(pattern.charCodeAt(++k))
+    if (letter === '~' && next !== undefined) parts.push(pattern.charCodeAt(++k))
     else parts.push(letter === '*' ? ANY : letter === '?' ? ONE : pattern.charCodeAt(k))
   }
   return parts
@@ -117,5 +117,3 @@ export function readCriterion(criterion: Content): Criterion {
   const same = operand === '' ? isBlank : equals(operand)
   return { test: (found) => !same(found) }
 }
-
-export const matchesCriterion = (value: Value, criterion: Value): boolean => readCriterion(criterion).test(value)

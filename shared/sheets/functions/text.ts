@@ -5,7 +5,7 @@ import { formatWithPattern } from '../formatWithPattern.ts'
 import { readNumber } from '../numbers.ts'
 import { contentValue, FormulaError, fail, toText, type Value } from '../values.ts'
 import { wildcardSearch } from './criteria.ts'
-import { type Arguments, content, count, define, type FunctionTable, isMany, text, truth } from './define.ts'
+import { type Arguments, content, count, define, type FunctionTable, isMany, number, text, truth } from './define.ts'
 import { compileRegex } from './regex.ts'
 
 const ofText = (about: string, change: (text: string) => Value) => define('text', about, (args, run) => change(text(args, run, 0)))
@@ -68,7 +68,7 @@ function nthPlace(given: string, delimiter: string, n: number): number {
  * of the text counts as a delimiter; the sixth stands in when there is none, and so does a text in place of the fourth.
  */
 function besideDelimiter(args: Arguments, run: Run, cut: (given: string, at: number, length: number) => string): Value {
-  const [given, delimiter, n] = [text(args, run, 0), text(args, run, 1), count(args, run, 2, 1)]
+  const [given, delimiter, n] = [text(args, run, 0), text(args, run, 1), Math.floor(number(args, run, 2, 1))]
   if (!n) return fail('#VALUE!')
   const fourth = args[3]?.content(run) ?? 0
   const isFallback = args.length === 4 && typeof fourth === 'string'

@@ -14,6 +14,7 @@ test('files become grids with a name for every column', () => {
     grid: {
       headers: ['Name', 'Column 2', 'Name 2', 'Column 4'],
       rows: [{ Name: 'Screen 24" wide', 'Column 2': 'a "b", c', 'Name 2': 'café', 'Column 4': 'extra' }],
+      isWritten: true,
     },
   })
   const json = readGrid(text('[{"a":1,"__proto__":"x"},{"b":{"c":2}}]'), '.json')

@@ -4,7 +4,7 @@ import { decodeText } from '../../../shared/decodeText.ts'
 import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
-import { plainNumber, readAmount } from '../../../shared/sheets/numbers.ts'
+import { plainNumber } from '../../../shared/sheets/numbers.ts'
 import { packAgain, Refusal, unpack } from '../unpack.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
@@ -17,7 +17,8 @@ export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
     const cells = (READERS[extension] ?? cellsOfWorkbook)(bytes)
     refuseLong(cells.length)
     refuseWide(countCells(cells))
-    const grid = gridFromCells(cells)
+    // Workbooks and JSON hold the numbers themselves.
+    const grid: Grid = { ...gridFromCells(cells), ...(extension === '.csv' && { isWritten: true }) }
     // Each row names its columns.
     const text = countText(cells) + countText([grid.headers]) * grid.rows.length
     if (text > MOST_CELL_TEXT) throw new Refusal('The file holds more than 60 MB of text. Split it into smaller files first.')
@@ -39,25 +40,8 @@ function refuseWide(count: number): void {
 }
 
 const READERS: Readonly<Record<string, (bytes: Uint8Array) => string[][]>> = {
-  '.csv': (bytes) => withDecimalPoints(parseSeparatedRows(decodeText(bytes), MOST_CELLS)),
+  '.csv': (bytes) => parseSeparatedRows(decodeText(bytes), MOST_CELLS),
   '.json': (bytes) => cellsOfJson(decodeText(bytes)),
-}
-
-const DECIMAL_COMMA = /^[-+]?\d[\d.]*,\d+$/
-
-/** Columns of numbers with decimal commas: a table adds up only what is written with points. */
-function withDecimalPoints(rows: string[][]): string[][] {
-  const data = rows.slice(1)
-  const columns = new Set<number>()
-  for (const row of data) for (const [c, text] of row.entries()) if (text.includes(',') && DECIMAL_COMMA.test(text.trim())) columns.add(c)
-  for (const c of columns) {
-    if (!data.every((row) => !row[c]?.trim() || readAmount(row[c]) !== undefined)) continue
-    for (const row of data) {
-      const amount = readAmount(row[c] ?? '')
-      if (amount !== undefined) row[c] = plainNumber(amount)
-    }
-  }
-  return rows
 }
 
 function cellsOfJson(text: string): string[][] {

@@ -11,7 +11,7 @@ import { Segmented } from '../../lib/kit/Tabs.tsx'
 import type { SheetDialog } from '../editor/parts.ts'
 import { useSheetSession } from '../editor/session.ts'
 import styles from './ai.module.css'
-import { addColumns, addRows, changeTab, namesOf } from './applyAi.ts'
+import { addColumns, addRows, changeTab, headingsOf } from './applyAi.ts'
 
 const PLACEHOLDER = 'Describe the data. e.g. a project plan for a product launch, with tasks, owners, start and end dates, and status'
 const MOST_SHOWN = 30
@@ -33,7 +33,7 @@ export function AiFill({ onClose }: { onClose: () => void }) {
   const request = useAiRequest()
   const { busy, error, askedAt, refuse, stop } = request
   useEffect(() => stop, [stop])
-  const existing = namesOf(session.sheet).filter(Boolean)
+  const existing = headingsOf(session.sheet).filter(Boolean)
   const canAsk = !busy && prompt.trim() !== ''
 
   const suggestColumns = async () => {

@@ -12,7 +12,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import type { SheetDialog } from '../editor/parts.ts'
 import { useSheetSession } from '../editor/session.ts'
 import styles from './ai.module.css'
-import { namesOf, putFormula, targetOf } from './applyAi.ts'
+import { headingsOf, putFormula, targetOf } from './applyAi.ts'
 import { shownData } from './insights.ts'
 
 const SAMPLE = 5
@@ -27,7 +27,7 @@ export function AiFormula({ onClose }: { onClose: () => void }) {
   const { busy, error, askedAt, refuse, stop } = request
   useEffect(() => stop, [stop])
   const cell = formatCellRef(target.r, target.c)
-  const headers = namesOf(data)
+  const headers = headingsOf(session.sheet).slice(0, data.columns.length)
   const canAsk = !busy && prompt.trim() !== ''
 
   const suggest = async () => {

@@ -8,19 +8,25 @@ import { type SheetSession, sheetOf } from '../editor/session.ts'
 import { freeTabName } from '../editor/tabs.ts'
 import type { Cell } from '../grid/types.ts'
 import { writeArea } from '../tools/cells.ts'
+import { headingRow } from '../tools/headings.ts'
 
 const GONE = 'The sheet this was made for is not there any more.'
 const CHANGED = 'This cell has changed since. Ask again.'
 const FULL = 'This sheet has no room for so many rows.'
 
 export const namesOf = ({ columns }: Pick<Sheet, 'columns'>): string[] => columns.map((header, c) => headerDisplayName(header, c).trim())
+/** The same, or what somebody typed over the columns in place of names. */
+export function headingsOf(sheet: Sheet): string[] {
+  const headings = sheet.rows[headingRow(sheet)]
+  return headings ? sheet.columns.map((_, c) => headings[c]?.trim() ?? '') : namesOf(sheet)
+}
 
 /**
  * Columns that have these names already stay where they are. The others take empty columns without a name, from the left, then new
  * ones. `taken`: a column that is about to be written.
  */
 function placeColumns(given: Sheet, headers: readonly string[], taken = -1): { sheet: Sheet; places: readonly number[] } {
-  const names = namesOf(given)
+  const names = headingsOf(given)
   const free = names.map((name, c) => name === '' && c !== taken)
   for (const row of given.rows) for (let c = 0; c < row.length; c++) if (row[c]) free[c] = false
   const places: number[] = []
@@ -30,6 +36,12 @@ function placeColumns(given: Sheet, headers: readonly string[], taken = -1): { s
     places.push(known >= 0 ? known : empty >= 0 ? empty : Math.max(names.length, ...places.map((c) => c + 1)))
   }
   const grown = growSheet(given, 0, Math.max(0, ...places) + 1)
+  const row = headingRow(given)
+  if (row >= 0) {
+    const headings = grown.columns.map((_, c) => names[c] || (headers[places.indexOf(c)] ?? ''))
+    const isNew = headings.some((heading, c) => heading !== (names[c] ?? ''))
+    return { sheet: isNew ? { ...grown, rows: grown.rows.with(row, headings) } : given, places }
+  }
   const columns = grown.columns.map((column, c) => {
     const at = places.indexOf(c)
     return at < 0 || names[c] ? column : (headers[at] ?? column)

@@ -114,6 +114,17 @@ test('rows stay clear of merged cells, where their words would be lost', () => {
   expect(addRows(merged, ['Name'], [['Ada']])?.sheet.rows).toEqual([['x'], [''], [''], ['Ada']])
 })
 
+test('headings that were typed are the names of their columns', () => {
+  const written = [
+    ['Kind', 'Sum', ''],
+    ['Bar', '5', ''],
+    ['Fuel', '7', ''],
+  ]
+  const { sheet } = addRows(open(['A', 'B', 'C'], written).sheet, ['Kind', 'Remark'], [['Rent', 'paid']]) ?? {}
+  expect(sheet?.columns).toEqual(['A', 'B', 'C'])
+  expect(sheet?.rows).toEqual([['Kind', 'Sum', 'Remark'], ...written.slice(1), ['Rent', '', 'paid']])
+})
+
 test('the assistant reads what the cells show, and asks nothing about an empty sheet', async () => {
   expect(sheetToMarkdownTable({ columns: ['Name', 'B'], rows: [['a|b', '1\n2', 'beyond'], ['', ' '], ['c']] })).toEqual({
     text: '| Name | B |\n| --- | --- |\n| a\\|b | 1 2 |\n| c |  |',

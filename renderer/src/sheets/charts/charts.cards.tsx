@@ -14,17 +14,31 @@ interface SheetChartCardProps {
   spec: ChartSpec
   cellText: (r: number, c: number) => string
   columns: readonly string[]
-  /** Absent where the sheet can only be read. */
+  /** Both are absent where the sheet can only be read. */
+  onRename?: ((title: string) => void) | undefined
   onRemove?: (() => void) | undefined
 }
 
-export function SheetChartCard({ spec, cellText, columns, onRemove }: SheetChartCardProps) {
+export function SheetChartCard({ spec, cellText, columns, onRename, onRemove }: SheetChartCardProps) {
   const data = chartDataFromRange(spec, cellText, columns)
   const title = chartTitle(spec)
   return (
     <section className={styles.card} aria-label={title} data-chart-id={spec.id}>
       <header>
-        <span>{title}</span>
+        {onRename ? (
+          <input
+            aria-label="Name of the chart"
+            placeholder={chartTitle({ type: spec.type })}
+            value={spec.title ?? ''}
+            onChange={(event) => onRename(event.target.value)}
+            onKeyDown={(event) => {
+              event.stopPropagation()
+              if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
+            }}
+          />
+        ) : (
+          <span>{title}</span>
+        )}
         {onRemove && <IconButton icon="close" label="Remove chart" small onClick={onRemove} />}
       </header>
       {data.series.length > 0 ? (
@@ -43,12 +57,24 @@ export function SheetChartCard({ spec, cellText, columns, onRemove }: SheetChart
 function Charts({ sheet }: { sheet: Sheet }) {
   const session = useSheetSession()
   useSheet((state) => state.results)
+  const rename = (id: string) => (title: string) =>
+    session.change(
+      (now) => ({
+        ...now,
+        charts: (now.charts ?? []).map((chart) => {
+          const { title: _, ...rest } = chart
+          return chart.id === id ? { ...rest, ...(title && { title }) } : chart
+        }),
+      }),
+      { run: `chart ${id}` },
+    )
   return (sheet.charts ?? []).map((stored) => (
     <SheetChartCard
       key={stored.id}
       spec={readChart(stored)}
       cellText={session.cellText}
       columns={sheet.columns}
+      onRename={session.readOnly ? undefined : rename(stored.id)}
       onRemove={
         session.readOnly
           ? undefined

@@ -58,6 +58,7 @@ export function SheetFormatBar(context: SheetContext) {
   const font = useSheet(() => activeFormatOf(session)?.fontFamily) ?? ''
   const colour = useSheet(() => activeFormatOf(session)?.color)
   const fill = useSheet(() => activeFormatOf(session)?.bg)
+  const kind = useSheet(() => activeFormatOf(session)?.numFmt?.kind) ?? 'general'
   return (
     <>
       <BarGroup label="Font">
@@ -98,8 +99,8 @@ export function SheetFormatBar(context: SheetContext) {
       <hr />
       <BarSelect
         label="Number format"
-        value=""
-        options={[{ value: '', label: 'Format' }, ...NUMBER_FORMAT_PRESETS.map(({ id, barLabel }) => ({ value: id, label: barLabel }))]}
+        value={NUMBER_FORMAT_PRESETS.find(({ format }) => format.kind === kind)?.id ?? ''}
+        options={NUMBER_FORMAT_PRESETS.map(({ id, barLabel }) => ({ value: id, label: barLabel }))}
         testid="sheet-bar-number-format"
         onChange={(id) => {
           const preset = NUMBER_FORMAT_PRESETS.find((one) => one.id === id)

@@ -12,7 +12,7 @@ import { type ClipboardInput, inputOf, isDrawnCopy, offerOf } from '../../lib/pa
 import { type InsertTarget, pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
 import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 import type { Cell, Selection } from '../grid/types.ts'
-import { type BlockTransform, fillRangeWith, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
+import { type BlockTransform, fillRangeWith, longestRow, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
 import { insertCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
 import { withRoom } from './files.ts'
@@ -170,8 +170,13 @@ export function pasteCells(session: SheetSession, text: string, given = '', rows
     session.change((sheet) => fillRangeWith(sheet, selection, block[0]?.[0] ?? '', toAll))
     return
   }
-  const width = block.reduce((longest, row) => Math.max(longest, row.length), 0)
+  const hidden = session.filteredRows
   const from = isWide ? { r: selection.r0, c: selection.c0 } : active
+  if (hidden.size && !own?.cut) {
+    pasteIntoShown(session, from, block, shift)
+    return
+  }
+  const width = block.reduce((longest, row) => Math.max(longest, row.length), 0)
   const size = { r1: from.r + block.length - 1, c1: from.c + width - 1 }
   const covered = {
     r0: from.r,
@@ -186,7 +191,6 @@ export function pasteCells(session: SheetSession, text: string, given = '', rows
   const roomy = written.rows.length > sheet.rows.length ? withRoom(written) : written
   const next = written === sheet ? body : { ...body, sheets: body.sheets.with(session.tab, roomy) }
   session.changeBody(own?.cut ? followCut(session, next, own, { ...from, height: block.length, width }) : next, selectionOfBlock(covered))
-  const hidden = session.filteredRows
   for (let r = covered.r0; hidden.size && r <= covered.r1; r++) {
     if (!hidden.has(r)) continue
     session.tell('Some of it went into rows that the filter hides. Undo takes it back.')
@@ -194,6 +198,28 @@ export function pasteCells(session: SheetSession, text: string, given = '', rows
   }
   // What was cut is where it belongs now; pasted once more it is a copy.
   if (own?.cut) own.cut = false
+}
+
+/** Row by row into those that a filter shows: what was copied from a filtered list fits beside it. */
+function pasteIntoShown(session: SheetSession, from: Cell, block: readonly (readonly string[])[], shift: BlockTransform): void {
+  const { filteredRows: hidden, selection } = session
+  let chosen = 0
+  for (let r = from.r; r <= selection.r1; r++) if (!hidden.has(r)) chosen += 1
+  // Over more rows it is repeated, as without a filter.
+  const count = chosen % block.length ? block.length : Math.max(chosen, block.length)
+  const spread: (readonly string[])[] = []
+  const lineAt: number[] = []
+  for (let line = 0; line < count; ) {
+    const isShown = !hidden.has(from.r + spread.length)
+    lineAt.push(line % block.length)
+    spread.push(isShown ? (block[line % block.length] ?? []) : [])
+    if (isShown) line += 1
+  }
+  const put: BlockTransform = (text, r, c, _, j) => shift(text, r, c, lineAt[r - from.r] ?? 0, j)
+  session.change((sheet) => writeBlockAt(sheet, from.r, from.c, spread, put), {
+    anchor: { r: from.r + spread.length - 1, c: from.c + longestRow(block) - 1 },
+    active: from,
+  })
 }
 
 /** Formulas that named the cells which were cut name them where they are now. */

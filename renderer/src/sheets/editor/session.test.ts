@@ -195,6 +195,7 @@ test('what is done to the rows around them leaves rows alone that a filter hides
   }
   expect(afterwards((session) => createSheetActions(session).deleteSelection())).toEqual(['', 'Done', '', 'Last'])
   expect(afterwards((session) => pasteCells(session, 'New'))).toEqual(['New', 'Done', 'New', 'Last'])
+  expect(afterwards((session) => pasteCells(session, 'One\nTwo\nThree'))).toEqual(['One', 'Done', 'Two', 'Three'])
   expect(afterwards((session) => createSheetActions(session).deleteRow())).toEqual(['Done', 'Last'])
 })
 

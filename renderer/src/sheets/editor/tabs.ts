@@ -59,5 +59,7 @@ export function deleteTab(session: SheetSession, index: number): void {
   const sheets = body.sheets.filter((_, at) => at !== index)
   const isActive = index === body.activeSheet
   const active = index < body.activeSheet ? body.activeSheet - 1 : Math.min(body.activeSheet, sheets.length - 1)
-  session.changeBody({ ...body, sheets, activeSheet: active }, isActive ? fresh : {})
+  const name = body.sheets[index]?.name
+  if (session.changeBody({ ...body, sheets, activeSheet: active }, isActive ? fresh : {}))
+    session.tell(`“${name}” was deleted. Undo brings it back.`)
 }

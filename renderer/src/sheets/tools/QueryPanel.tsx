@@ -1,6 +1,7 @@
 // The steps of a query: added, ordered and removed, with the size of what comes out.
 import { useState } from 'react'
 import type { ValueCondition } from '../../../../shared/sheets/rules.ts'
+import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -132,7 +133,7 @@ function AddStep({ columns, last, onAdd }: { columns: readonly string[]; last: n
     const col = Math.min(Math.max(column, 0), Math.max(last, 0))
     switch (kind) {
       case 'filter':
-        return { kind, col, op, ...(needsValue && { value }) }
+        return { kind, col, op, ...(needsValue && { value: settleTyped(value, regionOf()) }) }
       case 'sort':
         return { kind, col, dir }
       case 'removeColumns':

@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { newId } from '../../../../shared/newId.ts'
 import type { ConditionalRule } from '../../../../shared/sheets/body.ts'
+import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
@@ -77,8 +78,9 @@ export function ConditionalFormatDialog({ range, rules, onAdd, onRemove, onClose
       compare: () => ({
         ...base,
         op,
-        ...(op !== 'notEmpty' && { value }),
-        ...(op === 'between' && { value2 }),
+        // As cells keep it: the rule is read by people of other regions too.
+        ...(op !== 'notEmpty' && { value: settleTyped(value, regionOf()) }),
+        ...(op === 'between' && { value2: settleTyped(value2, regionOf()) }),
         bg,
         ...(bold && { bold }),
       }),

@@ -1,7 +1,9 @@
 // Rules for what may stand in cells.
 import { useState } from 'react'
+import { readNumber } from '../../../../shared/cellValues.ts'
 import { newId } from '../../../../shared/newId.ts'
 import type { ValidationRule } from '../../../../shared/sheets/body.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
@@ -56,10 +58,10 @@ export function DataValidationDialog({ range, validations, onAdd, onRemove, onCl
         .filter(Boolean)
       return values.length ? { kind, values } : null
     }
-    const [first, second] = [Number(value), Number(value2)]
+    const [first, second] = [value, value2].map((text) => readNumber(text, regionOf()))
     const hasSecond = op === 'between' && value2.trim() !== ''
-    if (!Number.isFinite(first) || (hasSecond && !Number.isFinite(second))) return null
-    return { kind: 'number', op, value: first, ...(hasSecond && { value2: second }) }
+    if (typeof first !== 'number' || (hasSecond && typeof second !== 'number')) return null
+    return { kind: 'number', op, value: first, ...(hasSecond && typeof second === 'number' && { value2: second }) }
   }
   const add = () => {
     const rule = build()

@@ -42,3 +42,9 @@ export function rowsAboveRecords(sheet: Sheet, column: number, shown: Shown): nu
   while (c1 + 1 < sheet.columns.length && shown(r0, c1 + 1) !== '') c1 += 1
   return hasHeadings(sheet, { r0, c0, r1: sheet.rows.length - 1, c1 }, shown) ? r0 + 1 : 0
 }
+
+/** The row that names the columns because somebody typed their names there; -1 without one. */
+export function headingRow(sheet: Sheet, shown: Shown = (r, c) => sheet.rows[r]?.[c] ?? ''): number {
+  const column = sheet.columns.findIndex((_, c) => sheet.rows.some((_, r) => shown(r, c) !== ''))
+  return column < 0 || sheet.columns.some(headerDisplayName) ? -1 : rowsAboveRecords(sheet, column, shown) - 1
+}

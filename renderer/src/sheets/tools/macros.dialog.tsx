@@ -60,12 +60,20 @@ function withCells(sheet: Sheet, { columns, rows }: Sheet): Sheet {
 }
 
 interface MacrosPanelProps {
+  /** The tab, which keeps its own script. */
+  tab: string
   onRun: (code: string) => Promise<RunResult>
   onClose: () => void
 }
 
-export function MacrosPanel({ onRun, onClose }: MacrosPanelProps) {
-  const [code, setCode] = useKeptWords('macro', STARTER)
+export function MacrosPanel({ tab, onRun, onClose }: MacrosPanelProps) {
+  // A tab without one begins with the last that was written anywhere.
+  const [last, keepAsLast] = useKeptWords('macro', STARTER)
+  const [code, keep] = useKeptWords(`macro ${tab}`, last)
+  const setCode = (next: string) => {
+    keep(next)
+    keepAsLast(next)
+  }
   const [result, setResult] = useState<RunResult | null>(null)
   const [isRunning, setRunning] = useState(false)
   const run = async () => {
@@ -112,6 +120,6 @@ export function MacrosPanel({ onRun, onClose }: MacrosPanelProps) {
 
 function Connected({ onClose }: { onClose: () => void }) {
   const session = useSheetSession()
-  return <MacrosPanel onRun={(code) => runMacro(session, code)} onClose={onClose} />
+  return <MacrosPanel tab={session.sheet.id} onRun={(code) => runMacro(session, code)} onClose={onClose} />
 }
 export const dialog: SheetDialog = { id: 'macros', Dialog: Connected }

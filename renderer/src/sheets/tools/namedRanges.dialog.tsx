@@ -10,10 +10,11 @@ import type { SheetDialog } from '../editor/parts.ts'
 import { useSheet, useSheetSession } from '../editor/session.ts'
 import { RuleList } from './RuleList.tsx'
 import styles from './rules.module.css'
+import { submitTo } from './submitTo.ts'
 
 /** Why a formula could not use the name; null when it can. */
 export function nameFault(name: string): string | null {
-  if (!/^[A-Za-z_][A-Za-z0-9_.]*$/.test(name)) return 'Begin with a letter, and use only letters, digits, dots and underscores.'
+  if (!/^[\p{L}_][\p{L}\d_.]*$/u.test(name)) return 'Begin with a letter, and use only letters, digits, dots and underscores.'
   if (parseCellRef(name)) return `${name} is a cell. Choose another name.`
   if (/^(true|false)$/i.test(name) || FUNCTIONS.has(name.toUpperCase())) return `${name} already means something in formulas.`
   return null
@@ -43,7 +44,7 @@ function NamedRangesDialog({ onClose, props }: { onClose: () => void; props: Rea
   }
   return (
     <OfficeDialog title="Named ranges" width={460} onClose={onClose}>
-      <div className={styles.form}>
+      <form className={styles.form} onSubmit={submitTo(add)}>
         {!session.readOnly && (
           <>
             <div className={styles.fields}>
@@ -51,7 +52,7 @@ function NamedRangesDialog({ onClose, props }: { onClose: () => void; props: Rea
               <TextField label="Range" placeholder="A2:A50" value={range} onChange={setRange} error={rangeError} />
             </div>
             <div className={styles.actions}>
-              <Button tone="primary" onClick={add}>
+              <Button tone="primary" type="submit">
                 Add name
               </Button>
             </div>
@@ -66,7 +67,7 @@ function NamedRangesDialog({ onClose, props }: { onClose: () => void; props: Rea
               : (known) => put(Object.fromEntries(Object.entries(names ?? {}).filter(([other]) => other !== known)))
           }
         />
-      </div>
+      </form>
     </OfficeDialog>
   )
 }

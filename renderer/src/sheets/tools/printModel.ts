@@ -41,6 +41,8 @@ export function sheetUsedRange(sheet: Sheet): Rect | null {
     hold(merge.r1, merge.c1)
     hold(merge.r2, merge.c2)
   }
+  // A painted column is as long as the rest of the sheet.
+  if (r2 >= 0) for (const [c, format] of Object.entries(sheet.columnFormats ?? {})) if (format.bg) hold(r1, Number(c))
   return r2 < 0 ? null : { r1, c1, r2, c2 }
 }
 

@@ -1,8 +1,11 @@
 // The list that opens from a field: options, records, documents. Arrow keys move in it, a letter finds a row.
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react'
+import { join } from '../../lib/kit/join.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import styles from './fields.module.css'
+
+const ROWS = '[role^=menuitem]'
 
 export interface ChoiceListProps {
   anchor: RefObject<Element | null>
@@ -17,14 +20,38 @@ export interface ChoiceListProps {
   children?: ReactNode
 }
 
+interface ChoiceSearchProps {
+  label: string
+  value: string
+  onChange: (text: string) => void
+  /** Enter takes the first of what was found. */
+  onEnter: () => void
+}
+/** For the head of a long list; arrow down goes on to its rows. */
+export const ChoiceSearch = ({ label, value, onChange, onEnter }: ChoiceSearchProps) => (
+  <input
+    // biome-ignore lint/a11y/noAutofocus: the list was opened to search in it
+    autoFocus
+    className={join('zv-field', styles.search)}
+    placeholder={label}
+    aria-label={label}
+    value={value}
+    onChange={(event) => onChange(event.target.value)}
+    onKeyDown={(event) => {
+      if (event.key === 'Enter') onEnter()
+      if (event.key !== 'ArrowDown') return
+      event.preventDefault()
+      event.currentTarget.parentElement?.querySelector<HTMLElement>(ROWS)?.focus()
+    }}
+  />
+)
+
 /** Without the character that draws the row's icon. */
 const nameOf = (row: HTMLElement) =>
   (row.textContent ?? '')
     .replace(/[\ue000-\uf8ff]/g, '')
     .trim()
     .toLowerCase()
-const ROWS = '[role^=menuitem]'
-
 /** The next row that begins with the letter, after the one with the focus. */
 function findRow(list: HTMLElement, letter: string): HTMLElement | undefined {
   const rows = [...list.querySelectorAll<HTMLElement>(ROWS)]

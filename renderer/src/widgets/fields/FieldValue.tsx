@@ -2,12 +2,15 @@
 
 import { formatDateCell } from '../../../../shared/cells/cellDates.ts'
 import { numberInWords } from '../../../../shared/cells/cellText.ts'
+import { recordText } from '../../../../shared/cells/recordText.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { AttachmentChip } from './AttachmentEditor.tsx'
 import { DocumentChip } from './documents.tsx'
 import { OptionChip } from './options.tsx'
-import { RecordChip, recordText, useRelatedTable } from './relations.tsx'
+import { RecordChip, useRelatedTable } from './relations.tsx'
 
+const region = regionOf()
 const ids = (value: unknown) => (Array.isArray(value) ? value.map(String) : [])
 
 function Relations({ config: { tableId, displayColumnId }, value }: { config: TableColumn['config']; value: string[] }) {
@@ -24,7 +27,7 @@ export function FieldValue({ def, value }: { def: TableColumn; value: unknown })
   if (value == null || value === '') return null
   switch (type) {
     case 'number':
-      return numberInWords(value, config)
+      return numberInWords(value, config, region)
     case 'date':
       return formatDateCell(def, value)
     case 'single-select':

@@ -4,6 +4,7 @@ import { cellDate, valueOfDay } from '../../../../shared/cells/cellDates.ts'
 import { valueInWords } from '../../../../shared/cells/cellText.ts'
 import { FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
 import type { ColumnConfig, FieldType } from '../../../../shared/records/table.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
@@ -107,7 +108,7 @@ const LOOKED_UP: ReadonlySet<FieldType> = new Set(['single-select', 'multi-selec
 /** For places where it is only read. */
 function Shown({ def, value }: FieldContent) {
   if (!def) return <p className={styles.quiet}>Nothing here yet</p>
-  const words = valueInWords(def, value)
+  const words = valueInWords(def, value, regionOf())
   return (
     <div className={styles.still}>
       <span>{def.label || labelOfType(def.type)}</span>

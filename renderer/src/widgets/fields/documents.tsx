@@ -7,7 +7,7 @@ import { MenuRow } from '../../lib/kit/Menu.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { ChoiceList } from './ChoiceList.tsx'
+import { ChoiceList, ChoiceSearch } from './ChoiceList.tsx'
 import type { EditorProps } from './fieldProps.ts'
 import styles from './fields.module.css'
 import { RemoveButton } from './options.tsx'
@@ -108,21 +108,7 @@ function DocumentChoice({ anchor, docType, onPick, onClose }: DocumentChoiceProp
       label="Reference an office file"
       onClose={onClose}
       head={
-        <input
-          // biome-ignore lint/a11y/noAutofocus: the list was opened to search in it
-          autoFocus
-          className={join('zv-field', styles.search)}
-          placeholder="Find an office file"
-          aria-label="Find an office file"
-          value={wanted}
-          onChange={(event) => setWanted(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key === 'Enter' && found[0]) onPick(found[0].id)
-            if (event.key !== 'ArrowDown') return
-            event.preventDefault()
-            event.currentTarget.parentElement?.querySelector<HTMLElement>('[role=menuitem]')?.focus()
-          }}
-        />
+        <ChoiceSearch label="Find an office file" value={wanted} onChange={setWanted} onEnter={() => found[0] && onPick(found[0].id)} />
       }
       empty={!found.length && (text ? 'No office file has that name.' : 'No office files yet.')}
     >

@@ -1,6 +1,7 @@
 // The widget that holds one typed value.
 
 import { valueInWords } from '../../../../shared/cells/cellText.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { labelOfType, readField } from './fieldContent.ts'
 import styles from './fields.module.css'
@@ -11,7 +12,7 @@ const FieldPreview: NonNullable<WidgetKindBody['preview']> = ({ widget }) => {
   return (
     <div className={styles.still}>
       <span>{def.label || labelOfType(def.type)}</span>
-      <strong>{valueInWords(def, value) || '—'}</strong>
+      <strong>{valueInWords(def, value, regionOf()) || '—'}</strong>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 // Fields that name rows of another table.
 import { useEffect, useRef, useState } from 'react'
+import { recordText } from '../../../../shared/cells/recordText.ts'
 import type { ColumnConfig, Table, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -8,13 +9,15 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { MenuRow, MenuTitle } from '../../lib/kit/Menu.tsx'
 import { useTableStore } from '../../lib/stores/tables.ts'
-import { ChoiceList } from './ChoiceList.tsx'
+import { ChoiceList, ChoiceSearch } from './ChoiceList.tsx'
 import type { EditorProps } from './fieldProps.ts'
 import styles from './fields.module.css'
 import { RemoveButton } from './options.tsx'
 
 const noRows: readonly TableRow[] = []
-const SHORT_ID = 6
+/** Beyond that nobody reads through the list. */
+const SEARCHED_FROM = 12
+const MOST_SHOWN = 100
 
 /** The table that a relation leads to, loaded when somebody looks. */
 export function useRelatedTable(tableId: string | null | undefined): { table: Table | undefined; rows: readonly TableRow[] } {
@@ -30,15 +33,14 @@ export function useRelatedTable(tableId: string | null | undefined): { table: Ta
   return { table, rows }
 }
 
-/** The name of a record: its display column, else its first text, else the start of its id. */
-export function recordText(table: Table, row: TableRow, displayColumnId: string | null | undefined): string {
-  const own = displayColumnId ? row.cells[displayColumnId] : null
-  if ((typeof own === 'string' && own !== '') || typeof own === 'number') return String(own)
-  for (const { id, type } of table.schema.columns) {
-    const text = row.cells[id]
-    if ((type === 'text-short' || type === 'text-long') && typeof text === 'string' && text) return text
-  }
-  return row.id.slice(0, SHORT_ID)
+/** What tells apart records of one name. */
+function furtherText(table: Table, row: TableRow, name: string): string {
+  const texts = table.schema.columns.flatMap(({ id, type }) => (type === 'text-short' || type === 'number' ? (row.cells[id] ?? []) : []))
+  return texts
+    .map(String)
+    .filter((text) => text && text !== name)
+    .slice(0, 2)
+    .join(', ')
 }
 
 export const RecordChip = ({ text, onUnlink }: { text: string; onUnlink?: () => void }) => (
@@ -54,6 +56,7 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
   const { table, rows } = useRelatedTable(tableId)
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(!!autoFocus)
+  const [wanted, setWanted] = useState('')
   if (!table) {
     return (
       <span className={styles.quiet}>
@@ -63,10 +66,22 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
   }
   const byId = new Map(rows.map((row) => [row.id, row]))
   const linked = value.flatMap((id) => byId.get(id) ?? [])
-  const free = rows.filter(({ id }) => !value.includes(id))
+  const isLinked = new Set(value)
+  const free = rows.filter(({ id }) => !isLinked.has(id))
+  const text = wanted.trim().toLowerCase()
+  const found = isOpen
+    ? free
+        .map((row) => {
+          const name = recordText(table, row, displayColumnId)
+          return { id: row.id, name, more: furtherText(table, row, name) }
+        })
+        .filter(({ name, more }) => `${name} ${more}`.toLowerCase().includes(text))
+        .slice(0, MOST_SHOWN)
+    : []
   const isMulti = multi !== false
   const close = () => {
     setIsOpen(false)
+    setWanted('')
     onDone?.()
   }
   const pick = (id: string) => () => {
@@ -91,11 +106,20 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
           anchor={button}
           label={def.label}
           onClose={close}
-          head={<MenuTitle>{`${table.title} — ${isMulti ? 'pick records' : 'pick a record'}`}</MenuTitle>}
-          empty={!free.length && (rows.length ? 'All rows linked.' : 'No rows in target table yet.')}
+          head={
+            <>
+              <MenuTitle>{`${table.title} — ${isMulti ? 'pick records' : 'pick a record'}`}</MenuTitle>
+              {free.length > SEARCHED_FROM && (
+                <ChoiceSearch label="Find a record" value={wanted} onChange={setWanted} onEnter={() => found[0] && pick(found[0].id)()} />
+              )}
+            </>
+          }
+          empty={
+            free.length ? !found.length && 'No record has these words.' : rows.length ? 'All rows linked.' : 'No rows in target table yet.'
+          }
         >
-          {free.map((row) => (
-            <MenuRow key={row.id} icon="link" label={recordText(table, row, displayColumnId)} onClick={pick(row.id)} />
+          {found.map(({ id, name, more }) => (
+            <MenuRow key={id} icon="link" label={name} end={more} onClick={pick(id)} />
           ))}
         </ChoiceList>
       )}

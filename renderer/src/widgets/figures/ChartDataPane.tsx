@@ -19,7 +19,7 @@ export function ChartDataPane<T extends ChartConfig>({ config, tables, columns, 
   const { tableId, type, xColumnId, series } = config
   const isKpi = type === 'kpi'
   const choices = columns.map(({ id, label }) => ({ value: id, label: label || 'Untitled' }))
-  const [first] = columns
+  const first = columns.find(({ type }) => type === 'number') ?? columns[0]
   const set = (change: Partial<ChartConfig>) => onChange({ ...config, ...change })
   const setSeries = (at: number, change: Partial<ChartSeries>) =>
     set({ series: series.map((one, index) => (index === at ? { ...one, ...change } : one)) })

@@ -20,6 +20,7 @@ import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
+import { TypedValue } from '../fields/TypedValue.tsx'
 import styles from './figures.module.css'
 import { useSource, useTableChoices } from './useSource.ts'
 
@@ -196,6 +197,7 @@ interface FiltersProps {
 }
 function Filters({ columns, filters, onChange }: FiltersProps) {
   const [first] = columns
+  const typeOf = (columnId: string) => columns.find(({ id }) => id === columnId)?.type
   const set = (at: number, part: Partial<MetricFilter>) => onChange(filters.map((one, index) => (index === at ? { ...one, ...part } : one)))
   return (
     <div className={styles.values}>
@@ -216,15 +218,18 @@ function Filters({ columns, filters, onChange }: FiltersProps) {
         <div key={at} className={styles.line}>
           <SelectField aria-label="Column" value={columnId} onChange={(id) => set(at, { columnId: id })} options={columnOptions(columns)} />
           <SelectField aria-label="Condition" value={op} onChange={(next) => set(at, { op: next })} options={optionsOf(OPERATORS)} />
-          {takesValue(op) && (
-            <TextField
-              aria-label="Value"
-              placeholder="Value"
-              type={columns.find(({ id }) => id === columnId)?.type === 'date' ? 'date' : 'text'}
-              value={value == null ? '' : String(value)}
-              onChange={(text) => set(at, { value: text })}
-            />
-          )}
+          {takesValue(op) &&
+            (typeOf(columnId) === 'number' ? (
+              <TypedValue key={columnId} type="number" value={value} onChange={(next) => set(at, { value: next ?? '' })} />
+            ) : (
+              <TextField
+                aria-label="Value"
+                placeholder="Value"
+                type={typeOf(columnId) === 'date' ? 'date' : 'text'}
+                value={value == null ? '' : String(value)}
+                onChange={(text) => set(at, { value: text })}
+              />
+            ))}
           <IconButton small icon="close" label="Remove condition" onClick={() => onChange(filters.filter((_, index) => index !== at))} />
         </div>
       ))}

@@ -4,6 +4,7 @@ import { readNumber } from '../../../../shared/cellValues.ts'
 import { type MetricCell, type MetricsContent, readMetrics } from '../../../../shared/charts/figureContent.ts'
 import { formatMetricValue, writtenAs } from '../../../../shared/charts/metric.ts'
 import { formatTypedFigure } from '../../../../shared/charts/trend.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -89,7 +90,7 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
                 inputMode="decimal"
                 value={edited.display ?? String(edited.value ?? '')}
                 onChange={(text) => {
-                  const value = readNumber(text) ?? undefined
+                  const value = readNumber(text, regionOf()) ?? undefined
                   // What is no plain number is shown as it was written.
                   setCell({ value, display: String(value) === text ? undefined : text })
                 }}

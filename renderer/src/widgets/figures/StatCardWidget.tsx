@@ -20,7 +20,7 @@ import { useMeasured } from './useSource.ts'
 
 /** "Sum of Cost in Invoices", until it gets a title. */
 function nameOfCard({ title, binding }: StatCardContent): string | undefined {
-  const { filters: _, groupBy: _by, ...measured } = binding ?? {}
+  const { groupBy: _, ...measured } = binding ?? {}
   const own = binding && describeMetricBinding(measured as MetricBinding, useTableStore.getState().tables[binding.source.tableId])
   return title?.trim() || own
 }

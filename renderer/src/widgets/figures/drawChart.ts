@@ -81,7 +81,8 @@ export function chartSettings(
         callback: (value: number | string) => Number(value).toLocaleString(undefined, { notation: 'compact' }),
       },
       afterFit: (axis: { width: number }) => {
-        axis.width = AXIS_WIDTH
+        // Some regions do not shorten thousands: "200.000" needs more.
+        axis.width = Math.max(AXIS_WIDTH, axis.width)
       },
     },
   }

@@ -1,13 +1,14 @@
 // Asks the assistant for rows. Nothing is written before the user has looked at them.
 import { useEffect, useRef, useState } from 'react'
-import { coerceCellValue } from '../../../../shared/cellValues.ts'
+import { readRow } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, isFieldType } from '../../../../shared/fieldTypes.ts'
 import { isObject } from '../../../../shared/records/common.ts'
-import type { Cells, Table, TableColumn } from '../../../../shared/records/table.ts'
+import type { Table, TableColumn } from '../../../../shared/records/table.ts'
 import { RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
 import { newOption, newPartId } from '../fields/options.tsx'
 import styles from './table.module.css'
@@ -25,15 +26,6 @@ function readColumns(value: unknown, { schema }: Table): TableColumn[] {
     if (entry.type === 'single-select' || entry.type === 'multi-select') config.options = labels.map(newOption)
     return [{ id: newPartId('c'), type: entry.type, label: entry.label, config }]
   })
-}
-
-/** Cells of the columns that the proposal names; null when it names none. */
-function cellsOf({ schema }: Pick<Table, 'schema'>, proposal: Proposal): Cells | null {
-  const cells = Object.entries(proposal).flatMap(([key, value]) => {
-    const column = schema.columns.find(({ id }) => id === key) ?? schema.columns.find(({ label }) => normal(label) === normal(key))
-    return column ? [[column.id, coerceCellValue(column.type, value, column.config)]] : []
-  })
-  return cells.length ? Object.fromEntries(cells) : null
 }
 
 interface AiRowsProps {
@@ -87,9 +79,13 @@ export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
   const addRows = async () => {
     // Columns that were not left out come along, or the rows would lose what they hold for them.
     const schema = { columns: [...table.schema.columns, ...columns] }
-    const create = rows.map((row) => cellsOf({ schema }, row)).filter((cells) => cells !== null)
+    const read = rows.map((row) => readRow(schema.columns, row))
+    const create = read.map(({ cells }) => cells).filter((cells) => Object.keys(cells).length)
+    const unread = [...new Set(read.flatMap((row) => row.unread))]
     const edit = columns.length ? { schema, create } : { create }
     if (create.length) await write(edit, `Add ${create.length} ${create.length === 1 ? 'row' : 'rows'}`)
+    if (unread.length)
+      showNotice({ text: `Some values did not fit their columns and were left out: ${unread.join(', ')}.`, icon: 'info' }, 8000)
     onClose()
   }
   const names = [...new Set(rows.flatMap((row) => Object.keys(row)))]

@@ -86,7 +86,7 @@ export function ColumnHeader(props: ColumnHeaderProps) {
         <span>{col.label || 'Untitled'}</span>
       </button>
       <span className={styles.resize} title="Drag to resize column" onPointerDown={onResizeStart} />
-      {isOpen && <ColumnPanel key={col.type} {...props} anchor={title} onClose={() => setIsOpen(false)} />}
+      {isOpen && <ColumnPanel {...props} anchor={title} onClose={() => setIsOpen(false)} />}
     </div>
   )
 }
@@ -99,6 +99,12 @@ function ColumnPanel({ col, tableId, isLast, anchor, onClose, onRename, onRemove
   // Own copies: an answer to an older save would take back letters typed since.
   const [label, setLabel] = useState(col.label)
   const [config, setConfig] = useState(col.config)
+  const [type, setType] = useState(col.type)
+  // Another type has other settings; the panel stays, and with it the keyboard in the list of types.
+  if (type !== col.type) {
+    setType(col.type)
+    setConfig(col.config)
+  }
   const pending = useRef<{ label?: string; config?: ColumnConfig }>({})
   const save = () => {
     const { label: newLabel, config: newConfig } = pending.current
@@ -135,9 +141,9 @@ function ColumnPanel({ col, tableId, isLast, anchor, onClose, onRename, onRemove
         label="Type"
         title="Change this column’s field type"
         value={col.type}
-        onChange={(type) => {
+        onChange={(next) => {
           save()
-          onSetType(type as FieldType)
+          onSetType(next as FieldType)
         }}
         options={FIELD_TYPE_CHOICES.map(({ type, label: name, icon }) => ({ value: type, label: name, icon }))}
       />

@@ -4,9 +4,11 @@ import { type CSSProperties, type DragEvent, useCallback, useEffect, useMemo, us
 import { counted } from '../../../../shared/counted.ts'
 import { emptyFieldValue, takesText } from '../../../../shared/fieldTypes.ts'
 import type { Cells, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { sayUnread } from '../../lib/pastePayload/tableImport.ts'
 import { hasDocumentDrag, readDocumentDragPayload } from '../../lib/services/dragTypes.ts'
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
@@ -39,7 +41,7 @@ export interface GridProps {
   /** Writes as one step to undo. */
   write: (edit: TableEdit, label: string, options?: ChangeOptions) => Promise<readonly TableRow[]>
   /** Takes pasted rows while no cell is chosen. */
-  insertRows: (block: string[][]) => Promise<unknown>
+  insertRows: (block: string[][], isWritten: boolean) => Promise<unknown>
   editable: boolean
   canReorder: boolean
 }
@@ -91,18 +93,29 @@ export function Grid(props: GridProps) {
     if (edit.schema) newest.current.table = { ...newest.current.table, schema: edit.schema }
     await write(edit, label, options)
   }
-  const paste = async (block: string[][]) => {
+  const setType = ({ id, label }: TableColumn, type: FieldType) => {
+    const changed = retypeColumn(newest.current.table, allRows, id, type)
+    if (!changed) return
+    const { edit, unread } = changed
+    const said = unread.length ? `Changed the type of “${label}”. ${sayUnread(unread)}` : undefined
+    void changeColumns(() => edit, `Change the type of “${label}”`, { toast: 'swap_horiz', said })
+  }
+  const paste = async (block: string[][], isWritten: boolean) => {
     if (!block.length || !editable) return
-    if (!range) return insertRows(block)
+    if (!range) return insertRows(block, isWritten)
     const added = columnsForRest(block, range, columns)
-    const plan = planPaste(block, range, rows, [...columns, ...added])
+    const plan = planPaste(block, range, rows, [...columns, ...added], isWritten ? regionOf() : undefined)
     const { length } = plan.create
     const more = [length && counted(length, 'row'), added.length && counted(added.length, 'column')].filter(Boolean)
-    setNotice(more.length ? `Added ${more.join(' and ')} for the rest of the paste.` : '')
+    const news = [
+      plan.unread.length && `${sayUnread(plan.unread)}, so nothing was written there.`,
+      more.length && `Added ${more.join(' and ')} for the rest of the paste.`,
+    ]
+    setNotice(news.filter(Boolean).join(' '))
     await apply(plan, 'Paste', added)
   }
   const clipboard = useGridClipboard(scroller, {
-    texts: () => range && textsOf(rows, columns, range),
+    texts: () => range && textsOf(rows, columns, range, regionOf()),
     cut: () => editable && clear('Cut'),
     paste,
   })
@@ -118,7 +131,7 @@ export function Grid(props: GridProps) {
   const focus = () => scroller.current?.focus({ preventScroll: true })
   const leaveEditor = () => {
     const wrong = scroller.current?.querySelector<HTMLInputElement>('[data-cell-editor] [aria-invalid]')
-    if (wrong) setNotice(`“${wrong.value.trim()}” is not a number, so the cell stays as it was.`)
+    setNotice(wrong ? `“${wrong.value.trim()}” is not a number, so the cell stays as it was.` : '')
     focus()
   }
   const open = (cell: Cell) => {
@@ -269,11 +282,7 @@ export function Grid(props: GridProps) {
                 void changeColumns((known) => removeColumn(known, column.id), `Delete column “${column.label}”`, { toast: true })
               }
               onSetConfig={(next) => void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), 'Change column')}
-              onSetType={(type) =>
-                void changeColumns((known) => retypeColumn(known, allRows, column.id, type), `Change the type of “${column.label}”`, {
-                  toast: 'swap_horiz',
-                })
-              }
+              onSetType={(type) => setType(column, type)}
               onContextMenu={(event) => menus.onColumn(event, column, index)}
               onResizeStart={geometry.startResize(index)}
               onReorderDown={(event) => moveColumn.start(event, column.id)}

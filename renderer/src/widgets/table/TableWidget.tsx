@@ -8,7 +8,7 @@ import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { type ContextMenuItem, joinMenuGroups } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { insertRowsIntoTable } from '../../lib/pastePayload/tableImport.ts'
+import { insertRowsIntoTable, sayUnread } from '../../lib/pastePayload/tableImport.ts'
 import { useTableAiWish } from '../../lib/services/tableAi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type ChangeOptions, type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
@@ -18,6 +18,7 @@ import { useIsInPane, usePresentation } from '../../lib/widgetFrame/surroundings
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { givenTitle } from '../../lib/widgetKinds.ts'
 import { FieldOwnerContext } from '../fields/fieldProps.ts'
+import { newPartId } from '../fields/options.tsx'
 import { useTableInsertTarget } from '../kit/insertTargets.ts'
 import { AiRows } from './AiRows.tsx'
 import { arrangeRows, keepPlaces } from './filters/groups.ts'
@@ -131,10 +132,12 @@ async function write(tableId: string, edit: TableEdit, label: string, options?: 
 }
 
 /** Why pasted rows were not added, or null. */
-async function insertRows(tableId: string, block: string[][], hasHeader: boolean): Promise<string | null> {
+async function insertRows(tableId: string, block: string[][], hasHeader: boolean, isWritten = true): Promise<string | null> {
   try {
-    const result = await insertRowsIntoTable(tableId, block, hasHeader)
-    return result.ok ? null : result.reason
+    const result = await insertRowsIntoTable(tableId, block, hasHeader, isWritten)
+    if (!result.ok) return result.reason
+    if (result.unread.length) showNotice({ text: `${sayUnread(result.unread)}. Its place is left empty.`, icon: 'info' }, 8000)
+    return null
   } catch (error) {
     console.error('[tables] pasted rows could not be saved', error)
     return 'The pasted rows could not be saved. They are still on the clipboard.'
@@ -264,6 +267,10 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
               {...{ config, setViewConfig }}
               {...actions}
               addRow={async (cells = {}) => (await save({ create: [cells] }, 'Add row'))[0]}
+              addColumns={(more) => {
+                const added = more.map((column) => ({ ...column, id: newPartId('c') }))
+                return save({ schema: { columns: [...table.schema.columns, ...added] } }, added.length > 1 ? 'Add columns' : 'Add column')
+              }}
             />
           </Suspense>
         ) : (
@@ -271,8 +278,8 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
             {...{ table, arranged, config, setViewConfig, actions, editable }}
             allRows={rows}
             write={save}
-            insertRows={async (block) => {
-              const refusal = await insertRows(table.id, block, false)
+            insertRows={async (block, isWritten) => {
+              const refusal = await insertRows(table.id, block, false, isWritten)
               if (refusal) showNotice({ text: refusal, icon: 'info' }, 8000)
             }}
             canReorder={editable && !isNarrowed}

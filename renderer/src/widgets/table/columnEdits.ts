@@ -1,11 +1,12 @@
 // Changes of a table's columns, each as one step to undo.
 
 import { cellDate, valueOfDay } from '../../../../shared/cells/cellDates.ts'
-import { cellDisplayText } from '../../../../shared/cells/cellText.ts'
-import { convertCellValue } from '../../../../shared/cellValues.ts'
+import { cellDisplayText, readCellText, valueInWords } from '../../../../shared/cells/cellText.ts'
+import { convertCellValue, readLeadingNumber, readNumber } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, emptyFieldValue } from '../../../../shared/fieldTypes.ts'
+import { guessColumnType, hasTime, signsOf } from '../../../../shared/grids.ts'
 import type { Cells, ColumnConfig, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
-import { regionOf } from '../../../../shared/sheets/region.ts'
+import { regionOf, regionsOfRows } from '../../../../shared/sheets/region.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
 import { labelOfType } from '../fields/fieldContent.ts'
 import { newOption, newPartId } from '../fields/options.tsx'
@@ -80,17 +81,62 @@ function retypeAsChoice(table: Known, rows: readonly TableRow[], before: TableCo
   return { ...replaced(table, before.id, (column) => ({ ...column, type, config: { options } })), cells }
 }
 
+export interface Retyping {
+  edit: TableEdit
+  /** What the cells said that the new type cannot hold, or only in part. */
+  unread: string[]
+}
+
+/** What stands beside the figures stays beside them, and times stay with their days. */
+function configFor(type: FieldType, texts: readonly string[]): ColumnConfig {
+  if (type === 'number') return signsOf(texts) ?? {}
+  return type === 'date' ? { withTime: texts.some(hasTime) } : defaultFieldConfig(type)
+}
+
+/** Texts become what they say, in the way of whoever wrote them. */
+function retypeTexts(table: Known, rows: readonly TableRow[], id: string, type: FieldType): Retyping {
+  const texts = rows.map(({ cells }) => String(cells[id] ?? '').trim()).filter(Boolean)
+  const [region] = regionsOfRows(
+    texts.map((text) => [text]),
+    regionOf(),
+  )
+  const column = { id, type, label: '', config: configFor(type, texts) }
+  // "kg" behind every figure is not lost: it stands in the column's settings.
+  const isAlike = signsOf(texts) !== null
+  const areWords = type === 'checkbox' && guessColumnType(texts) !== 'checkbox'
+  const unread: string[] = []
+  const cells = changedCells(rows, id, (value) => {
+    const text = String(value ?? '').trim()
+    if (areWords) return text !== ''
+    const read =
+      type === 'number'
+        ? { value: readLeadingNumber(text, region), isWhole: isAlike || readNumber(text, region) !== null }
+        : readCellText(column, text, region)
+    if (text && (!read.isWhole || read.value === null)) unread.push(text)
+    return read.value ?? emptyFieldValue(type)
+  })
+  return { edit: { ...replaced(table, id, (before) => ({ ...before, type, config: column.config })), cells }, unread }
+}
+
+const isRead = (type: FieldType) => type === 'number' || type === 'date' || type === 'checkbox'
+
 /** Null when there is nothing to change. */
-export function retypeColumn(table: Known, rows: readonly TableRow[], id: string, type: FieldType): TableEdit | null {
+export function retypeColumn(table: Known, rows: readonly TableRow[], id: string, type: FieldType): Retyping | null {
   const before = table.schema.columns.find((column) => column.id === id)
   if (!before || before.type === type) return null
-  if (isChoice(type) && hasWords(before.type)) return retypeAsChoice(table, rows, before, type)
+  if (isChoice(type) && hasWords(before.type)) return { edit: retypeAsChoice(table, rows, before, type), unread: [] }
+  if (isText(before.type) && isRead(type)) return retypeTexts(table, rows, id, type)
   // A text keeps what the cell has shown: the day and the time, or the names of the choices.
   const isWritten = isText(type) && (before.type === 'date' || isChoice(before.type))
   const region = regionOf()
-  const convert = (value: unknown) => (isWritten ? cellDisplayText(before, value) : convertCellValue(before.type, type, value, region))
-  return {
-    ...replaced(table, id, (column) => ({ ...column, type, config: defaultFieldConfig(type) })),
-    cells: changedCells(rows, id, convert),
+  const unread: string[] = []
+  const convert = (value: unknown) => {
+    if (isWritten) return cellDisplayText(before, value)
+    const next = convertCellValue(before.type, type, value, region)
+    const isBlank = (one: unknown) => one === null || one === '' || (Array.isArray(one) && !one.length)
+    if (isBlank(next) && !isBlank(value) && value !== false) unread.push(valueInWords(before, value))
+    return next
   }
+  const cells = changedCells(rows, id, convert)
+  return { edit: { ...replaced(table, id, (column) => ({ ...column, type, config: defaultFieldConfig(type) })), cells }, unread }
 }

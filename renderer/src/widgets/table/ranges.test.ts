@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { cellsAsHtml, cellsAsText } from './cellClipboard.ts'
 import { columnsForRest, fillTarget, planFill, planPaste, type Range, textsOf } from './ranges.ts'
 
@@ -27,10 +28,30 @@ test('one value fills the range, a block makes the rows it needs, and files are 
   ]
   expect(planPaste(block, range(2, 0), rows, columns)).toEqual({
     cells: [{ id: 'r3', cells: { name: 'a', cost: 1 } }],
-    create: [{ name: 'b', cost: null }],
-    count: 4,
+    create: [{ name: 'b' }],
+    count: 3,
     selection: range(2, 0, 3, 2),
+    unread: ['two'],
   })
+})
+
+test('amounts are pasted as their writers mean them, and what a column cannot take leaves its cells alone', () => {
+  const german = regionOf('de-DE')
+  const pasted = (texts: string[]) => {
+    const { cells, unread } = planPaste(
+      texts.map((text) => [text]),
+      range(0, 1),
+      rows,
+      columns,
+      german,
+    )
+    return [cells.map((row) => row.cells.cost), unread]
+  }
+  expect(pasted(['1.250', '-3,5', '9,00-'])).toEqual([[1250, -3.5, -9], []])
+  expect(pasted(['1.250', '3.5', 'ca. 60'])).toEqual([[1.25, 3.5], ['ca. 60']])
+  const [row] = rows
+  const copied = textsOf(row ? [{ ...row, cells: { cost: 1.125 } }] : [], columns, range(0, 1), german)
+  expect([copied, pasted(copied.flat())]).toEqual([[['1,125']], [[1.125], []]])
 })
 
 test('what is wider than the table gets columns of its own', () => {

@@ -1,10 +1,12 @@
 // Cells by their place in the grid: ranges, and what a paste or a drag of the fill handle writes where.
 
 import { cellDisplayText, readCellText } from '../../../../shared/cells/cellText.ts'
+import { writeNumber } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, takesText } from '../../../../shared/fieldTypes.ts'
-import { guessColumnType } from '../../../../shared/grids.ts'
+import { guessColumn } from '../../../../shared/grids.ts'
 import { newId } from '../../../../shared/newId.ts'
 import type { Cells, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { type Region, regionsOfRows } from '../../../../shared/sheets/region.ts'
 import { extendFillSeries } from '../../../../shared/sheets/series.ts'
 
 export interface Cell {
@@ -27,9 +29,17 @@ export const rangeOf = (a: Cell, b: Cell): Range => ({
 export const isSingle = ({ r0, c0, r1, c1 }: Range) => r0 === r1 && c0 === c1
 const upTo = (from: number, to: number) => Array.from({ length: Math.max(0, to - from + 1) }, (_, index) => from + index)
 
-/** The texts of a range, row by row. */
-export const textsOf = (rows: readonly TableRow[], columns: readonly TableColumn[], { r0, c0, r1, c1 }: Range): string[][] =>
-  rows.slice(r0, r1 + 1).map((row) => columns.slice(c0, c1 + 1).map((column) => cellDisplayText(column, row.cells[column.id])))
+/** The texts of a range, row by row, for others who read them by the region too. */
+export function textsOf(
+  rows: readonly TableRow[],
+  columns: readonly TableColumn[],
+  { r0, c0, r1, c1 }: Range,
+  region?: Region,
+): string[][] {
+  const textOf = (column: TableColumn, value: unknown) =>
+    typeof value === 'number' && column.type === 'number' ? writeNumber(value, region) : cellDisplayText(column, value)
+  return rows.slice(r0, r1 + 1).map((row) => columns.slice(c0, c1 + 1).map((column) => textOf(column, row.cells[column.id])))
+}
 
 export interface CellWrites {
   cells: { id: string; cells: Cells }[]
@@ -37,14 +47,16 @@ export interface CellWrites {
   /** Cells written, in rows that were there and in new ones. */
   count: number
   selection: Range
+  /** Texts that their columns cannot take: these cells keep what they have. */
+  unread: string[]
 }
 
 /** For what is wider than the table, so that none of it is lost. */
 export function columnsForRest(block: readonly (readonly string[])[], { c0 }: Range, columns: readonly TableColumn[]): TableColumn[] {
   const widest = Math.max(0, ...block.map((line) => line.length))
   return upTo(columns.length, c0 + widest - 1).map((c) => {
-    const type = guessColumnType(block.map((line) => line[c - c0] ?? ''))
-    return { id: newId(), label: `Column ${c + 1}`, type, config: defaultFieldConfig(type) }
+    const { type, config } = guessColumn(block.map((line) => line[c - c0] ?? ''))
+    return { id: newId(), label: `Column ${c + 1}`, type, config: { ...defaultFieldConfig(type), ...config } }
   })
 }
 
@@ -54,19 +66,25 @@ export function planPaste(
   range: Range,
   rows: readonly TableRow[],
   columns: readonly TableColumn[],
+  /** How whoever wrote the texts writes amounts and days; absent for those of programs. */
+  region?: Region,
 ): CellWrites {
+  const regions = region ? regionsOfRows(block, region) : []
   const isOne = block.length === 1 && block[0]?.length === 1
   const widest = Math.max(1, ...block.map((line) => line.length))
   const selection = isOne
     ? range
     : { r0: range.r0, c0: range.c0, r1: range.r0 + block.length - 1, c1: Math.min(columns.length - 1, range.c0 + widest - 1) }
-  const writes: CellWrites = { cells: [], create: [], count: 0, selection }
+  const writes: CellWrites = { cells: [], create: [], count: 0, selection, unread: [] }
   for (const r of upTo(selection.r0, selection.r1)) {
     const line = isOne ? upTo(range.c0, range.c1).map(() => block[0]?.[0] ?? '') : (block[r - range.r0] ?? [])
     const cells: Cells = {}
     line.forEach((text, index) => {
       const column = columns[range.c0 + index]
-      if (column && takesText(column)) cells[column.id] = readCellText(column, text)
+      if (!column || !takesText(column)) return
+      const { value, isWhole } = readCellText(column, text, regions[isOne ? 0 : index])
+      if (!isWhole) writes.unread.push(text)
+      if (value !== undefined) cells[column.id] = value
     })
     const count = Object.keys(cells).length
     const row = rows[r]
@@ -115,9 +133,11 @@ export function planFill(
     targets.forEach((at, index) => {
       const { row, column } = cellAt(at)
       if (!row || !column || !takesText(column)) return
-      changes.set(row.id, { ...changes.get(row.id), [column.id]: readCellText(column, next[index] ?? '') })
+      const { value } = readCellText(column, next[index] ?? '')
+      if (value === undefined) return
+      changes.set(row.id, { ...changes.get(row.id), [column.id]: value })
       count++
     })
   }
-  return { cells: [...changes].map(([id, cells]) => ({ id, cells })), create: [], count, selection: target }
+  return { cells: [...changes].map(([id, cells]) => ({ id, cells })), create: [], count, selection: target, unread: [] }
 }

@@ -42,6 +42,8 @@ export interface TableViewProps {
   /** Null clears a cell. */
   commitCell: (rowId: string, columnId: string, value: unknown) => void
   addRow: (cells?: Cells) => Promise<TableRow | undefined>
+  /** For a view that needs columns of some type. */
+  addColumns: (columns: readonly Pick<TableColumn, 'type' | 'label' | 'config'>[]) => unknown
   deleteRow: (rowId: string) => void
   /** The newest value, also one committed a moment ago. */
   readCell: (rowId: string, columnId: string) => unknown

@@ -1,5 +1,5 @@
 // The rules by which a table shows some of its rows.
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useRef } from 'react'
 import { dateCellText } from '../../../../../shared/cells/cellDates.ts'
 import type { TableColumn } from '../../../../../shared/records/table.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
@@ -8,6 +8,7 @@ import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Popover } from '../../../lib/kit/Popover.tsx'
 import { iconOfType } from '../../fields/fieldContent.ts'
 import { OptionChip } from '../../fields/options.tsx'
+import { TypedValue } from '../../fields/TypedValue.tsx'
 import type { FilterRule, TableFilter, TableToolbarProps } from '../types.ts'
 import styles from './filters.module.css'
 import { isFilterable, newRule, OPERATORS, operatorsOf, takesList, takesValue, withOperator } from './rules.ts'
@@ -161,41 +162,10 @@ function RuleValue({ rule: { operator, value }, column, onChange }: RuleValuePro
         />
       )
     case 'number':
-      return <TypedValue type="number" value={value} onChange={(text) => onChange(text === '' ? null : Number(text))} />
+      return <TypedValue type="number" value={value} onChange={onChange} />
     default:
       return <TypedValue type="text" value={value} onChange={onChange} />
   }
 }
 
 const FIRST_DAY = Date.UTC(1000, 0)
-const PAUSE = 250
-
-/** The rows follow when the writer pauses: a table of thousands is not sorted out anew for every letter. */
-function TypedValue({ type, value, onChange }: { type: 'text' | 'number'; value: unknown; onChange: (text: string) => void }) {
-  const [text, setText] = useState(value == null ? '' : String(value))
-  const stored = useRef(text)
-  const save = useRef(() => {})
-  save.current = () => {
-    if (text === stored.current) return
-    stored.current = text
-    onChange(text)
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each letter starts the pause anew
-  useEffect(() => {
-    const timer = setTimeout(() => save.current(), PAUSE)
-    return () => clearTimeout(timer)
-  }, [text])
-  useEffect(() => () => save.current(), [])
-  return (
-    <input
-      type={type}
-      className="zv-field"
-      aria-label="Value"
-      placeholder="Value"
-      value={text}
-      onChange={(event) => setText(event.target.value)}
-      onBlur={() => save.current()}
-      onKeyDown={(event) => event.key === 'Enter' && save.current()}
-    />
-  )
-}

@@ -1,7 +1,7 @@
 // Brings the rows of a file into a table: each column of the file goes to one of the table's, to a new one, or nowhere.
 import { useMemo, useState } from 'react'
 import { counted } from '../../../../../shared/counted.ts'
-import { defaultFieldConfig, takesText } from '../../../../../shared/fieldTypes.ts'
+import { takesText } from '../../../../../shared/fieldTypes.ts'
 import type { FieldType, Table, TableRow } from '../../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../../lib/kit/Button.tsx'
@@ -9,7 +9,14 @@ import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { SelectField } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { SectionLabel } from '../../../lib/kit/SectionLabel.tsx'
-import { type ColumnMapping, mapImportColumns, matchingColumn, planTableImport } from '../../../lib/pastePayload/tableImport.ts'
+import {
+  asColumns,
+  type ColumnMapping,
+  mapImportColumns,
+  matchingColumn,
+  planTableImport,
+  sayUnread,
+} from '../../../lib/pastePayload/tableImport.ts'
 import { useTableStore } from '../../../lib/stores/tables.ts'
 import { labelOfType } from '../../fields/fieldContent.ts'
 import { randomText } from '../../fields/options.tsx'
@@ -46,7 +53,7 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
     () => planTableImport({ schema, existingRows: rows, grid, mappings, primaryKeyColumnId: keyId }),
     [schema, rows, grid, mappings, keyId],
   )
-  const { newColumns, inserts, updates, rowsSkipped } = plan
+  const { newColumns, inserts, updates, rowsSkipped, unread } = plan
   const count = inserts.length + updates.length
   const merged = grid.rows.length - rowsSkipped - count
   const summary = [
@@ -55,6 +62,7 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
     newColumns.length > 0 && counted(newColumns.length, 'new column'),
     merged > 0 && `${merged.toLocaleString()} merged with others of the file`,
     rowsSkipped > 0 && `${rowsSkipped.toLocaleString()} empty skipped`,
+    unread.length > 0 && `${sayUnread(unread)} and stay out`,
   ]
 
   const aim = (index: number, target: Target) =>
@@ -68,7 +76,7 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
   const run = async () => {
     setIsRunning(true)
     setError('')
-    const columns = newColumns.map((column) => ({ ...column, config: defaultFieldConfig(column.type) }))
+    const columns = asColumns(newColumns)
     try {
       await useTableStore.getState().change(
         id,
@@ -140,7 +148,7 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
               <SelectField
                 aria-label={`Type of “${sourceHeader}”`}
                 value={target.type}
-                onChange={(type) => aim(index, { ...target, type: type as FieldType })}
+                onChange={(type) => aim(index, { ...target, type: type as FieldType, config: undefined })}
                 options={NEW_TYPES.map((type) => ({ value: type, label: labelOfType(type) }))}
               />
             )}

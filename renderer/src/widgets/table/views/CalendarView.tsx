@@ -6,7 +6,7 @@ import { Button } from '../../../lib/kit/Button.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import type { TableViewProps } from '../types.ts'
 import styles from './calendar.module.css'
-import { chosenColumn, columnsOfType, dateOf, titleColumn, titleOf } from './columns.ts'
+import { chosenColumn, columnsOfType, dateColumn, dateOf, titleColumn, titleOf } from './columns.ts'
 import { Chooser, Nothing, ViewField } from './pieces.tsx'
 
 const WEEK = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
@@ -19,7 +19,7 @@ export function monthGrid(first: Date): Date[] {
   return Array.from({ length: CELLS }, (_, index) => new Date(year, month, 1 - before + index))
 }
 
-export default function CalendarView({ schema, rows, config, setViewConfig, addRow, commitCell, readCell }: TableViewProps) {
+export default function CalendarView({ schema, rows, config, setViewConfig, addRow, addColumns, commitCell, readCell }: TableViewProps) {
   /** The row whose name is being written. */
   const [named, setNamed] = useState('')
   const [offset, setOffset] = useState(0)
@@ -27,7 +27,13 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
   const column = chosenColumn(choices, config.calendarColumnId)
   if (!column) {
     return (
-      <Nothing icon="calendar_month" title="Calendar needs a date column" button="Add a row anyway" addRow={addRow}>
+      <Nothing
+        icon="calendar_month"
+        title="Calendar needs a date column"
+        button="Add a row anyway"
+        mend={{ label: 'Add a date column', run: () => addColumns([dateColumn('Date')]) }}
+        addRow={addRow}
+      >
         Add a date column to use the calendar view. Each row will appear on its date; click an empty day to add a row anchored on it.
       </Nothing>
     )

@@ -1,20 +1,30 @@
 // Rows as bars from one date to another.
 import type { TableColumn } from '../../../../../shared/records/table.ts'
 import type { TableViewConfig, TableViewProps } from '../types.ts'
-import { chosenColumn, columnsOfType, titleColumn, titleOf } from './columns.ts'
+import { chosenColumn, columnsOfType, dateColumn, titleColumn, titleOf } from './columns.ts'
 import styles from './gantt.module.css'
 import { Chooser, Nothing, useGrowing } from './pieces.tsx'
 import { daysOf, layTimeline } from './timeline.ts'
 import views from './views.module.css'
 
 export default function GanttView(props: TableViewProps) {
-  const { schema, config, setViewConfig, addRow } = props
+  const { schema, config, setViewConfig, addRow, addColumns } = props
   const choices = columnsOfType(schema, 'date')
   const start = chosenColumn(choices, config.ganttStartColumnId)
   const end = chosenColumn(choices, config.ganttEndColumnId, 1)
   if (!start || !end || choices.length < 2) {
     return (
-      <Nothing icon="view_timeline" title="Gantt needs two date columns" button="Add a row anyway" addRow={addRow}>
+      <Nothing
+        icon="view_timeline"
+        title="Gantt needs two date columns"
+        button="Add a row anyway"
+        mend={
+          start
+            ? { label: 'Add an end date', run: () => addColumns([dateColumn('End')]) }
+            : { label: 'Add start and end', run: () => addColumns([dateColumn('Start'), dateColumn('End')]) }
+        }
+        addRow={addRow}
+      >
         Add at least two date columns (e.g. Start and End) to use the gantt view. Each row’s bar spans from start to end.
       </Nothing>
     )

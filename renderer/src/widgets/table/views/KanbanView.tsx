@@ -3,7 +3,7 @@ import { type CSSProperties, type DragEvent, useState } from 'react'
 import type { SelectOption, TableRow } from '../../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../../lib/kit/join.ts'
-import { PLAIN_OPTION_COLOUR } from '../../fields/options.tsx'
+import { newOption, PLAIN_OPTION_COLOUR } from '../../fields/options.tsx'
 import type { TableViewProps } from '../types.ts'
 import { chosenColumn, columnsOfType, titleColumn } from './columns.ts'
 import { addNamedRow, Chooser, DeleteRow, Nothing, useGrowing, ViewField } from './pieces.tsx'
@@ -13,12 +13,19 @@ const ROW = 'text/zv-row-id'
 const UNASSIGNED: SelectOption = { id: '__unassigned', label: 'Unassigned' }
 
 export default function KanbanView(props: TableViewProps) {
-  const { schema, rows, config, setViewConfig, addRow, commitCell } = props
+  const { schema, rows, config, setViewConfig, addRow, addColumns, commitCell } = props
   const choices = columnsOfType(schema, 'single-select')
   const column = chosenColumn(choices, config.kanbanColumnId)
   if (!column) {
+    const options = ['To do', 'In progress', 'Done'].map(newOption)
     return (
-      <Nothing icon="view_kanban" title="Kanban needs a single-select column" button="Add a row anyway" addRow={addRow}>
+      <Nothing
+        icon="view_kanban"
+        title="Kanban needs a single-select column"
+        button="Add a row anyway"
+        mend={{ label: 'Add a status column', run: () => addColumns([{ type: 'single-select', label: 'Status', config: { options } }]) }}
+        addRow={addRow}
+      >
         Add a single-select column (e.g. Status) to use the kanban view. Each option becomes a lane; rows become draggable cards.
       </Nothing>
     )

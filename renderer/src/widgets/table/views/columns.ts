@@ -2,6 +2,7 @@
 
 import { cellDate, readDateCell } from '../../../../../shared/cells/cellDates.ts'
 import { cellDisplayText } from '../../../../../shared/cells/cellText.ts'
+import { defaultFieldConfig } from '../../../../../shared/fieldTypes.ts'
 import type { FieldType, TableColumn, TableRow, TableSchema } from '../../../../../shared/records/table.ts'
 
 export const columnsOfType = ({ columns }: TableSchema, type: FieldType): TableColumn[] => columns.filter((column) => column.type === type)
@@ -20,3 +21,5 @@ export const titleOf = (column: TableColumn | undefined, row: TableRow): string 
 /** The day or moment that a cell shows. Cells of a column that was text once may still hold a written date. */
 export const dateOf = (column: TableColumn, value: unknown): Date | null =>
   cellDate(column, typeof value === 'string' ? readDateCell(column, value) : value)
+
+export const dateColumn = (label: string) => ({ type: 'date' as const, label, config: defaultFieldConfig('date') })

@@ -56,10 +56,26 @@ interface NothingProps extends Pick<TableViewProps, 'addRow'> {
   icon: string
   title: string
   button?: string
+  /** Makes what the view lacks. */
+  mend?: { label: string; run: () => unknown }
   children?: ReactNode
 }
-export const Nothing = ({ icon, title, button = 'Add a row', addRow, children }: NothingProps) => (
-  <EmptyState className={styles.nothing} icon={icon} title={title} action={<Button onClick={() => void addRow()}>{button}</Button>}>
+export const Nothing = ({ icon, title, button = 'Add a row', mend, addRow, children }: NothingProps) => (
+  <EmptyState
+    className={styles.nothing}
+    icon={icon}
+    title={title}
+    action={
+      <>
+        {mend && (
+          <Button tone="primary" onClick={mend.run}>
+            {mend.label}
+          </Button>
+        )}
+        <Button onClick={() => void addRow()}>{button}</Button>
+      </>
+    }
+  >
     {children}
   </EmptyState>
 )

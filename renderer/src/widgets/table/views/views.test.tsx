@@ -26,6 +26,7 @@ const show = (View: typeof KanbanView, rows: TableRow[]) => {
     readCell: vi.fn(),
     deleteRow: vi.fn(),
     addRow: vi.fn(async () => undefined),
+    addColumns: vi.fn(),
   }
   render(<View {...props} />)
   return props
