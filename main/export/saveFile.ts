@@ -1,8 +1,10 @@
 // Writing a document as a file that the user names.
 import { rename, rm, writeFile } from 'node:fs/promises'
-import type { SaveAnswer } from '../../bridge/families/exportDoc.ts'
+import { basename } from 'node:path'
+import { exportDoc, type SaveAnswer } from '../../bridge/families/exportDoc.ts'
 import { newId } from '../../shared/newId.ts'
 import { askWhereToSave } from '../calls/dialogs.ts'
+import { tellFrontWindow } from '../calls/events.ts'
 
 export const messageOf = (fault: unknown): string => (fault instanceof Error ? fault.message : String(fault))
 
@@ -22,6 +24,9 @@ export async function writeWhole(path: string, content: Uint8Array | string): Pr
   }
 }
 
+/** Most files are there at once. */
+const SLOW_MS = 700
+
 export interface Saving {
   title: string
   stem: string
@@ -37,10 +42,18 @@ export async function saveMade(saving: Saving, make: () => Promise<Uint8Array | 
   const { title, stem, extension, kind, failure } = saving
   const path = await askWhereToSave(title, `${stem}.${extension}`, [{ name: kind, extensions: [extension] }])
   if (!path) return { ok: false }
+  let isTold = false
+  const slow = setTimeout(() => {
+    isTold = true
+    tellFrontWindow(exportDoc.onMaking, basename(path))
+  }, SLOW_MS)
   try {
     await writeWhole(path, await make())
     return { ok: true, path }
   } catch (fault) {
     return { ok: false, error: `${failure}: ${messageOf(fault)}` }
+  } finally {
+    clearTimeout(slow)
+    if (isTold) tellFrontWindow(exportDoc.onMaking, null)
   }
 }

@@ -8,6 +8,7 @@ import { createWidgetFile } from '../db/widgetFiles.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { ingestFromPath, openExternalUrl, openLocalFile, pickAndIngestFile } from './ingest.ts'
+import { takeInOutsideChanges } from './openedOutside.ts'
 import { importFolderTree, pickFilesIntoFolder, takePathsIn } from './takeIn.ts'
 import { thumbnailForFile } from './thumbnails.ts'
 
@@ -36,6 +37,16 @@ test('a chosen file is copied into the store; a folder, nothing or a lost path s
   await expect(ingestFromPath('/no/such file')).rejects.toThrow('File not found: /no/such file')
   expect(readdirSync(join(workspace.folder, 'files'))).toHaveLength(1)
   expect(existsSync(path)).toBe(true)
+})
+
+test('what another program saves into a stored file is in its record when somebody comes back', async () => {
+  const { id, storedPath } = await ingestFromPath(onDisk('guests.txt'))
+  await openLocalFile(id)
+  writeFileSync(storedPath, 'twelve cards and a letter')
+  await takeInOutsideChanges()
+  const [entry] = listFileEntries(null)
+  expect(entry).toMatchObject({ id, sizeBytes: 25 })
+  expect(entry?.updatedAt).toBeGreaterThan(Date.now() - 60_000)
 })
 
 test('a stored program starts only after a yes', async () => {

@@ -9,6 +9,7 @@ import { fileBlobs, fileStoreMimeFromExt, filesDir, getFile, insertFileRow, stor
 import { downsampleImage, isDownsampleable, MIN_BYTES_TO_BOTHER } from '../db/pictures.ts'
 import { inTransaction } from '../db/statements.ts'
 import { type FileFilter, platform } from '../platform/contract.ts'
+import { followOutside } from './openedOutside.ts'
 
 /** A larger picture is kept as it is rather than held in memory. */
 const LARGEST_PICTURE = 64 * 1024 * 1024
@@ -127,6 +128,7 @@ export async function openLocalFile(id: string): Promise<{ ok: true } | { ok: fa
   if (!file) return { ok: false, error: `Unknown file id: ${id}` }
   if (!fileBlobs.exists(file.id, file.ext)) return { ok: false, error: `File missing on disk: ${file.storedPath}` }
   if (PROGRAM.test(file.ext) && !(await mayStart(file.originalName))) return { ok: true }
+  await followOutside(file.id)
   const answer = await platform().system.openPath(file.storedPath)
   return answer.ok ? { ok: true } : { ok: false, error: answer.error }
 }

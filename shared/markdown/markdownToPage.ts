@@ -80,7 +80,7 @@ const row = (type: string, cells: readonly Inline[][]): PageNode => ({
 function nodeOf(block: Exclude<Block, { type: 'list' }>): PageNode {
   switch (block.type) {
     case 'heading':
-      return line('heading', block.children, { level: Math.min(3, block.level) })
+      return line('heading', block.children, { level: block.level })
     case 'paragraph':
       return line('paragraph', block.children)
     case 'quote':

@@ -14,6 +14,7 @@ import {
   resizeElement,
 } from './arrange.ts'
 import { emptySlidesBody, migrateSlidesBody } from './deck.ts'
+import { freePlace } from './freePlace.ts'
 import { slideInk } from './ink.ts'
 import { applyLayout, layoutPlaceholders } from './layouts.ts'
 import { shapeInk, wordInsets } from './shapeWords.ts'
@@ -222,4 +223,20 @@ test.each([
   ['url(x)', '#1c1917'],
 ])('words on a slide of the colour %s are %s', (color, ink) => {
   expect(slideInk({ background: { type: 'solid', color } }, resolveTheme('ombri-default'))).toBe(ink)
+})
+
+test('something new stands beside the words of a slide, and smaller where that helps', () => {
+  const text = (y: number, h: number, count: number): SlideElement => ({
+    ...{ id: `${y}`, z: 1, type: 'text', x: 80, y, w: 1120, h },
+    paragraphs: Array.from({ length: count }, () => ({ runs: [{ text: 'Words', fontSize: 26 }] })),
+  })
+  const page = { w: 1280, h: 720 }
+  const chart = { w: 640, h: 380 }
+  expect(freePlace(page, [], chart)).toEqual({ x: 320, y: 170, ...chart })
+  // The box of the list is high, its two lines are not.
+  const place = freePlace(page, [text(40, 80, 1), text(150, 500, 2)], chart)
+  expect(place).toMatchObject({ x: 320, ...chart })
+  expect(place?.y).toBeGreaterThanOrEqual(240)
+  expect(freePlace(page, [text(40, 80, 1), text(150, 500, 6)], chart)).toMatchObject({ w: 416, h: 247 })
+  expect(freePlace(page, [text(40, 640, 17)], chart)).toBeNull()
 })

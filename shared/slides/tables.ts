@@ -59,6 +59,15 @@ export function columnShares({ columnWidths, cells }: TableElement): number[] | 
 }
 
 /** With other cells, as rows and columns were added or taken away at the end. Each row keeps its height. */
+/** Rows that are pasted into one cell fill as many; the table grows with them. */
+export function fillCells(cells: readonly (readonly string[])[], rows: readonly (readonly string[])[], r: number, c: number): string[][] {
+  const height = Math.max(cells.length, r + rows.length)
+  const width = Math.max(cells[0]?.length ?? 1, c + Math.max(...rows.map((row) => row.length)))
+  return Array.from({ length: height }, (_, at) =>
+    Array.from({ length: width }, (_, column) => rows[at - r]?.[column - c] ?? cells[at]?.[column] ?? ''),
+  )
+}
+
 export function withCells(element: TableElement, cells: string[][]): TableElement {
   const height = cells.length
   const width = cells[0]?.length ?? 0

@@ -99,6 +99,8 @@ export interface ImageElement extends ElementBase {
   naturalH?: number
   crop?: Crop
   border?: Border
+  /** Which logo of the brand kit it shows, as a hash of its address: a later one takes its place. */
+  logo?: number
 }
 export const SHAPES = ['rect', 'roundRect', 'ellipse', 'triangle'] as const
 export type ShapeName = (typeof SHAPES)[number]
@@ -157,6 +159,8 @@ export interface SlideChart {
   title?: string
   data: SeriesData
   stacked?: boolean
+  /** Lines go from point to point, not in a curve: as the file had it that it came from. */
+  straight?: boolean
 }
 export interface ChartElement extends ElementBase {
   type: 'chart'

@@ -1,11 +1,14 @@
 // Where comments begin and end, in the markup of a text on its way to a Word file. Marked by signs for private use, so that they
 // go through whatever cleans the markup.
 
-/** A comment with the answers to it, in the order of its marks. */
-export interface MarkedComment {
+interface Said {
   author: string
   createdAt: number
   lines: readonly string[]
+}
+/** A comment with the answers to it, in the order of its marks. */
+export interface MarkedComment extends Said {
+  replies?: readonly Said[]
 }
 
 export const commentMark = (at: number, isEnd: boolean): string => `\ue0c0${isEnd ? '/' : ''}${at}\ue0c1`

@@ -6,6 +6,7 @@ const PLURALS = {
   comment: 'comments',
   diagram: 'diagrams',
   'diagram kept as a list': 'diagrams kept as lists',
+  'drawn background': 'drawn backgrounds',
   'drawn text': 'drawn texts',
   equation: 'equations',
   film: 'films',
@@ -19,8 +20,13 @@ const PLURALS = {
   object: 'objects of other programs',
   picture: 'pictures',
   'pivot table': 'pivot tables',
+  'row height': 'row heights',
   shape: 'shapes',
   sound: 'sounds',
+  'suggested change of format': 'suggested changes of format',
+  'suggested joining of paragraphs': 'suggested joinings of paragraphs',
+  'tab stop': 'tab stops',
+  'table without lines': 'tables without lines',
 } as const
 export type Loss = keyof typeof PLURALS
 

@@ -9,6 +9,7 @@ import {
   designToHtml,
   designToHtmlAllPages,
 } from '../../../shared/design/render/pagesHtml.ts'
+import { printedPixelsPerInch } from '../../../shared/design/sizes.ts'
 import type { DesignBody } from '../../../shared/design/types.ts'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import { platform } from '../../platform/contract.ts'
@@ -28,20 +29,31 @@ export async function designPrintRender(
   const options = { cropMarks: printMarks }
   const { pageWidth, pageHeight } = designPrintSize(design, options)
   const [width, height] = printMarks ? [pageWidth, pageHeight] : [design.width, design.height]
+  // A picture has the pixels of the design, paper its true size.
+  const scale = format === 'pdf' ? 96 / printedPixelsPerInch(design) : 1
+  const paper = { width: width * scale, height: height * scale }
   const hasMore = format === 'pdf' && design.pages.length > 1
   const [one, all] = printMarks ? [designPrintHtml, designPrintHtmlAllPages] : [designToHtml, designToHtmlAllPages]
   const html = hasMore ? all(design, options) : one(design, options)
-  const head = `<title>${escapeHtml(title || 'Design')}</title><style>${await fontFaces(html)}@page{size:${width}px ${height}px;margin:0}</style></head>`
+  const head = `<title>${escapeHtml(title || 'Design')}</title><style>${await fontFaces(html)}@page{size:${paper.width}px ${paper.height}px;margin:0}${scale === 1 ? '' : `body{zoom:${scale}}`}</style></head>`
   return {
     html: html.replace('</head>', () => head),
     size: { width, height },
-    pdf: { background: true, preferPageRule: true, paper: { width: inches(width), height: inches(height) }, margins: NO_MARGINS },
+    pdf: {
+      background: true,
+      preferPageRule: true,
+      paper: { width: inches(paper.width), height: inches(paper.height) },
+      margins: NO_MARGINS,
+    },
   }
 }
 
 export async function designToPdf(design: DesignBody, output: DesignOutput): Promise<Uint8Array> {
   const pdf = await renderToPdf(await designPrintRender(design, output))
-  return output.printMarks ? addTrimBox(pdf, { ...design, ...designPrintSize(design, { cropMarks: true }) }) : pdf
+  if (!output.printMarks) return pdf
+  const { width, height } = design
+  const { bleed, markMargin } = designPrintSize(design, { cropMarks: true })
+  return addTrimBox(pdf, { width, height, bleed, markMargin, pixelsPerInch: printedPixelsPerInch(design) })
 }
 
 /** In exactly the size of the page. */

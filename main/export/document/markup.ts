@@ -15,7 +15,7 @@ const DROPPED: ReadonlySet<string> = new Set(
 )
 const EMPTY: ReadonlySet<string> = new Set(['br', 'hr', 'col', 'img', 'input', 'wbr'])
 const KEPT: ReadonlySet<string> = new Set(
-  'style class lang dir colspan rowspan width height start type checked disabled alt title href src data-type data-checked data-header-repeat data-author data-color data-ts data-footnote'.split(
+  'style class lang dir colspan rowspan width height start type checked disabled alt title href src data-type data-checked data-header-repeat data-author data-color data-ts data-added data-footnote'.split(
     ' ',
   ),
 )

@@ -9,7 +9,7 @@ import { resolvePaint } from '../../../shared/draw/render/paint.ts'
 import { drawDocToHtml, drawDocToPagesHtml, drawDocToSvg } from '../../../shared/draw/render/svg.ts'
 import { askWhereToSave } from '../../calls/dialogs.ts'
 import { platform } from '../../platform/contract.ts'
-import { fontFaces } from '../render/fonts.ts'
+import { fontFaces, svgWithFonts } from '../render/fonts.ts'
 import { NO_MARGINS, type PrintRender, renderToPdf, withPolicy } from '../render/render.ts'
 import { fileStem, messageOf, writeWhole } from '../saveFile.ts'
 import { pngWithDpi } from './dpi.ts'
@@ -83,7 +83,7 @@ function scopeOf(doc: DrawDocV2, { format, scope }: DrawExportRequest): Scope {
 }
 
 async function makeFile(doc: DrawDocV2, format: DrawExportRequest['format'], frame: Frame): Promise<Uint8Array | string> {
-  if (format === 'svg') return drawDocToSvg(doc, frame)
+  if (format === 'svg') return svgWithFonts(drawDocToSvg(doc, frame))
   return format === 'png' ? renderPng(doc, frame) : renderToPdf(await pdfRender(doc, frame.artboardId))
 }
 

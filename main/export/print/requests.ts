@@ -3,12 +3,14 @@ import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
 import type { PrintAnswer } from '../../../bridge/families/print.ts'
 import { normalizeDesignBody } from '../../../shared/design/body.ts'
 import { normalizeBody } from '../../../shared/diagrams/body.ts'
+import { normalizeDrawDoc } from '../../../shared/draw/doc/normalise.ts'
 import type { SheetPrintModel } from '../../../shared/printing/sheetModel.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { mapPrintRender } from '../../diagrams/export.ts'
 import { designPrintRender } from '../design/export.ts'
+import { pdfRender } from '../drawing/export.ts'
 import { type PrintRender, printRender, renderToPdf } from '../render/render.ts'
 import { fileStem, messageOf, saveMade } from '../saveFile.ts'
 import type { Paper } from '../sheetPages/paginate.ts'
@@ -44,10 +46,14 @@ const KINDS: Readonly<Record<string, Kind>> = {
   },
   diagram: {
     fits: ({ map }) => isObject(map),
-    async render({ map }) {
-      const { html, width, height, pdf } = await mapPrintRender(normalizeBody(map))
+    async render({ map, title }) {
+      const { html, width, height, pdf } = await mapPrintRender(normalizeBody(map), title)
       return { html, size: { width, height }, pdf }
     },
+  },
+  draw: {
+    fits: ({ draw }) => isObject(draw),
+    render: ({ draw }) => pdfRender(normalizeDrawDoc(draw), undefined),
   },
   cells: {
     fits: ({ sheet, paper }) => isObject(sheet) && isPaper(paper),
@@ -60,7 +66,6 @@ const kindOf = (request: unknown): Kind | null => {
   const kind = Object.hasOwn(KINDS, request.app) ? KINDS[request.app] : null
   return kind?.fits(request as Requested) ? kind : null
 }
-export const isPrintRequest = (request: unknown): request is Requested => kindOf(request) !== null
 
 export async function printDocument(request: unknown): Promise<PrintAnswer> {
   const kind = kindOf(request)

@@ -33,6 +33,22 @@ function runningLine(place: 'top' | 'bottom', line: RunningLine | undefined): st
     .join('')
 }
 
+const PIXELS = /(?<![-\w])width:\s*([\d.]+)px/g
+/** Pixels of a column that asks for nothing. */
+const USUAL_COLUMN = 60
+
+/** Columns keep their shares of a table that the paper makes narrower. A printer would shrink every page for one that is too wide. */
+function fitColumns(html: string, room: number): string {
+  return html.replace(/<colgroup>.*?<\/colgroup>/gs, (group) => {
+    const widths = [...group.matchAll(PIXELS)].map(([, width]) => Number(width))
+    const total = widths.reduce((sum, width) => sum + width, 0)
+    const others = (group.match(/<col\b/g)?.length ?? 0) - widths.length
+    if (!others) return group.replace(PIXELS, (_, width: string) => `width: ${((Number(width) / total) * 100).toFixed(2)}%`)
+    const share = Math.max(0.1, Math.min(1, (room - others * USUAL_COLUMN) / total))
+    return group.replace(PIXELS, (_, width: string) => `width: ${Math.floor(Number(width) * share)}px`)
+  })
+}
+
 /** Without the words and signs that stand before it in its file. */
 const functionOf = (script: string) => script.slice(script.indexOf('(room) =>'))
 
@@ -42,10 +58,11 @@ export async function writePrintRender({ html, title = '', page, headingStyles }
   const paper = size === 'a4' ? 'A4' : 'Letter'
   const { top, right, bottom, left } = margin
   const rule = `@page{size:${paper} ${orientation};margin:${top}in ${right}in ${bottom}in ${left}in;${runningLine('top', header)}${runningLine('bottom', footer)}}`
-  const text = cleanMarkup(html, { listNotes: true, pages: new Map() })
-  const head = `<title>${escapeHtml(title || 'Document')}</title><style>${await fontFaces(PAPER_FONT + text)}${rule}${paperCss(normalizeHeadingStyles(headingStyles))}</style>`
   const { width, left: before, right: behind, textHeight } = pageGeometry(setup, margin)
-  const room = JSON.stringify({ width: width - before - behind, height: textHeight })
+  const across = width - before - behind
+  const text = fitColumns(cleanMarkup(html, { listNotes: true, pages: new Map() }), across)
+  const head = `<title>${escapeHtml(title || 'Document')}</title><style>${await fontFaces(PAPER_FONT + text)}${rule}${paperCss(normalizeHeadingStyles(headingStyles))}</style>`
+  const room = JSON.stringify({ width: across, height: textHeight })
   return {
     html: `<!doctype html><html><head>${head}</head><body class="paper">${text}</body></html>`,
     ...(text.includes(' data-note=') && { arrange: `(${functionOf(notesAtFoot)})(${room})` }),
@@ -82,11 +99,14 @@ async function withHeldPictures(html: string): Promise<string> {
   return html.replace(/zv-file:\/\/[\w-]+/gi, (address) => held.get(address) ?? '')
 }
 
+/** Pixels of its text. */
+const WEB_PAGE = 672
+
 /** A page that stands for itself, with everything that it shows. */
 export async function writingPage({ html, title = '', headingStyles }: WritingPrint): Promise<string> {
-  const text = await withHeldPictures(cleanMarkup(html, { listNotes: true, keepsWebPictures: true }))
+  const text = fitColumns(await withHeldPictures(cleanMarkup(html, { listNotes: true, keepsWebPictures: true })), WEB_PAGE)
   const meta = '<meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">'
-  const room = 'body{max-width:720px;margin:48px auto;padding:0 24px}'
+  const room = `body{max-width:${WEB_PAGE + 48}px;margin:48px auto;padding:0 24px}`
   const style = `<style>${paperCss(normalizeHeadingStyles(headingStyles))}${room}</style>`
   return `<!doctype html><html><head>${meta}<title>${escapeHtml(title || 'Document')}</title>${style}</head><body class="paper">${text}</body></html>`
 }

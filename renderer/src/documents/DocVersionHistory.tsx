@@ -36,7 +36,7 @@ export function VersionList({ docId }: { docId: string }) {
   const restore = async ({ id: snapshotId, at }: DocSnapshot) => {
     const sure = await askToConfirm({
       title: `Go back to the version of ${formatFullMoment(at)}?`,
-      body: 'It takes the place of the whole text. The present state is kept as a version, so you can come back to it.',
+      body: 'It takes the place of all that stands there now. The present state is kept as a version, so you can come back to it.',
       confirmLabel: 'Restore',
     })
     if (!sure) return

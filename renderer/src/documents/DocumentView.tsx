@@ -10,6 +10,7 @@ import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { showNotice } from '../lib/notice/notices.ts'
+import { DocumentChatButton } from '../lib/services/DocumentChatButton.tsx'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -116,6 +117,7 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
         <DocFiledInChip documentId={documentId} compact />
         <SaveState />
         <span className={styles.grow} />
+        <DocumentChatButton id={documentId} title={active.title} />
         <Button
           icon="group_add"
           aria-label="Share this file"

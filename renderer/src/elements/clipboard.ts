@@ -7,17 +7,17 @@ import { isSlideElement } from '../../../shared/slides/deck.ts'
 import { elementText, hasWords } from '../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../shared/slides/types.ts'
 import { dataAddressOf } from '../lib/link/dataAddressOf.ts'
-import { ELEMENTS_TYPE, inputOf, isDrawnCopy, offerOf } from '../lib/pastePayload/clipboardForms.ts'
+import { type ClipboardInput, ELEMENTS_TYPE, inputOf, isDrawnCopy, offerOf } from '../lib/pastePayload/clipboardForms.ts'
 import { pasteOffer } from '../lib/pastePayload/insertOffer.ts'
+import { readSystemClipboard } from '../lib/pastePayload/systemClipboard.ts'
 import type { ElementHost } from './host.ts'
 import { elementsTarget, isEmptyOffer } from './insertElements.ts'
 import { addCopies, placePicture } from './place.ts'
 
 const VERSION = 1
 
-/** Of this window, for the menus: they reach no clipboard. */
+/** Of this window, for a clipboard that holds nothing else. */
 let lastCopy: readonly SlideElement[] = []
-export const hasCopy = (): boolean => lastCopy.length > 0
 export const copiedElements = (): readonly SlideElement[] => lastCopy
 
 const wordsOf = (elements: readonly SlideElement[]) =>
@@ -74,14 +74,34 @@ export async function addPictures(host: ElementHost, files: readonly File[], at?
   }
 }
 
+/** For menus, which have no event of the clipboard: they go the way of the keys, so that other programs see the copy too. */
+export function copyByMenu(host: Pick<ElementHost, 'focus'>, verb: 'copy' | 'cut'): boolean {
+  host.focus()
+  return document.execCommand(verb)
+}
+
+/** `take`: an editor's own way with what was read. */
+export async function pasteByMenu(
+  host: ElementHost,
+  take: (input: ClipboardInput) => void = (input) => pasteInput(host, input),
+): Promise<void> {
+  const { pageId } = host
+  const input = await readSystemClipboard()
+  if (pageId !== host.pageId) return
+  if (!input.text && !input.html && !input.pictures.length && !isDrawnCopy(input.own) && !input.own?.cells) host.tell('Nothing to paste.')
+  else take(input)
+  host.focus()
+}
+
 /** Reads the event at once: its data is gone afterwards. */
-export function pasteFrom(host: ElementHost, data: DataTransfer): void {
-  const elements = readElements(data.getData(ELEMENTS_TYPE))
+export const pasteFrom = (host: ElementHost, data: DataTransfer): void => pasteInput(host, inputOf(data))
+
+function pasteInput(host: ElementHost, input: ClipboardInput): void {
+  const elements = readElements(input.elements ?? '')
   if (elements.length) {
     addCopies(host, elements)
     return
   }
-  const input = inputOf(data)
   if (input.pictures.length && !input.text && !isDrawnCopy(input.own)) return void addPictures(host, input.pictures)
   void offerOf(input).then((offer) => (isEmptyOffer(offer) ? pasteCopy(host) : pasteOffer(offer, elementsTarget(host))))
 }

@@ -11,6 +11,7 @@ import type { ElementHost } from './host.ts'
 import { elementsTarget } from './insertElements.ts'
 import { placeWidget } from './place.ts'
 
+const DROP_STEP = 24
 const isFiles = (data: DataTransfer) => data.types.includes(FILE_DRAG_TYPE)
 const isTaken = (data: DataTransfer) => isFiles(data) || isCatalogueDrag(data) || data.types.includes('Files')
 
@@ -34,12 +35,18 @@ async function dropEntries(host: ElementHost, text: string, { at, alt, ownDocume
   if (!read.ok) return read.reason && showNotice({ text: read.reason, icon: 'info' }, 8000)
   const { refs } = read.payload
   const widgets = alt ? [] : refs.filter((ref) => ref.docType === 'widget' && ref.docId)
-  for (const { docId = '' } of widgets) await placeWidget(host, toWidgetFileRef(docId), at)
+  // Each a little further, so that none lies under another.
+  let count = 0
+  const next = () => {
+    const away = DROP_STEP * count++
+    return { x: at.x + away, y: at.y + away }
+  }
+  for (const { docId = '' } of widgets) await placeWidget(host, toWidgetFileRef(docId), next())
   const others = refs.filter((ref) => !widgets.includes(ref))
   if (!others.length) return
   const { applyDroppedItems } = await import('../files/index.ts')
   await applyDroppedItems(others, { ownDocumentId, readOnly: host.readOnly, alt }, (forms) =>
-    insertOffer({ forms }, { ...targetAt(at), verb: 'drop' } as InsertTarget<'slide'>),
+    insertOffer({ forms }, { ...targetAt(next()), verb: 'drop' } as InsertTarget<'slide'>),
   )
 }
 

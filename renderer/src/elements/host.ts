@@ -16,6 +16,8 @@ export interface ElementHost {
   readonly readOnly: boolean
   readonly theme: SlideTheme
   readonly size: { readonly w: number; readonly h: number }
+  /** What new things may fill of it. */
+  readonly room: { readonly w: number; readonly h: number }
   /** The slide, page or master that is shown, and what stands on it. */
   readonly pageId: string | undefined
   readonly elements: readonly SlideElement[]
@@ -29,6 +31,10 @@ export interface ElementHost {
   readonly isTravelling: boolean
   changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: ElementChanges): boolean
   changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: ElementChanges): boolean
+  /** Those of all pages. */
+  readonly all: readonly SlideElement[]
+  /** `change` gives back what it leaves as it is. */
+  changeAll(change: (element: SlideElement) => SlideElement): boolean
   /** What comes next is a step of its own. */
   endRun(): void
   undo(): void

@@ -26,13 +26,13 @@ export { SlideCanvas } from './canvas/SlideCanvas.tsx'
 export { canvasChanges, isTyping, staysHere, useStageClipboard } from './canvas/stage.ts'
 export { useStageKeys } from './canvas/stageKeys.ts'
 export { chosenAmong } from './chosen.ts'
-export { addPictures, copiedElements, copySelection, hasCopy, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
+export { addPictures, copiedElements, copyByMenu, copySelection, pasteByMenu, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
 export { acceptDrag, takeDrop } from './drops.ts'
 export { ElementDialogs, useFocusAfterDialog } from './ElementDialogs.tsx'
 export { ElementFind } from './ElementFind.tsx'
 export { afterWriting, type Condition, elementCommands } from './elementCommands.ts'
 export type { ElementChanges, ElementHost } from './host.ts'
-export { elementsTarget } from './insertElements.ts'
+export { elementsTarget, keptElementsTarget } from './insertElements.ts'
 export {
   addCopies,
   addElement,
@@ -46,6 +46,7 @@ export {
   placeWidget,
   SAMPLE_CHART_TITLE,
 } from './place.ts'
+export { pictureContent, withPicture } from './replacePicture.ts'
 export { ElementSession, type ElementState, emptyElementState, onlyOne } from './session.ts'
 export { ArrangeTab, FrameGroup } from './strips/arrangeTab.tsx'
 export { CellsPanel } from './strips/CellsPanel.tsx'

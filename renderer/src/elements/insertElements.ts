@@ -39,4 +39,10 @@ export function elementsTarget(host: ElementHost, at?: Point): InsertTarget<'sli
   }
 }
 
+/** What was kept from a slide comes as it was, a picture with its frame. */
+export const keptElementsTarget = (host: ElementHost): InsertTarget<'slide'> => ({
+  ...elementsTarget(host),
+  insert: ({ elements }) => insertElements(host, elements.filter(isSlideElement)),
+})
+
 export const isEmptyOffer = ({ forms, refused }: ClipboardOffer): boolean => !forms.length && !refused

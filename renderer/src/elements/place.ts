@@ -1,9 +1,10 @@
 // Puts new elements on the open slide, in front of what stands there, and selects them.
 import { newId } from '../../../shared/newId.ts'
 import { boundsOf, copyElements, type Ends, topZ } from '../../../shared/slides/arrange.ts'
+import { freePlace } from '../../../shared/slides/freePlace.ts'
 import { PICTURE_HINT } from '../../../shared/slides/starters.ts'
 import { elementText } from '../../../shared/slides/text.ts'
-import { type Box, SHAPES, type ShapeName, type SlideElement } from '../../../shared/slides/types.ts'
+import { type Box, type ImageElement, SHAPES, type ShapeName, type SlideElement } from '../../../shared/slides/types.ts'
 import { fitEmbedSize } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
 import { pageAddress } from '../lib/link/pageAddress.ts'
@@ -80,7 +81,7 @@ export function insertDrawn(host: ElementHost, kind: ElementTool): void {
   placeElement(host, kind, placed(host, { w, h }))
 }
 
-function measure(src: string): Promise<{ width: number; height: number }> {
+export function measurePicture(src: string): Promise<{ width: number; height: number }> {
   return new Promise((done) => {
     const image = new Image()
     const answer = () =>
@@ -95,10 +96,17 @@ function measure(src: string): Promise<{ width: number; height: number }> {
   })
 }
 
-export async function placePicture(host: ElementHost, dataUrl: string, alt = '', at?: Point): Promise<void> {
+/** `more`: what else is to be known of it. */
+export async function placePicture(
+  host: ElementHost,
+  dataUrl: string,
+  alt = '',
+  at?: Point,
+  more: Partial<Pick<ImageElement, 'logo'>> = {},
+): Promise<void> {
   // Reading it takes a while, in which another slide may be opened.
   const pageId = host.pageId
-  const [{ width, height }, stored] = await Promise.all([measure(dataUrl), storePictureSource(dataUrl, alt)])
+  const [{ width, height }, stored] = await Promise.all([measurePicture(dataUrl), storePictureSource(dataUrl, alt)])
   const held = at || pageId !== host.pageId ? null : pictureRoom(host.elements)
   const scale = held
     ? Math.min(held.box.w / width, held.box.h / height)
@@ -115,6 +123,7 @@ export async function placePicture(host: ElementHost, dataUrl: string, alt = '',
     lockAspect: true,
     naturalW: width,
     naturalH: height,
+    ...more,
     ...box,
   }
   if (!held) return void addElement(host, picture, pageId)
@@ -146,14 +155,18 @@ export const insertTable = (host: ElementHost, cells?: string[][], at?: Point): 
   const given = cells?.length ? cells : [['Column 1', 'Column 2', 'Column 3'], ...Array.from({ length: 3 }, () => ['', '', ''])]
   const width = Math.max(1, ...given.map((row) => row.length))
   const rows = given.map((row) => Array.from({ length: width }, (_, at) => row[at] ?? ''))
-  const size = { w: Math.min(1120, 0.9 * host.size.w, Math.max(400, width * 200)), h: Math.min(560, 0.9 * host.size.h, rows.length * 48) }
-  addElement(host, { type: 'table', ...placed(host, size, at), cells: rows, headerRow: true, fontSize: 20 })
+  const size = { w: Math.min(1120, host.room.w, Math.max(400, width * 200)), h: Math.min(560, host.room.h, rows.length * 48) }
+  // Its rows need their height.
+  const free = at ? null : freePlace(host.size, host.elements, size)
+  const box = free && free.h === size.h ? free : placed(host, size, at)
+  addElement(host, { type: 'table', ...box, cells: rows, headerRow: true, fontSize: 20 })
 }
 
 export const insertChart = (host: ElementHost): void => {
   const data = { categories: ['Q1', 'Q2', 'Q3', 'Q4'], series: [{ name: 'Series 1', values: [4, 7, 5, 9] }] }
   const chart = { type: 'bar' as const, title: SAMPLE_CHART_TITLE, data }
-  addElement(host, { type: 'chart', ...placed(host, { w: Math.min(640, 0.9 * host.size.w), h: Math.min(380, 0.9 * host.size.h) }), chart })
+  const size = { w: Math.min(640, host.room.w), h: Math.min(380, host.room.h) }
+  addElement(host, { type: 'chart', ...(freePlace(host.size, host.elements, size) ?? placed(host, size)), chart })
 }
 
 export async function placeWidget(host: ElementHost, widgetId: string, at?: Point): Promise<void> {

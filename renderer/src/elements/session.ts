@@ -40,6 +40,7 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   abstract readonly size: { readonly w: number; readonly h: number }
   abstract readonly pageId: string | undefined
   abstract readonly elements: readonly SlideElement[]
+  abstract readonly all: readonly SlideElement[]
   abstract readonly chosen: readonly SlideElement[]
   readonly readOnly: boolean
   /** What takes the keys while nothing is typed. */
@@ -68,6 +69,9 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   get selected(): ReadonlySet<string> {
     return this.state.selected
   }
+  get room(): { readonly w: number; readonly h: number } {
+    return { w: 0.9 * this.size.w, h: 0.9 * this.size.h }
+  }
   /** When exactly one is selected. */
   get single(): SlideElement | undefined {
     return onlyOne(this.chosen)
@@ -78,6 +82,7 @@ export abstract class ElementSession<State extends ElementState, Step> implement
 
   abstract changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: ElementChanges): boolean
   abstract changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: ElementChanges): boolean
+  abstract changeAll(change: (element: SlideElement) => SlideElement): boolean
   /** Belongs to the last change, and is taken back with it. */
   abstract amendElement(id: string, change: (element: SlideElement) => SlideElement): void
   abstract endTool(): void

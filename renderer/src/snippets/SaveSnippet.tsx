@@ -73,7 +73,8 @@ export function SaveSnippetDialog({
     showNotice({ text: `Saved “${saved.name}” as a snippet.`, icon: 'check_circle' }, 5000)
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
+    const isInField = event.target instanceof HTMLInputElement && event.target.type === 'text'
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !(isInField || event.metaKey || event.ctrlKey)) return
     event.preventDefault()
     void save()
   }

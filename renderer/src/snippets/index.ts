@@ -2,6 +2,7 @@
 export { openSaveSnippet, openSnippetLibrary, openSnippetSession, type SaveRequest } from './dialogs.ts'
 export { SnippetEmbed } from './embed/lazyEmbed.tsx'
 export { SnippetPlace } from './embed/SnippetPlace.tsx'
+export { onShownSnippet, textOfShownSnippet } from './embed/shownTexts.ts'
 export { withSnippetTexts } from './embed/withSnippetTexts.ts'
 export {
   registerSnippetTarget,

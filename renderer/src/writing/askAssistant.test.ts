@@ -57,7 +57,22 @@ test('footnotes, pictures and tables stay among rewritten words, also those that
   editor.commands.selectAll()
   rewriteText(editor, { label: 'Fix grammar', instruction: 'Fix' })
   expect(await asked[1]?.apply?.('Tea. ⟦picture 1⟧\n\nCake.\n\nEnd.')).toBeNull()
-  expect(outline()?.map(([type]) => type)).toEqual(['paragraph', 'image', 'paragraph', 'paragraph', 'table', 'paragraph'])
+  expect(outline()?.map(([type]) => type)).toEqual(['paragraph', 'image', 'paragraph', 'table', 'paragraph'])
+})
+
+test('rewritten words keep their looks, their links and their lists, and struck words are not sent along', async () => {
+  open()
+  const editor = write()
+  const struck = '<del class="tc-delete" data-author="Ann" data-ts="1">old </del>'
+  editor.commands.setContent(
+    `<h2>Our plan</h2><p>The <b>final</b> ${struck}offer is in <a href="https://a.org">our big list</a>, and <i>the</i> price too.</p><ul><li><p>Clay</p></li><li><p>Two pots</p></li></ul>`,
+  )
+  editor.commands.selectAll()
+  rewriteText(editor, { label: 'Fix grammar', instruction: 'Fix' })
+  expect(asked[0]?.text.trimEnd()).toBe('Our plan\nThe final offer is in our big list, and the price too.\nClay\nTwo pots')
+  await asked[0]?.apply?.('The plan\n\nOur final offer stands in our long list, and so does the price.\n\nClay\nPots')
+  expect(editor.getHTML()).toContain('<h2>The plan</h2><p>Our <strong>final</strong> offer stands in <a')
+  expect(editor.getHTML()).toMatch(/>our long list<\/a>, and so does <em>the<\/em> price\.<\/p><ul><li><p>Clay<\/p><\/li><li><p>Pots/)
 })
 
 test('a translation stands beside its text, and with nothing selected the whole text is worked on', async () => {

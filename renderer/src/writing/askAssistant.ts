@@ -6,8 +6,9 @@ import { AiMarkup, answered, cleanAiMarkup } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { assistant } from '../lib/services/assistant.ts'
-import { KEEP_SIGNS, passageOf, putBack, withAllSigns } from './keptThings.ts'
-import { textOf } from './words.ts'
+import { looksBetween, withLooks } from './keptLooks.ts'
+import { answerByLines, KEEP_SIGNS, passageOf, putBack, withAllSigns } from './keptThings.ts'
+import { textBetween, textOf } from './words.ts'
 
 const tell = (text: string) => showNotice({ text, icon: 'info' }, 8000)
 const NOT_READY = 'The assistant is not ready yet.'
@@ -16,7 +17,7 @@ const CLOSED = 'This document cannot be changed. Copy the result to keep it.'
 
 function selectedText(editor: Editor): string {
   const { from, to } = editor.state.selection
-  return editor.state.doc.textBetween(from, to, '\n')
+  return textBetween(editor.state.doc, from, to)
 }
 
 /** The selected words, or the whole text. */
@@ -110,24 +111,25 @@ export function rewriteText(editor: Editor, action?: { label: string; instructio
     instruction: kept.size ? `${instruction} ${KEEP_SIGNS}` : instruction,
     awaitsInput: !action,
     async apply(answer) {
+      const { doc, schema } = editor.state
       // The words may have moved or changed while the answer was on its way.
-      if (editor.isDestroyed || editor.state.doc.content.size < to || passageOf(editor.state.doc, from, to).text !== text)
-        return 'The text has changed since. Copy the result to keep it.'
-      const result = withAllSigns(answer, kept)
-      const isOneLine = !text.includes('\n') && !result.includes('\n')
+      const passage = !editor.isDestroyed && doc.content.size >= to ? passageOf(doc, from, to) : null
+      if (passage?.text !== text) return 'The text has changed since. Copy the result to keep it.'
+      const answers = answerByLines(answer, passage)
       const chain = editor.chain().focus()
-      if (isOneLine) {
-        const words = putBack([{ type: 'text', text: result }], kept).map((one) => editor.schema.nodeFromJSON(one))
+      if (answers) {
         chain.command(({ tr }) => {
-          // Words keep the look of those they replace.
-          const marks = tr.doc.resolve(from).marksAcross(tr.doc.resolve(to)) ?? []
-          return !!tr.replaceWith(
-            from,
-            to,
-            words.map((one) => (one.isText ? one.mark(marks) : one)),
-          )
+          for (const [index, line] of [...(passage.lines ?? []).entries()].reverse()) {
+            const words = withLooks(putBack([{ type: 'text', text: answers[index] ?? '' }], kept), looksBetween(doc, line.from, line.to))
+            const nodes = words.map((one) => schema.nodeFromJSON(one))
+            tr.replaceWith(line.from, line.to, nodes)
+          }
+          return true
         })
-      } else chain.insertContentAt({ from, to }, putBack(markdownToPage(result).content ?? [], kept))
+      } else {
+        const content = putBack(markdownToPage(withAllSigns(answer, kept)).content ?? [], kept)
+        chain.insertContentAt({ from, to }, withLooks(content, looksBetween(doc, from, to)))
+      }
       chain.run()
       return null
     },

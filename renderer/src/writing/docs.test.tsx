@@ -154,6 +154,29 @@ test('accepting keeps new paragraphs, and one change can be settled alone', () =
   expect(editor.state.doc.child(1).attrs.added).toBeNull()
 })
 
+test('what was struck or added as a whole goes without leaving an empty paragraph or row', () => {
+  const editor = write('')
+  const change = (tag: string) => `${tag} class="tc-${tag === 'ins' ? 'insert' : 'delete'}" data-author="Ann" data-ts="1"`
+  const row = (tag: string, mark = '') => {
+    const cell = (text: string) => `<td><p${mark}><${change(tag)}>${text}</${tag}></p></td>`
+    return `<tr>${cell('a')}${cell('b')}</tr>`
+  }
+  const kept = '<tr><td><p>1</p></td><td><p></p></td></tr>'
+  const text = `<p>one</p><p><${change('del')}>two</del></p><p data-added=""><${change('ins')}>three</ins></p>`
+  const html = `${text}<ul><li><p><${change('del')}>x</del></p></li></ul><table><tbody>${kept}${row('del')}${row('ins', ' data-added=""')}</tbody></table>`
+  const shown = () => {
+    const found: string[] = []
+    editor.state.doc.descendants((node) => void (node.isTextblock && found.push(node.textContent)))
+    return found.join('|')
+  }
+  editor.commands.setContent(html)
+  editor.commands.acceptAllChanges()
+  expect(shown()).toBe('one|three|1||a|b|')
+  editor.commands.setContent(html)
+  editor.commands.rejectAllChanges()
+  expect(shown()).toBe('one|two|x|1||a|b|')
+})
+
 test('letters typed or struck one after the other are one change', () => {
   const editor = write('one two')
   editor.commands.setSuggesting(true)
@@ -216,6 +239,17 @@ test('searching marks all matches, goes round the end, and replaces in one step'
   expect(editor.getText()).toBe('aaaa\n\na cat, a category')
   editor.commands.setSearch('(', { regex: true })
   expect(editor.commands.findNext()).toBe(false)
+})
+
+test('a phrase is found whatever its words look like, but not across a footnote', () => {
+  const editor = write()
+  editor.commands.setContent('<p>The final <b>offer</b> stands. Our final offer is <sup data-footnote="x"></sup>fair.</p>')
+  editor.commands.setSearch('final offer')
+  expect(getSearchPosition(editor).count).toBe(2)
+  editor.commands.replaceAllMatches('price')
+  expect(editor.getText()).toContain('The price stands. Our price is')
+  editor.commands.setSearch('is.*fair', { regex: true })
+  expect(getSearchPosition(editor).count).toBe(0)
 })
 
 test('searching steps through matches side by side, and replaces nothing but a match', () => {

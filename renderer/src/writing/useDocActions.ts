@@ -1,6 +1,7 @@
 // What the commands of a document do beyond changing its text.
 
 import type { Editor } from '@tiptap/core'
+import { DOMParser as NodeParser } from '@tiptap/pm/model'
 import { useMemo, useRef } from 'react'
 import type { DocumentExport } from '../../../bridge/families/office.ts'
 import type { HeadingStyles } from '../../../shared/writing/headingStyles.ts'
@@ -141,14 +142,18 @@ function makeActions(now: () => DocActionsOptions): DocActions {
 export function insertImported(editor: Editor, html: string): void {
   editor.view.focus()
   const { empty, $from } = editor.state.selection
+  // Its tabs are part of its look.
+  const parseOptions = { preserveWhitespace: true }
   if (!empty || !$from.parent.isTextblock || $from.parent.content.size) {
-    editor.view.pasteHTML(html)
+    const { body } = new DOMParser().parseFromString(html, 'text/html')
+    const slice = NodeParser.fromSchema(editor.schema).parseSlice(body, parseOptions)
+    editor.view.dispatch(editor.state.tr.replaceSelection(slice).scrollIntoView())
     return
   }
   const [from, to] = [$from.before(), $from.after()]
   editor
     .chain()
-    .insertContentAt({ from, to }, html, { updateSelection: false })
+    .insertContentAt({ from, to }, html, { updateSelection: false, parseOptions })
     .setTextSelection(from + 1)
     .scrollIntoView()
     .run()

@@ -1,9 +1,27 @@
-// Counts the words of a text, a moment after the typing has paused.
+// The words of a text as somebody reads it: with the living pieces in it, without what is struck out. They are counted a moment after the
+// typing has paused.
 import type { Editor } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import { Fragment, type Node } from '@tiptap/pm/model'
 import { useEffect, useState } from 'react'
+import { onShownSnippet, textOfShownSnippet } from '../snippets/index.ts'
 
-export const textOf = (doc: Node): string => doc.textBetween(0, doc.content.size, '\n')
+/** Only still there until somebody agrees that it goes. */
+export const isStruckOut = ({ marks }: Node): boolean => marks.some(({ type }) => type.name === 'deletion')
+
+/** The words between two places, a line for each paragraph. */
+export function textBetween(doc: Pick<Node, 'nodesBetween'>, from: number, to: number): string {
+  const lines: string[] = []
+  const write = (words: string) => lines.push((lines.pop() ?? '') + words)
+  doc.nodesBetween(from, to, (node, at) => {
+    if (node.isTextblock) lines.push('')
+    else if (node.type.name === 'snippetEmbed') lines.push(textOfShownSnippet(String(node.attrs.snippetId)))
+    else if (node.isText && !isStruckOut(node)) write((node.text ?? '').slice(Math.max(0, from - at), to - at))
+    else if (node.type.name === 'hardBreak') write('\n')
+  })
+  return lines.join('\n')
+}
+
+export const textOf = (doc: Node): string => textBetween(doc, 0, doc.content.size)
 
 export function countWords(text: string): number {
   const words = text.trim()
@@ -18,8 +36,9 @@ export function countWordsIn(doc: Node): number {
   doc.forEach((block) => {
     let words = counted.get(block)
     if (words === undefined) {
-      words = countWords(textOf(block))
-      counted.set(block, words)
+      words = countWords(textBetween(Fragment.from(block), 0, block.nodeSize))
+      // What a living piece says changes without the text around it.
+      if (block.type.name !== 'snippetEmbed') counted.set(block, words)
     }
     sum += words
   })
@@ -41,9 +60,11 @@ export function useWordCount(editor: Editor): number | null {
     const onTransaction = ({ transaction }: { transaction: { docChanged: boolean } }) => transaction.docChanged && later()
     later()
     editor.on('transaction', onTransaction)
+    const end = onShownSnippet(later)
     return () => {
       clearTimeout(timer)
       editor.off('transaction', onTransaction)
+      end()
     }
   }, [editor])
   return count

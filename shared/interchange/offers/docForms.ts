@@ -19,10 +19,16 @@ export function lossesOfPlainText(nodes: readonly DocNode[]): string[] {
   ])
 }
 
+/** What cells cannot hold. Colours and fonts come along with every copy from a page, and nobody misses them. */
+export function lossesInCells(nodes: readonly DocNode[]): string[] {
+  const { marks, headings, lists, quotes, codeBlocks, images, other } = tallyDocContent(nodes)
+  const looks = [...marks].filter((mark) => mark !== 'textStyle').length + headings + lists + quotes + codeBlocks
+  return lossesOf([looks > 0 && 'formatting', images > 0 && 'pictures', other.size > 0 && 'embeds'])
+}
+
 export function docForms(nodes: readonly DocNode[]): ClipboardForm[] {
   if (!nodes.length) return []
   const tally = tallyDocContent(nodes)
-  const isFormatted = tally.marks.size + tally.headings + tally.lists + tally.quotes + tally.codeBlocks > 0
   const hasOther = tally.other.size > 0
   const text = plainTextOfNodes(nodes)
   const forms: ClipboardForm[] = [
@@ -42,9 +48,7 @@ export function docForms(nodes: readonly DocNode[]): ClipboardForm[] {
     forms.push(form('rows', { rows, header: header || guessHeaderRow(rows) }, lossy))
   } else if (text) {
     const rows = rowsOfNodes(nodes)
-    forms.push(
-      form('rows', { rows, header: false }, lossesOf([isFormatted && 'formatting', tally.images > 0 && 'pictures', hasOther && 'embeds'])),
-    )
+    forms.push(form('rows', { rows, header: false }, lossesInCells(nodes)))
   }
   return forms
 }

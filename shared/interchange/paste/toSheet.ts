@@ -1,6 +1,8 @@
 // Whatever arrives, as cells.
 import { pickBestForm, type RowsForm } from '../forms.ts'
+import { joinLosses } from '../losses.ts'
 import { rowsOfNodes } from '../nodes.ts'
+import { lossesInCells } from '../offers/docForms.ts'
 import { splitTextRows } from '../textRows.ts'
 import { explainInsertRefusal, noPicturesInCells } from './refusals.ts'
 import type { Conversion, Converted } from './types.ts'
@@ -22,7 +24,7 @@ export const toSheet: Conversion<'sheet'> = ({ body, forms, verb }) => {
       return made(best.value.rows, best.lossy, best.value.looks)
     case 'docNodes': {
       const rows = rowsOfNodes(best.value)
-      return !rows.length && isDrawn ? noPicturesInCells() : made(rows, best.lossy)
+      return !rows.length && isDrawn ? noPicturesInCells() : made(rows, joinLosses(best.lossy, lossesInCells(best.value)))
     }
     case 'link':
       return made(/^(?:https?|mailto):/i.test(best.value.href) ? [[best.value.href]] : [], best.lossy)

@@ -1,6 +1,6 @@
 // A file as the draft of a widget: rows become a table, text a page or a note.
 import { decodeText } from '../../../shared/decodeText.ts'
-import { type Grid, guessColumnType } from '../../../shared/grids.ts'
+import { type Grid, guessColumn } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import type { TableColumn } from '../../../shared/records/table.ts'
 import { readGrid } from '../workbook/readGrid.ts'
@@ -8,7 +8,7 @@ import { textToDocBody } from './textToDocBody.ts'
 
 /** Rows hold texts by column label. For pages the content is the body's JSON, else the text itself. */
 export type Draft =
-  | { kind: 'table'; schema: { columns: TableColumn[] }; rows: Record<string, string>[] }
+  | { kind: 'table'; schema: { columns: TableColumn[] }; rows: Record<string, string>[]; isWritten?: boolean }
   | { kind: 'text'; targetKind: string; content: string }
   | { kind: 'page-from-json'; content: string }
   | { ok: false; error: string; reason: 'read' | 'parse' }
@@ -37,14 +37,12 @@ function readTable(bytes: Uint8Array, extension: string, whenEmpty: string): Dra
 
 function tableOf(grid: Grid): Draft {
   const made = Date.now().toString(36)
-  const columns = grid.headers.map((label, index) => ({
-    id: `c-${made}-${index}`,
-    type: guessColumnType(grid.rows.map((row) => row[label] ?? '')),
-    label,
-    config: {},
-  }))
+  const columns = grid.headers.map((label, index): TableColumn => {
+    const { type, config = {} } = guessColumn(grid.rows.map((row) => row[label] ?? ''))
+    return { id: `c-${made}-${index}`, type, label, config }
+  })
   const rows = grid.rows.filter((row) => grid.headers.some((header) => row[header]?.trim()))
-  return { kind: 'table', schema: { columns }, rows }
+  return { kind: 'table', schema: { columns }, rows, isWritten: grid.isWritten }
 }
 
 const MOST_NESTED = 1000

@@ -195,7 +195,7 @@ function addLine(page: Page, element: Of<'line'>, theme: SlideTheme) {
 const CHARTS = { bar: 'bar', line: 'line', scatter: 'line', pie: 'pie', area: 'area' } as const
 
 function addChart(page: Page, element: Of<'chart'>) {
-  const { type, title, data, stacked } = element.chart
+  const { type, title, data, stacked, straight } = element.chart
   // Points need numbers to stand over.
   const across = data.categories.map(Number)
   const isScattered = type === 'scatter' && across.length > 0 && across.every(Number.isFinite)
@@ -216,7 +216,8 @@ function addChart(page: Page, element: Of<'chart'>) {
     ...(isScattered && { lineSize: 0 }),
     // With more colours than series, each bar of a single one would have its own.
     chartColors: coloured.map((_, at) => colors[at % colors.length] ?? '000000'),
-    showLegend: true,
+    showLegend: kind === 'pie' || series.length > 1,
+    ...(kind === 'line' && { lineSmooth: !straight }),
     legendPos: 'b',
     ...(title && { showTitle: true, title: xmlText(title) }),
     ...(stacked && (kind === 'bar' || kind === 'area') && { barGrouping: 'stacked' }),

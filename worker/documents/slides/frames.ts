@@ -75,6 +75,16 @@ function shownDays(holder: Xml | undefined, date1904: boolean): string[] {
   return SSF.is_date(code) ? texts.map((text) => (Number(text) ? SSF.format(code, Number(text), { date1904 }) : text)) : texts
 }
 
+/** Of a hundred in each place, as a chart shows them whose piles are all equally high. */
+const inShares = (series: SlideChart['data']['series']): SlideChart['data']['series'] =>
+  series.map(({ name, values }) => ({
+    name,
+    values: values.map((value, at) => {
+      const total = series.reduce((sum, one) => sum + Math.abs(one.values[at] ?? 0), 0)
+      return total ? Math.round((value / total) * 1000) / 10 : 0
+    }),
+  }))
+
 export function chartOf(frame: Xml, slide: string, parts: OfficeParts): SlideChart | null {
   const id = at(frame, 'a:graphic', 'a:graphicData', 'c:chart')?.attribs['r:id']
   const target = parts.relations(slide).find((relation) => relation.id === id)?.target
@@ -97,11 +107,20 @@ export function chartOf(frame: Xml, slide: string, parts: OfficeParts): SlideCha
   const own = all(head, 'a:t').map(textOf).join('').trim()
   // Without words of its own, a title says what the one series is called.
   const title = own || (head && series.length === 1 ? series[0]?.name : '')
-  const isStacked = all(plot, 'c:grouping').some(({ attribs }) => attribs.val === 'stacked')
+  const groupings = all(plot, 'c:grouping').map(({ attribs }) => attribs.val)
+  const isShared = groupings.includes('percentStacked')
+  const isStacked = isShared || groupings.includes('stacked')
+  const type = KINDS.find(([name]) => first(plot, name))?.[1] ?? 'bar'
+  const smooth = all(plot, 'c:smooth').map((one) => isOn(one, 'val'))
+  const isStraight = (type === 'line' || type === 'area') && !smooth.includes(true)
   return {
-    type: KINDS.find(([name]) => first(plot, name))?.[1] ?? 'bar',
+    type,
     ...(title && { title }),
-    data: { categories: categories.length ? categories : (series[0]?.values.map((_, index) => String(index + 1)) ?? []), series },
+    data: {
+      categories: categories.length ? categories : (series[0]?.values.map((_, index) => String(index + 1)) ?? []),
+      series: isShared ? inShares(series) : series,
+    },
     ...(isStacked && { stacked: true }),
+    ...(isStraight && { straight: true }),
   }
 }

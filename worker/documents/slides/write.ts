@@ -3,6 +3,7 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import PptxGenJS from 'pptxgenjs'
 import { inFront } from '../../../shared/slides/arrange.ts'
 import { slideInk } from '../../../shared/slides/ink.ts'
+import { LEVEL_STEP } from '../../../shared/slides/paint.ts'
 import { resolveTheme } from '../../../shared/slides/themes.ts'
 import type { Slide, SlideDeck, SlideTheme } from '../../../shared/slides/types.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
@@ -28,6 +29,12 @@ const withSingleProperties = (xml: string): string =>
       return kept
     })
   })
+
+/** The writer moves only what has a sign before it. */
+const withIndents = (xml: string): string =>
+  xml.replace(/<a:pPr\b[^>]*\blvl="(\d)"[^>]*>/g, (tag, level: string) =>
+    tag.replace('marL="0"', `marL="${Number(level) * LEVEL_STEP * 9525}"`),
+  )
 
 /** The writer has no word for a head row. `heads`: whether each table of the slide has one. */
 function withHeadRows(xml: string, heads: readonly boolean[]): string {
@@ -71,7 +78,7 @@ export async function writeSlides({ deck, title, files }: SlidesFile): Promise<U
       const heads = inFront(slide.elements).flatMap((element) =>
         element.type === 'table' && element.cells.some((row) => row.length) ? !!element.headerRow : [],
       )
-      parts[name] = strToU8(withHeadRows(withSingleProperties(strFromU8(part)), heads))
+      parts[name] = strToU8(withHeadRows(withIndents(withSingleProperties(strFromU8(part))), heads))
     } else if (name === 'ppt/presentation.xml') parts[name] = strToU8(withOrderedLists(strFromU8(part)))
     else if (/^ppt\/notesSlides\/[^/]+\.xml$/.test(name)) parts[name] = strToU8(withNoteLines(strFromU8(part)))
   }

@@ -24,7 +24,7 @@ import { withoutCommentMarks } from '../../../shared/writing/commentMarks.ts'
 import { PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
 import { contentsOf } from './contents.ts'
-import { anchorOf, runsOf, type WordContext } from './runs.ts'
+import { anchorOf, type Change, changeAs, runsOf, type WordContext } from './runs.ts'
 import { childrenOf, type Element, elementsOf, isElement, type Node, stylesOf, textOf } from './tree.ts'
 
 type Block = Paragraph | Table
@@ -32,6 +32,8 @@ type Block = Paragraph | Table
 export interface BlockContext extends WordContext {
   /** One for each numbered list, so that each begins where it should. */
   numberings: { reference: string; levels: ILevelsOptions[] }[]
+  /** Paragraphs and rows whose end somebody suggests to add. */
+  newEnds: ReadonlyMap<Element, Change>
   /** How many places have a name that links lead to. */
   places: number
 }
@@ -161,10 +163,16 @@ function marked(name: string, words: readonly ParagraphChild[], context: BlockCo
 function blockOf(node: Element, context: BlockContext, here: () => Place): Block[] {
   const { name, attribs } = node
   const inside = () => runsOf(childrenOf(node), context)
-  if (name === 'p') return [paragraph(node, inside(), here())]
+  const end = () => {
+    const change = context.newEnds.get(node)
+    return change && { run: { insertion: changeAs(change, context) } }
+  }
+  if (name === 'p') return [paragraph(node, inside(), here(), end())]
   if (name in HEADINGS) {
     const words = attribs.id ? marked(anchorOf(attribs.id), inside(), context) : inside()
-    return [paragraph(node, words, { ...here(), style: undefined }, { heading: HeadingLevel[HEADINGS[name as keyof typeof HEADINGS]] })]
+    return [
+      paragraph(node, words, { ...here(), style: undefined }, { heading: HeadingLevel[HEADINGS[name as keyof typeof HEADINGS]], ...end() }),
+    ]
   }
   if (name === 'ul' || name === 'ol') return listOf(node, context, here())
   if (name === 'blockquote') return blocksOf(childrenOf(node), context, { ...here(), style: 'Quote' })
@@ -196,6 +204,9 @@ function listOf(list: Element, context: BlockContext, around: Place): Block[] {
   })
 }
 
+/** With so many columns words are smaller, as on the page. */
+const CROWDED = 8
+
 // ── tables ───────────────────────────────────────────────────────────────────
 const spanOf = (cell: Element, name: 'colspan' | 'rowspan') => Math.min(100, Math.max(1, Number(cell.attribs[name]) || 1))
 
@@ -222,13 +233,20 @@ function tableOf(table: Element, context: BlockContext): Block[] {
   const head = parts.find(({ name }) => name === 'thead')
   const repeated = new Set(head ? elementsOf(head) : [])
   const edge = { style: BorderStyle.SINGLE, size: 4, color: '999999' }
+  const addedRow = (row: Element | undefined) => {
+    const change = row && context.newEnds.get(row)
+    return change && { insertion: changeAs(change, context) }
+  }
   const own: BlockContext = context
+  const isCrowded = count >= CROWDED
+  const styleOf = (cell: Element) => `${cell.name === 'th' ? 'TableHeading' : 'TableText'}${isCrowded ? 'Small' : ''}`
+  const aside = isCrowded ? 60 : 120
   return [
     new Table({
       columnWidths: widths,
       width: { size: widths.reduce((sum, width) => sum + width, 0), type: WidthType.DXA },
       layout: TableLayoutType.FIXED,
-      margins: { top: 75, bottom: 75, left: 120, right: 120 },
+      margins: { top: isCrowded ? 45 : 75, bottom: isCrowded ? 45 : 75, left: aside, right: aside },
       borders: { top: edge, bottom: edge, left: edge, right: edge, insideHorizontal: edge, insideVertical: edge },
       rows: cells.map(
         (row, at) =>
@@ -236,8 +254,9 @@ function tableOf(table: Element, context: BlockContext): Block[] {
             cantSplit: true,
             // "False" is read as true by some.
             ...(repeated.has(rows[at] as Element) && { tableHeader: true }),
+            ...addedRow(rows[at]),
             children: row.map((cell) => {
-              const blocks = blocksOf(childrenOf(cell), own, cell.name === 'th' ? { style: 'TableHeading' } : { style: 'TableText' })
+              const blocks = blocksOf(childrenOf(cell), own, { style: styleOf(cell) })
               const ground = hexColor(stylesOf(cell).get('background-color'))
               const [columnSpan, rowSpan] = [spanOf(cell, 'colspan'), spanOf(cell, 'rowspan')]
               return new TableCell({

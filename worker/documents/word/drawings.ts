@@ -20,8 +20,8 @@ export interface DiagramEntry {
   text: string
   inside: readonly DiagramEntry[]
 }
-/** `levels`: which headings the contents name. */
-export type Drawn = DrawnPicture | { entries: readonly DiagramEntry[] } | { levels: number }
+/** `levels`: which headings the contents name. `added`: its paragraph was, and waits for somebody to agree. */
+export type Drawn = DrawnPicture | { entries: readonly DiagramEntry[] } | { levels: number } | { added: true }
 
 const EMU = 9525
 /** Sharp also when it is shown or printed larger. */

@@ -3,7 +3,8 @@
 import { DomUtils } from 'htmlparser2'
 import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import type { Losses } from '../losses.ts'
-import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, type Xml } from '../package.ts'
+import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
+import { addedParagraphs } from './added.ts'
 import { commentsOf, type WordComment } from './comments.ts'
 import { Drawings, type Drawn, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
@@ -35,6 +36,8 @@ export interface PreparedWord {
 export const lookName = (index: number): string => `zvLook${index}`
 
 const TWIPS = 15
+/** Twips: lower rows are as high as their words anyway. */
+const HIGH_ROW = 720
 const valOf = (holder: Xml | undefined, name: string) => childOf(holder, name)?.attribs['w:val']
 const element = (name: string, attribs: Record<string, string>, children: unknown[] = []) =>
   ({ type: 'tag', name, attribs, children }) as unknown as Xml
@@ -57,6 +60,17 @@ function lookOf(properties: readonly (Xml | undefined)[]): Look {
     ...(color && /^[\da-f]{6}$/i.test(color) && !/^0{6}$/.test(color) && { color: `#${color.toLowerCase()}` }),
     ...(font && { font }),
     ...(halfPoints > 0 && { size: Math.round((halfPoints / 1.5) * 10) / 10 }),
+  }
+}
+
+/** Files name the fonts of their theme by what they are for there: "minorHAnsi". */
+function writeThemeFonts(parts: OfficeParts, roots: readonly (Xml | undefined)[]): void {
+  const theme = parts.names.find((name) => /^word\/theme\/theme\d*\.xml$/i.test(name))
+  const scheme = theme ? first(parts.root(theme), 'a:fontScheme') : undefined
+  for (const fonts of roots.flatMap((root) => all(root, 'w:rFonts'))) {
+    const use = fonts.attribs['w:asciiTheme']
+    const face = use && at(scheme, use.startsWith('major') ? 'a:majorFont' : 'a:minorFont', 'a:latin')?.attribs.typeface
+    if (face) fonts.attribs['w:ascii'] = face
   }
 }
 
@@ -107,8 +121,41 @@ const holdsContent = (node: Xml | undefined) => ['w:t', 'v:imagedata', 'v:textpa
 const WRAPPERS = ['wp:inline', 'wp:anchor', 'a:graphic', 'a:graphicData', 'wps:wsp', 'wps:txbx', 'wpg:wgp', 'wpg:grpSp', 'wpc:wpc']
 
 const OLD_SHAPES = ['v:shape', 'v:rect', 'v:roundrect', 'v:oval', 'v:line']
+/** More words than a page shows are there for their look, as the faint letters behind a title. */
+const MOST_SHOWN_WORDS = 2000
+/** Twips in what Word measures drawings by. */
+const UNITS: Readonly<Record<string, number>> = { in: 1440, cm: 567, mm: 56.7, pt: 20, px: 15 }
+
+const isHigh = (text: string | undefined) => {
+  const [, amount, unit = 'px'] = /^\s*([\d.]+)([a-z]{2})?/.exec(text ?? '') ?? []
+  return Number(amount) * (UNITS[unit] ?? 0) > 10_000
+}
+
+/** Behind the text and about as high as the page. */
+function isBackground(node: Xml): boolean {
+  const anchor = first(node, 'wp:anchor')
+  const drawn = OLD_SHAPES.flatMap((name) => all(node, name)).map(({ attribs }) => attribs.style ?? '')
+  const isBehind = anchor
+    ? anchor.attribs.behindDoc === '1' && (numberOf(childOf(anchor, 'wp:extent'), 'cy') ?? 0) / 635 > 10_000
+    : drawn.some((style) => /z-index:\s*-/.test(style) && isHigh(/(?:^|;)\s*height:([^;]+)/.exec(style)?.[1]))
+  return isBehind && all(node, 'w:t').map(textOf).join('').length > MOST_SHOWN_WORDS
+}
+
 /** Lines across the page are drawn this way too. */
 const isDrawn = ({ attribs }: Xml) => attribs['o:hr'] === undefined
+
+const channelsOf = (color: string | undefined, otherwise: number): number[] =>
+  /^[\da-f]{6}$/i.test(color ?? '') ? [0, 2, 4].map((at) => Number.parseInt((color ?? '').slice(at, at + 2), 16)) : Array(3).fill(otherwise)
+
+/** Grey is often a pattern: so many hundredths of one colour on another. Empty for white. */
+function groundOf(shade: Xml | undefined): string {
+  const { 'w:val': pattern = '', 'w:color': color, 'w:fill': fill } = shade?.attribs ?? {}
+  const share = pattern === 'solid' ? 1 : Number(/^pct(\d+)$/.exec(pattern)?.[1] ?? 0) / 100
+  const above = channelsOf(color, 0)
+  const mixed = channelsOf(fill, 255).map((below, at) => Math.round(below + ((above[at] ?? 0) - below) * share))
+  const ground = mixed.map((channel) => channel.toString(16).padStart(2, '0')).join('')
+  return ground === 'ffffff' ? '' : `#${ground}`
+}
 
 interface Around {
   change?: Look['change']
@@ -145,6 +192,14 @@ class Preparation {
     if (name === 'w:tc') this.#readShade(node)
     // Rows and paragraphs that are to go stay until somebody accepts it.
     if (name === 'w:trPr') remove(node, 'w:del')
+    if (name === 'w:rPrChange' || name === 'w:pPrChange') this.losses.add('suggested change of format')
+    if (name === 'w:trHeight' && (numberOf(node, 'w:val') ?? 0) >= HIGH_ROW) this.losses.add('row height')
+    if (name === 'w:tbl' && !this.#hasLines(node)) this.losses.add('table without lines')
+    if (name === 'w:p') this.#countTabStops(node)
+    if ((name === 'w:pict' || name === 'w:drawing') && isBackground(node)) {
+      this.losses.add('drawn background')
+      this.#write(node, '')
+    }
     if (name === 'w:pPr') remove(childOf(node, 'w:rPr'), 'w:del')
     if (name === 'm:oMath') this.#writeEquation(node)
     if (name === 'm:oMathPara') node.name = 'w:smartTag'
@@ -159,13 +214,28 @@ class Preparation {
     for (const child of childrenOf(node)) this.visit(child, change ? { ...next, change } : next)
   }
 
+  #hasLines(table: Xml): boolean {
+    const style = this.styles.chain(valOf(childOf(table, 'w:tblPr'), 'w:tblStyle'))
+    const borders = [table, ...style].flatMap((one) => [...all(one, 'w:tblBorders'), ...all(one, 'w:tcBorders')])
+    return borders.flatMap(childrenOf).some(({ attribs }) => !/^(?:nil|none)?$/.test(attribs['w:val'] ?? ''))
+  }
+
+  /** Here a tab leads to the next of places that are all equally far apart. */
+  #countTabStops(paragraph: Xml): void {
+    const tabs = childrenOf(paragraph).flatMap((run) => childrenOf(run).filter(({ name }) => name === 'w:tab')).length
+    if (!tabs) return
+    const properties = childOf(paragraph, 'w:pPr')
+    const styles = this.styles.chain(valOf(properties, 'w:pStyle')).map((one) => childOf(one, 'w:pPr'))
+    const stops = [properties, ...styles].flatMap((one) => childrenOf(childOf(one, 'w:tabs')))
+    this.losses.add('tab stop', Math.min(tabs, stops.filter(({ attribs }) => attribs['w:val'] !== 'clear').length))
+  }
+
   #readShade(cell: Xml): void {
     const properties = childOf(cell, 'w:tcPr')
     const merge = childOf(properties, 'w:vMerge')
     // It belongs to the cell above.
     if (merge && merge.attribs['w:val'] !== 'restart') return
-    const fill = childOf(properties, 'w:shd')?.attribs['w:fill'] ?? ''
-    this.shades.push(/^[\da-f]{6}$/i.test(fill) && !/^ffffff$/i.test(fill) ? `#${fill.toLowerCase()}` : '')
+    this.shades.push(groundOf(childOf(properties, 'w:shd')))
   }
 
   #chosenFor(paragraph: Xml): Pick<Look, 'font' | 'size'> {
@@ -216,6 +286,7 @@ class Preparation {
   }
 
   #writeDrawnWords(node: Xml): void {
+    this.losses.add('drawn text')
     const words = element('w:r', {}, run(node.attribs.string ?? ''))
     Object.assign(node, { name: 'w:p', attribs: {}, children: [words] })
   }
@@ -300,6 +371,7 @@ function readContents(root: Xml | undefined, preparation: Preparation): void {
 
 export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
   const root = parts.root(main)
+  writeThemeFonts(parts, [root, parts.root('word/styles.xml')])
   const styles = new Styles(parts.root('word/styles.xml'))
   const hide = (part: Xml) => {
     const count = leaveOutHidden(part, (style) => styles.chain(style).map((one) => childOf(one, 'w:rPr')))
@@ -313,9 +385,12 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
     if (part && hide(part)) notes[name] = DomUtils.getOuterHTML(part, { xmlMode: true })
   }
   const comments = commentsOf(parts, root)
+  const added = addedParagraphs(root, losses)
   const preparation = new Preparation(styles, losses, new Drawings(parts, main))
   readContents(root, preparation)
   if (root) preparation.visit(root, { base: [] })
+  // After their words, which may begin with the box of a task.
+  for (const paragraph of added) add(paragraph, element('w:r', {}, run(markOf(preparation.drawn.push({ added: true }) - 1))))
   const { looks, columns, shades, drawn } = preparation
   return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', notes, looks, columns, shades, comments, drawn }
 }

@@ -51,6 +51,7 @@ const STYLES = [
   "p[style-name='Code'] => pre:separator('\\n')",
   "p[style-name='Horizontal Line'] => hr:fresh",
   "p[style-name='Table Heading'] => p.head:fresh",
+  "p[style-name='Table Heading Small'] => p.head:fresh",
   ...[1, 2, 3, 4, 5].map((depth) => {
     const name = depth > 1 ? `List Continue ${depth}` : 'List Continue'
     return `p[style-name='${name}'] => ${'ul|ol > li > '.repeat(depth)}p:fresh`

@@ -5,6 +5,7 @@ import { type Look, lookName } from './prepare.ts'
 import { childrenOf, type Element, elementsOf, HIGHLIGHT_NAMES, highlightColor, isElement, type Node, parseMarkup, textOf } from './tree.ts'
 
 const EMPTY: ReadonlySet<string> = new Set(['br', 'hr', 'img', 'input'])
+const BLOCKS: ReadonlySet<string> = new Set(['p', 'ul', 'ol', 'table', 'blockquote', 'pre'])
 export const ALIGNED = ['center', 'right', 'justify'] as const
 
 /** The notes at the end, by the id that the text refers to. */
@@ -42,6 +43,8 @@ function headingsWithMarks(nodes: readonly Node[], looks: readonly Look[]): Read
   const visit = (node: Node, heading: string) => {
     if (!isElement(node)) return
     const own = /^h[1-6]$/.test(node.name) ? nameOf(node, looks) : heading
+    // The beginning of the file has this name in every one.
+    if (own && !found.has('_top')) found.set('_top', own)
     if (own && node.name === 'a' && node.attribs.id) found.set(node.attribs.id, own)
     for (const child of childrenOf(node)) visit(child, own)
   }
@@ -97,9 +100,18 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     const written = items.map((item) => {
       const checked = 'checked' in (boxOf(item)?.attribs ?? {})
       const inside = writeAll(childrenOf(item)).replace(/^(<p[^>]*>)?\s+/, '$1')
-      return `<li data-type="taskItem" data-checked="${checked}">${item.name === 'p' ? `<p>${inside}</p>` : inside}</li>`
+      const words = item.name === 'p' ? `<p${addedHere()}>${inside}</p>` : inside
+      return `<li data-type="taskItem" data-checked="${checked}">${words}</li>`
     })
     return `<ul data-type="taskList">${written.join('')}</ul>`
+  }
+
+  let isAdded = false
+  /** Of the paragraph whose words have just been written. */
+  const addedHere = () => {
+    const written = isAdded ? ' data-added=""' : ''
+    isAdded = false
+    return written
   }
 
   /** Lists stand between paragraphs: they wait until the one that holds their mark is written. */
@@ -107,6 +119,10 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
   const drawnPicture = (index: number) => {
     const picture = drawn[index]
     if (!picture) return ''
+    if ('added' in picture) {
+      isAdded = true
+      return ''
+    }
     if (!('src' in picture)) {
       waiting.push('entries' in picture ? listOf(picture.entries) : contentsOf(nodes, picture.levels, looks))
       return ''
@@ -141,23 +157,32 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
       const words = inside()
       const lists = waiting.join('')
       waiting = before
-      return lists ? `${words.trim() && `<p>${words}</p>`}${lists}` : element(node, words, shown)
+      const mark = addedHere()
+      return lists ? `${words.trim() && `<p${mark}>${words}</p>`}${lists}` : element(node, words, shown, mark)
+    }
+    if (name === 'li') {
+      const children = childrenOf(node)
+      const end = children.findIndex((child) => isElement(child) && BLOCKS.has(child.name))
+      const words = writeAll(children.slice(0, end < 0 ? children.length : end))
+      const mark = addedHere()
+      return `<li>${mark ? `<p${mark}>${words}</p>` : words}${end < 0 ? '' : writeAll(children.slice(end))}</li>`
     }
     const look = lookOfSpan(node, looks)
     if (look) return withLook(inside(), look)
     if (name === 'table' && hasAllTables) sizeColumns(node, grids.next().value ?? [], room)
     if (name === 'table') return `<table${elementsOf(node)[0]?.name === 'thead' ? ' data-header-repeat="true"' : ''}>${inside()}</table>`
-    return element(node, EMPTY.has(name) ? '' : inside(), shown)
+    const words = EMPTY.has(name) ? '' : inside()
+    return element(node, words, shown, /^h[1-6]$/.test(name) ? addedHere() : '')
   }
   const text = writeAll(nodes)
   return text + waiting.join('')
 }
 
-function element(node: Element, inside: string, width: number | undefined): string {
+function element(node: Element, inside: string, width: number | undefined, mark = ''): string {
   const { name, attribs } = node
   const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: width && String(width), ...lookOf(node) }
   const written = Object.entries(kept).map(([key, value]) => (value ? ` ${key}="${escapeHtml(value)}"` : ''))
-  return `<${name}${written.join('')}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
+  return `<${name}${written.join('')}${mark}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
 }
 
 function contentsOf(nodes: readonly Node[], levels: number, looks: readonly Look[]): string {
@@ -190,26 +215,74 @@ function withLook(inside: string, { color, font, size, change }: Look): string {
   return `<${kind} class="${name}" data-author="${escapeHtml(author)}" data-ts="${time}">${styled}</${kind}>`
 }
 
-/** Cells name the widths of their columns. Equal ones are what a table has anyway; wider than the page is none. */
-function sizeColumns(table: Element, grid: readonly number[], room = Number.POSITIVE_INFINITY): void {
-  const total = grid.reduce((sum, width) => sum + width, 0)
-  if (!total || Math.max(...grid) - Math.min(...grid) < total * 0.02) return
-  const widths = grid.map((width) => Math.max(24, Math.round(width * Math.min(1, room / total))))
-  const rows = elementsOf(table).flatMap((part) => (part.name === 'tr' ? [part] : elementsOf(part)))
+/** Pixels: the editor draws no narrower column. */
+const LEAST_COLUMN = 25
+
+interface PlacedCell {
+  own: Element
+  column: number
+  span: number
+}
+
+function placedCells(table: Element, columns: number): PlacedCell[] {
   /** How many rows more a cell from above takes of each column. */
-  const taken: number[] = widths.map(() => 0)
-  for (const row of rows) {
+  const taken: number[] = Array(columns).fill(0)
+  const rows = elementsOf(table).flatMap((part) => (part.name === 'tr' ? [part] : elementsOf(part)))
+  return rows.flatMap((row) => {
     let column = 0
-    for (const own of elementsOf(row)) {
+    const cells = elementsOf(row).map((own): PlacedCell => {
       while ((taken[column] ?? 0) > 0) column++
       const span = Number(own.attribs.colspan) || 1
-      own.attribs.colwidth = widths.slice(column, column + span).join(',')
       taken.fill(Number(own.attribs.rowspan) || 1, column, column + span)
       column += span
-    }
+      return { own, column: column - span, span }
+    })
     taken.forEach((rest, at) => {
       taken[at] = Math.max(0, rest - 1)
     })
+    return cells
+  })
+}
+
+/** Forms are cut into many narrow columns, which no cell has for itself: each becomes part of its neighbour. */
+function joinNarrow(widths: number[], cells: readonly PlacedCell[]): void {
+  for (;;) {
+    const own = new Set(cells.filter(({ span }) => span === 1).map(({ column }) => column))
+    const narrow = widths.map((width, at) => ({ width, at })).filter(({ width, at }) => width < LEAST_COLUMN && !own.has(at))
+    const [thinnest] = narrow.sort((a, b) => a.width - b.width)
+    if (!thinnest || widths.length === 1) return
+    const { width, at } = thinnest
+    const isLeft = at > 0 && (widths[at - 1] ?? 0) <= (widths[at + 1] ?? Number.POSITIVE_INFINITY)
+    const neighbour = isLeft ? at - 1 : at + 1
+    widths[neighbour] = (widths[neighbour] ?? 0) + width
+    widths.splice(at, 1)
+    for (const cell of cells) {
+      if (cell.column > at) cell.column--
+      else if (cell.column + cell.span > at) cell.span--
+    }
+  }
+}
+
+/** What narrow columns need, the wide ones give. */
+function widened(widths: readonly number[]): number[] {
+  const missing = widths.reduce((sum, width) => sum + Math.max(0, LEAST_COLUMN - width), 0)
+  const spare = widths.reduce((sum, width) => sum + Math.max(0, width - LEAST_COLUMN), 0)
+  const share = spare ? Math.min(1, missing / spare) : 0
+  return widths.map((width) => Math.round(width < LEAST_COLUMN ? LEAST_COLUMN : width - (width - LEAST_COLUMN) * share))
+}
+
+/** Cells name the widths of their columns. Equal ones across the page are what a table has anyway; wider than the page is none. */
+function sizeColumns(table: Element, grid: readonly number[], room?: number): void {
+  const total = grid.reduce((sum, width) => sum + width, 0)
+  const isFull = !room || total > room * 0.9
+  if (!total || (isFull && Math.max(...grid) - Math.min(...grid) < total * 0.02)) return
+  const cells = placedCells(table, grid.length)
+  const fitting = grid.map((width) => width * Math.min(1, (room ?? total) / total))
+  joinNarrow(fitting, cells)
+  const widths = widened(fitting)
+  for (const { own, column, span } of cells) {
+    if (own.attribs.colspan) own.attribs.colspan = String(span)
+    own.attribs.colwidth = widths.slice(column, column + span).join(',')
   }
 }
 

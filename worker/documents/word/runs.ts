@@ -11,6 +11,7 @@ import {
   InternalHyperlink,
   type IRunOptions,
   type ParagraphChild,
+  Tab,
   TextRun,
 } from 'docx'
 import { splitAtCommentMarks } from '../../../shared/writing/commentMarks.ts'
@@ -25,9 +26,9 @@ export interface WordContext {
   footnotes: string[]
   changes: number
   /** How many comments there are, and which of them have been placed: by their number, with "/" for their end. */
-  comments: { count: number; placed: Set<string> }
+  comments: { count: number; placed: Set<string>; idsOf: (number: number) => readonly number[] }
 }
-interface Change {
+export interface Change {
   kind: 'ins' | 'del'
   author: string
   date: string
@@ -53,7 +54,7 @@ const TAGS: Readonly<Record<string, Look>> = {
   a: { style: 'Hyperlink' },
 }
 
-function changeOf({ attribs }: Element): Change | null {
+export function changeOf({ attribs }: Element): Change | null {
   const kind = attribs.class === 'tc-insert' ? 'ins' : attribs.class === 'tc-delete' ? 'del' : null
   if (!kind) return null
   const time = Number(attribs['data-ts'])
@@ -79,14 +80,19 @@ function lookOf(element: Element, look: Look): Look {
   return own
 }
 
-function textRun(context: WordContext, text: string, { change, ...look }: Look): ParagraphChild {
-  // The library would write an element that no program knows.
-  const own = { ...look, text, highlightComplexScript: false }
-  if (!change) return new TextRun(own)
+/** Each has a number of its own. */
+export function changeAs({ author, date }: Change, context: Pick<WordContext, 'changes'>) {
   context.changes++
-  const { kind, author, date } = change
-  const options = { ...own, id: context.changes, author, date }
-  return kind === 'ins' ? new InsertedTextRun(options) : new DeletedTextRun(options)
+  return { id: context.changes, author, date }
+}
+
+function textRun(context: WordContext, text: string, { change, ...look }: Look): ParagraphChild {
+  const children = text.split('\t').flatMap((part, at) => [...(at ? [new Tab()] : []), ...(part ? [part] : [])])
+  // The library would write an element that no program knows.
+  const own = { ...look, children, highlightComplexScript: false }
+  if (!change) return new TextRun(own)
+  const options = { ...own, ...changeAs(change, context) }
+  return change.kind === 'ins' ? new InsertedTextRun(options) : new DeletedTextRun(options)
 }
 
 function pictureRun({ attribs }: Element, { pictures, width: most }: WordContext): ParagraphChild[] {
@@ -106,11 +112,14 @@ function pictureRun({ attribs }: Element, { pictures, width: most }: WordContext
 export const anchorOf = (id: string): string => id.replace(/\W/g, '_')
 
 /** Each once: words that the file repeats, as in its contents, are not commented again. */
-function commentRuns({ comments: { count, placed } }: WordContext, end: string, number: number): ParagraphChild[] {
+function commentRuns({ comments: { count, placed, idsOf } }: WordContext, end: string, number: number): ParagraphChild[] {
   const name = end + number
   if (number >= count || placed.has(name) || (end && !placed.has(String(number)))) return []
   placed.add(name)
-  return end ? [new CommentRangeEnd(number), new TextRun({ children: [new CommentReference(number)] })] : [new CommentRangeStart(number)]
+  // Answers stand at the same words.
+  return idsOf(number).flatMap((id) =>
+    end ? [new CommentRangeEnd(id), new TextRun({ children: [new CommentReference(id)] })] : [new CommentRangeStart(id)],
+  )
 }
 
 function textRuns(context: WordContext, text: string, look: Look): ParagraphChild[] {

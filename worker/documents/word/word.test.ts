@@ -34,6 +34,8 @@ test('a table keeps its head, its merged cells and, when asked, its repeated fir
   expect(await there(`<table><colgroup>${columns}</colgroup><tbody>${cells}</tbody></table>`)).toBe(
     '<table><tr><td colwidth="100"><p>a</p></td><td colspan="2" colwidth="300,150"><p>b</p></td></tr></table>',
   )
+  const many = ['th', 'td'].map((name) => `<tr>${`<${name}><p>x</p></${name}>`.repeat(9)}</tr>`).join('')
+  expect(await there(`<table><tbody>${many}</tbody></table>`)).toBe(`<table>${many}</table>`)
   const xml = await xmlOf(`<table><tbody>${row}</tbody></table>${repeated}`)
   expect(xml.match(/<w:tblHeader/g)).toHaveLength(1)
 })
@@ -123,7 +125,7 @@ test('what Word alone can draw becomes words, and is counted', async () => {
   const xml = strFromU8(parts[main] ?? new Uint8Array()).replace('</w:p>', `${math}${art}${chart}</w:p>`)
   const { html, notKept } = await readWord(zipSync({ ...parts, [main]: strToU8(xml) }))
   expect(html).toBe('<p>before(a+1)/b</p><p>Grand opening</p><p>after</p>')
-  expect(notKept).toBe('1 equation, 1 chart')
+  expect(notKept).toBe('1 equation, 1 drawn text, 1 chart')
 })
 
 test('contents are a field of Word with a page for each heading, and contents again here', async () => {
@@ -269,6 +271,60 @@ test('a file in a font and size of its own keeps them, and cells keep their colo
   expect(html).toMatch(/<td style="background-color: #ffcc00">.*<td><p>/)
 })
 
+const withBody = async (body: string, more: Readonly<Record<string, string>> = {}) => {
+  const parts = unzipSync(await write('<p>x</p>'))
+  const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array()).replace(/<w:p>.*<\/w:p>/s, body)
+  const others = Object.entries(more).map(([name, text]) => [name, strToU8(text)] as const)
+  return readWord(zipSync({ ...parts, 'word/document.xml': strToU8(xml), ...Object.fromEntries(others) }))
+}
+
+test('paragraphs and rows that somebody suggests to add come and go as such', async () => {
+  const ins = (text: string) => `<ins class="tc-insert" data-author="Ann" data-ts="1000">${text}</ins>`
+  const html = `<p>one</p><p data-added="">${ins('new')}</p><h2>two</h2><p data-added="">halves</p><ul><li>a</li><li><p data-added="">${ins('b')}</p></li></ul><table><tr><td><p>1</p></td></tr><tr><td><p data-added="">${ins('2')}</p></td></tr></table>`
+  const xml = await xmlOf(html)
+  expect(xml.match(/<w:rPr><w:ins /g)).toHaveLength(4)
+  expect(xml.match(/<w:trPr>.*?<\/w:trPr>/g)?.map((row) => row.includes('<w:ins '))).toEqual([false, true])
+  expect(await there(html)).toBe(html)
+  const change = (kind: string) => `<w:${kind} w:id="1" w:author="Ann" w:date="2027-01-01T00:00:00Z"`
+  const joined = `<w:p><w:pPr><w:rPr>${change('del')}/></w:rPr></w:pPr><w:r><w:t>a</w:t></w:r></w:p><w:p><w:r><w:rPr>${change('rPrChange')}/></w:rPr><w:t>b</w:t></w:r></w:p>`
+  expect((await withBody(joined)).notKept).toBe('1 suggested joining of paragraphs, 1 suggested change of format')
+})
+
+test('tabs stay, and what a page here cannot place is named', async () => {
+  expect(await xmlOf('<p>a\tb</p>')).toContain('<w:t xml:space="preserve">a</w:t><w:tab/>')
+  const tabs = '<w:pPr><w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs></w:pPr>'
+  const cells = '<w:tc><w:p/></w:tc>'
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="900"/></w:tblGrid><w:tr><w:trPr><w:trHeight w:val="2000"/></w:trPr>${cells}</w:tr></w:tbl>`
+  const { html, notKept } = await withBody(`<w:p>${tabs}<w:r><w:t>Clay</w:t><w:tab/><w:t>40</w:t></w:r></w:p>${table}`)
+  expect(html).toBe('<p>Clay\t40</p><table><tr><td colwidth="60"><p></p></td></tr></table>')
+  expect(notKept).toBe('1 tab stop, 1 table without lines, 1 row height')
+})
+
+test('grey patterns and the fonts of the theme stay', async () => {
+  const cell = (shade: string) => `<w:tc><w:tcPr><w:shd ${shade}/></w:tcPr><w:p/></w:tc>`
+  const shades = [
+    'w:val="pct25" w:color="auto" w:fill="auto"',
+    'w:val="clear" w:fill="FFFFFF"',
+    'w:val="solid" w:color="FF0000" w:fill="auto"',
+  ]
+  const table = `<w:tbl><w:tblGrid/><w:tr>${shades.map(cell).join('')}</w:tr></w:tbl>`
+  const run = '<w:p><w:r><w:rPr><w:rFonts w:asciiTheme="minorHAnsi"/></w:rPr><w:t>Fern</w:t></w:r></w:p>'
+  const theme = '<a:theme><a:fontScheme><a:minorFont><a:latin typeface="Cambria"/></a:minorFont></a:fontScheme></a:theme>'
+  const { html } = await withBody(run + table, { 'word/theme/theme1.xml': theme })
+  expect(html).toBe(
+    '<p><span style="font-family: Cambria">Fern</span></p><table><tr><td style="background-color: #bfbfbf"><p></p></td><td><p></p></td><td style="background-color: #ff0000"><p></p></td></tr></table>',
+  )
+})
+
+test('a form of many narrow columns is as wide as its page', async () => {
+  // Two rows whose cells end a little apart: 3 columns of 100, 8 and 500 pixels.
+  const cell = (span: number) => `<w:tc><w:tcPr><w:gridSpan w:val="${span}"/></w:tcPr><w:p/></w:tc>`
+  const grid = [1500, 120, 7500].map((width) => `<w:gridCol w:w="${width}"/>`).join('')
+  const table = `<w:tbl><w:tblGrid>${grid}</w:tblGrid><w:tr>${cell(1)}${cell(2)}</w:tr><w:tr>${cell(2)}${cell(1)}</w:tr></w:tbl>`
+  const { html } = await withBody(table)
+  expect([...html.matchAll(/colwidth="([^"]+)"/g)].map(([, widths]) => widths)).toEqual(['108', '500', '108', '500'])
+})
+
 test('a link to a heading finds it again', async () => {
   const html = await there('<h2 id="heading-1">Opening day</h2><p>See <a href="#heading-1">there</a> or <a href="#gone">nowhere</a></p>')
   expect(html).toBe('<h2>Opening day</h2><p>See <a href="#Opening%20day">there</a> or nowhere</p>')
@@ -287,10 +343,21 @@ test('comments come with the words that they are about', async () => {
 
 test('comments go along with their words, each once, and come back', async () => {
   const [start, end] = [commentMark(0, false), commentMark(0, true)]
-  const comments = [{ author: 'Ann', createdAt: 0, lines: ['Six or seven?', 'Ben: Seven.'] }]
+  const comments = [
+    {
+      author: 'Ann',
+      createdAt: 60_000,
+      lines: ['Six or seven?'],
+      replies: [{ author: 'Ben', createdAt: 120_000, lines: ['Seven.', 'Or so.'] }],
+    },
+  ]
   const html = `<p>Six <b>car${start}go</b> bikes${end}</p><p>${start}again${end}</p><pre>${start}x${commentMark(7, true)}</pre>`
   const file = await writeWord({ html, title: 'Plan', page: defaultPageSetup(), files: {}, comments })
   const read = await readWord(file, { takesComments: true })
-  expect(read.comments).toEqual([{ author: 'Ann', text: 'Six or seven?\nBen: Seven.', quote: 'go bikes' }])
+  const place = { quote: 'go bikes', before: 'Six car', after: '\nagain\nx\n' }
+  expect(read.comments).toEqual([
+    { author: 'Ann', text: 'Six or seven?', time: 60_000, ...place },
+    { author: 'Ben', text: 'Seven.\nOr so.', time: 120_000, parent: 0, ...place },
+  ])
   expect(read.html).not.toMatch(/[\ue0c0\ue0c1]/)
 })

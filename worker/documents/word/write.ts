@@ -23,6 +23,7 @@ import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { PAPER_FONT, PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
 import { type OfficePicture, readPicture } from '../pictures.ts'
+import { newEndsOf } from './added.ts'
 import { type BlockContext, BULLETS, blocksOf, CONTINUED, continuedStyle, indentOf } from './blocks.ts'
 import { CONTENTS_HEADING, CONTENTS_LEVELS, contentsStyle } from './contents.ts'
 import { withOwnFont } from './ownFont.ts'
@@ -118,6 +119,14 @@ const stylesFor = (headings: HeadingStyles): IStylesOptions => ({
     })),
     { id: 'TableText', name: 'Table Text', basedOn: 'Normal', paragraph: { spacing: { after: 0 } } },
     { id: 'TableHeading', name: 'Table Heading', basedOn: 'TableText', run: { bold: true } },
+    {
+      id: 'TableTextSmall',
+      name: 'Table Text Small',
+      basedOn: 'TableText',
+      run: { size: halfPoints(11) },
+      paragraph: { spacing: { after: 0, line: twips(16), lineRule: LineRuleType.AT_LEAST } },
+    },
+    { id: 'TableHeadingSmall', name: 'Table Heading Small', basedOn: 'TableTextSmall', run: { bold: true } },
     ...Array.from({ length: CONTINUED }, (_, level) => ({
       id: continuedStyle(level),
       name: `List Continue${level ? ` ${level + 1}` : ''}`,
@@ -177,14 +186,18 @@ export async function writeWord({ html, title, page, files, headingStyles = {}, 
 
   const nodes = parseMarkup(html)
   const placed = new Set<string>()
+  const said = comments
+    .flatMap((comment, thread) => [comment, ...(comment.replies ?? [])].map((one, answer) => ({ ...one, thread, answer })))
+    .map((one, id) => ({ ...one, id }))
   const context: BlockContext = {
     pictures: await readPictures(nodes, files),
     width: width / 15,
     footnotes: [],
     changes: 0,
+    newEnds: newEndsOf(nodes),
     numberings: [],
     places: 0,
-    comments: { count: comments.length, placed },
+    comments: { count: comments.length, placed, idsOf: (number) => said.filter(({ thread }) => thread === number).map(({ id }) => id) },
   }
   const children = blocksOf(nodes, context)
   const headText = header?.text?.trim() ?? ''
@@ -196,9 +209,16 @@ export async function writeWord({ html, title, page, files, headingStyles = {}, 
     styles: stylesFor(headingStyles),
     numbering: { config: [BULLETS, ...context.numberings] },
     comments: {
-      children: comments.flatMap(({ author, createdAt, lines }, id) => {
+      children: said.flatMap(({ id, thread, answer, author, createdAt, lines }) => {
         const children = lines.map((line) => new Paragraph(xmlText(line)))
-        return placed.has(`/${id}`) ? [{ id, author: xmlText(author), date: new Date(createdAt || 0), children }] : []
+        const about = {
+          id,
+          author: xmlText(author),
+          date: new Date(createdAt || 0),
+          children,
+          ...(answer > 0 && { parentId: id - answer }),
+        }
+        return placed.has(`/${thread}`) ? [about] : []
       }),
     },
     footnotes: Object.fromEntries(context.footnotes.map((text, at) => [at + 1, { children: [new Paragraph(text)] }])),

@@ -86,6 +86,8 @@ export interface BarNumberInputProps extends BarControl {
   read?: (text: string) => number
   /** How the value is written, when not as a plain number. */
   write?: (value: number) => string
+  /** Where an empty field means something. */
+  onClear?: () => unknown
 }
 
 const clamp = (value: number, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY) => Math.min(max, Math.max(min, value))
@@ -94,7 +96,20 @@ const tidy = (value: number) => Number(value.toPrecision(12))
 const readNumber = (text: string) => (text.trim() === '' ? Number.NaN : Number(text.trim().replace(',', '.')))
 
 export function BarNumberInput(props: BarNumberInputProps) {
-  const { value, fallback, onChange, min, max, step = 1, suffix, width = 56, read = readNumber, write = String, ...control } = props
+  const {
+    value,
+    fallback,
+    onChange,
+    min,
+    max,
+    step = 1,
+    suffix,
+    width = 56,
+    read = readNumber,
+    write = String,
+    onClear,
+    ...control
+  } = props
   const state = useBarControl(control)
   const shown = value ?? fallback
   const shownText = shown === undefined ? '' : write(shown)
@@ -108,6 +123,7 @@ export function BarNumberInput(props: BarNumberInputProps) {
     if (isDone.current) return
     // The value may be finer than what is written.
     if (text === shownText) return
+    if (onClear && !text.trim()) return onClear()
     const typed = read(text)
     if (!Number.isFinite(typed)) {
       setIsWrong(text.trim() !== '')

@@ -8,13 +8,14 @@ export interface DrawnChart {
   type: SeriesChartType
   data: SeriesData
   stacked?: boolean | undefined
+  straight?: boolean | undefined
 }
 /** As on a white page. */
 export const PAPER_INKS: ChartInks = { text: '#57534e', lines: '#e7e5e4', ground: '#ffffff', font: 'Inter, sans-serif' }
 
 const colourAt = (index: number): string => SERIES_COLOURS[index % SERIES_COLOURS.length] as string
 
-function configOf({ type, data, stacked = false }: DrawnChart, compact: boolean, inks: ChartInks): ChartConfiguration {
+function configOf({ type, data, stacked = false, straight = false }: DrawnChart, compact: boolean, inks: ChartInks): ChartConfiguration {
   const { rows, keys } = chartSeriesToRows(data)
   const labels = rows.map(({ name }) => name)
   const size = compact ? 9 : (inks.size ?? 11)
@@ -79,7 +80,7 @@ function configOf({ type, data, stacked = false }: DrawnChart, compact: boolean,
       pointRadius: type === 'line' && rows.length <= 40 ? 2.5 : 0,
       pointBackgroundColor: colour,
       backgroundColor: type === 'area' ? `${colour}59` : colour,
-      cubicInterpolationMode: 'monotone',
+      cubicInterpolationMode: straight ? 'default' : 'monotone',
       fill: type === 'area' && (stacked && at > 0 ? '-1' : 'origin'),
     }
   })

@@ -42,3 +42,22 @@ test('Tab goes from cell to cell, past those that are merged, and from the last 
     ['three', ''],
   ])
 })
+
+test('rows of a spreadsheet that are pasted into a cell fill as many', () => {
+  let latest: string[][] = []
+  const given: TableElement = { id: 't', z: 1, type: 'table', x: 0, y: 0, w: 400, h: 100, cells: [['Act', 'Time']] }
+  render(
+    <Table
+      given={given}
+      onCells={(next) => {
+        latest = next
+      }}
+    />,
+  )
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Tab' })
+  fireEvent.paste(screen.getByRole('textbox'), { clipboardData: { getData: () => '18:00\tTent\n19:30\tStage\n' } })
+  expect(latest).toEqual([
+    ['Act', '18:00', 'Tent'],
+    ['', '19:30', 'Stage'],
+  ])
+})

@@ -1,6 +1,7 @@
 // One cell of a table in a field of its own, where it stands. Tab goes on to the next, and from the last one into a new row.
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
-import { shownCells } from '../../../../shared/slides/tables.ts'
+import { looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import { fillCells, shownCells } from '../../../../shared/slides/tables.ts'
 import type { TableElement } from '../../../../shared/slides/types.ts'
 import styles from './SlideCanvas.module.css'
 
@@ -82,6 +83,12 @@ export function CellEditor({ table, at: { r, c }, onSet, onMove, onEnd }: CellEd
       onPointerDown={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}
       onChange={({ target }) => onSet(cells.map((row, index) => (index === r ? row.with(c, target.value) : row)))}
+      onPaste={(event) => {
+        const text = event.clipboardData.getData('text/plain')
+        if (!looksTabular(text)) return
+        event.preventDefault()
+        onSet(fillCells(cells, splitTextRows(text), r, c))
+      }}
       onKeyDown={onKeyDown}
       onBlur={onEnd}
     />

@@ -1,3 +1,6 @@
+import type { ClipboardEvent } from 'react'
+import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import { fillCells, withCells } from '../../../../shared/slides/tables.ts'
 import { patchElement } from '../actions.ts'
 import styles from './strips.module.css'
 import { useElementTools, useSingle } from './tools.tsx'
@@ -10,6 +13,13 @@ export function CellsPanel() {
   const { id, cells } = table
   const set = (r: number, c: number, text: string) =>
     patchElement(host, id, { cells: cells.map((row, at) => (at === r ? row.with(c, text) : row)) }, `cell ${r} ${c}`)
+  const pasteRows = (event: ClipboardEvent, r: number, c: number) => {
+    const text = event.clipboardData.getData('text/plain')
+    if (!/[\t\n]/.test(text.trim())) return
+    event.preventDefault()
+    const next = fillCells(cells, splitTextRows(text), r, c)
+    host.changeElement(id, (one) => (one.type === 'table' ? withCells(one, next) : one))
+  }
   return (
     <table className={styles.cells}>
       <tbody>
@@ -25,6 +35,7 @@ export function CellsPanel() {
                   value={text}
                   disabled={host.readOnly}
                   onChange={(event) => set(r, c, event.target.value)}
+                  onPaste={(event) => pasteRows(event, r, c)}
                   onBlur={() => host.endRun()}
                 />
               </td>

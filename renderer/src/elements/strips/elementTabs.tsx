@@ -6,6 +6,7 @@ import type { Border, Fill, ImageElement, SlideChart } from '../../../../shared/
 import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../editorKit/index.ts'
 import { patchElement } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
+import { replacePicture } from '../replacePicture.ts'
 import { refreshChart } from './chartLink.ts'
 import { paletteOf } from './palette.ts'
 import styles from './strips.module.css'
@@ -170,6 +171,13 @@ export function ImageTab() {
           onKeyDown={(event) => event.stopPropagation()}
         />
       </BarGroup>
+      <BarButton
+        icon="swap_horiz"
+        label="Replace image…"
+        showLabel
+        onClick={() => void replacePicture(host, element)}
+        testid={`${name}-replace`}
+      />
       <BarSelect label="How the image fills its frame" value={fit} options={FITS} width={140} onChange={(next) => patch({ fit: next })} />
       <BarToggle
         icon={lockAspect ? 'lock' : 'lock_open'}

@@ -55,6 +55,7 @@ const MB = 1024 * 1024
 const LARGEST = { text: 2 * MB, picture: 20 * MB, pdf: 40 * MB }
 const TEXT = /^\.(txt|md|markdown|log|json|html?|css|js|ts|xml|ya?ml)$/
 const TABLE = /^\.(csv|tsv)$/
+const TABLE_TYPE = /^text\/(?:csv|tab-separated-values)$/
 
 class Refusal extends Error {
   /** There is something to lead to, though it could not be read. */
@@ -163,7 +164,7 @@ async function formsOfEntry(ref: FileRef, target: EditorDropTarget): Promise<rea
       const bytes = await bytesOf(file, LARGEST.picture)
       return formsOf({ text: '', html: '', pictures: [new File([bytes as BlobPart], name, { type: mimeType ?? '' })] })
     }
-    if (TABLE.test(ext)) return cellsOf(file, decodeText(await bytesOf(file, LARGEST.text)))
+    if (TABLE.test(ext) || TABLE_TYPE.test(mimeType ?? '')) return cellsOf(file, decodeText(await bytesOf(file, LARGEST.text)))
     if (/^\.xls[xm]$/.test(ext)) {
       const read = await api.files.readSheet(entryId)
       if (!read.ok) throw new Refusal(read.reason, read.code === 'too-large' || read.code === 'bytes')

@@ -1,5 +1,6 @@
 // What an entry is to the eye: its icon, the word for its type, the order of a folder and the filter over it.
 
+import { sizeLabel } from '../../../../shared/fileSize.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { FileEntry } from '../../../../shared/records/file.ts'
 import { DOCUMENT_FILE_TYPES, widgetFileTypeLabel, widgetFileTypeOf } from '../../../../shared/widgetFileTypes.ts'
@@ -48,17 +49,7 @@ export function fileTypeLabel(entry: FileEntry): string {
 export const isWidgetEntry = (entry: FileEntry): boolean => entry.kind === 'doc' && entry.docType === 'widget'
 
 // ── size and time ────────────────────────────────────────────────────────────
-const UNITS = ['kB', 'MB', 'GB', 'TB']
-export function sizeLabel(bytes: number): string {
-  if (bytes < 1000) return `${bytes} B`
-  let value = bytes / 1000
-  let unit = 0
-  while (value >= 999.5 && unit < UNITS.length - 1) {
-    value /= 1000
-    unit++
-  }
-  return `${value < 10 ? value.toFixed(1).replace(/\.0$/, '') : Math.round(value)} ${UNITS[unit]}`
-}
+export { sizeLabel }
 
 export const dateLabel = (time: number, now = Date.now()): string =>
   new Date(time).getFullYear() === new Date(now).getFullYear() ? formatMoment(time, now) : formatFullDay(time)

@@ -51,8 +51,8 @@ beforeEach(() => {
       create: (draft: DocumentDraft) => put(`new${stored.size}`, draft.body, { title: draft.title ?? '' }),
       update: (id: string, { body }) => put(id, body),
       delete: (id: string) => stored.delete(id),
-      keepVersion(id: string) {
-        versions.push(stored.get(id)?.body)
+      keepVersion(id: string, _label: string, body?: string) {
+        versions.push(body === undefined ? stored.get(id)?.body : JSON.parse(body))
         return null
       },
       updateBody: async (id: string, body: unknown, rev: number): Promise<DocumentSave> => {
@@ -145,6 +145,8 @@ test.each([
   put('a', 'theirs again')
   await store().resolveConflict(choice)
   expect([bodies(), store().active?.body, store().bodyEpoch - epoch]).toEqual([left, shown, epochs])
+  // What is given up here can be found in the history.
+  expect(versions).toEqual(choice === 'theirs' ? ['mine'] : [])
 })
 
 test('closing writes at once; what clashes then becomes a document of its own, and the user is told', async () => {

@@ -164,6 +164,7 @@ export class DocumentSaver {
     // It may have been changed once more meanwhile.
     const theirs = (await api.documents.get(this.id).catch(() => null)) ?? conflict
     if (choice === 'theirs') {
+      if (this.#pending !== NONE) await api.documents.keepVersion(this.id, 'Replaced by theirs', JSON.stringify(plainBody(this.#read())))
       this.#pending = NONE
       this.rebase(theirs.bodyRev, theirs.body)
       this.#tell({ conflict: null, failed: false, saving: false })

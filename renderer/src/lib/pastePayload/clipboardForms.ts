@@ -52,6 +52,8 @@ function ownTextsOf(data: DataTransfer | null): OwnTexts {
   const drawing = data && !found.drawing ? copiedDrawingIn(data) : ''
   return drawing ? { ...found, drawing } : found
 }
+/** Its amounts and days are as we write them, not by anybody's region. */
+export const isOwnCopy = ({ own = {} }: ClipboardInput): boolean => Object.values(own).some(Boolean)
 /** Shapes, widgets and their like: their plain forms hold only a part of what was copied. */
 export const isDrawnCopy = ({ drawing, design, elements, diagram, widgets }: OwnTexts = {}): boolean =>
   !!(drawing || design || elements || diagram || widgets)
@@ -74,16 +76,11 @@ function hasWords(html: string): boolean {
 /** Beyond that the texts have to do. */
 const MOST_LOOKED_AT = 2_000_000
 
-function tableIn(html: string): RowsForm | null {
-  if (!/<table/i.test(html)) return null
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
-  const table = body.querySelector('table')
-  if (!table) return null
-  for (const element of body.querySelectorAll('style, script, title')) element.remove()
+/** What its cells show, each in its own column. */
+export function readTable(table: HTMLTableElement, hasLooks = false) {
   const rows: string[][] = []
   const formats: Record<string, CellFormat> = {}
   const merges: Merge[] = []
-  const hasLooks = html.length < MOST_LOOKED_AT
   for (const [index, row] of [...table.rows].entries()) {
     const cells = rows[index] ?? []
     rows[index] = cells
@@ -104,7 +101,17 @@ function tableIn(html: string): RowsForm | null {
       }
     }
   }
-  const filled = rows.map((row) => Array.from(row, (cell) => cell ?? '')).filter((row) => row.length)
+  return { rows: rows.map((row) => Array.from(row, (cell) => cell ?? '')), formats, merges }
+}
+
+function tableIn(html: string): RowsForm | null {
+  if (!/<table/i.test(html)) return null
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  const table = body.querySelector('table')
+  if (!table) return null
+  for (const element of body.querySelectorAll('style, script, title')) element.remove()
+  const { rows, formats, merges } = readTable(table, html.length < MOST_LOOKED_AT)
+  const filled = rows.filter((row) => row.length)
   if (!filled.length) return null
   const header = !!table.rows[0]?.querySelector('th') || guessHeaderRow(filled)
   // Words around the table would be lost if the table stood for the whole.

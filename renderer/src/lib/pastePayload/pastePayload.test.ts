@@ -126,6 +126,17 @@ it('finds the columns of rows by name, guesses the others, and joins rows with t
   expect([updates, inserts]).toEqual([[{ id: 'row', cells: { n: 'clay', c1: 3, c2: '009' } }], [{ n: 'Tea', c1: 2.5, c2: '008' }]])
 })
 
+it('amounts of a file are read as it writes them, and what fits no column is named', () => {
+  const columns = [{ id: 'n', type: 'number' as const, label: 'Sum', config: {} }]
+  const read = (texts: string[], isWritten: boolean) => {
+    const grid = gridOfRows([['Sum'], ...texts.map((text) => [text])], true, isWritten)
+    const { inserts, unread } = planTableImport({ schema: { columns }, grid, mappings: mapImportColumns({ columns }, grid) })
+    return [inserts.map(({ n }) => n), unread]
+  }
+  expect(read(['1.250', '12,50', 'open'], true)).toEqual([[1250, 12.5, undefined], ['open']])
+  expect(read(['1.250', '12,50'], false)).toEqual([[1.25, 12.5], []])
+})
+
 it.each([
   [['Blum', 'Stern'], ['Blum'], 'n'],
   [['Blum', 'blum'], ['Blum'], null],

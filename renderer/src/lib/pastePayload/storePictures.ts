@@ -1,6 +1,7 @@
 // Pictures that come inside what is pasted become stored files, so that no content carries megabytes of text with it.
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { api } from '../api/index.ts'
+import { fetchPicture, isForeign } from '../heldPictures/heldPictures.ts'
 import type { Picture } from './deskPlan.ts'
 import { drawAsPixels, holdsMarkup } from './drawMarkup.ts'
 
@@ -64,8 +65,11 @@ export async function storePicture(picture: Picture): Promise<{ src: string; alt
   return stored ? { src: stored, alt } : null
 }
 
-/** `unstored` pictures keep what they had. */
-export async function storeNodePictures(nodes: readonly DocNode[]): Promise<{ nodes: DocNode[]; unstored: number }> {
+/** `unstored` pictures keep what they had. `fetches`: those of a web site too, which a paste asks for. */
+export async function storeNodePictures(
+  nodes: readonly DocNode[],
+  { fetches = false } = {},
+): Promise<{ nodes: DocNode[]; unstored: number }> {
   let unstored = 0
   const visit = async (node: DocNode): Promise<DocNode> => {
     const content = node.content && (await Promise.all(node.content.map(visit)))
@@ -73,7 +77,7 @@ export async function storeNodePictures(nodes: readonly DocNode[]): Promise<{ no
     if (node.type !== 'image' || !node.attrs) return copy
     const { fileId, ...attrs } = node.attrs
     const src = String(attrs.src ?? '')
-    const stored = await storePictureSource(src, String(attrs.alt ?? ''), fileId)
+    const stored = fetches && isForeign(src) ? await fetchPicture(src) : await storePictureSource(src, String(attrs.alt ?? ''), fileId)
     if (!stored) unstored++
     return { ...copy, attrs: { ...attrs, src: stored ?? src } }
   }

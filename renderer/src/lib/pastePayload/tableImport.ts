@@ -1,26 +1,37 @@
 // Rows on their way into a table: which column each goes to, and which rows are new.
-import { coerceCellValue } from '../../../../shared/cellValues.ts'
+import { readCell } from '../../../../shared/cellValues.ts'
+import { cutText } from '../../../../shared/cutText.ts'
 import { defaultFieldConfig, takesText } from '../../../../shared/fieldTypes.ts'
-import { type Grid, gridFromCells, guessColumnType } from '../../../../shared/grids.ts'
+import { type Grid, gridFromCells, guessColumn, regionsOf } from '../../../../shared/grids.ts'
 import { newId } from '../../../../shared/newId.ts'
-import type { Cells, FieldType, TableColumn, TableRow, TableSchema } from '../../../../shared/records/table.ts'
+import type { Cells, ColumnConfig, FieldType, TableColumn, TableRow, TableSchema } from '../../../../shared/records/table.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { api } from '../api/index.ts'
 import { useTableStore } from '../stores/tables.ts'
 
+interface NewColumn {
+  label: string
+  type: FieldType
+  config?: ColumnConfig
+}
 export interface ColumnMapping {
   sourceHeader: string
-  target: { kind: 'existing'; columnId: string } | { kind: 'new'; columnId: string; label: string; type: FieldType } | { kind: 'skip' }
+  target: { kind: 'existing'; columnId: string } | ({ kind: 'new'; columnId: string } & NewColumn) | { kind: 'skip' }
 }
 export interface ImportPlan {
-  newColumns: { id: string; label: string; type: FieldType }[]
+  newColumns: ({ id: string } & NewColumn)[]
   inserts: Cells[]
   updates: { id: string; cells: Cells }[]
   rowsSkipped: number
+  /** Texts that their columns cannot take, wholly or in part. */
+  unread: string[]
 }
 
 /** A grid whose first row may be a row like the others. */
-export const gridOfRows = (rows: readonly (readonly string[])[], header: boolean): Grid =>
-  gridFromCells(header ? rows : [blankHeader(rows), ...rows])
+export const gridOfRows = (rows: readonly (readonly string[])[], header: boolean, isWritten = false): Grid => ({
+  ...gridFromCells(header ? rows : [blankHeader(rows), ...rows]),
+  isWritten,
+})
 /** Named as a column without a name would be, so that the row counts as filled. */
 const blankHeader = (rows: readonly (readonly string[])[]) =>
   Array.from({ length: rows.reduce((longest, row) => Math.max(longest, row.length), 0) }, (_, index) => `Column ${index + 1}`)
@@ -36,8 +47,8 @@ export function mapImportColumns(
   return headers.map((header, index) => {
     const own = byLabel.get(normal(header))
     if (own) return { sourceHeader: header, target: takesText(own) ? { kind: 'existing', columnId: own.id } : { kind: 'skip' } }
-    const type = guessColumnType(rows.map((row) => row[header] ?? ''))
-    return { sourceHeader: header, target: { kind: 'new', columnId: newColumnId(header, index), label: header, type } }
+    const guessed = guessColumn(rows.map((row) => row[header] ?? ''))
+    return { sourceHeader: header, target: { kind: 'new', columnId: newColumnId(header, index), label: header, ...guessed } }
   })
 }
 
@@ -65,13 +76,13 @@ export function planTableImport(given: {
 }): ImportPlan {
   const { schema, existingRows = [], grid, mappings, primaryKeyColumnId } = given
   const known = new Map(schema.columns.map((column) => [column.id, column]))
+  const regions = regionsOf(grid, regionOf())
   const mapped = mappings.flatMap(({ sourceHeader, target }) => {
     if (target.kind === 'skip') return []
-    const column = known.get(target.columnId)
-    const type = target.kind === 'new' ? target.type : (column?.type ?? 'text-short')
+    const { type, config = {} } = (target.kind === 'new' ? target : known.get(target.columnId)) ?? { type: 'text-short' }
     // Written as text, the files and records of a row would be gone.
     if (!takesText({ type })) return []
-    return [{ sourceHeader, columnId: target.columnId, type, config: column?.config }]
+    return [{ sourceHeader, columnId: target.columnId, type, config, region: regions[grid.headers.indexOf(sourceHeader)] }]
   })
   const keyText = (value: unknown) => (value == null ? '' : normal(String(value)))
   const key = mapped.find(({ columnId }) => columnId === primaryKeyColumnId)
@@ -84,6 +95,7 @@ export function planTableImport(given: {
   }
 
   let rowsSkipped = 0
+  const unread: string[] = []
   const keyed = new Map<string, Cells>()
   const unkeyed: Cells[] = []
   for (const row of grid.rows) {
@@ -91,12 +103,17 @@ export function planTableImport(given: {
       rowsSkipped++
       continue
     }
-    const cells = Object.fromEntries(
-      mapped.map(({ sourceHeader, columnId, type, config }) => [columnId, coerceCellValue(type, row[sourceHeader] ?? '', config)]),
-    )
-    const text = key ? keyText(cells[key.columnId]) : ''
-    if (text) keyed.set(text, { ...keyed.get(text), ...cells })
-    else unkeyed.push(cells)
+    const cells = new Map<string, unknown>()
+    for (const { sourceHeader, columnId, region, ...column } of mapped) {
+      const text = row[sourceHeader] ?? ''
+      const { value, isWhole } = readCell(column, text, region)
+      if (!isWhole) unread.push(text)
+      if (value !== undefined) cells.set(columnId, value)
+    }
+    const text = key ? keyText(cells.get(key.columnId)) : ''
+    const own = Object.fromEntries(cells)
+    if (text) keyed.set(text, { ...keyed.get(text), ...own })
+    else unkeyed.push(own)
   }
   const updates: ImportPlan['updates'] = []
   const inserts: Cells[] = []
@@ -106,37 +123,49 @@ export function planTableImport(given: {
     else inserts.push(cells)
   }
   const newColumns = mappings.flatMap(({ target }) =>
-    target.kind === 'new' ? [{ id: target.columnId, label: target.label, type: target.type }] : [],
+    target.kind === 'new' ? [{ id: target.columnId, label: target.label, type: target.type, config: target.config }] : [],
   )
-  return { newColumns, inserts: [...inserts, ...unkeyed], updates, rowsSkipped }
+  return { newColumns, inserts: [...inserts, ...unkeyed], updates, rowsSkipped, unread }
 }
 
-const asColumns = (columns: ImportPlan['newColumns']): TableColumn[] =>
-  columns.map((column) => ({ ...column, config: defaultFieldConfig(column.type) }))
+const MOST_SHOWN = 40
+/** "“ca. 60” and 2 more do not fit their columns" */
+export function sayUnread(unread: readonly string[]): string {
+  const [first = ''] = unread
+  const named = `“${cutText(first.trim(), MOST_SHOWN)}”`
+  return unread.length > 1 ? `${named} and ${unread.length - 1} more do not fit their columns` : `${named} does not fit its column`
+}
+
+export const asColumns = (columns: ImportPlan['newColumns']): TableColumn[] =>
+  columns.map((column) => ({ ...column, config: { ...defaultFieldConfig(column.type), ...column.config } }))
 
 /** Adds rows to a table, with the columns it lacks, as one step to undo. */
 export async function insertRowsIntoTable(
   tableId: string,
   rows: readonly (readonly string[])[],
   header: boolean,
-): Promise<{ ok: true; added: number } | { ok: false; reason: string }> {
+  isWritten = false,
+): Promise<{ ok: true; added: number; unread: readonly string[] } | { ok: false; reason: string }> {
   const { ensureTableLoaded, change } = useTableStore.getState()
   const table = await ensureTableLoaded(tableId)
   if (!table) return { ok: false, reason: 'This table work widget has no table yet. Try again in a moment.' }
   const { schema } = table
-  const grid = gridOfRows(rows, header)
+  const grid = gridOfRows(rows, header, isWritten)
   const mappings = mapImportColumns(schema, grid).map((mapping, index): ColumnMapping => {
     // Without names, the cells go into the columns as they stand.
     const columnId = header ? undefined : schema.columns[index]?.id
     return columnId ? { sourceHeader: mapping.sourceHeader, target: { kind: 'existing', columnId } } : mapping
   })
-  const { newColumns, inserts } = planTableImport({ schema, grid, mappings })
+  const { newColumns, inserts, unread } = planTableImport({ schema, grid, mappings })
   const count = inserts.length
   if (!count) return { ok: false, reason: 'There are no rows in this to add.' }
   const added = newColumns.length ? { schema: { columns: [...schema.columns, ...asColumns(newColumns)] } } : {}
   await change(tableId, { create: inserts, ...added }, `Add ${count} ${count === 1 ? 'row' : 'rows'}`)
-  return { ok: true, added: count }
+  return { ok: true, added: count, unread }
 }
+
+/** Several tables pasted on a desk are told apart by what stands in their heads. */
+const nameOf = ({ headers }: Grid) => cutText(headers.slice(0, 3).join(', '), MOST_SHOWN)
 
 /** Null when the rows hold nothing or the table could not be made. Records no step: the widget that shows it does. */
 export async function createTableFromRows(
@@ -144,14 +173,19 @@ export async function createTableFromRows(
   title: string | undefined,
   rows: readonly (readonly string[])[],
   header: boolean,
+  isWritten = false,
 ): Promise<string | null> {
-  const grid = gridOfRows(rows, header)
+  const grid = gridOfRows(rows, header, isWritten)
   const { newColumns, inserts } = planTableImport({ schema: { columns: [] }, grid, mappings: mapImportColumns({ columns: [] }, grid) })
   if (!newColumns.length) return null
   const { createTable, change } = useTableStore.getState()
   let id: string | null = null
   try {
-    ;({ id } = await createTable({ taskId, title: title || 'Table', schema: { columns: asColumns(newColumns) } }))
+    ;({ id } = await createTable({
+      taskId,
+      title: title || (header && nameOf(grid)) || 'Table',
+      schema: { columns: asColumns(newColumns) },
+    }))
     if (inserts.length) await change(id, { create: inserts })
     return id
   } catch (error) {

@@ -113,6 +113,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
             ))}
           </div>
         )}
+        {count > MOST_SHOWN && <small className={styles.note}>and {count - MOST_SHOWN} more</small>}
         <AiRouteNote feature="office" since={askedAt} />
       </div>
     </Dialog>

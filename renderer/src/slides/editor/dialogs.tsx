@@ -4,7 +4,7 @@ import { checkDeckAccessibility } from '../../../../shared/slides/accessibility.
 import { STARTER_SLIDES } from '../../../../shared/slides/starters.ts'
 import type { Slide } from '../../../../shared/slides/types.ts'
 import { type EditorCommand, KeyboardShortcutsDialog } from '../../editorKit/index.ts'
-import { ElementDialogs, elementsTarget, SlideView, useFocusAfterDialog } from '../../elements/index.ts'
+import { ElementDialogs, elementsTarget, keptElementsTarget, SlideView, useFocusAfterDialog } from '../../elements/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -21,7 +21,13 @@ export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, Edit
   const open = useSlides((state) => state.dialog)
   const element = useSlides((state) => slideOf(state)?.elements.find(({ id }) => id === state.dialog?.elementId))
   const close = () => session.closeDialog()
-  useEditorSnippets({ of: session, noun: 'deck', readOnly: session.readOnly, host: 'slide', target: () => elementsTarget(session) })
+  useEditorSnippets({
+    of: session,
+    noun: 'deck',
+    readOnly: session.readOnly,
+    host: 'slide',
+    target: ({ kind }) => (kind === 'slide' ? keptElementsTarget(session) : elementsTarget(session)),
+  })
   useFocusAfterDialog(session, !!open)
   switch (open?.id) {
     case 'templates':

@@ -9,10 +9,14 @@ import type { SlidesSession } from './session.ts'
 
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
 
+const NO_MOVES = '. Transitions and entrance animations are not in the PowerPoint file.'
+const moves = ({ slides }: SlideDeck): boolean =>
+  slides.some(({ transition = 'none', elements }) => transition !== 'none' || elements.some(({ anim }) => anim))
+
 export async function exportDeck(session: SlidesSession, title: string, format: 'pptx' | 'pdf'): Promise<void> {
   try {
     const answer = await api.slides.export({ body: session.state.deck, title: title || 'Untitled deck', format })
-    if (answer.ok) session.tell(`Saved ${answer.path}`)
+    if (answer.ok) session.tell(`Saved ${answer.path}${format === 'pptx' && moves(session.state.deck) ? NO_MOVES : ''}`)
     else if (answer.error) session.tell(answer.error)
   } catch (fault) {
     session.tell(`The deck could not be saved as a file: ${messageOf(fault)}`)

@@ -92,6 +92,9 @@ export class SlidesSession extends ElementSession<SlidesState, Step> {
   get elements(): readonly SlideElement[] {
     return this.slide?.elements ?? NONE
   }
+  get all(): readonly SlideElement[] {
+    return this.state.deck.slides.flatMap(({ elements }) => elements)
+  }
   get chosen(): readonly SlideElement[] {
     return chosenOf(this.state)
   }
@@ -153,6 +156,14 @@ export class SlidesSession extends ElementSession<SlidesState, Step> {
       if (!after || after === before) return slide
       return { ...slide, elements: slide.elements.map((element) => (element === before ? after : element)) }
     }, options)
+  }
+  changeAll(change: (element: SlideElement) => SlideElement): boolean {
+    const { deck } = this.state
+    const slides = deck.slides.map((slide) => {
+      const elements = slide.elements.map(change)
+      return elements.some((element, at) => element !== slide.elements[at]) ? { ...slide, elements } : slide
+    })
+    return slides.some((slide, at) => slide !== deck.slides[at]) && this.changeDeck({ ...deck, slides })
   }
   amendElement(id: string, change: (element: SlideElement) => SlideElement): void {
     const { deck, index } = this.state

@@ -1,6 +1,7 @@
 // A saved piece inside a text, as it is now: it follows every change of the saved one, and texts can be changed right here.
-import { createContext, lazy, type ReactNode, Suspense, useCallback, useContext, useEffect, useMemo, useState } from 'react'
+import { createContext, lazy, type ReactNode, Suspense, useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
+import { plainTextOfNodes } from '../../../../shared/interchange/nodes.ts'
 import type { Snippet, SnippetBody, SnippetKind } from '../../../../shared/records/snippet.ts'
 import { LIVE_MODES, ORG_REACH_NOTE, SNIPPET_KIND_ICONS, SNIPPET_KIND_LABELS, snippetEmbedMode } from '../../../../shared/snippets/kinds.ts'
 import { api } from '../../lib/api/index.ts'
@@ -10,6 +11,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { subscribeSnippetChanged, useSnippetStore } from '../snippetStore.ts'
 import styles from './embed.module.css'
+import { noteShownText } from './shownTexts.ts'
 
 const InlineEditor = lazy(() => import('./SnippetInlineEditor.tsx'))
 const DocBody = lazy(() => import('./SnippetDocBody.tsx'))
@@ -74,7 +76,9 @@ export default function SnippetEmbedView(props: SnippetEmbedProps) {
     const read = async () => {
       const own = ++turn
       const next = await readShown(snippetId, host)
-      if (own === turn) setShown(next)
+      if (own !== turn) return
+      noteShownText(snippetId, next.phase === 'ready' && next.body.kind === 'doc' ? plainTextOfNodes(next.body.content as DocNode[]) : '')
+      setShown(next)
     }
     setShown({ phase: 'loading' })
     void read()
@@ -135,7 +139,12 @@ function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeCha
   const [error, setError] = useState<string | null>(null)
   const { kind, name, scope } = snippet
   const mode = snippetEmbedMode(kind, host)
-  const detach = onDetach && (() => onDetach(body.kind === 'doc' ? (body.content as DocNode[]) : []))
+  /** What is being written, while somebody does. */
+  const written = useRef<(() => DocNode[]) | null>(null)
+  const onReady = useCallback((read: () => DocNode[]) => {
+    written.current = read
+  }, [])
+  const detach = onDetach && (() => onDetach((editing && written.current?.()) || (body.kind === 'doc' ? (body.content as DocNode[]) : [])))
   const cancel = useCallback(() => {
     setEditing(null)
     setError(null)
@@ -171,6 +180,7 @@ function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeCha
             busy={saving}
             onCommit={(content, text) => void commit(content, text)}
             onCancel={cancel}
+            onReady={onReady}
           />
         </Suspense>
         {error && (

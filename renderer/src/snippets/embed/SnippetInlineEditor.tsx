@@ -1,7 +1,8 @@
 // The text of a saved piece, changed where it is shown.
 import { Editor, type JSONContent } from '@tiptap/core'
+import { Selection, TextSelection } from '@tiptap/pm/state'
 import { EditorContent } from '@tiptap/react'
-import { type KeyboardEvent, useEffect, useState } from 'react'
+import { type KeyboardEvent, useCallback, useEffect, useState } from 'react'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { plainTextOfNodes } from '../../../../shared/interchange/nodes.ts'
 import { api } from '../../lib/api/index.ts'
@@ -17,9 +18,11 @@ interface SnippetInlineEditorProps {
   busy: boolean
   onCommit: (content: DocNode[], text: string) => void
   onCancel: () => void
+  /** Gives what stands there at that moment. */
+  onReady: (read: () => DocNode[]) => void
 }
 
-export default function SnippetInlineEditor({ content, busy, onCommit, onCancel }: SnippetInlineEditorProps) {
+export default function SnippetInlineEditor({ content, busy, onCommit, onCancel, onReady }: SnippetInlineEditorProps) {
   const [editor] = useState(
     () =>
       new Editor({
@@ -33,15 +36,27 @@ export default function SnippetInlineEditor({ content, busy, onCommit, onCancel 
         },
       }),
   )
+  const read = useCallback(() => (restoreTree(editor.getJSON() as DocTree).content ?? []) as DocNode[], [editor])
   useEffect(() => {
     editor.commands.focus('end')
+    onReady(read)
     return () => editor.destroy()
-  }, [editor])
+  }, [editor, onReady, read])
   const commit = () => {
-    const { content: now = [] } = restoreTree(editor.getJSON() as DocTree)
-    if (!busy && now.length) onCommit(now as DocNode[], plainTextOfNodes(now as DocNode[]))
+    const now = read()
+    if (!busy && now.length) onCommit(now, plainTextOfNodes(now))
   }
   const onKeyDown = (event: KeyboardEvent) => {
+    // The browser would go to the ends of the text around it.
+    if ((event.ctrlKey || event.metaKey) && (event.key === 'Home' || event.key === 'End')) {
+      event.preventDefault()
+      event.stopPropagation()
+      const { doc, selection, tr } = editor.state
+      const edge = event.key === 'Home' ? Selection.atStart(doc) : Selection.atEnd(doc)
+      const next = event.shiftKey ? TextSelection.between(selection.$anchor, edge.$head) : edge
+      editor.view.dispatch(tr.setSelection(next).scrollIntoView())
+      return
+    }
     const isCommit = event.key === 'Enter' && (event.ctrlKey || event.metaKey)
     if (!isCommit && event.key !== 'Escape') return
     event.preventDefault()
@@ -51,7 +66,8 @@ export default function SnippetInlineEditor({ content, busy, onCommit, onCancel 
   }
   return (
     <div onKeyDownCapture={onKeyDown}>
-      <EditorContent editor={editor} className={styles.field} />
+      {/* A pressed picture leaves the focus to the text around. */}
+      <EditorContent editor={editor} className={styles.field} onClick={() => editor.view.hasFocus() || editor.view.focus()} />
       <footer className={styles.foot}>
         <Button small tone="primary" disabled={busy} onClick={commit}>
           {busy ? 'Saving…' : 'Save to snippet'}

@@ -19,10 +19,11 @@ export function markComments(state: EditorState, threads: readonly DocThread[]):
   // From the end, so that the places before stay where they are. Nothing of it reaches the open text.
   const { tr } = state
   for (const { place, text } of marks.sort((a, b) => b.place - a.place)) tr.insertText(text, place)
-  const comments = found.map(({ author, createdAt, body, replies }) => ({
+  const said = ({ author, createdAt, body }: Pick<DocThread, 'author' | 'createdAt' | 'body'>) => ({
     author,
     createdAt,
-    lines: [...body.split('\n'), ...replies.flatMap((reply) => `${reply.author}: ${reply.body}`.split('\n'))],
-  }))
+    lines: body.split('\n'),
+  })
+  const comments = found.map((thread) => ({ ...said(thread), ...(thread.replies.length > 0 && { replies: thread.replies.map(said) }) }))
   return { doc: tr.doc, comments }
 }

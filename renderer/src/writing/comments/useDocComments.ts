@@ -5,6 +5,7 @@ import type { DocComment } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askForText, tell } from '../../lib/prompt/prompts.ts'
+import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { commentRanges } from '../extensions/commentDecorations.ts'
 import type { DocCommenting, DocReply } from '../panes/CommentsPane.tsx'
@@ -48,6 +49,8 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
       const found = index && placeOfAnchor(index, comment.anchor)
       return found ? [{ id: comment.id, from: found.from, to: found.to, state }] : []
     })
+    if (!ranges.length && !shown.size) return
+    hearCaret(editor.view)
     editor.commands.setCommentRanges(ranges)
   }, [editor, comments])
 

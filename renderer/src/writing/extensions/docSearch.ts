@@ -1,16 +1,23 @@
 // Find and replace inside a document. While something is looked for, every match stays marked.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, NodeSelection, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { findTextMatches, type SearchOptions, type TextMatch } from '../../../../shared/findText.ts'
+import { textOfShownSnippet } from '../../snippets/index.ts'
 
 export interface SearchState {
   query: string
   opts: SearchOptions
   set: DecorationSet
   /** In the order of the document. */
-  matches: readonly { from: number; to: number }[]
+  matches: readonly Match[]
+}
+interface Match {
+  from: number
+  to: number
+  /** A living piece that has the words. They are not of this text, and nothing is put in their place. */
+  isLive?: true
 }
 
 declare module '@tiptap/core' {
@@ -33,33 +40,53 @@ const CURRENT = {
   // The bar with the search lies over the first lines.
   style: 'outline: 2px solid #ca8a04; outline-offset: 1px; border-radius: 2px; scroll-margin: 96px',
 }
+const LIVE = { style: 'outline: 2px solid rgba(250,204,21,0.55)' }
 const MARK = { style: 'background-color: rgba(250,204,21,0.55)' }
 
-/** Text nodes never change, so each is searched once for the same question, whatever is typed elsewhere. */
+/** Stands for a place without words, such as a footnote: it has the length of one letter too. */
+const NO_WORDS = /\ufffc+/
+
+/** Words that differ in their look stand in several nodes: the paragraph is searched as a whole. */
+function searchBlock(block: Node, query: string, opts: SearchOptions): readonly TextMatch[] {
+  const text = block.textBetween(0, block.content.size, undefined, '\ufffc')
+  if (!NO_WORDS.test(text)) return findTextMatches(text, query, opts)
+  return [...text.matchAll(/[^\ufffc]+/g)].flatMap(({ 0: words, index }) =>
+    findTextMatches(words, query, opts).map(({ start, end }) => ({ start: index + start, end: index + end })),
+  )
+}
+
+/** Paragraphs never change, so each is searched once for the same question, whatever is typed elsewhere. */
 function makeSearch(query: string, opts: SearchOptions) {
   const found = new WeakMap<Node, readonly TextMatch[]>()
   return (doc: Node): SearchState => {
-    const matches: { from: number; to: number }[] = []
+    const matches: Match[] = []
     doc.descendants((node, at) => {
-      if (!node.isText) return
+      if (node.type.name === 'snippetEmbed' && findTextMatches(textOfShownSnippet(String(node.attrs.snippetId)), query, opts).length)
+        matches.push({ from: at, to: at + node.nodeSize, isLive: true })
+      if (!node.isTextblock) return true
       let own = found.get(node)
       if (!own) {
-        own = findTextMatches(node.text ?? '', query, opts)
+        own = searchBlock(node, query, opts)
         found.set(node, own)
       }
-      for (const { start, end } of own) matches.push({ from: at + start, to: at + end })
+      for (const { start, end } of own) matches.push({ from: at + 1 + start, to: at + 1 + end })
+      return false
     })
-    const marks = matches.map(({ from, to }) => Decoration.inline(from, to, MARK))
+    const marks = matches.map(({ from, to, isLive }) => (isLive ? Decoration.node(from, to, LIVE) : Decoration.inline(from, to, MARK)))
     return { query, opts, matches, set: DecorationSet.create(doc, marks) }
   }
 }
 
 const matchesOf = (state: EditorState) => key.getState(state)?.matches ?? []
 
-const isMatch = (state: EditorState) => matchesOf(state).some(({ from, to }) => from === state.selection.from && to === state.selection.to)
+const currentMatch = (state: EditorState) =>
+  matchesOf(state).find(({ from, to }) => from === state.selection.from && to === state.selection.to)
 
-function select(tr: Transaction, match: { from: number; to: number } | undefined): boolean {
-  if (match) tr.setSelection(TextSelection.create(tr.doc, match.from, match.to)).scrollIntoView()
+function select(tr: Transaction, match: Match | undefined): boolean {
+  if (match) {
+    const { from, to, isLive } = match
+    tr.setSelection(isLive ? NodeSelection.create(tr.doc, from) : TextSelection.create(tr.doc, from, to)).scrollIntoView()
+  }
   return !!match
 }
 
@@ -96,15 +123,16 @@ export const docSearch = Extension.create({
       (text) =>
       ({ state, tr }) => {
         const { from, to } = state.selection
+        const match = currentMatch(state)
         // Never other words that happen to be selected.
-        if (!isMatch(state)) return false
+        if (!match || match.isLive) return false
         tr.insertText(text, from, to)
         return true
       },
     replaceAllMatches:
       (text) =>
       ({ state, tr }) => {
-        const matches = matchesOf(state)
+        const matches = matchesOf(state).filter(({ isLive }) => !isLive)
         for (const { from, to } of matches.toReversed()) tr.insertText(text, from, to)
         return matches.length > 0
       },
@@ -129,9 +157,10 @@ export const docSearch = Extension.create({
         props: {
           decorations(state) {
             const { set } = key.getState(state) ?? NOTHING
-            const { from, to } = state.selection
+            const match = currentMatch(state)
             // The selection itself is not drawn while the focus is in the search field.
-            return isMatch(state) ? set.add(state.doc, [Decoration.inline(from, to, CURRENT)]) : set
+            const draw = match?.isLive ? Decoration.node : Decoration.inline
+            return match ? set.add(state.doc, [draw(match.from, match.to, CURRENT)]) : set
           },
         },
       }),

@@ -3,6 +3,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Node as DocumentNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { BlockSizes, LONG } from './blockSizes.ts'
 import { NoteRoom } from './noteRoom.ts'
 import {
@@ -305,6 +306,7 @@ class Pages {
   }
 
   #show(set: DecorationSet): void {
+    hearCaret(this.#view)
     this.#view.dispatch(this.#view.state.tr.setMeta(key, set).setMeta('addToHistory', false))
   }
 }

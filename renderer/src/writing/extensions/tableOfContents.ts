@@ -1,6 +1,7 @@
 // The headings of a document, and how contents and footnotes get into it.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { isStruckOut } from '../words.ts'
 
 export interface HeadingEntry {
   level: number
@@ -9,9 +10,7 @@ export interface HeadingEntry {
   at: number
 }
 
-/** Without what is only still there until somebody agrees that it goes. */
-const nameOf = (heading: Node): string =>
-  heading.children.map((part) => (part.marks.some(({ type }) => type.name === 'deletion') ? '' : part.textContent)).join('')
+const nameOf = (heading: Node): string => heading.children.map((part) => (isStruckOut(part) ? '' : part.textContent)).join('')
 
 export function headingsOf(doc: Node): HeadingEntry[] {
   const headings: HeadingEntry[] = []

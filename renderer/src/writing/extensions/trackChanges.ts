@@ -239,13 +239,39 @@ function joinBack(tr: Transaction, at: number): void {
   const $at = tr.doc.resolve(at)
   let depth = 1
   let place = at
-  for (let level = $at.depth; level > 0 && $at.index(level) === 0; level--) {
+  // Cells stay apart.
+  for (let level = $at.depth; level > 0 && $at.index(level) === 0 && !$at.node(level).type.spec.isolating; level--) {
     place = $at.before(level)
     depth++
   }
   if (canJoin(tr.doc, place)) tr.join(place, depth)
   else if (!tr.doc.nodeAt(at)?.content.size && $at.parent.childCount > 1) tr.delete(at, at + (tr.doc.nodeAt(at)?.nodeSize ?? 0))
   else tr.setNodeAttribute(at, 'added', null)
+}
+
+/** Nothing of its words stays; a break or a picture that nobody struck does. */
+const isStruck = (block: Node, by: MarkType) => block.childCount > 0 && block.children.every(({ marks }) => by.isInSet(marks))
+
+/** A row goes when all of it does: words struck in one cell of a nearly empty row are no reason. */
+function goesAsRow(row: Node, keep: 'insertion' | 'deletion', dropped: MarkType): boolean {
+  const blocks: Node[] = []
+  row.descendants((node) => {
+    if (node.isTextblock) blocks.push(node)
+    return !node.isTextblock
+  })
+  if (keep === 'deletion') return blocks.every((block) => isAdded(block) && (!block.childCount || isStruck(block, dropped)))
+  const filled = blocks.filter(({ childCount }) => childCount)
+  return filled.length >= Math.min(2, blocks.length) && filled.every((block) => isStruck(block, dropped))
+}
+
+/** With the item of a list that held nothing else, or the table that had no other row. */
+function removeWhole(tr: Transaction, at: number): void {
+  const $at = tr.doc.resolve(at)
+  const { parent, nodeAfter } = $at
+  if (!nodeAfter) return
+  if (parent.canReplace($at.index(), $at.index() + 1)) tr.delete(at, at + nodeAfter.nodeSize)
+  else if ($at.depth && parent.childCount === 1 && (!parent.type.spec.isolating || parent.type.name === 'table'))
+    removeWhole(tr, $at.before())
 }
 
 /** Only the marked ranges change, from the last to the first, so that everything else in the text stays as it is. */
@@ -255,20 +281,32 @@ function settle(state: EditorState, tr: Transaction, keep: 'insertion' | 'deleti
   const dropped = schema.marks[keep === 'insertion' ? 'deletion' : 'insertion']
   if (!kept || !dropped) return false
   const { from: first, to: last } = range ?? { from: 0, to: doc.content.size }
-  const found: (Range & { what: 'drop' | 'keep' | 'block'; legacy?: boolean; styles?: readonly Mark[] })[] = []
+  const found: (Range & { what: 'drop' | 'keep' | 'block' | 'whole'; legacy?: boolean; styles?: readonly Mark[] })[] = []
   doc.nodesBetween(first, last, (node, at) => {
+    const isWhole = at >= first && at + node.nodeSize <= last
+    if (isWhole && node.type.name === 'tableRow' && goesAsRow(node, keep, dropped)) {
+      found.push({ from: at, to: at, what: 'whole' })
+      return false
+    }
+    // The paragraph goes with the last of its words, when all of them were struck.
+    if (node.isTextblock && keep === 'insertion' && at + 1 >= first && at + node.nodeSize - 1 <= last && isStruck(node, dropped)) {
+      found.push({ from: at, to: at, what: 'whole' }, { from: at + 1, to: at + node.nodeSize - 1, what: 'drop' })
+      return false
+    }
     if (isAdded(node) && at >= first && at < Math.max(last, first + 1)) found.push({ from: at, to: at, what: 'block' })
-    if (!node.isInline) return
+    if (!node.isInline) return true
     const own = kept.isInSet(node.marks)
     const from = Math.max(at, first)
     const to = Math.min(at + node.nodeSize, last)
-    if (from >= to) return
+    if (from >= to) return false
     if (dropped.isInSet(node.marks)) found.push({ from, to, what: 'drop' })
     else if (own) found.push({ from, to, what: 'keep', legacy: own.attrs.legacyStyle === true, styles: node.marks.filter(isEmptyStyle) })
+    return false
   })
   const line = schema.marks[keep === 'insertion' ? 'underline' : 'strike']
   for (const { from, to, what, legacy, styles = [] } of found.toReversed()) {
-    if (what === 'drop') tr.delete(from, to)
+    if (what === 'whole') removeWhole(tr, from)
+    else if (what === 'drop') tr.delete(from, to)
     else if (what === 'keep') {
       tr.removeMark(from, to, kept)
       if (legacy && line) tr.removeMark(from, to, line)

@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { useEffect, useMemo, useState } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
+import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { type LiveDocument, liveCarets, liveText } from '../../liveDocuments/index.ts'
 import { DocEditor } from '../DocEditor.tsx'
 import { useSharedComments } from './useSharedComments.ts'
@@ -25,7 +26,7 @@ export default function LiveWrittenDocument({ live, meta, documentOps }: LiveWri
     if (!editor) return
     // The browser tells of a moved caret a moment later; words that come in between would put it back.
     live.beforeFrame = () => {
-      if (!editor.isDestroyed) (editor.view as unknown as { domObserver?: { flush(): void } }).domObserver?.flush()
+      if (!editor.isDestroyed) hearCaret(editor.view)
     }
     return () => {
       live.beforeFrame = null

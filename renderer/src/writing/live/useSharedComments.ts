@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { useEffect, useMemo, useRef } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
 import { askForText, tell } from '../../lib/prompt/prompts.ts'
+import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { newCommentId, useLiveComments } from '../../liveDocuments/index.ts'
 import { commentTextIndex } from '../comments/anchors.ts'
 import type { DocCommenting } from '../panes/CommentsPane.tsx'
@@ -37,6 +38,7 @@ export function useSharedComments(meta: LiveDocMeta, editor: Editor | null): Doc
         }
         return [{ id: comment.id, ...found.place, state: comment.resolved ? ('resolved' as const) : ('open' as const) }]
       })
+      hearCaret(editor.view)
       editor.commands.setCommentRanges(ranges)
     }
     const later = ({ transaction }: { transaction: { docChanged: boolean } }) => {
