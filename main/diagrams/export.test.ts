@@ -36,6 +36,25 @@ test('a diagram becomes a file that needs nothing beside it', async () => {
   expect(svg).not.toContain('Material Symbols')
 })
 
+test('on paper every page that holds something has a sheet of its own', async () => {
+  const nodes = (id: string) => [{ id, label: id }]
+  const three = normalizeBody({
+    nodes: nodes('Ground floor'),
+    pages: [
+      { id: 'p', nodes: nodes('First floor') },
+      { id: 'q', nodes: [] },
+    ],
+  })
+  const { html } = await mapPrintRender(three, 'House')
+  expect(html.match(/@page p\d|Ground floor|First floor|<title>House/g)).toEqual([
+    '<title>House',
+    '@page p0',
+    '@page p1',
+    'Ground floor',
+    'First floor',
+  ])
+})
+
 test('a cancelled dialog is no fault, an unfit folder is one, and the old file stays', async () => {
   expect(await exportMap({ map, title: '', format: 'png' })).toEqual({ ok: false })
   const old = join(folder, 'old.jpg')

@@ -3,15 +3,18 @@ import { setImmediate } from 'node:timers/promises'
 import type { MapExportRequest, MapExportResult } from '../../bridge/families/map.ts'
 import { normalizeBody } from '../../shared/diagrams/body.ts'
 import { shownGraph } from '../../shared/diagrams/layers.ts'
+import { diagramPageBody, diagramPageList } from '../../shared/diagrams/pages.ts'
 import { createPageRouter } from '../../shared/diagrams/routing/page.ts'
 import { type DrawnDiagram, iconsOf, type MapSvg, paintDiagram } from '../../shared/diagrams/svg/diagram.ts'
 import type { MapBody } from '../../shared/diagrams/types.ts'
+import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
+import { fontFaces, svgWithFonts } from '../export/render/fonts.ts'
 import { fileStem, writeWhole } from '../export/saveFile.ts'
 import { type PdfOptions, platform } from '../platform/contract.ts'
-import { iconOutlines, textFontCss } from './font.ts'
+import { iconOutlines } from './font.ts'
 
 export interface DiagramPrint extends MapSvg {
-  /** The picture alone on a page of its own size, fonts inside. */
+  /** The picture alone on a page of its own size, fonts inside. Further pages of the diagram follow. */
   html: string
   pdf: PdfOptions
   warning?: string
@@ -33,25 +36,61 @@ async function drawInSlices(body: MapBody): Promise<DrawnDiagram> {
   return { body, shown, routes: route(shown.nodes, shown.edges, { defaultRouting, lineJumps }) }
 }
 
-const page = (svg: string, font: string, width: number, height: number) =>
-  `<!doctype html><html><head><meta charset="utf-8"><style>${font}@page{size:${width}px ${height}px;margin:0}html,body{margin:0;padding:0;background:transparent}svg{display:block;width:${width}px;height:${height}px}</style></head><body>${svg}</body></html>`
+interface Sheets {
+  style: string
+  body: string
+}
+const sheetOf = ({ svg, width, height }: MapSvg): Sheets => ({
+  style: `@page{size:${width}px ${height}px;margin:0}svg{display:block;width:${width}px;height:${height}px}`,
+  body: svg,
+})
+/** Each on a page of its own size. */
+const sheetsOf = (pictures: readonly MapSvg[]): Sheets => ({
+  style: pictures
+    .map(({ width, height }, at) => {
+      const size = `width:${width}px;height:${height}px`
+      return `@page p${at}{size:${width}px ${height}px;margin:0}.p${at}{page:p${at};${size};overflow:hidden}.p${at} svg{display:block;${size}}`
+    })
+    .join(''),
+  body: pictures.map(({ svg }, at) => `<div class="p${at}">${svg}</div>`).join(''),
+})
 
-export async function mapPrintRender(map: MapBody): Promise<DiagramPrint> {
-  const drawn = await drawInSlices(map)
-  const names = iconsOf(drawn.shown)
-  const icons = names.length ? await iconOutlines(names) : undefined
-  const picture = paintDiagram(drawn, { icons })
-  const { svg, width, height } = picture
+async function page(pictures: readonly [MapSvg, ...MapSvg[]], title: string): Promise<string> {
+  const { body, style } = pictures.length > 1 ? sheetsOf(pictures) : sheetOf(pictures[0])
+  const head = `<meta charset="utf-8"><title>${escapeHtml(title || 'Diagram')}</title>`
+  const rules = `${await fontFaces(body)}${style}html,body{margin:0;padding:0;background:transparent}`
+  return `<!doctype html><html><head>${head}<style>${rules}</style></head><body>${body}</body></html>`
+}
+
+/** Those with something on them, or the first. */
+function pagesOf(map: MapBody): MapBody[] {
+  const filled = diagramPageList(map).flatMap(({ nodes }, at) => (nodes.length ? [diagramPageBody(map, at)] : []))
+  return filled.length ? filled : [diagramPageBody(map, 0)]
+}
+
+export async function mapPrintRender(map: MapBody, title = ''): Promise<DiagramPrint> {
+  const made: MapSvg[] = []
+  let isWithoutIcons = false
+  for (const one of pagesOf(map)) {
+    const drawn = await drawInSlices(one)
+    const names = iconsOf(drawn.shown)
+    const icons = names.length ? await iconOutlines(names) : undefined
+    isWithoutIcons ||= names.length > 0 && !icons
+    made.push(paintDiagram(drawn, { icons }))
+  }
+  const pictures = made as [MapSvg, ...MapSvg[]]
+  const [picture] = pictures
+  const { width, height } = picture
   return {
     ...picture,
-    html: page(svg, await textFontCss(), width, height),
+    html: await page(pictures, title),
     pdf: {
       background: true,
       preferPageRule: true,
       paper: { width: width / 96, height: height / 96 },
       margins: { top: 0, right: 0, bottom: 0, left: 0 },
     },
-    ...(names.length > 0 && !icons && { warning: 'Icons may not render in this export: the icon font was not found.' }),
+    ...(isWithoutIcons && { warning: 'Icons may not render in this export: the icon font was not found.' }),
   }
 }
 
@@ -59,7 +98,7 @@ async function raster({ svg, width, height }: MapSvg, format: 'png' | 'jpg'): Pr
   const { renderer, pictures } = platform()
   const scale = Math.min(1, MOST_PIXELS / width, MOST_PIXELS / height)
   const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
-  const html = page(svg, await textFontCss(), size.width, size.height)
+  const html = await page([{ svg, ...size }], '')
   const { png } = await renderer.withPage(html, { size, transparent: format === 'png' }, (sheet) => sheet.png())
   const bytes = format === 'png' ? png : await pictures.convert(png, { format: 'jpeg', quality: 92 })
   if (!bytes) throw new Error('the picture could not be converted')
@@ -79,9 +118,9 @@ export async function exportMap({ map, title, format }: MapExportRequest): Promi
   })
   if (!path) return { ok: false }
   try {
-    const print = await mapPrintRender(normalizeBody(map))
+    const print = await mapPrintRender(normalizeBody(map), title?.trim())
     const warnings = [print.warning]
-    if (format === 'svg') await writeWhole(path, print.svg)
+    if (format === 'svg') await writeWhole(path, await svgWithFonts(print.svg))
     else if (format === 'pdf') {
       await writeWhole(path, await renderer.withPage(print.html, { size: print }, (sheet) => sheet.pdf(print.pdf)))
     } else {

@@ -1,30 +1,9 @@
-// The fonts of diagrams that leave the application: the text font as style
-// sheet, icons as outlines, so that a picture needs nothing on the other side.
-import { readFile } from 'node:fs/promises'
+// The icons of diagrams that leave the application, as outlines, so that a picture needs no icon font on the other side.
 import { createRequire } from 'node:module'
 import { Worker } from 'node:worker_threads'
 import type { IconOutlines } from '../../shared/diagrams/svg/node.ts'
 
 const { resolve } = createRequire(import.meta.url)
-
-let textFont: Promise<string> | undefined
-/** "Inter" for every script that it has, as font faces with the files inside. */
-export function textFontCss(): Promise<string> {
-  textFont ??= readTextFont().catch(() => '')
-  return textFont
-}
-
-async function readTextFont(): Promise<string> {
-  const css = await readFile(resolve('@fontsource-variable/inter/wght.css'), 'utf8')
-  const files = [...new Set([...css.matchAll(/\.\/files\/([\w-]+\.woff2)/g)].map((match) => match[1] ?? ''))]
-  const inside = await Promise.all(
-    files.map(async (file) => {
-      const bytes = await readFile(resolve(`@fontsource-variable/inter/files/${file}`))
-      return [`./files/${file}`, `data:font/woff2;base64,${bytes.toString('base64')}`] as const
-    }),
-  )
-  return inside.reduce((text, [file, address]) => text.replace(file, address), css.replaceAll('Inter Variable', 'Inter'))
-}
 
 // Unpacking the icon font takes a quarter of a second, in which nobody else would be served.
 const READER = `

@@ -1,11 +1,12 @@
 // Room for the knife: what reaches the edge of a page runs over it.
 import { withPages } from './changes.ts'
+import { printedPixelsPerInch } from './sizes.ts'
 import type { DesignBody, DesignElement, DesignPage } from './types.ts'
 
 /** An eighth of an inch. */
-export const USUAL_BLEED = 12
+export const usualBleed = (size: Pick<DesignBody, 'width' | 'height' | 'category'>): number => Math.round(printedPixelsPerInch(size) / 8)
 
-export function bleedOff(design: DesignBody, bleed = USUAL_BLEED): DesignBody {
+export function bleedOff(design: DesignBody, bleed = usualBleed(design)): DesignBody {
   const { width, height } = design
   const stretch = (element: DesignElement): DesignElement => {
     if (element.type !== 'shape' && element.type !== 'image') return element

@@ -54,4 +54,20 @@ export const DESIGN_SIZES: readonly DesignSizePreset[] = [
   ),
 ]
 
+/** Cards are drawn large and printed small, three and a half inches wide. */
+const FINE = { id: 'business-card', pixelsPerInch: 300 }
+const PIXELS_PER_INCH = 96
+
+type Sized = { width: number; height: number; category: string }
+
+/** How many pixels of a design lie in an inch of paper. */
+export function printedPixelsPerInch({ width, height, category }: Sized): number {
+  const card = findDesignSize(FINE.id)
+  return card?.w === width && card.h === height && card.category === category ? FINE.pixelsPerInch : PIXELS_PER_INCH
+}
+
+const PRINTED: ReadonlySet<string> = new Set(['poster-a4', 'flyer-letter', 'business-card'])
+/** Made for paper, which is trimmed. */
+export const isPrintedSize = ({ id, category }: DesignSizePreset): boolean => category === 'publication' || PRINTED.has(id)
+
 export const findDesignSize = (id: string): DesignSizePreset | undefined => DESIGN_SIZES.find((size) => size.id === id)

@@ -71,3 +71,13 @@ test('the words are read from top to bottom, and cut where they grow too long', 
   const one = design([text('b', 'Second', { y: 300 }), text('a', 'First')])
   expect([designTextDigest(one), designTextDigest(one, 3)]).toEqual(['First\nSecond', 'Fir'])
 })
+
+test('a table that runs past its page is an error, a stored drawing is not measured in pixels', () => {
+  const table = { ...at, id: 't', type: 'table', cells: [['a']], y: 1000 }
+  const rules = (elements: object[], options?: object) => preflightDesign(design(elements, { bleed: 12 }), options).map(({ id }) => id)
+  expect(rules([table])).toEqual(['table-cut:0:t'])
+  expect(rules([{ ...table, y: 900 }])).toEqual([])
+  expect(rules([{ ...table, y: 900 }], { cut: new Set(['t']) })).toEqual(['table-cut:0:t'])
+  expect(rules([picture(3000)])).toContain('image-low:0:p')
+  expect(rules([picture(600)], { drawings: new Set(['x']) })).toEqual([])
+})

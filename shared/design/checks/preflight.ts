@@ -2,6 +2,7 @@
 import { boxOf } from '../../slides/arrange.ts'
 import { isCropped } from '../../slides/paint.ts'
 import type { ImageElement, SlideElement } from '../../slides/types.ts'
+import { printedPixelsPerInch } from '../sizes.ts'
 import { usedInks } from '../swatches.ts'
 import { isTextFrame, storyIdOf } from '../threads.ts'
 import type { DesignBody, DesignElement } from '../types.ts'
@@ -22,18 +23,21 @@ export interface PreflightFinding extends Finding {
 }
 
 const PIXELS_PER_INCH = 96
-const POINTS_PER_PIXEL = 0.75
 const LIMITS = {
   minImagePpi: 150,
   goodImagePpi: 300,
   minStrokePt: 0.25,
   minTextPt: 5,
-  /** An eighth of an inch. */
-  safeMargin: PIXELS_PER_INCH / 8,
+  pixelsPerInch: PIXELS_PER_INCH,
 }
-export interface PreflightOptions extends Partial<typeof LIMITS> {
-  /** The ids of loose text frames that are too small for their words. */
+type Limits = typeof LIMITS
+const pointsOf = (pixels: number, { pixelsPerInch }: Limits) => (pixels * 72) / pixelsPerInch
+
+export interface PreflightOptions extends Partial<Limits> {
+  /** The ids of loose text frames that are too small for their words, and of tables that are higher than their page has room for. */
   cut?: ReadonlySet<string>
+  /** The addresses of stored pictures that are drawings. */
+  drawings?: ReadonlySet<string>
 }
 
 export const findingId = (rule: string, page?: number, elementId?: string): string => `${rule}:${page ?? '-'}:${elementId ?? '-'}`
@@ -41,18 +45,19 @@ export const findingId = (rule: string, page?: number, elementId?: string): stri
 type Problem = readonly [severity: PreflightSeverity, rule: string, title: string, detail: string]
 
 /** In the direction in which it is drawn out further; null where the picture did not say how large it is. */
-export function resolutionOf({ w, h, naturalW, naturalH, crop }: ImageElement): number | null {
+export function resolutionOf({ w, h, naturalW, naturalH, crop }: ImageElement, pixelsPerInch = PIXELS_PER_INCH): number | null {
   if (!naturalW || !naturalH || !(w > 0) || !(h > 0)) return null
   const { l, t, r, b } = isCropped(crop) ? crop : { l: 0, t: 0, r: 0, b: 0 }
-  return PIXELS_PER_INCH * Math.min((naturalW * (1 - l - r)) / w, (naturalH * (1 - t - b)) / h)
+  return pixelsPerInch * Math.min((naturalW * (1 - l - r)) / w, (naturalH * (1 - t - b)) / h)
 }
 
-function checkImage(image: ImageElement, { minImagePpi, goodImagePpi }: typeof LIMITS): Problem | null {
+function checkImage(image: ImageElement, limits: Limits, drawings: PreflightOptions['drawings']): Problem | null {
+  const { minImagePpi, goodImagePpi, pixelsPerInch } = limits
   if (!image.src)
     return ['error', 'image-missing', 'An image frame has no image', 'It will print as an empty box. Replace it or delete the frame.']
   // Drawings have no pixels.
-  if (/^data:image\/svg/i.test(image.src)) return null
-  const ppi = resolutionOf(image)
+  if (/^data:image\/svg/i.test(image.src) || drawings?.has(image.src)) return null
+  const ppi = resolutionOf(image, pixelsPerInch)
   if (ppi === null) {
     const detail =
       'This image did not record its pixel size, so its print resolution cannot be checked here. Open it at full size before committing to a print run.'
@@ -72,22 +77,24 @@ function strokeOf(element: DesignElement): number {
   return 'border' in element ? (element.border?.width ?? 0) : 0
 }
 
-function checkStroke(element: DesignElement, { minStrokePt }: typeof LIMITS): Problem | null {
-  const width = strokeOf(element) * POINTS_PER_PIXEL
+function checkStroke(element: DesignElement, limits: Limits): Problem | null {
+  const { minStrokePt } = limits
+  const width = pointsOf(strokeOf(element), limits)
   if (!(width > 0) || width >= minStrokePt) return null
   const detail =
     'A line this fine can print broken, or disappear entirely, depending on the press and the paper. Thicken it or accept that it may not survive.'
   return ['warning', 'hairline', `Rule is thinner than ${minStrokePt}pt`, detail]
 }
 
-function checkText(element: DesignElement, { minTextPt }: typeof LIMITS, cut: PreflightOptions['cut']): Problem[] {
+function checkText(element: DesignElement, limits: Limits, cut: PreflightOptions['cut']): Problem[] {
   if (!isTextFrame(element)) return []
   if (!storyIdOf(element) && cut?.has(element.id))
     return [
       ['error', 'overset', 'Text does not fit and will not print', 'Some of its words are cut off. Enlarge the frame or cut the copy.'],
     ]
+  const { minTextPt } = limits
   const { flowLines = [], overset } = element
-  const smallest = Math.min(...flowLines.map(({ size }) => size)) * POINTS_PER_PIXEL
+  const smallest = pointsOf(Math.min(...flowLines.map(({ size }) => size)), limits)
   const tiny: Problem[] =
     smallest < minTextPt
       ? [
@@ -104,7 +111,22 @@ function checkText(element: DesignElement, { minTextPt }: typeof LIMITS, cut: Pr
   return overset ? [...tiny, lost] : tiny
 }
 
-function checkTrim({ width, height, bleed = 0 }: DesignBody, element: DesignElement, { safeMargin }: typeof LIMITS): Problem | null {
+/** What runs over the edge of its page is trimmed off or not printed at all: of a table these are words. */
+export function isTableCut({ width, height }: Pick<DesignBody, 'width' | 'height'>, element: DesignElement): boolean {
+  if (element.type !== 'table') return false
+  const { x, y, w, h } = element
+  return x < -1 || y < -1 || x + w > width + 1 || y + h > height + 1
+}
+
+function checkTable(design: DesignBody, element: DesignElement, cut: PreflightOptions['cut']): Problem | null {
+  if (element.type !== 'table' || !(cut?.has(element.id) || isTableCut(design, element))) return null
+  const detail = 'Its last rows or columns are cut off. Make its text smaller, or put them into another table.'
+  return ['error', 'table-cut', 'This table runs past its page', detail]
+}
+
+function checkTrim({ width, height, bleed = 0 }: DesignBody, element: DesignElement, { pixelsPerInch }: Limits): Problem | null {
+  /** An eighth of an inch. */
+  const safeMargin = pixelsPerInch / 8
   const { x, y, w, h } = boxOf(element as SlideElement)
   const isNear = x < safeMargin || y < safeMargin || x + w > width - safeMargin || y + h > height - safeMargin
   const isBleeding = bleed > 0 && (x <= 0 || y <= 0 || x + w >= width || y + h >= height)
@@ -134,8 +156,8 @@ function checkDocument(design: DesignBody): Problem[] {
 const SEVERITIES: readonly PreflightSeverity[] = ['error', 'warning', 'info']
 
 export function preflightDesign(design: DesignBody, options: PreflightOptions = {}): PreflightFinding[] {
-  const { cut, ...own } = options
-  const limits = { ...LIMITS, ...own }
+  const { cut, drawings, ...own } = options
+  const limits = { ...LIMITS, pixelsPerInch: printedPixelsPerInch(design), ...own }
   const findings: PreflightFinding[] = []
   const add = (problem: Problem | null, page?: number, elementId?: string) => {
     if (!problem) return
@@ -145,11 +167,12 @@ export function preflightDesign(design: DesignBody, options: PreflightOptions = 
   }
   for (const page of design.pages.keys()) {
     for (const element of shownElements(design, page)) {
+      const lost = checkTable(design, element, cut)
       const problems = [
-        element.type === 'image' ? checkImage(element, limits) : null,
+        element.type === 'image' ? checkImage(element, limits, drawings) : null,
         checkStroke(element, limits),
         ...checkText(element, limits, cut),
-        checkTrim(design, element, limits),
+        lost ?? checkTrim(design, element, limits),
       ]
       for (const problem of problems) add(problem, page, element.id)
     }

@@ -7,6 +7,7 @@ export interface DrawnChart {
   title?: string
   data: SeriesData
   stacked?: boolean
+  straight?: boolean
 }
 
 /** Those of the window's `--series-…`: a chart keeps its colours on paper and in files. */
@@ -24,7 +25,7 @@ interface Plot {
   height: number
 }
 
-export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, width: number, height: number): string {
+export function chartToSvg({ type, title, data, stacked = false, straight = false }: DrawnChart, width: number, height: number): string {
   const { categories } = data
   const series = data.series.map(({ name, values }) => ({
     name,
@@ -62,12 +63,14 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
   }
   const lines = () =>
     series.map(({ values }, index) => {
-      const points = values.map((value, at) => `${middle(at)},${yOf(base(index, at, value) + value)}`)
-      const below = isPiled ? values.map((value, at) => `${middle(at)},${yOf(base(index, at, value))}`).reverse() : []
-      const ground = below.length ? below : [`${middle(values.length - 1)},${zero}`, `${middle(0)},${zero}`]
-      const area =
-        type === 'area' ? `<polygon points="${[...points, ...ground].join(' ')}" fill="${colorAt(index)}" fill-opacity="0.3"/>` : ''
-      return `${area}<polyline points="${points.join(' ')}" fill="none" stroke="${colorAt(index)}" stroke-width="2"/>`
+      const line = through(
+        values.map((value, at) => [middle(at), yOf(base(index, at, value) + value)]),
+        straight,
+      )
+      const below = values.map((value, at): Point => [middle(at), isPiled ? yOf(base(index, at, value)) : zero]).reverse()
+      const ground = through(below, straight || !isPiled).replace('M', 'L')
+      const area = type === 'area' ? `<path d="${line}${ground}Z" fill="${colorAt(index)}" fill-opacity="0.3"/>` : ''
+      return `${area}<path d="${line}" fill="none" stroke="${colorAt(index)}" stroke-width="2"/>`
     })
   const dots = () =>
     series.flatMap(({ values }, index) =>
@@ -88,7 +91,8 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
     type === 'pie'
       ? slices(series[0]?.values ?? [], plot)
       : [...grid(), ...(type === 'bar' ? bars() : type === 'scatter' ? dots() : lines()), ...axes()]
-  const keys = type === 'pie' ? categories : series.map(({ name }, at) => name || `Series ${at + 1}`)
+  // One series alone needs no name beside the title.
+  const keys = type === 'pie' ? categories : series.length > 1 ? series.map(({ name }, at) => name || `Series ${at + 1}`) : []
   return [
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" font-family="${FONT}">`,
     `<rect width="${width}" height="${height}" fill="#ffffff"/>`,
@@ -97,6 +101,38 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
     ...legend(keys, height),
     '</svg>',
   ].join('')
+}
+
+type Point = readonly [x: number, y: number]
+
+/** The curve that the screen draws: it never rises above its points, nor falls below them. */
+function through(points: readonly Point[], straight: boolean): string {
+  const path = points.map(([x, y]) => `${x} ${y}`)
+  if (straight || points.length < 3) return `M${path.join('L')}`
+  const slopes = points.slice(1).map(([x, y], at) => {
+    const [left = 0, above = 0] = points[at] ?? []
+    return (y - above) / (x - left)
+  })
+  const tangents = points.map((_, at) => {
+    const [before, after] = [slopes[at - 1], slopes[at]]
+    if (before === undefined || after === undefined) return before ?? after ?? 0
+    return before * after <= 0 ? 0 : (before + after) / 2
+  })
+  for (const [at, slope] of slopes.entries()) {
+    const [one = 0, other = 0] = [tangents[at], tangents[at + 1]]
+    const steepness = slope ? Math.hypot(one / slope, other / slope) : 0
+    if (!slope || steepness > 3) {
+      tangents[at] = slope ? (3 * one) / steepness : 0
+      tangents[at + 1] = slope ? (3 * other) / steepness : 0
+    }
+  }
+  const pieces = points.slice(1).map(([x, y], at) => {
+    const [left = 0, above = 0] = points[at] ?? []
+    const third = (x - left) / 3
+    const [one, other] = [above + third * (tangents[at] ?? 0), y - third * (tangents[at + 1] ?? 0)]
+    return `C${short(left + third)} ${short(one)} ${short(x - third)} ${short(other)} ${x} ${y}`
+  })
+  return `M${path[0]}${pieces.join('')}`
 }
 
 const MOST_STEPS = 5

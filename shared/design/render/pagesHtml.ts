@@ -3,6 +3,7 @@ import { isSlideElement } from '../../slides/deck.ts'
 import { slideInk } from '../../slides/ink.ts'
 import type { Fill } from '../../slides/types.ts'
 import { elementVisible, masterForPage, pageCountOf, pageNumberOf, resolveMasterElements } from '../pages.ts'
+import { printedPixelsPerInch } from '../sizes.ts'
 import { DESIGN_CANVAS_THEME } from '../theme.ts'
 import type { DesignBody, DesignElement, DesignPage } from '../types.ts'
 import { elementHtml, fillRule } from './elementHtml.ts'
@@ -11,6 +12,8 @@ const RESET =
   '<meta charset="utf-8"><style>*{box-sizing:border-box}html,body{margin:0;padding:0}body{font-family:Inter,system-ui,sans-serif}</style>'
 const MARK_MARGIN = 24
 const MARK = 14
+/** Marks are as large on paper whatever the pixels of the page are. */
+const markScale = (design: DesignBody) => printedPixelsPerInch(design) / 96
 
 const documentOf = (inside: string, style = '') => `<!doctype html><html><head>${RESET}${style}</head><body>${inside}</body></html>`
 /** Of words without a size or colour of their own, as the canvas draws them. */
@@ -55,25 +58,27 @@ export interface PrintOptions {
   bleed?: number
   cropMarks?: boolean
 }
-export function designPrintSize({ width, height, bleed: own = 0 }: DesignBody, { bleed: wanted = own, cropMarks }: PrintOptions = {}) {
+export function designPrintSize(design: DesignBody, { bleed: wanted = design.bleed ?? 0, cropMarks }: PrintOptions = {}) {
+  const { width, height } = design
   const bleed = Math.max(0, Math.round(wanted))
-  const markMargin = (cropMarks ?? bleed > 0) ? MARK_MARGIN : 0
+  const markMargin = (cropMarks ?? bleed > 0) ? MARK_MARGIN * markScale(design) : 0
   const around = 2 * (bleed + markMargin)
   return { bleed, markMargin, pageWidth: width + around, pageHeight: height + around }
 }
 
 /** Two at each corner, outside the bleed and in line with the trimmed edges. */
-function cropMarks(width: number, height: number, trim: number, bleed: number): string {
+function cropMarks({ width, height }: { width: number; height: number }, trim: number, bleed: number, scale: number): string {
+  const mark = MARK * scale
   const [left, top, right, bottom] = [trim, trim, width - trim, height - trim]
   const lines: number[][] = []
   for (const x of [left, right]) {
-    lines.push([x, top - bleed - MARK, x, top - bleed], [x, bottom + bleed, x, bottom + bleed + MARK])
+    lines.push([x, top - bleed - mark, x, top - bleed], [x, bottom + bleed, x, bottom + bleed + mark])
   }
   for (const y of [top, bottom]) {
-    lines.push([left - bleed - MARK, y, left - bleed, y], [right + bleed, y, right + bleed + MARK, y])
+    lines.push([left - bleed - mark, y, left - bleed, y], [right + bleed, y, right + bleed + mark, y])
   }
   const marks = lines.map(([x1, y1, x2, y2]) => `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"/>`)
-  return `<svg width="${width}" height="${height}" style="position:absolute;top:0;left:0;pointer-events:none" stroke="#000" stroke-width="0.75">${marks.join('')}</svg>`
+  return `<svg width="${width}" height="${height}" style="position:absolute;top:0;left:0;pointer-events:none" stroke="#000" stroke-width="${0.75 * scale}">${marks.join('')}</svg>`
 }
 
 function printPage(design: DesignBody, index: number, options: PrintOptions, more = ''): string {
@@ -87,7 +92,7 @@ function printPage(design: DesignBody, index: number, options: PrintOptions, mor
   const bled = `${at(markMargin)};${sized({ width: width + 2 * bleed, height: height + 2 * bleed })};overflow:hidden;background:${ground}`
   const inside = [
     `<div style="${bled}"><div style="${at(bleed)};${sized(design)}${wordsOn(pages[index]?.background ?? design.background)}">${pageElementsHtml(design, index)}</div></div>`,
-    markMargin ? cropMarks(pageWidth, pageHeight, trim, bleed) : '',
+    markMargin ? cropMarks(paper, trim, bleed, markScale(design)) : '',
   ]
   return `<div style="${SHEET};${sized(paper)};background:#ffffff${more}">${inside.join('')}</div>`
 }

@@ -1,5 +1,6 @@
 // biome-ignore-all lint/style/noNonNullAssertion: all arrays are as long as the list of shapes
 // Shapes push each other away, lines pull them together, until they settle.
+import { fnv1aHash } from '../../textHash.ts'
 import { connectedComponents, type Positions, packBlocksInRows, type Sizes, sizeOf } from './blocks.ts'
 import type { Pair } from './links.ts'
 
@@ -130,10 +131,4 @@ export function seededRandom(seed: number): () => number {
     t ^= t + Math.imul(t ^ (t >>> 7), t | 61)
     return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32
   }
-}
-
-export function fnv1aHash(text: string): number {
-  let hash = 2166136261
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
-  return hash >>> 0
 }

@@ -4,7 +4,9 @@
 import { type BoxBounds, nodeBox, parsePort, portId, rectsTouch, sideOf } from '../boxes.ts'
 import { isContainer } from '../layers.ts'
 import { getShape } from '../registry.ts'
+import type { Port } from '../shapes/kit.ts'
 import type { MapEdge, MapNode, MapPoint, Routing } from '../types.ts'
+import { branchPorts } from './branches.ts'
 import { jumpLines } from './lineJumps.ts'
 import { countCrossings } from './lines.ts'
 import { type FullOptions, type RouteBox, type RouteRequest, type RouteResult, readOptions } from './route.ts'
@@ -35,6 +37,8 @@ export type PageRoutes = Map<string, RouteResult>
 interface Job {
   edges: MapEdge[]
   loopIndex: number
+  /** By which each may enter its target, when it is one of several that leave a shape the same way. */
+  entries: (readonly Port[] | undefined)[]
 }
 
 interface Done extends Job {
@@ -83,7 +87,7 @@ export function createPageRouter(): (nodes: readonly MapNode[], edges: readonly 
 
     const doneNow = new Map<string, Done>()
     const found = new Map<string, RouteResult>()
-    for (const job of jobsOf(edges, placesNow)) {
+    for (const job of jobsOf(edges, placesNow, branchPorts(edges, placesNow))) {
       const first = job.edges[0] as MapEdge
       const source = placesNow.get(first.source) as Place
       const target = placesNow.get(first.target) as Place
@@ -158,7 +162,7 @@ const fits = (old: Done, job: Job, source: Place, target: Place) =>
   old.target.node.shape === target.node.shape &&
   old.loopIndex === job.loopIndex &&
   old.edges.length === job.edges.length &&
-  old.edges.every((edge, i) => edge === job.edges[i])
+  old.edges.every((edge, i) => edge === job.edges[i] && old.entries[i] === job.entries[i])
 
 function keepRoute(
   old: Done,
@@ -185,7 +189,7 @@ function runsThrough(points: readonly MapPoint[], box: BoxBounds): boolean {
 }
 
 /** What there is to route: lanes between the same two shapes together, every other line by itself. */
-function jobsOf(edges: readonly MapEdge[], places: Map<string, Place>): Job[] {
+function jobsOf(edges: readonly MapEdge[], places: Map<string, Place>, entries: ReadonlyMap<MapEdge, readonly Port[]>): Job[] {
   const jobs: Job[] = []
   const lanes = new Map<string, Job>()
   const loops = new Map<string, number>()
@@ -202,14 +206,15 @@ function jobsOf(edges: readonly MapEdge[], places: Map<string, Place>): Job[] {
       const lane = lanes.get(pair)
       if (lane) {
         lane.edges.push(edge)
+        lane.entries.push(entries.get(edge))
         continue
       }
-      const job = { edges: [edge], loopIndex }
+      const job: Job = { edges: [edge], loopIndex, entries: [entries.get(edge)] }
       lanes.set(pair, job)
       jobs.push(job)
       continue
     }
-    jobs.push({ edges: [edge], loopIndex })
+    jobs.push({ edges: [edge], loopIndex, entries: [entries.get(edge)] })
   }
   return jobs
 }
@@ -221,7 +226,7 @@ interface Traced {
 
 function route(job: Job, source: Place, target: Place, obstacles: readonly Obstacle[], options: FullOptions, routing: Routing): Traced {
   const first = job.edges[0] as MapEdge
-  const request = (edge: MapEdge): RouteRequest => {
+  const request = (edge: MapEdge, at = 0): RouteRequest => {
     const [from, to] = edge.source === first.source ? [source, target] : [target, source]
     return {
       source: from.box,
@@ -229,14 +234,19 @@ function route(job: Job, source: Place, target: Place, obstacles: readonly Obsta
       sourcePort: edge.sourceHandle,
       targetPort: edge.targetHandle,
       sourcePorts: getShape(from.node.shape).ports,
-      targetPorts: getShape(to.node.shape).ports,
+      targetPorts: job.entries[at] ?? getShape(to.node.shape).ports,
       routing: edge.routing ?? routing,
       waypoints: edge.waypoints,
       labelPos: edge.labelPos,
       loopIndex: job.loopIndex,
     }
   }
-  if (job.edges.length > 1) return routeParallel(job.edges.map(request), obstacles, options)
+  if (job.edges.length > 1)
+    return routeParallel(
+      job.edges.map((edge, at) => request(edge, at)),
+      obstacles,
+      options,
+    )
   const own = first.cornerRadius === undefined ? options : { ...options, cornerRadius: first.cornerRadius }
   const traced = traceRoute(request(first), obstacles, own)
   return { routes: [traced.route], reaches: traced.reaches }

@@ -63,6 +63,12 @@ export function clip(
   const name = displayName(element)
   let known: DrawBox | undefined
   const bounds = () => {
+    if (!known && element.name === 'text')
+      importer.note(
+        'cliptext',
+        '1 text is clipped by a share of its size, which could only be estimated.',
+        '{n} texts are clipped by shares of their sizes, which could only be estimated.',
+      )
     known ??= ownBounds(importer, element, context, own) ?? EMPTY
     return known
   }
@@ -90,9 +96,10 @@ function clipShape(importer: SvgImporter, clipPath: SvgElement, context: SvgWalk
   const isOfBox = clipPath.get('clipPathUnits') === 'objectBoundingBox'
   const boxMatrix = (): DrawMatrix => {
     const { h, w, x, y } = bounds()
-    return multiplyMatrix(context.ctm, [w, 0, 0, h, x, y])
+    return [w, 0, 0, h, x, y]
   }
-  const base = multiplyMatrix(isOfBox ? boxMatrix() : context.ctm, own)
+  const outer = multiplyMatrix(context.ctm, own)
+  const base = isOfBox ? multiplyMatrix(outer, boxMatrix()) : outer
   const paths: DrawPath[] = []
 
   const visit = (child: SvgElement, { level, matrix, parent }: Visit, isUsed = false): void => {
@@ -123,9 +130,11 @@ function clipShape(importer: SvgImporter, clipPath: SvgElement, context: SvgWalk
   const narrow = (look: SvgComputedStyle, matrix: DrawMatrix, from: number) => {
     const inner = importer.resource(look.get('clip-path'), 'clip-path', 'clipPath')
     const made = paths.splice(from)
-    if (!inner || inner === clipPath || context.depth > importer.limits.maxDepth) return void paths.push(...made)
+    if (!inner || inner === clipPath || context.useStack.includes(inner) || context.depth > importer.limits.maxDepth)
+      return void paths.push(...made)
     for (const path of made) {
-      const edge = clipShape(importer, inner, { ...context, ctm: matrix, depth: context.depth + DEEPEST }, () => ownBox(path, matrix))
+      const within = { ...context, ctm: matrix, depth: context.depth + DEEPEST, useStack: [...context.useStack, clipPath] }
+      const edge = clipShape(importer, inner, within, () => ownBox(path, matrix))
       const left = combineAllPaths([path, edge], 'intersect', booleanTolerance([path, edge]))
       if (left.subpaths.length) paths.push(left)
     }

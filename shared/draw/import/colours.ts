@@ -65,6 +65,9 @@ function functionColour(kind: string, inner: string): CssColour | undefined {
   if (alpha === undefined) return undefined
   const look = { alpha: clampNumber(alpha, 0, 1) }
   if (kind.startsWith('rgb')) {
+    // With commas either all of them are shares or none.
+    const shares = items.slice(0, 3).filter((item) => item.trim().endsWith('%')).length
+    if (first.includes(',') && shares % 3) return undefined
     const channels = items.slice(0, 3).map((item) => numberOf(item, 255))
     return channels.every((value) => value !== undefined) ? { hex: rgbHex(channels), ...look } : undefined
   }

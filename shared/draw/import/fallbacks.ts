@@ -4,7 +4,7 @@ import { isDrawImageSrc } from '../doc/assets.ts'
 import type { DrawBox, DrawImage, DrawNode } from '../doc/types.ts'
 import { grownBox, mapBox, Reach } from '../geometry/boxes.ts'
 import { factsOf } from '../geometry/facts.ts'
-import { IDENTITY } from '../geometry/matrix.ts'
+import { IDENTITY, multiplyMatrix } from '../geometry/matrix.ts'
 import { isConvertible } from './clips.ts'
 import { drawsTooMuch } from './growth.ts'
 import type { SvgImporter, SvgWalkContext } from './importer.ts'
@@ -81,6 +81,9 @@ export function fallback(
 ): DrawNode[] {
   const size = (name: string, axis: 'x' | 'y') => importer.length(element.get(name), axis, context, style.fontSize) ?? 0
   const measured = importer.measured(() => importer.element(element, { ...context, ctm: IDENTITY, measure: true }))
+  // A pattern is no paint that could be measured.
+  const isPatterned = importer.resource(style.get('stroke'), 'stroke', 'pattern') !== undefined
+  const patternStroke = isPatterned ? (importer.length(style.get('stroke-width'), 'other', context, style.fontSize) ?? 1) : 0
   const geometry = new Reach()
   const painted = new Reach()
   for (const object of measured) {
@@ -88,21 +91,24 @@ export function fallback(
     if (!own) continue
     geometry.addBox(own)
     const width = 'stroke' in object ? (object.stroke?.width ?? 0) : 0
-    painted.addBox(grownBox(own, width))
+    painted.addBox(grownBox(own, Math.max(width, patternStroke)))
   }
   const isHtml = element.name === 'foreignObject'
   const own = isHtml ? { x: size('x', 'x'), y: size('y', 'y'), w: size('width', 'x'), h: size('height', 'y') } : geometry.box
   const filter = importer.resource(style.get('filter'), 'filter', 'filter')
   // A filter may paint where nothing is.
   const start = own ?? (filter ? { x: 0, y: 0, w: 0, h: 0 } : undefined)
-  if (!start || (!(start.w > 0) && !(start.h > 0) && !filter)) return []
+  if (!start || (!(start.w > 0) && !(start.h > 0) && !filter && !painted.box)) return []
   const region = filter && filterRegion(importer, filter, start, context)
   const whole = region ?? (isHtml ? start : (painted.box ?? start))
-  const box = onWholeUnits(mapBox(context.ctm, whole))
+  // Shapes are measured with their own transform, embedded markup says its size without it.
+  const matrix = isHtml ? multiplyMatrix(context.ctm, importer.transformOf(element, style, context)) : context.ctm
+  const box = onWholeUnits(mapBox(matrix, whole))
   if (!(box.w > 0) || !(box.h > 0) || !isInRange(box.x, box.y, box.w, box.h) || !importer.produce()) return []
   const nodeId = importer.newId('img')
   importer.fallbacks.push({ nodeId, markup: () => standalone(importer, element, context, box), box, reasons })
   for (const reason of reasons) importer.report.raster(reason)
+  importer.report.counts.images++
   const { blend } = importer.common(element, style)
   const name = displayName(element) ?? `Rasterised ${reasons[0]}`
   return [{ id: nodeId, type: 'image', ...box, assetId: '', name, ...(blend && { blend }) } satisfies DrawImage]
@@ -166,7 +172,9 @@ function writtenAttributes(element: SvgElement, collect: Collect): string {
 const PROPERTY = /^-?[a-z][a-z\d-]*$/
 
 function serialize(importer: SvgImporter, element: SvgElement, collect: Collect, depth = 0): string {
-  const { name, space } = element
+  const { space } = element
+  // The file itself as a part: its size and place are those of the drawing around it.
+  const name = element.parent ? element.name : 'g'
   if (depth > DEEPEST || !/^[A-Za-z][\w.-]*$/.test(name) || DENIED.has(name.toLowerCase())) return ''
   if (space !== SVG_SPACE && space !== XHTML_SPACE) return ''
   const styles = [...cascadeDeclarations(element, importer.sheets)].filter(([prop, value]) => PROPERTY.test(prop) && isSafeValue(value))
@@ -188,7 +196,7 @@ function inheritedStyle(style: SvgComputedStyle): string {
   return items.length ? ` style="${escaped(items.join(';'))}"` : ''
 }
 
-function standalone(importer: SvgImporter, element: SvgElement, { ctm, parent }: SvgWalkContext, box: DrawBox): string | undefined {
+function standalone(importer: SvgImporter, element: SvgElement, { ctm, parent, vh, vw }: SvgWalkContext, box: DrawBox): string | undefined {
   const wanted: SvgElement[] = []
   const collect: Collect = (id) => {
     const found = importer.ids.get(id)
@@ -207,7 +215,9 @@ function standalone(importer: SvgImporter, element: SvgElement, { ctm, parent }:
   const { h, w, x, y } = box
   const size = `width="${short(w)}" height="${short(h)}" viewBox="${[x, y, w, h].map(short).join(' ')}"`
   const definitions = defs.length ? `<defs>${defs.join('')}</defs>` : ''
+  // Shares of the viewport mean the one that the part stood in.
+  const viewport = `<svg width="${short(vw)}" height="${short(vh)}" viewBox="0 0 ${short(vw)} ${short(vh)}" overflow="visible">`
   const matrix = ctm.map((value) => String(value)).join(' ')
-  const svg = `<svg xmlns="${SVG_SPACE}" xmlns:xlink="http://www.w3.org/1999/xlink" ${size}>${definitions}<g transform="matrix(${matrix})"${inheritedStyle(parent)}>${own}</g></svg>`
+  const svg = `<svg xmlns="${SVG_SPACE}" xmlns:xlink="http://www.w3.org/1999/xlink" ${size}><g transform="matrix(${matrix})"${inheritedStyle(parent)}>${viewport}${definitions}${own}</svg></g></svg>`
   return drawsTooMuch(svg) ? undefined : svg
 }

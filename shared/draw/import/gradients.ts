@@ -1,11 +1,11 @@
 // Gradients of SVG, brought into the unit square of the object that they paint.
 import type { DrawBox, DrawMatrix, DrawPaint, DrawPoint, DrawStop } from '../doc/types.ts'
 import { cornersOf, mapBox } from '../geometry/boxes.ts'
-import { IDENTITY, invertMatrix, mapPoint, multiplyMatrix } from '../geometry/matrix.ts'
+import { IDENTITY, invertMatrix, mapPoint, multiplyMatrix, translation } from '../geometry/matrix.ts'
 import { parseCssColor, rgbHex } from './colours.ts'
 import type { SvgImporter } from './importer.ts'
-import { type LengthAxis, parseNumberOrPercent, parseShare, parseSvgLength } from './lengths.ts'
-import { decomposeMatrix, parseSvgTransform } from './transforms.ts'
+import { type LengthAxis, type LengthContext, parseNumberOrPercent, parseShare, parseSvgLength } from './lengths.ts'
+import { decomposeMatrix, parseOrigin, parseSvgTransform } from './transforms.ts'
 import type { SvgElement } from './tree.ts'
 
 interface SpecStop {
@@ -50,6 +50,13 @@ function stopsOf(importer: SvgImporter, holder: SvgElement | undefined): SpecSto
   })
 }
 
+/** Shares are of the viewport, also where the gradient counts in shares of its object. */
+function aboutOrigin(matrix: DrawMatrix, text: string | undefined, { fontSize, vh, vw }: LengthContext): DrawMatrix {
+  const origin = matrix === IDENTITY ? undefined : parseOrigin(text, { vw, vh }, fontSize)
+  if (!origin) return matrix
+  return multiplyMatrix(multiplyMatrix(translation(origin.x, origin.y), matrix), translation(-origin.x, -origin.y))
+}
+
 export function gradientSpec(importer: SvgImporter, gradient: SvgElement): SvgGradientSpec {
   const chain = [gradient]
   while (chain.length < LONGEST_CHAIN) {
@@ -87,7 +94,11 @@ export function gradientSpec(importer: SvgImporter, gradient: SvgElement): SvgGr
     fy: given('fy', true) === undefined ? cy : place('fy', 'y', '50%'),
     fr: place('fr', 'other', '0%'),
     objectBox,
-    transform: parseSvgTransform(given('gradientTransform')) ?? IDENTITY,
+    transform: aboutOrigin(
+      parseSvgTransform(given('gradientTransform')) ?? IDENTITY,
+      importer.styleOf(gradient).get('transform-origin'),
+      viewport,
+    ),
     spread: spread === 'reflect' || spread === 'repeat' ? spread : 'pad',
     stops: stopsOf(
       importer,
@@ -203,7 +214,14 @@ export function mapGradientToBox(
     const d = { x: spec.x2 - spec.x1, y: spec.y2 - spec.y1 }
     const square = d.x * d.x + d.y * d.y
     if (square < 1e-18) return only(last)
-    if (!inverse || !corners) return { paint: middle(stops) }
+    if (!inverse || !corners) {
+      importer.note(
+        'gradientflat',
+        '1 gradient has a transform that leaves nothing of it; it was imported as its middle colour.',
+        '{n} gradients have transforms that leave nothing of them; they were imported as their middle colours.',
+      )
+      return { paint: middle(stops) }
+    }
     const along = ({ x: px, y: py }: DrawPoint) => ((px - spec.x1) * d.x + (py - spec.y1) * d.y) / square
     const start = along(mapPoint(inverse, { x: 0, y: 0 }))
     const gx = along(mapPoint(inverse, { x: 1, y: 0 })) - start
@@ -232,7 +250,23 @@ export function mapGradientToBox(
     circle = { ...circle, focal: { x: back(spec.fx, spec.cx), y: back(spec.fy, spec.cy) } }
     stops = stops.map((stop) => ({ ...stop, offset: (stop.offset - start) / (1 - start) }))
   }
-  if (spec.spread !== 'pad' && corners) {
+  if (spec.fr >= spec.r) {
+    // The last stop lies inside, and the first fills what is outside.
+    const inner = spec.r / spec.fr
+    circle = { ...circle, focal: circle.center, radius: spec.fr }
+    stops = stops.toReversed().map((stop) => ({ ...stop, offset: 1 - stop.offset * (1 - inner) }))
+    if (inner === 1)
+      stops = [
+        { ...first, offset: 1 },
+        { ...last, offset: 1 },
+      ]
+    if (spec.fx !== spec.cx || spec.fy !== spec.cy)
+      importer.note(
+        'gradientfocus',
+        '1 radial gradient begins in a circle beside its middle; it was imported as one around it.',
+        '{n} radial gradients begin in circles beside their middles; they were imported as ones around them.',
+      )
+  } else if (spec.spread !== 'pad' && corners) {
     const times = Math.ceil(Math.max(1, ...corners.map((corner) => timesToReach(corner, circle))))
     const { center, focal, radius } = circle
     if (times <= MOST_REPEATS) {

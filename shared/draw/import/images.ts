@@ -73,6 +73,14 @@ export function importImage(importer: SvgImporter, element: SvgElement, context:
     )
     return []
   }
+  if (/^data:image\/svg[^,]*;\s*base64\s*,\s*H4sI/i.test(link)) {
+    importer.note(
+      'packedimage',
+      '1 embedded SVG image is compressed, which OmbrixDraw reads only in files of their own, and was not imported.',
+      '{n} embedded SVG images are compressed, which OmbrixDraw reads only in files of their own, and were not imported.',
+    )
+    return []
+  }
   if (isHeavyPicture(link)) {
     importer.note(
       'heavyimage',

@@ -187,9 +187,9 @@ test('what objects cannot hold becomes a picture that holds nothing foreign', as
   const texts: string[] = []
   const made = await rasteriseImportFallbacks(read(inner), async (svg) => {
     texts.push(svg)
-    return texts.length === 1 ? 'data:image/png;base64,AAAA' : undefined
+    return texts.length === 1 ? { src: 'data:image/png;base64,AAAA', part: { x: 0, y: 0, w: 0.5, h: 1 } } : undefined
   })
-  expect(made.layers[0]?.nodes).toMatchObject([{ type: 'image', name: 'Rasterised filter', x: -10, y: -5, w: 120, h: 60 }])
+  expect(made.layers[0]?.nodes).toMatchObject([{ type: 'image', name: 'Rasterised filter', x: -10, y: -5, w: 60, h: 60 }])
   expect(Object.keys(made.assets)).toHaveLength(1)
   expect(texts.join()).toContain('feGaussianBlur')
   expect(texts.join()).not.toMatch(/onclick|example\.org|<script/)
@@ -264,4 +264,67 @@ test('the text of a file is found in its own encoding', () => {
     '<a>é</a>',
     '<a>é</a>',
   ])
+})
+
+test('what a file shows comes in as browsers show it, or the report says what is lost', () => {
+  const seen = (inner: string, root?: string) => {
+    const { layers, report } = read(inner, {}, root)
+    const flat = (node: DrawNode): string[] => {
+      const { blend, opacity } = node as DrawGroup
+      const look = [opacity !== undefined && `${opacity}`, blend].filter(Boolean).join(' ')
+      const own = node.type === 'text' ? `${node.text} ${Math.round(node.x)}` : node.type === 'image' ? 'image' : box(node).join(' ')
+      return node.type === 'group' ? [`(${look}`, ...node.children.flatMap(flat), ')'] : [look ? `${own} ${look}` : own]
+    }
+    return [...layers.flatMap(({ nodes: made }) => made.flatMap(flat)), ...report.lines()]
+  }
+  const rect = (more = '') => `<rect width="20" height="10" ${more}/>`
+  const cases: [name: string, inner: string, found: string[], root?: string][] = [
+    ['columns stay columns', '<text y="9"><tspan x="5">Name</tspan><tspan x="90">Price</tspan></text>', ['(', 'Name 5', 'Price 90', ')']],
+    [
+      'lines a step below each other',
+      '<text x="5" font-size="10"><tspan x="5" dy="1em">A</tspan><tspan x="5" dy="1.5em">B</tspan></text>',
+      ['A\nB 5'],
+    ],
+    ['a place without words is no line', '<text x="9" y="3"> <tspan y="20">One</tspan></text>', ['One 9']],
+    ['an outline behind its letters', '<text x="5" stroke="white" paint-order="stroke">A</text>', ['(', 'A 5', 'A 5', ')']],
+    ['the file itself is see-through', rect(), ['(0.5', '0 0 20 10', ')'], 'width="200" height="100" opacity="0.5"'],
+    ['the ground of the file', rect(), ['0 0 200 100', '0 0 20 10'], 'width="200" height="100" style="background-color:#eee"'],
+    ['in another language', rect('systemLanguage="ru"'), []],
+    [
+      'blending stays within',
+      `<g style="isolation:isolate">${rect('style="mix-blend-mode:multiply"')}</g>`,
+      ['(0.9999', '0 0 20 10 multiply', ')'],
+    ],
+    [
+      'an arc is one piece, and its markers are as see-through as it is',
+      '<marker id="m" markerWidth="2" markerHeight="2" markerUnits="userSpaceOnUse"><rect width="2" height="2"/></marker><path id="p" opacity="0.5" fill="none" d="M0 0A20 20 0 0 1 20 20" marker-mid="url(#m)" marker-end="url(#m)"/>',
+      ['(0.5', '0 0 20 20', '(', '20 20 2 2', ')', ')'],
+    ],
+    [
+      'a clip in shares of its object, moved',
+      `<clipPath id="c" clipPathUnits="objectBoundingBox" transform="translate(5)"><rect width="0.5" height="1"/></clipPath>${rect('clip-path="url(#c)"')}`,
+      ['(', '0 0 20 10', '5 0 10 10', ')'],
+    ],
+    [
+      'hidden words',
+      '<text x="5">A<tspan visibility="hidden">B</tspan></text>',
+      ['A 5', expect.stringContaining('hides some of its words') as unknown as string],
+    ],
+  ]
+  for (const [name, inner, found, root] of cases) expect(seen(inner, root), name).toEqual(found)
+})
+
+test('what becomes a picture is as large as what it paints', () => {
+  const pattern = '<pattern id="p" width="4" height="4" patternUnits="userSpaceOnUse"><rect width="2" height="2"/></pattern>'
+  const places = (inner: string) => {
+    const { fallbacks, report } = read(`${pattern}${inner}`)
+    return [...fallbacks.map(({ box: { h, w, x, y } }) => [x, y, w, h]), report.summary]
+  }
+  const one = 'Imported 1 image.'
+  expect(places('<path d="M20 20H60" stroke="url(#p)" stroke-width="10"/>')).toEqual([[10, 10, 60, 20], one])
+  expect(
+    places(
+      '<foreignObject width="50" height="20" transform="translate(90 40)"><p xmlns="http://www.w3.org/1999/xhtml">Hello</p></foreignObject>',
+    ),
+  ).toEqual([[90, 40, 50, 20], one])
 })

@@ -5,17 +5,19 @@ import { normalizeDrawDoc } from '../doc/normalise.ts'
 import { V1_ARTBOARD_ID, V1_ARTBOARD_NAME } from '../doc/olderBody.ts'
 import type { DrawBlend, DrawBox, DrawDocV2, DrawLayer, DrawNode, DrawPaint } from '../doc/types.ts'
 import { IDENTITY } from '../geometry/matrix.ts'
-import { pathBounds, transformPathNodes } from '../geometry/path.ts'
+import { pathBounds, rectanglePath, transformPathNodes } from '../geometry/path.ts'
+import { parseCssColor } from './colours.ts'
 import { isCandidate } from './elementKinds.ts'
 import { type SvgFallback, unsupported } from './fallbacks.ts'
 import { SvgImporter, type SvgImportLimits, type SvgWalkContext } from './importer.ts'
-import { parseShare, parseSvgLength } from './lengths.ts'
+import { parseNumberList, parseShare, parseSvgLength } from './lengths.ts'
 import { localPath } from './localPath.ts'
 import { displayName } from './names.ts'
 import { downgradeNodesToV1, gradientToV1 } from './older.ts'
 import { readPaint } from './paints.ts'
 import type { SvgImportReport } from './report.ts'
 import { sanitizeSvgText } from './safety.ts'
+import { cascadeDeclarations } from './sheets.ts'
 import { INITIAL_STYLE, type SvgComputedStyle } from './styles.ts'
 import { parseViewBox, viewBoxTransform } from './transforms.ts'
 import { readTree, SVG_SPACE, type SvgElement, type XmlNode } from './tree.ts'
@@ -106,6 +108,25 @@ function isPlainGroup(element: SvgElement, { context, importer }: Page): boolean
   return ['clip-path', 'mask', 'filter', 'transform'].every((name) => isNone(style.get(name)))
 }
 
+/** The file as a whole is masked, clipped or see-through, as a group may be. */
+function hasLook(importer: SvgImporter, root: SvgElement, style: SvgComputedStyle): boolean {
+  const { blend, opacity } = importer.measured(() => importer.common(root, style))
+  return blend !== undefined || opacity !== undefined || !isNone(style.get('clip-path')) || unsupported(importer, root, style).length > 0
+}
+
+/** The colour that the file gives its whole page, as a web page has one. */
+function groundOf(importer: SvgImporter, root: SvgElement): DrawPaint | undefined {
+  const declared = cascadeDeclarations(root, importer.sheets)
+  const colour = parseCssColor(declared.get('background-color') ?? declared.get('background'))
+  if (!colour?.alpha) return undefined
+  return { type: 'solid', color: colour.hex, ...(colour.alpha < 1 && { opacity: Math.round(colour.alpha * 10_000) / 10_000 }) }
+}
+function groundObject(importer: SvgImporter, fill: DrawPaint, { w, h }: { w: number; h: number }): DrawNode {
+  importer.report.counts.paths++
+  const path = rectanglePath({ x: 0, y: 0, w, h })
+  return { id: importer.newId('obj'), type: 'path', name: 'Background', path, fill, shapeKind: 'rect' }
+}
+
 function rootOf(document: XmlNode): XmlNode | undefined {
   for (let node = document.nodeType === 9 ? document.firstChild : document; node; node = node.nextSibling)
     if (node.nodeType === 1) return node
@@ -134,19 +155,30 @@ export function importSvgDocument(document: XmlNode, { mode, newId, limits, stru
   const { h: vh, w: vw } = viewBox ?? size
   importer.rootW = vw
   importer.rootH = vh
+  importer.rootFontSize = parent.fontSize
+  const isSized = ['width', 'height'].every((name) => (parseNumberList(root.get(name) ?? '')[0] ?? 0) > 0)
+  if (!viewBox && !isSized)
+    importer.note('nosize', `The file does not say how large it is; its page was made ${size.w} × ${size.h}, and art may lie beside it.`)
+  importer.page = size
   const ctm = viewBox ? viewBoxTransform(viewBox, { x: 0, y: 0, ...size }, root.get('preserveAspectRatio')) : IDENTITY
   const context: SvgWalkContext = { ctm, parent, vw, vh, depth: 1, useStack: [] }
   const page: Page = { importer, context, size }
   let candidates = root.elements.filter(isCandidate)
   let background: DrawPaint | undefined
-  if (mode === 'open' && candidates[0]) {
+  if (mode === 'open' && candidates[0] && !hasLook(importer, root, parent)) {
     background = backgroundOf(candidates[0], page)
     if (background) candidates = candidates.slice(1)
   }
-  const hasLayers = mode === 'open' && candidates.length > 0 && candidates.every((element) => isPlainGroup(element, page))
-  const layers = hasLayers
-    ? candidates.map((group, at) => layerOf(group, at, page))
-    : [{ name: 'Layer 1', nodes: candidates.flatMap((element) => importer.element(element, context)), ...PLAIN }]
+  const isPlain = !hasLook(importer, root, parent)
+  const hasLayers = isPlain && mode === 'open' && candidates.length > 0 && candidates.every((element) => isPlainGroup(element, page))
+  const nodes = () =>
+    isPlain
+      ? candidates.flatMap((element) => importer.element(element, context))
+      : importer.element(root, { ...context, parent: INITIAL_STYLE, depth: 0 })
+  const layers = hasLayers ? candidates.map((group, at) => layerOf(group, at, page)) : [{ name: 'Layer 1', nodes: nodes(), ...PLAIN }]
+  const ground = background ? undefined : groundOf(importer, root)
+  if (ground && mode === 'open') background = ground
+  else if (ground && importer.produce()) layers.unshift({ name: 'Background', nodes: [groundObject(importer, ground, size)], ...PLAIN })
   const { assets, fallbacks, report } = importer
   return { width: size.w, height: size.h, layers, ...(background && { background }), assets, fallbacks, report }
 }
@@ -175,21 +207,31 @@ function lowered(result: SvgImportResult): SvgImportResult {
   return { ...result, ...(paint && { background: paint }), layers: flat }
 }
 
-/** A PNG as a data URL; nothing when it could not be drawn. */
-export type Rasteriser = (svg: string, width: number, height: number) => Promise<string | undefined>
+export interface DrawnPart {
+  /** A PNG as a data URL. */
+  src: string
+  /** What it shows, in shares of what was asked for; without a size there is nothing to be seen. */
+  part: DrawBox
+}
+/** Nothing when it could not be drawn. */
+export type Rasteriser = (svg: string, width: number, height: number) => Promise<DrawnPart | undefined>
 const SHARPNESS = 2
 const LONGEST_SIDE = 4096
 
-function withAssets(nodes: readonly DrawNode[], ids: ReadonlyMap<string, string | null>): readonly DrawNode[] {
+interface Stored {
+  assetId: string
+  box: DrawBox
+}
+function withAssets(nodes: readonly DrawNode[], ids: ReadonlyMap<string, Stored | null>): readonly DrawNode[] {
   return nodes.flatMap((node): DrawNode[] => {
     if (node.type === 'group') {
       const children = withAssets(node.children, ids)
       // What only masks nothing any more is no group.
       return children.length > (node.clip ? 1 : 0) ? [{ ...node, children }] : []
     }
-    const assetId = node.type === 'image' ? ids.get(node.id) : undefined
-    if (assetId === undefined) return [node]
-    return assetId === null || node.type !== 'image' ? [] : [{ ...node, assetId }]
+    const stored = node.type === 'image' ? ids.get(node.id) : undefined
+    if (stored === undefined) return [node]
+    return stored === null || node.type !== 'image' ? [] : [{ ...node, ...stored.box, assetId: stored.assetId }]
   })
 }
 
@@ -197,19 +239,23 @@ function withAssets(nodes: readonly DrawNode[], ids: ReadonlyMap<string, string 
 export async function rasteriseImportFallbacks(result: SvgImportResult, rasterise: Rasteriser): Promise<SvgImportResult> {
   if (!result.fallbacks.length) return result
   let { assets } = result
-  const ids = new Map<string, string | null>()
+  const ids = new Map<string, Stored | null>()
   for (const { box, markup, nodeId, reasons } of result.fallbacks) {
     const scale = Math.min(SHARPNESS, LONGEST_SIDE / Math.max(box.w, box.h))
     const [w, h] = [box.w, box.h].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]
     const svg = markup()
     const made = svg && (await rasterise(svg, w, h).catch(() => undefined))
-    if (isDrawImageSrc(made)) {
-      const put = putAsset(assets, made, { w, h })
+    const { part, src } = made || { src: undefined, part: undefined }
+    if (part && isDrawImageSrc(src)) {
+      const put = putAsset(assets, src, { w: Math.round(w * part.w), h: Math.round(h * part.h) })
       assets = put.assets
-      ids.set(nodeId, put.id)
+      const shown = { x: box.x + part.x * box.w, y: box.y + part.y * box.h, w: part.w * box.w, h: part.h * box.h }
+      ids.set(nodeId, { assetId: put.id, box: shown })
       continue
     }
     ids.set(nodeId, null)
+    result.report.counts.images--
+    if (part && !(part.w > 0)) continue
     result.report.note(
       'rasterfail',
       `1 element (${reasons.join(', ')}) could not be rasterised and was left out.`,
@@ -248,7 +294,7 @@ export function buildImportedDrawing(result: SvgImportResult, newId: (prefix: st
 /** Without anything to draw with: what would become pixels stays a vector picture. */
 export function keepFallbacksAsVectors(result: SvgImportResult): SvgImportResult {
   let { assets } = result
-  const ids = new Map<string, string | null>()
+  const ids = new Map<string, Stored | null>()
   for (const { box, markup, nodeId } of result.fallbacks) {
     const svg = markup()
     if (!svg) {
@@ -260,7 +306,7 @@ export function keepFallbacksAsVectors(result: SvgImportResult): SvgImportResult
       h: Math.max(1, Math.round(box.h)),
     })
     assets = put.assets
-    ids.set(nodeId, put.id)
+    ids.set(nodeId, { assetId: put.id, box })
   }
   return { ...result, assets, fallbacks: [], layers: result.layers.map((layer) => ({ ...layer, nodes: withAssets(layer.nodes, ids) })) }
 }

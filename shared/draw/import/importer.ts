@@ -11,7 +11,7 @@ import { importImage } from './images.ts'
 import { type LengthAxis, parseShare, parseSvgLength } from './lengths.ts'
 import { displayName, plainId } from './names.ts'
 import { SvgImportReport } from './report.ts'
-import { type MarkerPaints, shape } from './shapes.ts'
+import { handedOn, type MarkerPaints, shape } from './shapes.ts'
 import { emptySheets, parseStyleSheet } from './sheets.ts'
 import { computeStyle, INITIAL_STYLE, type SvgComputedStyle } from './styles.ts'
 import { importText } from './texts.ts'
@@ -51,6 +51,11 @@ export interface CommonLook {
   blend?: DrawBlend
   hidden?: true
 }
+/** What blends in such a group does so with the group alone, and nobody sees the difference. */
+const NEARLY_OPAQUE = 0.9999
+const blends = (object: DrawNode): boolean =>
+  ('blend' in object && object.blend !== undefined) || (object.type === 'group' && object.children.some(blends))
+
 type LinkKind = 'use' | 'gradient' | 'paint' | 'fill' | 'stroke' | 'filter' | 'mask' | 'clip-path' | 'marker'
 
 const written = (count: number): string => count.toLocaleString('en')
@@ -67,6 +72,9 @@ export class SvgImporter {
   assets: DrawAssets = {}
   rootW = 0
   rootH = 0
+  rootFontSize = 16
+  /** As large as the file is shown. */
+  page = { w: 0, h: 0 }
   /** Of the element whose markers are being drawn. */
   markerPaints: MarkerPaints | undefined
   isStopped = false
@@ -179,7 +187,7 @@ export class SvgImporter {
     return style
   }
   length(text: string | undefined, axis: LengthAxis, { vh, vw }: Pick<SvgWalkContext, 'vw' | 'vh'>, fontSize: number): number | undefined {
-    return parseSvgLength(text, axis, { vw, vh, fontSize })
+    return parseSvgLength(text, axis, { vw, vh, fontSize, rootFontSize: this.rootFontSize, page: this.page })
   }
   transformOf(element: SvgElement, style: SvgComputedStyle, viewport: Pick<SvgWalkContext, 'vw' | 'vh'>): DrawMatrix {
     const matrix = parseSvgTransform(style.get('transform') ?? element.get('transform'))
@@ -201,7 +209,7 @@ export class SvgImporter {
       this.#tooDeep()
       return []
     }
-    if (!isDrawn(name, (...told) => this.note(...told))) return []
+    if (!passesSwitch(element) || !isDrawn(name, (...told) => this.note(...told))) return []
     const style = this.computeStyle(element, context.parent)
     if (style.get('display') === 'none') return []
     const own = this.transformOf(element, style, context)
@@ -229,7 +237,7 @@ export class SvgImporter {
         return opacity === undefined && !blend ? made : this.group(element, moved, style, made)
       }
       case 'svg':
-        return this.#nestedSvg(element, moved, style)
+        return element.parent ? this.#nestedSvg(element, moved, style) : this.#plainGroup(element, moved, style)
       case 'use':
         return this.#use(element, context, style, own)
       case 'text':
@@ -283,7 +291,8 @@ export class SvgImporter {
   group(element: SvgElement, { measure }: SvgWalkContext, style: SvgComputedStyle, objects: DrawNode[]): DrawNode[] {
     if (!objects.length || measure) return objects
     const { hidden: _, ...look } = this.common(element, style)
-    return this.wrap(objects, look)
+    const isIsolated = style.get('isolation') === 'isolate' && look.opacity === undefined && !look.blend && objects.some(blends)
+    return this.wrap(objects, isIsolated ? { ...look, opacity: NEARLY_OPAQUE } : look)
   }
   common(element: SvgElement, style: SvgComputedStyle): CommonLook {
     const look: CommonLook = {}
@@ -381,12 +390,12 @@ export class SvgImporter {
   ) {
     const before = this.markerPaints
     const objectBox = boundsOfObjects(this.measured(() => expand({ ...inner, ctm: shift, measure: true }))) ?? { x: 0, y: 0, w: 0, h: 0 }
-    const own = (name: 'fill' | 'stroke') => {
-      const value = style.get(name)
-      if (!value?.startsWith('context-')) return value
-      return before ? (value === 'context-fill' ? before.fill : before.stroke) : 'none'
+    this.markerPaints = {
+      fill: handedOn('fill', style, before),
+      stroke: handedOn('stroke', style, before),
+      style,
+      place: { objectBox: () => objectBox, ctm },
     }
-    this.markerPaints = { fill: own('fill'), stroke: own('stroke'), style, place: { objectBox: () => objectBox, ctm } }
     try {
       return expand(inner)
     } finally {

@@ -14,13 +14,16 @@ export interface LengthContext {
   vw: number
   vh: number
   fontSize: number
+  /** Of the file itself. */
+  rootFontSize?: number
+  page?: { w: number; h: number }
 }
 export type LengthAxis = 'x' | 'y' | 'other'
 
 // Every part of these can be read in one way only: a long text that is no number must not take long to refuse.
 const NUMBER = String.raw`([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?)`
 const SHARE = new RegExp(`^${NUMBER}\\s*(%?)$`, 'i')
-const LENGTH = new RegExp(`^${NUMBER}\\s*(px|pt|pc|mm|cm|q|in|em|ex|rem|%)?$`, 'i')
+const LENGTH = new RegExp(`^${NUMBER}\\s*(px|pt|pc|mm|cm|q|in|em|ex|rem|vw|vh|vmin|vmax|%)?$`, 'i')
 
 /** A percentage as its part of one. */
 export function parseNumberOrPercent(text: string | undefined): number | undefined {
@@ -39,20 +42,38 @@ const PIXELS: Readonly<Record<string, number>> = {
   cm: 96 / 2.54,
   q: 96 / 101.6,
   in: 96,
-  rem: 16,
 }
 const baseOf = (axis: LengthAxis, { vw, vh }: LengthContext): number =>
   axis === 'x' ? vw : axis === 'y' ? vh : Math.sqrt((vw * vw + vh * vh) / 2)
+
+function relativeUnit(unit: string, axis: LengthAxis, context: LengthContext): number {
+  const { fontSize, rootFontSize = 16, page = { w: context.vw, h: context.vh } } = context
+  switch (unit) {
+    case 'em':
+      return fontSize
+    case 'ex':
+      return fontSize / 2
+    case 'rem':
+      return rootFontSize
+    case 'vw':
+      return page.w / 100
+    case 'vh':
+      return page.h / 100
+    case 'vmin':
+      return Math.min(page.w, page.h) / 100
+    case 'vmax':
+      return Math.max(page.w, page.h) / 100
+    default:
+      return baseOf(axis, context) / 100
+  }
+}
 
 export function parseSvgLength(text: string | undefined, axis: LengthAxis, context: LengthContext): number | undefined {
   const match = text === undefined ? null : LENGTH.exec(text.trim())
   if (!match) return undefined
   const unit = (match[2] ?? 'px').toLowerCase()
   const number = Number(match[1])
-  const { fontSize } = context
-  const one =
-    unit === '%' ? baseOf(axis, context) / 100 : unit === 'em' ? fontSize : unit === 'ex' ? fontSize / 2 : (PIXELS[unit] as number)
-  const value = number * one
+  const value = number * (PIXELS[unit] ?? relativeUnit(unit, axis, context))
   return isInRange(value) ? value : undefined
 }
 

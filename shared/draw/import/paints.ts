@@ -43,12 +43,23 @@ export function readPaint(
     const isOfFill = value === 'context-fill'
     const own = isOfFill ? markerPaints.fill : markerPaints.stroke
     if (own?.startsWith('context-')) return { paint: NO_PAINT }
+    if (importer.resource(own, 'paint', 'pattern')) {
+      importer.note(
+        'contextpattern',
+        '1 shape takes a pattern from what uses it, which OmbrixDraw cannot draw; it was imported without it.',
+        '{n} shapes take a pattern from what uses them, which OmbrixDraw cannot draw; they were imported without it.',
+      )
+      return { paint: NO_PAINT }
+    }
     return readPaint(importer, own, opacity, markerPaints.style, { ...place, ...markerPaints.place }, isOfFill)
   }
   const colourOf = (text: string) => parseCssColor(/^currentcolor$/i.test(text) ? (style.get('color') ?? 'black') : text)
   const colour = colourOf(value)
   if (colour) return { paint: colourPaint(colour, opacity) }
   if (/^url\(/i.test(value)) {
+    const rest = value.slice(value.indexOf(')') + 1).trim()
+    // With anything else behind it the whole value says nothing.
+    if (rest && rest !== 'none' && !colourOf(rest)) return unread(importer, value, isFill)
     const target = importer.urlTarget(value, 'paint')
     if (target && target !== 'external' && isGradient(target)) {
       const spec = gradientSpec(importer, target)
@@ -56,9 +67,12 @@ export function readPaint(
       // Shares of a box without a width or a height say nothing.
       if (made.paint.type !== 'none' || !spec.stops.length) return made
     }
-    const fallback = colourOf(value.slice(value.indexOf(')') + 1).trim())
+    const fallback = colourOf(rest)
     return { paint: fallback ? colourPaint(fallback, opacity) : NO_PAINT }
   }
+  return unread(importer, value, isFill)
+}
+function unread(importer: SvgImporter, value: string, isFill: boolean): MappedGradient {
   importer.note(
     'badcolor',
     `1 colour could not be read ("${value.slice(0, 40)}") and was imported as ${isFill ? 'black' : 'no stroke'}.`,
@@ -111,9 +125,18 @@ function shifted(list: readonly number[], offset: number): number[] {
   return left ? [first, ...rest, left, 0] : [first, ...rest]
 }
 
+/** Where nothing can be cut out of a gradient that is painted in its own space. */
+export const noteRoundGradient = (importer: SvgImporter): void =>
+  importer.note(
+    'roundgradient',
+    '1 radial gradient is an ellipse in the file; on a stroke or a text it was imported as a circle.',
+    '{n} radial gradients are ellipses in the file; on strokes and texts they were imported as circles.',
+  )
+
 export function readStroke(importer: SvgImporter, style: SvgComputedStyle, place: PaintPlace): DrawStroke | undefined {
-  const { paint } = readPaint(importer, style.get('stroke'), parseShare(style.get('stroke-opacity'), 1), style, place, false)
+  const { exact, paint } = readPaint(importer, style.get('stroke'), parseShare(style.get('stroke-opacity'), 1), style, place, false)
   if (paint.type === 'none') return undefined
+  if (exact) noteRoundGradient(importer)
   const isFixed = style.get('vector-effect') === 'non-scaling-stroke'
   const factor = isFixed ? 1 : strokeScale(place.ctm)
   const size = { vw: importer.rootW, vh: importer.rootH }

@@ -66,6 +66,9 @@ export function arcToCubics(
   })
 }
 
+/** Anchors between the pieces that one arc is made of: the path as it was written has none there. */
+export const arcJoints = new WeakSet<DrawAnchor>()
+
 const COMMANDS = 'MmLlHhVvCcSsQqTtAaZz'
 export const MOST_POINTS = 1_000_000
 type Node = Draft<DrawAnchor>
@@ -118,7 +121,7 @@ class PathReader {
   line(x: number, y: number): void {
     this.#add({ x, y })
   }
-  curve([x1, y1, x2, y2, x, y]: CubicSegment): void {
+  curve([x1, y1, x2, y2, x, y]: CubicSegment, isJoint = false): void {
     if (!this.#nodes) {
       this.#nodes = [{ x: this.#startX, y: this.#startY }]
       this.made++
@@ -126,7 +129,9 @@ class PathReader {
     const last = this.#nodes.at(-1) as Node
     last.outX = x1
     last.outY = y1
-    this.#add({ x, y, inX: x2, inY: y2 })
+    const node = { x, y, inX: x2, inY: y2 }
+    if (isJoint) arcJoints.add(node)
+    this.#add(node)
   }
   close(): void {
     this.#finish(true)
@@ -190,7 +195,7 @@ function draw(reader: PathReader, kind: string, given: readonly number[], isRela
     const [x1, y1, x2, y2, x, y] = piece
     const isStraight = x1 === reader.x && y1 === reader.y && x2 === x && y2 === y
     if (isStraight) reader.line(x, y)
-    else reader.curve(piece)
+    else reader.curve(piece, piece !== pieces.at(-1))
   }
 }
 

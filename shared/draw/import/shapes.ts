@@ -5,12 +5,13 @@ import { IDENTITY, isAxisAligned, isIdentityMatrix, multiplyMatrix, rotationAbou
 import { pathBounds, rectanglePath, transformPathNodes } from '../geometry/path.ts'
 import { clipToBox } from './clips.ts'
 import { type MappedGradient, type OwnSpaceGradient, ownSpaceSquare } from './gradients.ts'
-import type { SvgImporter, SvgWalkContext } from './importer.ts'
-import { isAnchorInRange, type LengthAxis, parseNumberOrPercent } from './lengths.ts'
+import type { CommonLook, SvgImporter, SvgWalkContext } from './importer.ts'
+import { isAnchorInRange, type LengthAxis } from './lengths.ts'
 import { type LocalPath, localPath } from './localPath.ts'
-import { type PaintPlace, readFill, readStroke } from './paints.ts'
+import { noteRoundGradient, type PaintPlace, readFill, readStroke } from './paints.ts'
+import { arcJoints } from './pathData.ts'
 import type { SvgComputedStyle } from './styles.ts'
-import { parseViewBox, viewBoxTransform } from './transforms.ts'
+import { parseAngle, parseViewBox, viewBoxTransform } from './transforms.ts'
 import type { SvgElement } from './tree.ts'
 
 const ORIGIN = { x: 0, y: 0 }
@@ -62,35 +63,45 @@ export function shape(importer: SvgImporter, element: SvgElement, context: SvgWa
   const kind = local.kind === 'line' || isAligned ? local.kind : 'path'
   const corner = kind === 'roundRect' && isEven ? Math.round((local.radius ?? 0) * ctm[0] * 10_000) / 10_000 : undefined
   const hasKind = kind !== 'path' && (kind !== 'roundRect' || corner !== undefined)
+  const marks = markers(importer, element, local, context, style, place)
+  const { name, ...effects } = importer.common(element, style)
+  // They hold for the markers too.
+  const look = marks.length ? { ...(name && { name }) } : { ...(name && { name }), ...effects }
   const object: DrawPathObject = {
     id: importer.newId('obj'),
     type: 'path',
     path,
     fill,
     ...(stroke && { stroke }),
-    ...importer.common(element, style),
+    ...look,
     ...(hasKind && { shapeKind: kind }),
     ...(corner !== undefined && { cornerRadius: corner }),
   }
   importer.report.counts.paths++
-  const marks = markers(importer, element, local, context, style, place)
+  if (exact && importer.isOlder) noteRoundGradient(importer)
   const whole = exact && !importer.isOlder ? throughWindow(importer, object, exact, place.target()) : [object]
   const order = paintOrder(style)
   const isUsual = order.indexOf('fill') < order.indexOf('stroke')
   if ((isUsual || !stroke || fill.type === 'none') && (!marks.length || order[2] === 'markers'))
-    return withMarkers(importer, [...whole, ...marks], object, marks)
-  if (isUsual && order[0] === 'markers') return withMarkers(importer, [...marks, ...whole], object, marks)
-  return inOrder(importer, order, object, marks)
+    return withMarkers(importer, [...whole, ...marks], object, marks, effects)
+  if (isUsual && order[0] === 'markers') return withMarkers(importer, [...marks, ...whole], object, marks, effects)
+  return inOrder(importer, order, { ...object, ...effects }, marks)
 }
 
-function withMarkers(importer: SvgImporter, made: DrawNode[], { name }: DrawPathObject, marks: readonly DrawNode[]): DrawNode[] {
-  return marks.length ? importer.wrap(made, { name: name ? `${name} with markers` : 'Path with markers' }) : made
+function withMarkers(
+  importer: SvgImporter,
+  made: DrawNode[],
+  { name }: DrawPathObject,
+  marks: readonly DrawNode[],
+  effects: Omit<CommonLook, 'name'>,
+): DrawNode[] {
+  return marks.length ? importer.wrap(made, { name: name ? `${name} with markers` : 'Path with markers', ...effects }) : made
 }
 
 type Part = 'fill' | 'stroke' | 'markers'
 const USUAL_ORDER: readonly Part[] = ['fill', 'stroke', 'markers']
 /** What is not named comes after what is. A value with anything else in it says nothing. */
-function paintOrder(style: SvgComputedStyle): readonly Part[] {
+export function paintOrder(style: SvgComputedStyle): readonly Part[] {
   const words = style.get('paint-order')?.trim().split(/\s+/) ?? []
   const named = USUAL_ORDER.filter((part) => words.includes(part))
   if (named.length !== words.length) return USUAL_ORDER
@@ -118,6 +129,12 @@ export interface MarkerPaints {
   stroke: string | undefined
   style: SvgComputedStyle
   place: Pick<PaintPlace, 'objectBox' | 'ctm'>
+}
+/** A part that itself takes the paints of what uses it hands those on. */
+export function handedOn(name: 'fill' | 'stroke', style: SvgComputedStyle, before: MarkerPaints | undefined): string | undefined {
+  const value = style.get(name)
+  if (!value?.startsWith('context-')) return value
+  return before ? (value === 'context-fill' ? before.fill : before.stroke) : 'none'
 }
 const CARRIERS: ReadonlySet<string> = new Set(['path', 'line', 'polyline', 'polygon'])
 type MarkerPlace = 'start' | 'mid' | 'end'
@@ -158,7 +175,12 @@ function markers(
   const found = { start: of('start'), mid: of('mid'), end: of('end') }
   if (!found.start && !found.mid && !found.end) return []
   const before = importer.markerPaints
-  importer.markerPaints = { fill: style.get('fill'), stroke: style.get('stroke'), style, place }
+  importer.markerPaints = {
+    fill: handedOn('fill', style, before),
+    stroke: handedOn('stroke', style, before),
+    style,
+    place: { objectBox: place.objectBox, ctm: place.ctm },
+  }
   try {
     const width = importer.length(style.get('stroke-width'), 'other', context, style.fontSize) ?? 1
     const made: DrawNode[] = []
@@ -173,6 +195,7 @@ function markers(
       const isLast = index === path.subpaths.length - 1
       // Only a path as a whole has a start and an end: where others begin, there is a corner.
       for (const [at, node] of nodes.entries()) {
+        if (arcJoints.has(node)) continue
         const way = directions(subpath, at)
         if (at === 0) put(isFirst ? 'start' : 'mid', node, closed ? bisector(way) : way.outgoing)
         else if (at < last || closed) put('mid', node, bisector(way))
@@ -203,9 +226,7 @@ function markerAt(
   if (!(box.w > 0) || !(box.h > 0)) return []
   const orient = marker.get('orient')?.trim() ?? ''
   const degrees = (angle * 180) / Math.PI
-  const turn = orient.startsWith('auto')
-    ? degrees + (orient === 'auto-start-reverse' && isStart ? 180 : 0)
-    : (parseNumberOrPercent(orient.replace(/deg$/, '')) ?? 0)
+  const turn = orient.startsWith('auto') ? degrees + (orient === 'auto-start-reverse' && isStart ? 180 : 0) : (parseAngle(orient) ?? 0)
   const scale = marker.get('markerUnits') === 'userSpaceOnUse' ? 1 : strokeWidth
   const viewBox = parseViewBox(marker.get('viewBox'))
   if (marker.get('viewBox') !== undefined && !viewBox) return []

@@ -23,11 +23,14 @@ export class SvgComputedStyle {
   readonly inherited: ReadonlyMap<string, string>
   readonly #own: ReadonlyMap<string, string>
   readonly fontSize: number
+  /** What "rem" counts in. */
+  readonly rootFontSize: number
 
-  constructor(inherited: ReadonlyMap<string, string> = NONE, own: ReadonlyMap<string, string> = NONE, fontSize = 16) {
+  constructor(inherited: ReadonlyMap<string, string> = NONE, own: ReadonlyMap<string, string> = NONE, fontSize = 16, rootFontSize = 16) {
     this.inherited = inherited
     this.#own = own
     this.fontSize = fontSize
+    this.rootFontSize = rootFontSize
   }
   get(name: string): string | undefined {
     return this.#own.get(name) ?? this.inherited.get(name)
@@ -65,14 +68,14 @@ const SIZES: Readonly<Record<string, number>> = {
   'xx-large': 32,
 }
 const MOST_SIZE = 100_000
-function fontSizeOf(value: string | undefined, parent: number): number {
+function fontSizeOf(value: string | undefined, parent: number, rootFontSize: number): number {
   if (value === undefined || value === 'inherit') return parent
   const share = /^([\d.+-]+)\s*%$/.exec(value)
   const size = share
     ? (parent * (Number(share[1]) || 100)) / 100
     : Object.hasOwn(SIZES, value)
       ? SIZES[value]
-      : parseSvgLength(value, 'other', { vw: 0, vh: 0, fontSize: parent })
+      : parseSvgLength(value, 'other', { vw: 0, vh: 0, fontSize: parent, rootFontSize })
   return size !== undefined && size > 0 && size < MOST_SIZE ? size : parent
 }
 
@@ -103,5 +106,6 @@ export function computeStyle(element: SvgElement, parent: SvgComputedStyle, shee
     else if (space === 'xml' && name === 'space' && value === 'preserve') apply('white-space', 'pre')
   }
   for (const [name, value] of cascadeDeclarations(element, sheets)) apply(name, value)
-  return new SvgComputedStyle(inherited ?? parent.inherited, own, fontSizeOf(size, parent.fontSize))
+  const fontSize = fontSizeOf(size, parent.fontSize, parent.rootFontSize)
+  return new SvgComputedStyle(inherited ?? parent.inherited, own, fontSize, element.parent ? parent.rootFontSize : fontSize)
 }

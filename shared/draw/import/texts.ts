@@ -2,18 +2,23 @@
 import type { DrawBox, DrawNode, DrawText } from '../doc/types.ts'
 import type { Draft } from '../doc/values.ts'
 import { factsOf } from '../geometry/facts.ts'
+import { passesSwitch } from './elementKinds.ts'
 import { resolveSvgFont } from './fonts.ts'
 import { foldNodeTransform } from './frames.ts'
 import type { SvgImporter, SvgWalkContext } from './importer.ts'
-import { isInRange, parseNumberList } from './lengths.ts'
+import { isInRange } from './lengths.ts'
 import { displayName } from './names.ts'
-import { readFill, readStroke } from './paints.ts'
+import { noteRoundGradient, readFill, readStroke } from './paints.ts'
+import { paintOrder } from './shapes.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import type { SvgElement } from './tree.ts'
 
 interface Run {
   x: number | undefined
   y: number | undefined
+  /** From where it would stand. */
+  dx: number
+  dy: number
   text: string
   style: SvgComputedStyle
 }
@@ -30,14 +35,32 @@ const keepsBlanks = (style: SvgComputedStyle): boolean => style.get('white-space
 interface Reading {
   runs: Run[]
   isSpread: boolean
+  /** Of the whole text: parts may hide by themselves. */
+  isHidden: boolean
+  hidesPart: boolean
 }
+const isHidden = (style: SvgComputedStyle): boolean => /^(?:hidden|collapse)$/.test(style.get('visibility') ?? '')
+const NOWHERE = { x: undefined, y: undefined, dx: 0, dy: 0 }
+
 function readRuns(importer: SvgImporter, element: SvgElement, style: SvgComputedStyle, reading: Reading, depth = 0): void {
-  const [xs, ys] = [parseNumberList(element.get('x') ?? ''), parseNumberList(element.get('y') ?? '')]
-  const moves = ['dx', 'dy', 'rotate', 'textLength'].some((name) => element.get(name) !== undefined)
-  if (xs.length > 1 || ys.length > 1 || moves) reading.isSpread = true
-  let place: Pick<Run, 'x' | 'y'> | undefined = xs.length || ys.length ? { x: xs[0], y: ys[0] } : undefined
-  const put = (text: string) => {
-    reading.runs.push({ x: place?.x, y: place?.y, text, style })
+  const viewport = { vw: importer.rootW, vh: importer.rootH }
+  /** The first of as many as there are letters. */
+  const read = (name: string, axis: 'x' | 'y') => {
+    const [first, ...more] =
+      element
+        .get(name)
+        ?.trim()
+        .split(/[\s,]+/) ?? []
+    if (more.length) reading.isSpread = true
+    return importer.length(first, axis, viewport, style.fontSize)
+  }
+  if (element.get('rotate') !== undefined || element.get('textLength') !== undefined) reading.isSpread = true
+  const given = { x: read('x', 'x'), y: read('y', 'y'), dx: read('dx', 'x') ?? 0, dy: read('dy', 'y') ?? 0 }
+  let place: typeof given | undefined = given.x === undefined && given.y === undefined && !given.dx && !given.dy ? undefined : given
+  const isGone = isHidden(style) && !reading.isHidden
+  const put = (words: string) => {
+    if (isGone && words.trim()) reading.hidesPart = true
+    reading.runs.push({ ...NOWHERE, ...place, text: isGone ? '' : words, style })
     place = undefined
   }
   for (const child of element.children) {
@@ -45,7 +68,7 @@ function readRuns(importer: SvgImporter, element: SvgElement, style: SvgComputed
       put(keepsBlanks(style) ? child.replace(/[\n\r\t]/g, ' ') : child.replace(/[\n\r]/g, '').replaceAll('\t', ' '))
       continue
     }
-    if (!child.isSvg || !PARTS.has(child.name) || depth >= DEEPEST) continue
+    if (!child.isSvg || !PARTS.has(child.name) || !passesSwitch(child) || depth >= DEEPEST) continue
     if (child.name === 'textPath')
       importer.note('textpath', '1 text on a path was imported as plain text.', '{n} texts on paths were imported as plain text.')
     const look = importer.computeStyle(child, style)
@@ -56,25 +79,46 @@ function readRuns(importer: SvgImporter, element: SvgElement, style: SvgComputed
   if (place) put('')
 }
 
-const LOOK = ['fill', 'fill-opacity', 'stroke', 'stroke-width', 'font-family', 'font-weight', 'font-style', 'letter-spacing', 'text-anchor']
+const LOOK = [
+  'fill',
+  'fill-opacity',
+  'stroke',
+  'stroke-width',
+  'paint-order',
+  'font-family',
+  'font-weight',
+  'font-style',
+  'letter-spacing',
+  'text-anchor',
+]
 const isSameLook = (a: SvgComputedStyle, b: SvgComputedStyle): boolean =>
   a === b || (a.fontSize === b.fontSize && LOOK.every((name) => a.get(name) === b.get(name)))
 
-function linesOf(runs: readonly Run[]): { lines: Line[]; isMixed: boolean } {
+function linesOf(runs: readonly Run[]): { lines: Line[]; isMixed: boolean; isShifted: boolean } {
   const lines: Line[] = []
   let isMixed = false
+  /** Letters within a line stand higher, lower or further on. */
+  let isShifted = false
   let pen = { x: 0, y: 0 }
   /** Kept, since looking through the line for every word of it would take minutes with a long one. */
   let hasWords = false
-  for (const { style, text, x, y } of runs) {
-    const at = { x: x ?? pen.x, y: y ?? pen.y }
+  for (const { dx, dy, style, text, x, y } of runs) {
+    const isPlaced = x !== undefined || y !== undefined || !hasWords
+    if (!isPlaced && (dx || dy)) isShifted = true
+    const at = { x: (x ?? pen.x) + (isPlaced ? dx : 0), y: (y ?? pen.y) + (isPlaced ? dy : 0) }
     const line = lines.at(-1)
     pen = at
-    if (!line || (y !== undefined && Math.abs(y - line.y) > 1e-6)) {
+    const isBelow = line && isPlaced && Math.abs(at.y - line.y) > 1e-6
+    // Words with a place of their own, as in the columns of a table.
+    const isBeside = line && isPlaced && Math.abs(at.x - line.x) > 1e-6 && text.trim() !== ''
+    if (!line || isBelow || (isBeside && hasWords)) {
+      // What only says where the text begins is no line.
+      if (lines.length === 1 && !hasWords) lines.pop()
       lines.push({ ...at, text, style })
       hasWords = text.trim() !== ''
       continue
     }
+    if (isBeside) line.x = at.x
     if (text.trim()) {
       if (!hasWords) line.style = style
       else if (!isSameLook(line.style, style)) isMixed = true
@@ -83,7 +127,7 @@ function linesOf(runs: readonly Run[]): { lines: Line[]; isMixed: boolean } {
     line.text += text
   }
   for (const line of lines) if (!keepsBlanks(line.style)) line.text = line.text.replace(/ +/g, ' ').trim()
-  return { lines, isMixed }
+  return { lines, isMixed, isShifted }
 }
 
 /** Lines that stand below each other as one text would write them. */
@@ -109,11 +153,11 @@ function paragraphsOf(lines: readonly Line[]): Line[][] {
 const UNDERLINED = /underline|line-through|overline/
 
 export function importText(importer: SvgImporter, element: SvgElement, context: SvgWalkContext, style: SvgComputedStyle): DrawNode[] {
-  const reading: Reading = { runs: [], isSpread: false }
+  const reading: Reading = { runs: [], isSpread: false, isHidden: isHidden(style), hidesPart: false }
   readRuns(importer, element, style, reading)
-  const { isMixed, lines } = linesOf(reading.runs)
+  const { isMixed, isShifted, lines } = linesOf(reading.runs)
   if (!lines.some(({ text }) => text.trim())) return []
-  if (reading.isSpread)
+  if (reading.isSpread || isShifted)
     importer.note(
       'textpos',
       '1 text object uses per-character positioning; its characters were laid out evenly instead.',
@@ -124,6 +168,12 @@ export function importText(importer: SvgImporter, element: SvgElement, context: 
       'textmixed',
       '1 text object mixes character styles; it was imported with one style.',
       '{n} text objects mix character styles; each was imported with one style.',
+    )
+  if (reading.hidesPart)
+    importer.note(
+      'texthidden',
+      '1 text object hides some of its words, which were left out; what follows them moved up.',
+      '{n} text objects hide some of their words, which were left out; what follows them moved up.',
     )
   if (UNDERLINED.test(style.get('text-decoration') ?? ''))
     importer.note(
@@ -142,7 +192,7 @@ const ALIGNS = { middle: 'center', end: 'right' } as const
 const LETTER = 0.62
 const round = (value: number, digits: number): number => Math.round(value * 10 ** digits) / 10 ** digits
 
-function textNode(importer: SvgImporter, element: SvgElement, lines: readonly Line[], context: SvgWalkContext): DrawText | undefined {
+function textNode(importer: SvgImporter, element: SvgElement, lines: readonly Line[], context: SvgWalkContext): DrawNode | undefined {
   const [{ style, x, y }, second] = lines as [Line, ...Line[]]
   const size = style.fontSize
   if (!isInRange(x, y, size)) return undefined
@@ -190,5 +240,13 @@ function textNode(importer: SvgImporter, element: SvgElement, lines: readonly Li
   importer.report.counts.texts++
   const place = { objectBox: () => box, ctm: context.ctm, target: () => factsOf(folded).bounds ?? box }
   const stroke = style.has('stroke') ? readStroke(importer, style, place) : undefined
-  return { ...folded, fill: readFill(importer, style, place).paint, ...(stroke && { stroke }), ...importer.common(element, style) }
+  const { exact, paint: fill } = readFill(importer, style, place)
+  if (exact) noteRoundGradient(importer)
+  const look = importer.common(element, style)
+  const order = paintOrder(style)
+  if (!stroke || fill.type === 'none' || order.indexOf('fill') < order.indexOf('stroke'))
+    return { ...folded, fill, ...(stroke && { stroke }), ...look }
+  // Letters paint their outline last: one that lies behind them, as on maps, is a text of its own.
+  const outline: DrawText = { ...folded, id: importer.newId('txt'), fill: { type: 'none' }, stroke }
+  return importer.wrap([outline, { ...folded, fill }], { name: 'Text', ...look })[0]
 }

@@ -7,12 +7,11 @@ const ORIGIN = { x: 0, y: 0 }
 const FUNCTION = /(?:\s*,)?\s*(matrix|translate|scale|rotate|skewX|skewY)\s*\(([^)]*)\)/y
 
 function anglesIn(text: string): number {
-  if (/deg/i.test(text)) return 1
-  if (/rad/i.test(text)) return 180 / Math.PI
-  return /turn/i.test(text) ? 360 : 1
+  const unit = /deg|grad|rad|turn/i.exec(text)?.[0].toLowerCase()
+  return unit ? (DEGREES[unit] as number) : 1
 }
 function argumentsOf(text: string): number[] | undefined {
-  const scanner = new SvgNumberScanner(text.replace(/(\d\.?)(?:px|deg|rad|turn)/gi, '$1'))
+  const scanner = new SvgNumberScanner(text.replace(/(\d\.?)(?:px|deg|grad|rad|turn)/gi, '$1'))
   const numbers: number[] = []
   while (!scanner.done()) {
     const value = scanner.number()
@@ -42,6 +41,14 @@ function matrixOf(name: string, inner: string): DrawMatrix | undefined {
     default:
       return count === 1 ? [1, tan, 0, 1, 0, 0] : undefined
   }
+}
+
+const ANGLE = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+))(deg|grad|rad|turn)?$/i
+const DEGREES: Readonly<Record<string, number>> = { deg: 1, grad: 0.9, rad: 180 / Math.PI, turn: 360 }
+/** In degrees. */
+export function parseAngle(text: string): number | undefined {
+  const match = ANGLE.exec(text.trim())
+  return match ? Number(match[1]) * (DEGREES[match[2]?.toLowerCase() ?? 'deg'] as number) : undefined
 }
 
 /** Nothing for one that cannot be read. */

@@ -1,4 +1,5 @@
 // Work on the plain pixels of a painted layer.
+import type { DrawBox } from '../doc/types.ts'
 export type Rgba = readonly [r: number, g: number, b: number, a: number]
 export const FILL_TOLERANCE = 0.12
 
@@ -53,4 +54,18 @@ export function floodFillPixels({ data, width, height }: Pixels, x: number, y: n
     }
   }
   return hasChanged
+}
+
+/** What of a picture is not wholly transparent, in whole pixels. */
+export function paintedPart({ data, height, width }: { data: Uint8ClampedArray; width: number; height: number }): DrawBox | undefined {
+  let [left, top, right, bottom] = [width, height, -1, -1]
+  for (let at = 3, y = 0; y < height; y++)
+    for (let x = 0; x < width; x++, at += 4) {
+      if (!data[at]) continue
+      if (x < left) left = x
+      if (x > right) right = x
+      if (y < top) top = y
+      bottom = y
+    }
+  return right < 0 ? undefined : { x: left, y: top, w: right + 1 - left, h: bottom + 1 - top }
 }

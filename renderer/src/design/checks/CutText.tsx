@@ -1,4 +1,5 @@
-// Which loose text frames cut off their words. Only laid out can one see it: they are set once more, out of sight.
+// Which loose text frames cut off their words, and which tables their rows. Only laid out can one see it: they are set once more, out of
+// sight.
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { shownElements } from '../../../../shared/design/checks/shown.ts'
 import { isTextFrame, storyIdOf } from '../../../../shared/design/threads.ts'
@@ -18,6 +19,11 @@ function isCut(frame: HTMLElement): boolean {
   return last.offsetTop + last.offsetHeight - first.offsetTop > frame.clientHeight + spare
 }
 
+/** A table grows with its rows, and at last over the end of the page. */
+function isCutOff(element: SlideElement | undefined, shown: HTMLElement, { height }: DesignBody): boolean {
+  return element?.type === 'table' ? element.y + shown.offsetHeight > height + 1 : isCut(shown)
+}
+
 interface CutTextProps {
   design: DesignBody
   theme: SlideTheme
@@ -27,7 +33,9 @@ interface CutTextProps {
 export function CutText({ design, theme, onMeasured }: CutTextProps) {
   const room = useRef<HTMLDivElement>(null)
   const slide = useMemo<Slide>(() => {
-    const frames = design.pages.flatMap((_, page) => shownElements(design, page).filter((one) => isTextFrame(one) && !storyIdOf(one)))
+    const frames = design.pages.flatMap((_, page) =>
+      shownElements(design, page).filter((one) => one.type === 'table' || (isTextFrame(one) && !storyIdOf(one))),
+    )
     const elements = [...new Map(frames.map((frame) => [frame.id, frame as SlideElement])).values()]
     return { id: 'cut-text', schemaVersion: 2, elements, background: { type: 'none' } }
   }, [design])
@@ -35,7 +43,11 @@ export function CutText({ design, theme, onMeasured }: CutTextProps) {
   useLayoutEffect(() => {
     const measure = () => {
       const frames = [...(room.current?.querySelectorAll<HTMLElement>('[data-frame]') ?? [])]
-      const cut = frames.filter(({ firstElementChild }) => firstElementChild instanceof HTMLElement && isCut(firstElementChild))
+      const elementOf = ({ dataset }: HTMLElement) => slide.elements.find(({ id }) => id === dataset.frame)
+      const cut = frames.filter((frame) => {
+        const { firstElementChild: shown } = frame
+        return shown instanceof HTMLElement && isCutOff(elementOf(frame), shown, design)
+      })
       onMeasured(new Set(cut.map(({ dataset }) => dataset.frame ?? '')))
     }
     measure()

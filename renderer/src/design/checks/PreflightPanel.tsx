@@ -7,6 +7,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { useDesign, useDesignSession } from '../editor/session.ts'
 import { CutText } from './CutText.tsx'
 import styles from './checks.module.css'
+import { useDrawings } from './useDrawings.ts'
 
 const SECTIONS: readonly (readonly [PreflightSeverity, heading: string])[] = [
   ['error', 'Must fix'],
@@ -23,13 +24,15 @@ const NONE: ReadonlySet<string> = new Set()
 
 interface PreflightPanelProps {
   design: DesignBody
-  /** The loose text frames that cut off their words. */
+  /** The loose text frames that cut off their words, and the tables that cut off their rows. */
   cut?: ReadonlySet<string>
+  /** The addresses of stored pictures that are drawings. */
+  drawings?: ReadonlySet<string>
   onReveal: (page: number, elementId?: string) => void
 }
 
-export function PreflightPanel({ design, cut = NONE, onReveal }: PreflightPanelProps) {
-  const findings = useMemo(() => preflightDesign(design, { cut }), [design, cut])
+export function PreflightPanel({ design, cut = NONE, drawings = NONE, onReveal }: PreflightPanelProps) {
+  const findings = useMemo(() => preflightDesign(design, { cut, drawings }), [design, cut, drawings])
   const count = findings.length
   return (
     <div className={styles.panel} data-testid="design-preflight">
@@ -100,6 +103,7 @@ export function OpenPreflightPanel() {
   const session = useDesignSession()
   const design = useDeferredValue(useDesign((state) => state.design))
   const [cut, setCut] = useState(NONE)
+  const drawings = useDrawings(design)
   const reveal = (page: number, elementId?: string) => {
     session.goTo(page)
     if (session.design.elements.some(({ id }) => id === elementId)) session.select([elementId ?? ''])
@@ -107,7 +111,7 @@ export function OpenPreflightPanel() {
   return (
     <>
       <CutText design={design} theme={session.theme} onMeasured={setCut} />
-      <PreflightPanel design={design} cut={cut} onReveal={reveal} />
+      <PreflightPanel design={design} cut={cut} drawings={drawings} onReveal={reveal} />
     </>
   )
 }

@@ -7,6 +7,7 @@ import { useEditorSnippets } from '../../snippets/index.ts'
 import { BrandKitDialog } from '../brand/BrandKitDialog.tsx'
 import { designAdditions } from './additions.ts'
 import { snippetTarget } from './clipboard.ts'
+import { refreshLogo } from './place.ts'
 import { chosenOf, useDesign, useDesignSession } from './session.ts'
 
 const SHORTCUTS = [
@@ -52,6 +53,7 @@ export function DesignDialogs({ commands }: { commands: ReadonlyMap<string, Edit
           onSaved={(kit) => {
             session.setKit(kit)
             session.changeDesign((design) => refreshBrandSwatches(design, kit))
+            void refreshLogo(session)
           }}
         />
       )

@@ -29,6 +29,7 @@ const letterOf = (name: string) => name.replace(/^Master\s*/, '')
 export function PageRail({ context: { session, readOnly }, onDesk }: { context: DesignContext; onDesk: boolean }) {
   const design = useDesign((state) => state.design)
   const notice = useDesign((state) => state.busy ?? state.notice ?? (state.story && 'Esc ends writing'))
+  const isNotice = useDesign((state) => !state.busy && !!state.notice)
   const showsGuides = useDesign((state) => state.showsGuides)
   const zoom = useDesign((state) => state.zoom)
   const { pages, activePage, editingMasterId, width, height } = design
@@ -128,6 +129,7 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
       <span role="status" className={styles.status} data-tip={notice ?? undefined}>
         {notice}
       </span>
+      {isNotice && <IconButton icon="close" label="Dismiss" small onClick={() => session.tell(null)} />}
       <DesignStartMenu
         width={width}
         height={height}

@@ -296,6 +296,7 @@ export function Stage({ commands, documentId }: StageProps) {
                 width={w}
                 height={h}
                 scale={scale}
+                before={!master && zoom === null && pages[activePage - 1] && isSpread(activePage - 1) ? width + 1 : 0}
                 {...(isEditable && {
                   onAddGuide: (axis, at) => changeGuides(axis, (places) => [...places.filter((one) => one !== at), at]),
                 })}

@@ -9,7 +9,7 @@ import type { DesignElement } from '../../../../shared/design/types.ts'
 import { pickBestForm } from '../../../../shared/interchange/forms.ts'
 import type { SnippetKind } from '../../../../shared/records/snippet.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
-import { addPictures, copiedElements, copySelection, pasteCopy, placePicture } from '../../elements/index.ts'
+import { addPictures, copiedElements, copySelection, pasteByMenu, pasteCopy, placePicture } from '../../elements/index.ts'
 import { type ClipboardInput, DESIGN_TYPE, formsOf, inputOf, isDrawnCopy, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { type InsertTarget, pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
 import { TEXT_LINE } from './place.ts'
@@ -44,8 +44,8 @@ export function duplicateSelection(session: DesignSession): void {
   insertIntoDesign(session, contentOf(session.design, session.chosen as readonly DesignElement[]))
 }
 
-/** From a menu, which reaches no clipboard. */
-export function pasteIntoDesign(session: DesignSession): boolean {
+/** What was copied last in this window. */
+export function pasteLastCopy(session: DesignSession): boolean {
   const content = contents.get(copiedElements())
   return content ? insertIntoDesign(session, content) : pasteCopy(session)
 }
@@ -111,7 +111,9 @@ export function designTarget(session: DesignSession, at?: { x: number; y: number
         return true
       }
       const middle = { x: session.size.w / 2, y: session.size.h / 2 }
-      return insertIntoDesign(session, story ? looseText(session, content) : content, at ?? middle)
+      const isTable = only.type === 'table' && !others.length
+      const own = isTable ? { ...content, elements: [{ ...only, w: Math.min(only.w, session.room.w) }] } : content
+      return insertIntoDesign(session, story ? looseText(session, content) : own, at ?? middle)
     },
   }
 }
@@ -151,12 +153,14 @@ async function pasteInput(session: DesignSession, input: ClipboardInput): Promis
   // What was copied on a page comes as it was.
   if (input.own?.design) target.insert = (body) => insertIntoDesign(session, readContent(body))
   if (offer.forms.length || offer.refused) await pasteOffer(offer, target)
-  else pasteIntoDesign(session)
+  else pasteLastCopy(session)
 }
 
 /** Reads the event at once: its data is gone afterwards. */
-export function pasteEvent(session: DesignSession, data: DataTransfer): void {
-  const input = inputOf(data)
+export const pasteEvent = (session: DesignSession, data: DataTransfer): void => pasteRead(session, inputOf(data))
+export const pasteIntoDesign = (session: DesignSession): Promise<void> => pasteByMenu(session, (input) => pasteRead(session, input))
+
+function pasteRead(session: DesignSession, input: ClipboardInput): void {
   if (input.pictures.length && !input.text && !isDrawnCopy(input.own)) void addPictures(session, input.pictures)
   else void pasteInput(session, input)
 }

@@ -12,8 +12,8 @@ import { commandRegistry, type EditorCommand, verbCommand } from '../../editorKi
 import {
   afterWriting,
   canStyleText,
+  copyByMenu,
   elementCommands,
-  hasCopy,
   insertChart,
   insertImage,
   insertTable,
@@ -21,9 +21,9 @@ import {
 } from '../../elements/index.ts'
 import { openSnippetsFor } from '../../snippets/index.ts'
 import { designAdditions } from './additions.ts'
-import { copyFromDesign, duplicateSelection, pasteIntoDesign } from './clipboard.ts'
+import { duplicateSelection, pasteIntoDesign } from './clipboard.ts'
 import { type DesignFile, saveDesignSnippet } from './files.ts'
-import { insertPageNumberFrame, placeDesignElement, placeLogo } from './place.ts'
+import { insertPageNumberFrame, placeDesignElement, placeLogo, refreshLogo } from './place.ts'
 import { selectOpen } from './reach.ts'
 import type { DesignSession } from './session.ts'
 
@@ -63,9 +63,9 @@ export function buildDesignCommands({ session, exportFile }: DesignCommandsInput
 
   const own: EditorCommand[] = [
     ...shared,
-    verbCommand('ds-cut', 'cut', () => copyFromDesign(session) && removeSelection(session), { group: 'Edit', ...edit(some) }),
-    verbCommand('ds-copy', 'copy', () => copyFromDesign(session), { group: 'Edit', ...when(some) }),
-    verbCommand('ds-paste', 'paste', () => pasteIntoDesign(session), { group: 'Edit', ...edit([hasCopy, 'Nothing to paste.']) }),
+    verbCommand('ds-cut', 'cut', () => copyByMenu(session, 'cut'), { group: 'Edit', ...edit(some) }),
+    verbCommand('ds-copy', 'copy', () => copyByMenu(session, 'copy'), { group: 'Edit', ...when(some) }),
+    verbCommand('ds-paste', 'paste', () => pasteIntoDesign(session), { group: 'Edit', ...edit() }),
     verbCommand('ds-duplicate', 'duplicate', () => duplicateSelection(session), { group: 'Arrange', icon: 'file_copy', ...edit(some) }),
     verbCommand('ds-delete', 'delete', () => removeSelection(session), { group: 'Arrange', keywords: 'remove', ...edit(some) }),
     verbCommand('ds-select-all', 'selectAll', () => selectOpen(session), { group: 'Edit', ...always }),
@@ -166,9 +166,10 @@ export function buildDesignCommands({ session, exportFile }: DesignCommandsInput
     }),
 
     command('brand', 'Brand kit…', 'Brand', 'badge', () => session.openDialog('brand'), { keywords: 'colours fonts logo' }),
-    command('apply-brand', 'Apply the brand to this page', 'Brand', 'format_color_fill', () =>
-      change((design) => applyBrand(design, session.kit)),
-    ),
+    command('apply-brand', 'Apply the brand to this page', 'Brand', 'format_color_fill', () => {
+      change((design) => applyBrand(design, session.kit))
+      void refreshLogo(session)
+    }),
     command('a11y', 'Check accessibility', 'Review', 'accessibility_new', () => checkAccessibility(session), {
       keywords: 'alt text',
       ...always,

@@ -1,4 +1,5 @@
 // A design as a file, and pieces of it that are kept to be used again.
+import { isTableCut } from '../../../../shared/design/checks/preflight.ts'
 import { atCorner, contentOf } from '../../../../shared/design/copies.ts'
 import { type DesignText, storyPlainText } from '../../../../shared/design/text.ts'
 import { storyIdOf } from '../../../../shared/design/threads.ts'
@@ -10,13 +11,19 @@ import { api } from '../../lib/api/index.ts'
 import { openSaveSnippet } from '../../snippets/index.ts'
 import type { DesignSession } from './session.ts'
 
+const NO_BLEED = 'It has no bleed: where colour runs to the edge, the cut can leave a white line. “Margins, columns & layers…” sets one.'
+
 export type DesignFile = 'png' | 'pdf' | 'print'
 
 /** Whoever sends a newsletter to print has to know that its last lines are not in it. */
-export function missingWords({ pages, activePage }: DesignBody, file: DesignFile): string {
+export function missingWords(design: DesignBody, file: DesignFile): string {
+  const { pages, activePage } = design
   const shown = file === 'png' ? pages.slice(activePage, activePage + 1) : pages
   const isCut = shown.some(({ elements }) => elements.some((element) => 'overset' in element && element.overset))
-  return isCut ? '. The end of a story is missing in it: its last frame is full.' : ''
+  if (isCut) return '. The end of a story is missing in it: its last frame is full.'
+  if (shown.some(({ elements }) => elements.some((element) => isTableCut(design, element))))
+    return '. A part of a table is missing in it: the table runs past its page.'
+  return file === 'print' && !design.bleed ? `. ${NO_BLEED}` : ''
 }
 
 export async function exportDesignFile(session: DesignSession, title: string, file: DesignFile): Promise<void> {

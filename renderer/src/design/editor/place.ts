@@ -1,10 +1,13 @@
 // New things on a page: as large as the page asks for, in the colours and fonts of the brand.
 import { hasPageToken, pageNumberOf } from '../../../../shared/design/pages.ts'
+import { printedPixelsPerInch } from '../../../../shared/design/sizes.ts'
 import { newFrame, PLACEHOLDER } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { newId } from '../../../../shared/newId.ts'
-import type { Box, ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
-import { placePicture } from '../../elements/index.ts'
+import { elementText, hasWords } from '../../../../shared/slides/text.ts'
+import type { Box, ImageElement, ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
+import { fnv1aHash } from '../../../../shared/textHash.ts'
+import { pictureContent, placePicture, withPicture } from '../../elements/index.ts'
 import type { DesignSession } from './session.ts'
 
 type Placed = 'text' | 'line' | ShapeName
@@ -90,12 +93,20 @@ export function insertPageNumberFrame(session: DesignSession): void {
   const { w, h } = NUMBER_FRAME
   const bottom = design.margins?.bottom ?? Math.round(size.h * 0.06)
   const text = isMaster ? '{#}' : String(pageNumberOf(design, design.activePage))
+  const there = session.elements.find((one) => hasWords(one) && elementText(one).trim() === text && one.w === w && one.h === h)
+  if (there) {
+    session.select([there.id])
+    session.tell('The page number is here already.')
+    return
+  }
+  // Nearer to the edge it may be trimmed off.
+  const lowest = size.h - h - printedPixelsPerInch(design) / 8
   const element: SlideElement = {
     id: newId(),
     type: 'text',
     x: Math.round(size.w / 2 - w / 2),
     // Inside the margin it would stand among the text of the page.
-    y: Math.round(Math.min(size.h - h, size.h - bottom + Math.max(0, bottom - h) / 2)),
+    y: Math.round(Math.min(lowest, size.h - bottom + Math.max(0, bottom - h) / 2)),
     w,
     h,
     z: topOf(session.elements) + 1,
@@ -109,6 +120,22 @@ export function insertPageNumberFrame(session: DesignSession): void {
 
 export async function placeLogo(session: DesignSession): Promise<void> {
   const { logoUrl } = session.kit
-  if (logoUrl) await placePicture(session, logoUrl, 'Logo')
+  if (logoUrl) await placePicture(session, logoUrl, LOGO, undefined, { logo: fnv1aHash(logoUrl) })
   else session.openDialog('brand')
+}
+
+const LOGO = 'Logo'
+/** Those that were placed before they were marked are known by their description. */
+const isLogo = (element: SlideElement): element is ImageElement =>
+  element.type === 'image' && (element.logo !== undefined || element.alt === LOGO)
+
+/** The logo of the brand kit, wherever the design has one: in the frame of the old one. */
+export async function refreshLogo(session: DesignSession): Promise<void> {
+  const { logoUrl } = session.kit
+  if (!logoUrl) return
+  const logo = fnv1aHash(logoUrl)
+  const isOld = (element: SlideElement): element is ImageElement => isLogo(element) && element.logo !== logo
+  if (!session.all.some(isOld)) return
+  const content = await pictureContent(logoUrl, LOGO)
+  session.changeAll((element) => (isOld(element) ? { ...withPicture(element, content, true), logo } : element))
 }

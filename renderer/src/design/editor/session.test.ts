@@ -4,7 +4,7 @@ import type { DesignBody, DesignElement } from '../../../../shared/design/types.
 import { DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import { addElement, nudge, removeSelection } from '../../elements/index.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
-import { copyFromDesign, pasteIntoDesign, pourText, readStory } from './clipboard.ts'
+import { copyFromDesign, pasteLastCopy, pourText, readStory } from './clipboard.ts'
 import { buildDesignCommands } from './commands.ts'
 import { exportDesignFile } from './files.ts'
 import { keptDesigns, recallDesign } from './keptSteps.ts'
@@ -92,7 +92,7 @@ test('frames that go take a story along only with the last of them; copies have 
   const frame = session.elements[0]?.id ?? ''
   session.select([frame])
   copyFromDesign(session)
-  pasteIntoDesign(session)
+  pasteLastCopy(session)
   expect(Object.keys(session.design.stories ?? {})).toHaveLength(2)
   removeSelection(session)
   expect(Object.keys(session.design.stories ?? {})).toHaveLength(1)

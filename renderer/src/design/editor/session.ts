@@ -3,7 +3,7 @@
 
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import { changeShown, goToPage, openAtChange, shownOf } from '../../../../shared/design/changes.ts'
+import { allElements, changeEverywhere, changeShown, goToPage, openAtChange, shownOf } from '../../../../shared/design/changes.ts'
 import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
 import { measureAhead, reflowStories, storyFrames, storyParagraphs } from '../../../../shared/design/flow/reflow.ts'
 import type { FlowParagraph, Measure } from '../../../../shared/design/flow/types.ts'
@@ -166,11 +166,21 @@ export class DesignSession extends ElementSession<DesignState, Step> {
   get size(): { w: number; h: number } {
     return { w: this.design.width, h: this.design.height }
   }
+  /** Between the margins, in the middle of the page. */
+  override get room(): { w: number; h: number } {
+    const { width, height, margins } = this.design
+    if (!margins) return super.room
+    const { bottom, left, right, top } = margins
+    return { w: Math.max(40, width - 2 * Math.max(left, right)), h: Math.max(40, height - 2 * Math.max(top, bottom)) }
+  }
   get pageId(): string {
     return shownOf(this.design).id
   }
   get elements(): readonly SlideElement[] {
     return shownOf(this.design).elements
+  }
+  get all(): readonly SlideElement[] {
+    return allElements(this.design) as readonly SlideElement[]
   }
   get chosen(): readonly SlideElement[] {
     return chosenOf(this.state)
@@ -313,6 +323,12 @@ export class DesignSession extends ElementSession<DesignState, Step> {
     const after = before && change(before as SlideElement)
     if (!after || after === before) return false
     return this.changeElements((elements) => elements.map((element) => (element.id === id ? after : element)), options)
+  }
+  changeAll(change: (element: SlideElement) => SlideElement): boolean {
+    return this.changeDesign((design) => {
+      const changed = changeEverywhere(design, (element) => change(element as SlideElement) as DesignElement)
+      return allElements(design).every((element, at) => element === allElements(changed)[at]) ? design : changed
+    })
   }
   amendElement(id: string, change: (element: SlideElement) => SlideElement): void {
     const changed = (element: DesignElement) => (element.id === id ? (change(element as SlideElement) as DesignElement) : element)

@@ -1,7 +1,8 @@
 // Where designs begin: a size or a template for what they are for, and those that are there already.
 import { useEffect, useMemo } from 'react'
+import { usualBleed } from '../../../../shared/design/bleed.ts'
 import { blankDesign, newDesignBody, normalizeDesignBody } from '../../../../shared/design/body.ts'
-import { DESIGN_SIZES, findDesignSize } from '../../../../shared/design/sizes.ts'
+import { DESIGN_SIZES, type DesignSizePreset, findDesignSize, isPrintedSize } from '../../../../shared/design/sizes.ts'
 import { type HubGroup, type HubTemplate, SizesHub } from '../../documents/index.ts'
 import { useBrandKitStore } from '../brand/brandKit.ts'
 import { PageView } from '../page/PageView.tsx'
@@ -13,6 +14,12 @@ const INTRO =
 const PUBLICATION_PAGES = 4
 const BLURBS: Readonly<Record<string, string>> = {
   publication: `Opens as a ${PUBLICATION_PAGES}-page document with margins, a column grid and a master page ready to use.`,
+}
+
+/** Nobody thinks of the knife before the pages come back from the printer. */
+function blankPages(size: DesignSizePreset) {
+  const blank = size.category === 'publication' ? newDesignBody(size, PUBLICATION_PAGES) : blankDesign(size)
+  return isPrintedSize(size) ? { ...blank, bleed: usualBleed({ width: size.w, height: size.h, category: size.category }) } : blank
 }
 
 export default function DesignHub() {
@@ -37,7 +44,7 @@ export default function DesignHub() {
           blurb: BLURBS[category.id] ?? 'A single-page canvas at a fixed size.',
           sizes: DESIGN_SIZES.filter((size) => size.category === category.id).map((size) => ({
             ...size,
-            build: () => (size.category === 'publication' ? newDesignBody(size, PUBLICATION_PAGES) : blankDesign(size)),
+            build: () => blankPages(size),
           })),
           ...(templates.length && { templates }),
         }

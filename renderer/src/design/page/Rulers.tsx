@@ -9,6 +9,8 @@ interface RulersProps {
   /** Pixels of the screen for one of the page. */
   scale: number
   size?: number
+  /** What lies to the left of the page and belongs to it: the ruler stands beside that. */
+  before?: number
   onAddGuide?: ((axis: 'v' | 'h', position: number) => void) | undefined
 }
 
@@ -23,7 +25,7 @@ export function tickSteps(scale: number): { major: number; minor: number } {
 const LONG = 0.35
 const SHORT = 0.6
 
-export function DesignRulers({ width, height, scale, size = 18, onAddGuide }: RulersProps) {
+export function DesignRulers({ width, height, scale, size = 18, before = 0, onAddGuide }: RulersProps) {
   const [live, setLive] = useState<{ axis: 'v' | 'h'; at: number } | null>(null)
   const { major, minor } = tickSteps(scale)
   const pull = (axis: 'v' | 'h') => (event: PointerEvent<Element>) => {
@@ -72,7 +74,7 @@ export function DesignRulers({ width, height, scale, size = 18, onAddGuide }: Ru
       <i
         className={styles.corner}
         data-tip="Drag from a ruler to add a guide"
-        style={{ left: -size, top: -size, width: size, height: size }}
+        style={{ left: -size - before, top: -size, width: size, height: size }}
       />
       <svg
         className={styles.ruler}
@@ -88,7 +90,7 @@ export function DesignRulers({ width, height, scale, size = 18, onAddGuide }: Ru
         className={styles.ruler}
         data-tip={onAddGuide && 'Drag right to add a horizontal guide'}
         data-testid="design-ruler-left"
-        style={{ left: -size, top: 0, width: size, height: height * scale + 1 }}
+        style={{ left: -size - before, top: 0, width: size, height: height * scale + 1 }}
         onPointerDown={pull('h')}
       >
         <title>Ruler</title>

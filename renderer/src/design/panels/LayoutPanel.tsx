@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { addLayer, countOnLayers, deleteLayer, moveToLayer, patchLayer } from '../../../../shared/design/layers.ts'
 import { addMaster, assignMaster, deleteMaster, renameMaster } from '../../../../shared/design/masters.ts'
 import { designLayers, masterForPage } from '../../../../shared/design/pages.ts'
+import { printedPixelsPerInch } from '../../../../shared/design/sizes.ts'
 import type { DesignBody, DesignElement, DesignMaster, Sides } from '../../../../shared/design/types.ts'
 import { LayerRow } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -40,6 +41,7 @@ function Grid() {
   const design = useDesign((state) => state.design)
   const { margins = NO_MARGINS, columns = ONE_COLUMN, baselineGrid, facing, pageNumberStart = 1, guides, bleed = 0 } = design
   const off = session.readOnly
+  const pixelsPerInch = printedPixelsPerInch(design)
   const patch = (part: Partial<DesignBody>) => session.changeDesign((one) => ({ ...one, ...part }))
   const placed = (guides?.v.length ?? 0) + (guides?.h.length ?? 0)
   const setGrid = (on: boolean) => session.changeDesign(({ baselineGrid: _, ...rest }) => (on ? { ...rest, baselineGrid: GRID } : rest))
@@ -53,6 +55,7 @@ function Grid() {
             <NumberField
               key={side}
               label={label}
+              pixelsPerInch={pixelsPerInch}
               value={Math.round(margins[side])}
               disabled={off}
               onChange={(value) => patch({ margins: { ...margins, [side]: value } })}
@@ -71,11 +74,13 @@ function Grid() {
           />
           <NumberField
             label="Gutter"
+            pixelsPerInch={pixelsPerInch}
             value={Math.round(columns.gutter)}
             disabled={off}
             onChange={(gutter) => patch({ columns: { ...columns, gutter } })}
           />
         </div>
+        <p className={styles.note}>In pixels, {pixelsPerInch} to the inch. You can also type “3mm” or “0.5in”.</p>
       </Part>
       <Part title="Baseline grid">
         <Check label="Use a baseline grid" checked={!!baselineGrid} disabled={off} onChange={setGrid} />
@@ -118,7 +123,7 @@ function Grid() {
             disabled={off}
             onChange={(start) => patch({ pageNumberStart: Math.round(start) })}
           />
-          <NumberField label="Bleed" value={bleed} max={200} disabled={off} onChange={setBleed} />
+          <NumberField label="Bleed" pixelsPerInch={pixelsPerInch} value={bleed} max={200} disabled={off} onChange={setBleed} />
         </div>
         <div className={styles.line}>
           <Button small disabled={off || !placed} onClick={() => patch({ guides: { v: [], h: [] } })}>

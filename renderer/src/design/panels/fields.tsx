@@ -1,5 +1,6 @@
 // Fields of the panels: a short name before, a number or a choice behind it.
 import { type ReactNode, useEffect, useState } from 'react'
+import { evaluateUnitExpression } from '../../../../shared/draw/ops/units.ts'
 import styles from './panels.module.css'
 
 interface NumberFieldProps {
@@ -11,16 +12,34 @@ interface NumberFieldProps {
   disabled?: boolean
   /** What an empty field means. */
   empty?: number
+  /** It is a length: "3mm" can be typed too. */
+  pixelsPerInch?: number
   onChange: (value: number) => void
 }
 
-export function NumberField({ label, value, min = 0, max = 10_000, step = 1, disabled, empty = 0, onChange }: NumberFieldProps) {
+export function NumberField({
+  label,
+  value,
+  min = 0,
+  max = 10_000,
+  step = 1,
+  disabled,
+  empty = 0,
+  pixelsPerInch,
+  onChange,
+}: NumberFieldProps) {
   const shown = String(Math.round(value * 100) / 100)
   const [text, setText] = useState(shown)
   useEffect(() => setText(shown), [shown])
   const commit = () => {
-    const typed = Number(text.trim().replace(',', '.'))
-    const next = text.trim() && Number.isFinite(typed) ? Math.min(max, Math.max(min, typed)) : empty
+    const words = text.trim()
+    const typed =
+      pixelsPerInch === undefined
+        ? Number(words.replace(',', '.'))
+        : evaluateUnitExpression(words, { unit: 'px', dpi: pixelsPerInch, current: value })
+    // What cannot be read changes nothing.
+    const read = typed !== undefined && Number.isFinite(typed) ? Math.min(max, Math.max(min, Math.round(typed * 100) / 100)) : value
+    const next = words ? read : empty
     setText(String(next))
     if (next !== value) onChange(next)
   }

@@ -1,5 +1,6 @@
 // Looking for text in a page, and putting another in its place.
 import type { MapNode } from '../../../../shared/diagrams/types.ts'
+import { asRead } from '../data/asRead.ts'
 import type { DiagramSession } from '../editor/session.ts'
 
 export interface FoundText {
@@ -18,7 +19,9 @@ export function findText(session: DiagramSession, query: string, { caseSensitive
   const has = (text: string | undefined) => text !== undefined && text.search(pattern) >= 0
   const inNode = (node: MapNode) =>
     has(node.label) || has(node.description) || Object.values(node.data ?? {}).some(has) || (node.cells ?? []).some((row) => row.some(has))
-  const { nodes, edges } = session.page
+  const { edges } = session.page
+  // As they are read: shapes from a table show its words of today.
+  const nodes = asRead(session, session.page.nodes)
   return [
     ...nodes.filter(inNode).map(({ id, label }): FoundText => ({ id, kind: 'node', text: label })),
     ...edges.filter(({ label }) => has(label)).map(({ id, label = '' }): FoundText => ({ id, kind: 'edge', text: label })),

@@ -53,6 +53,8 @@ export function diagramTarget(session: DiagramSession, at?: MapPoint): InsertTar
   }
 }
 
+const DROP_STEP = 24
+
 /** Entries of Files: widgets live, everything else as what a diagram can make of it. */
 export async function dropEntries(
   session: DiagramSession,
@@ -62,11 +64,17 @@ export async function dropEntries(
   const read = parseFileDragPayload(text)
   if (!read.ok) return session.tell(read.reason)
   const live = alt ? [] : read.payload.refs.filter((ref) => ref.docType === 'widget' && ref.docId)
-  for (const { docId = '' } of live) await addWidget(session, toWidgetFileRef(docId), at)
+  // Each a little further, so that none lies under another.
+  let count = 0
+  const next = () => {
+    const away = DROP_STEP * count++
+    return { x: at.x + away, y: at.y + away }
+  }
+  for (const { docId = '' } of live) await addWidget(session, toWidgetFileRef(docId), next())
   const others = read.payload.refs.filter((ref) => !live.includes(ref))
   if (!others.length) return
   const { applyDroppedItems } = await import('../../files/index.ts')
   await applyDroppedItems(others, { ownDocumentId, readOnly: session.readOnly, alt }, (forms) =>
-    insertOffer({ forms }, { ...diagramTarget(session, at), verb: 'drop' }),
+    insertOffer({ forms }, { ...diagramTarget(session, next()), verb: 'drop' }),
   )
 }

@@ -28,7 +28,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { type ClipboardInput, DIAGRAM_TYPE, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
 import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
-import { wholeLabel } from '../data/tableText.ts'
+import { asRead } from '../data/asRead.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { boundsOfNodes, NOTHING, selectionSubset } from '../graph/graph.ts'
 import { chooseFiles, downloadBlob, fileNameOf, fitPicture, measureImage } from './files.ts'
@@ -300,11 +300,6 @@ export async function importVisio(session: DiagramSession, singlePage = false): 
 
 export type PictureFormat = 'png' | 'svg' | 'jpg' | 'pdf'
 
-/** As they are read on the canvas: what comes from a table leaves with its words of today. */
-function asRead({ view }: DiagramSession, nodes: readonly MapNode[]): MapNode[] {
-  const shownAs = view?.shownAs ?? ((node: MapNode) => node)
-  return nodes.map((node) => ({ ...node, label: wholeLabel(shownAs(node)) }))
-}
 const mermaidOf = (session: DiagramSession): string => diagramToMermaid(asRead(session, session.page.nodes), session.page.edges, 'TD')
 
 /** The open page, or what is selected on it, as it would be printed. */
@@ -315,9 +310,17 @@ export function pictureBody(session: DiagramSession, scope: 'page' | 'selection'
   return { ...whole, nodes: asRead(session, graph.nodes), edges: graph.edges }
 }
 
+/** All pages, as they are printed. */
+export function printBody(session: DiagramSession): MapBody {
+  const { pages, ...first } = session.state.body
+  const asPrinted = <Page extends { nodes: MapNode[] }>(one: Page): Page => ({ ...one, nodes: asRead(session, one.nodes) })
+  return { ...asPrinted(first), ...(pages && { pages: pages.map(asPrinted) }) }
+}
+
 export async function exportAs(session: DiagramSession, title: string, format: PictureFormat, scope: 'page' | 'selection' = 'page') {
+  const map = format === 'pdf' && scope === 'page' ? printBody(session) : pictureBody(session, scope)
   try {
-    const answer = await api.map.export({ map: pictureBody(session, scope), title: title || 'diagram', format })
+    const answer = await api.map.export({ map, title: title || 'diagram', format })
     session.tell(answer.ok ? `Saved ${answer.path}${answer.warning ? `. ${answer.warning}` : ''}` : (answer.error ?? null))
   } catch (error) {
     session.tell(error instanceof Error ? error.message : String(error))

@@ -75,10 +75,12 @@ export function deletePage(session: DiagramSession, index: number): void {
 type Patch<Item> = { [Field in keyof Item]?: Item[Field] | undefined }
 
 export function setSettings(session: DiagramSession, patch: Patch<MapSettings>, key?: string): void {
-  session.updateBody((body) => {
+  const change = (body: MapBody) => {
     const settings = patched(body.settings ?? {}, patch)
     return patched(body, { settings: Object.keys(settings).length ? settings : undefined })
-  }, key)
+  }
+  if (session.readOnly) session.showOnly(change)
+  else session.updateBody(change, key)
 }
 
 /** Takes away the colours that were set by hand, on every page. */

@@ -154,6 +154,10 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
             ))}
         </fieldset>
       )}
+      {table && <p>Rows that are added later get their shapes when you build the diagram again.</p>}
+      {tables?.length === 0 && !error && (
+        <p>Tables are made on desks. To use a spreadsheet, copy its cells and paste them on a desk: they become a table.</p>
+      )}
       <InsertModePicker mode={mode} setMode={setMode} />
       {error && (
         <p role="alert" className={styles.error}>

@@ -2,7 +2,9 @@
 import { useState } from 'react'
 import { newDiagramId } from '../../../../shared/diagrams/pages.ts'
 import type { MapBindingSource, MapNode } from '../../../../shared/diagrams/types.ts'
-import { SEGMENTS } from '../../lib/catalogue/segments.ts'
+import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
+import { type EntityRef, sectionEntityRef } from '../../lib/catalogue/entityVisual.ts'
+import { NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
@@ -15,14 +17,17 @@ interface Tile {
   id: string
   label: string
   icon: string
+  /** Whose picture stands in the list; the shape has the icon. */
+  entity?: EntityRef
   source: MapBindingSource
 }
 
 const glyph = (icon: string, otherwise: string) => (icon.startsWith('ombrix:') ? otherwise : icon)
-const APPS: readonly Tile[] = Object.values(SEGMENTS).flatMap(({ kind, apps }) =>
-  apps.map(({ key, label, icon }): Tile => {
-    const appId = `${kind}:${key}`
-    return { id: appId, label, icon: glyph(icon, 'apps'), source: { kind: 'app', appId } }
+const APPS: readonly Tile[] = Object.entries(NAV_SECTIONS).flatMap(([segment, sections]) =>
+  sections.map(({ key, label, icon }): Tile => {
+    const appId = `${segment}:${key}`
+    const entity = sectionEntityRef(segment, key)
+    return { id: appId, label, icon: glyph(icon, 'apps'), ...(entity && { entity }), source: { kind: 'app', appId } }
   }),
 )
 const TOOLS: readonly Tile[] = WIDGET_KIND_LIST.filter(({ category }) => category === 'Tools').map(
@@ -66,9 +71,9 @@ function TilePicker({ words, noun, tiles, look, session, onDone }: TilePickerPro
     <>
       <p>{words}</p>
       <div className={styles.tiles}>
-        {tiles.map(({ id, label, icon }) => (
+        {tiles.map(({ id, label, icon, entity }) => (
           <span key={id}>
-            <SymbolIcon name={icon} size={18} />
+            {entity ? <EntityIcon {...entity} size={18} fallback={icon} /> : <SymbolIcon name={icon} size={18} />}
             <Check label={label} checked={chosen.has(id)} onChange={() => toggle(id)} />
           </span>
         ))}

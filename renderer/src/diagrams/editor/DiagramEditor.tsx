@@ -26,7 +26,7 @@ import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
 import { diagramTarget, dropEntries } from '../actions/insertShapes.ts'
-import { addImageFiles, copySelection, paste, pictureBody } from '../actions/interchange.ts'
+import { addImageFiles, copySelection, paste, printBody } from '../actions/interchange.ts'
 import { addIcon, addShape } from '../actions/shapes.ts'
 import { DiagramCanvas } from '../canvas/DiagramCanvas.tsx'
 import { addWidget } from '../data/addWidget.ts'
@@ -152,7 +152,7 @@ export function DiagramEditor(props: DocumentEditorProps) {
       providePrintRequest(documentId, () => ({
         app: 'diagram',
         title: latest.current.title || 'Untitled diagram',
-        map: pictureBody(session, 'page'),
+        map: printBody(session),
       })),
     [documentId, documentOps, session],
   )

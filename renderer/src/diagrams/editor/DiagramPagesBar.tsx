@@ -147,7 +147,7 @@ export function DiagramPagesBar({ context }: { context: DiagramContext }) {
         className={join(styles.layers, isOpen && styles.currentPage)}
         aria-label="Layers"
         aria-pressed={isOpen}
-        aria-controls="shell-panel-layers"
+        {...(isOpen && { 'aria-controls': 'shell-panel-layers' })}
         data-tip="Layers"
         onClick={() => session.togglePanel('layers')}
       >

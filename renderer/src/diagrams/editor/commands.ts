@@ -159,7 +159,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
       { keys: ['enter'] },
     ),
     own('insert-shape', 'Shape', 'category', gate(), () => addShape(session, 'process')),
-    own('insert-text', 'Text', 'title', gate(), () => session.store.setState({ tool: 'text' })),
+    own('insert-text', 'Text', 'title', gate(), () => session.store.setState({ tool: 'text' }), { keys: ['t'] }),
     own('insert-table', 'Table', 'table', gate(), () => addShape(session, TABLE_SHAPE)),
     own('insert-sticky', 'Sticky note', 'sticky_note_2', gate(), () => addShape(session, STICKY_SHAPE, { edit: true })),
     own('insert-swimlane', 'Swimlane', 'view_column', gate(), () => addShape(session, 'lane')),

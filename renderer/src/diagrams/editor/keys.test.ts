@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import { buildDiagramCommands } from './commands.ts'
 import type { DiagramContext } from './context.ts'
-import { isOfWindow } from './keys.ts'
+import { answerKey, isOfWindow } from './keys.ts'
 import { DiagramSession } from './session.ts'
 
 test('the window hears the keys that mean nothing in a diagram, and no others', () => {
@@ -11,4 +11,28 @@ test('the window hears the keys that mean nothing in a diagram, and no others', 
   const goesOn = (key: string, ctrlKey = true) => isOfWindow(context, new KeyboardEvent('keydown', { key, ctrlKey }))
   expect(['k', 'p', 'z', 'd', 'v'].map((key) => goesOn(key))).toEqual([true, true, false, false, false])
   expect(goesOn('n', false)).toBe(false)
+})
+
+test('by keys alone one goes from shape to shape, adds a joined one and places a new one', () => {
+  const body = normalizeBody({
+    nodes: [
+      { id: 'low', x: 0, y: 300 },
+      { id: 'high', x: 0, y: 0 },
+    ],
+  })
+  const session = new DiagramSession(body, { readOnly: false, onChange: () => undefined })
+  const context = { session, readOnly: false, commands: buildDiagramCommands({ session, singlePage: false }) } as DiagramContext
+  const press = (key: string, held: KeyboardEventInit = {}) => answerKey(context, new KeyboardEvent('keydown', { key, ...held }))
+  const chosen = () => [...session.state.selection.nodes]
+  press('Tab')
+  expect(chosen()).toEqual(['high'])
+  press('Tab')
+  expect(chosen()).toEqual(['low'])
+  expect(press('Tab')).toBe(false)
+  press('ArrowRight', { ctrlKey: true })
+  expect(session.page.edges).toMatchObject([{ source: 'low', target: chosen()[0] }])
+  session.edit(null)
+  press('m')
+  press('Enter')
+  expect(session.page.nodes).toHaveLength(4)
 })

@@ -1,11 +1,13 @@
 // The keys of the canvas while no text is being typed.
 
+import { isShown } from '../../../../shared/diagrams/layers.ts'
 import { isCommandShortcut, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { nudge } from '../actions/arrange.ts'
-import { NOTHING } from '../graph/graph.ts'
+import { addShape, focusNode, quickAdd } from '../actions/shapes.ts'
+import { NOTHING, type Way } from '../graph/graph.ts'
 import type { DiagramContext } from './context.ts'
-import type { DiagramTool } from './session.ts'
+import type { DiagramSession, DiagramTool } from './session.ts'
 
 const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowUp: [0, -1],
@@ -25,6 +27,9 @@ export const CANVAS_KEYS: readonly (readonly [label: string, keys: string])[] = 
   ['Text', 'T'],
   ['Draw a box', 'M'],
   ['Draw a circle', 'L'],
+  ['Next shape', 'Tab'],
+  ['Add a joined shape', 'Ctrl Arrows'],
+  ['Place the chosen shape', 'Enter'],
   ['Move by 1', 'Arrows'],
   ['Move by 10', 'Shift Arrows'],
   ['Choose nothing', 'Esc'],
@@ -35,6 +40,25 @@ export const CANVAS_KEYS: readonly (readonly [label: string, keys: string])[] = 
 export function isOfWindow({ commands }: DiagramContext, event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event
   return (ctrlKey || metaKey || altKey) && !CLIPBOARD.has(key.toLowerCase()) && !isCommandShortcut(commands.values(), event)
+}
+
+/** From shape to shape as one reads, and out of the diagram at the end. */
+function chooseNext(session: DiagramSession, by: 1 | -1): boolean {
+  const { layers, nodes } = session.page
+  const shown = nodes.filter((node) => isShown(node, layers)).toSorted((a, b) => a.y - b.y || a.x - b.x)
+  const { selection } = session.state
+  const at = shown.findIndex(({ id }) => selection.nodes.has(id))
+  const next = shown[at < 0 ? (by > 0 ? 0 : -1) : at + by]
+  if (next) focusNode(session, next.id)
+  return next !== undefined
+}
+/** In the middle of what is seen, without a hand to draw it. */
+function placeTool(session: DiagramSession): boolean {
+  const { tool } = session.state
+  if (tool !== 'text' && !tool.startsWith('shape:')) return false
+  session.store.setState({ tool: 'select' })
+  addShape(session, tool === 'text' ? 'note' : tool.slice('shape:'.length), { edit: true })
+  return true
 }
 
 /** Whether the key meant something here. */
@@ -51,9 +75,16 @@ export function answerKey({ session, commands, readOnly }: DiagramContext, event
     session.store.setState({ tool: 'select' })
     return true
   }
+  if (key === 'Tab' && !mod && !event.altKey) return chooseNext(session, event.shiftKey ? -1 : 1)
+  if (key === 'Enter' && !readOnly && placeTool(session)) return true
   const way = ARROWS[key]
   if (way) {
     if (readOnly) return false
+    const [only, ...others] = session.state.selection.nodes
+    if (mod && only !== undefined && !others.length) {
+      quickAdd(session, only, key.slice('Arrow'.length).toLowerCase() as Way)
+      return true
+    }
     const by = event.shiftKey ? 10 : 1
     nudge(session, way[0] * by, way[1] * by)
     return true

@@ -177,6 +177,11 @@ export class DiagramSession {
     return true
   }
 
+  /** How it is looked at, in a diagram that may not be changed: nothing of it is handed on. */
+  showOnly(change: (body: MapBody) => MapBody): void {
+    this.#put(change(this.state.body), {})
+  }
+
   /** The same for a stored diagram. Undo takes back only what was done here. */
   takeStored(next: MapBody): void {
     const { body } = this.state

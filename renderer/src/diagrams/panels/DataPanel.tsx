@@ -50,6 +50,10 @@ function LinkAndNotes({ session, node }: NodeProps) {
   )
 }
 
+/** Without words of its own a shape shows what the table calls the row. */
+const withTemplate = ({ labelTemplate: _, ...binding }: MapBinding, text: string): MapBinding =>
+  text ? { ...binding, labelTemplate: text } : binding
+
 export function CustomDataEditor({ session, node }: NodeProps) {
   const [name, setName] = useState('')
   const [value, setValue] = useState('')
@@ -256,9 +260,7 @@ export function ShapeBindingPanel({ session, node }: NodeProps) {
             hint="Use column names in braces, e.g. {Name} · {Status}."
             value={binding?.labelTemplate ?? ''}
             onKeyDown={holdKeys}
-            onChange={(text) =>
-              setNode(session, node.id, { binding: { ...(binding as MapBinding), labelTemplate: text } }, `template:${node.id}`)
-            }
+            onChange={(text) => setNode(session, node.id, { binding: withTemplate(binding as MapBinding, text) }, `template:${node.id}`)}
           />
           <h3>Show fields</h3>
           {table.schema.columns.map(({ id, label }) => (

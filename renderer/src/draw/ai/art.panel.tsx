@@ -1,9 +1,10 @@
 // Art from a description, shown before anything in the drawing changes.
 import { useEffect, useMemo, useState } from 'react'
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
+import { findDrawObject } from '../../../../shared/draw/ops/tree.ts'
 import { selectionAsScene } from '../../../../shared/draw/scene/sceneObjects.ts'
 import type { DrawScene, SceneProblem } from '../../../../shared/draw/scene/types.ts'
-import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { AiRouteNote, useLocalAiStatusStore } from '../../aiRuntime/index.ts'
 import { AiProgress, useAiRequest } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -94,7 +95,12 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
   const { busy, error, askedAt, run: request, stop } = useAiRequest()
   const [result, setResult] = useState<Result | null>(null)
   const [hasKey, setHasKey] = useState<boolean | null>(null)
-  const chosen = useDraw(editor, (state) => state.selection.length)
+  // After a step back some may be gone.
+  const chosen = useDraw(editor, ({ doc, selection }) => selection.filter((id) => findDrawObject(doc, id)).length)
+  const isOnDevice = useLocalAiStatusStore(
+    ({ status }) =>
+      status?.effectiveRoutes.office === 'local' && status.tiers.some(({ id, installed }) => id === status.activeTier && installed),
+  )
   useEffect(() => {
     let isOpen = true
     api.settings.hintOpenAI().then(
@@ -127,7 +133,7 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
             : { value: 'paint', label: 'Paint design', tip: 'A painted design on a paint layer' },
         ]}
       />
-      {hasKey === false && <small>Paint designs need your own OpenAI key; vector art works on this device.</small>}
+      {hasKey === false && <small>Paint designs need your own OpenAI key{isOnDevice ? '; vector art works on this device.' : '.'}</small>}
       <TextArea
         rows={4}
         aria-label="What to draw"

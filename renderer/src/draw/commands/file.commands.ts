@@ -1,5 +1,7 @@
 // What can be done with the drawing as a document, and the files that it becomes.
+import { actionKeys, MENU } from '../../../../shared/commands.ts'
 import { buildFileMenuItems, type EditorCommand } from '../../editorKit/index.ts'
+import { api } from '../../lib/api/index.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, guardWhen } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawExportFormat } from '../core/services.ts'
@@ -42,6 +44,7 @@ export const commands: readonly DrawCommand[] = [
   ofHost('rename', 'Rename', 'edit', 100),
   ofHost('versionHistory', 'Version history', 'history', 101),
   ofHost('meeting', 'Meeting', 'videocam', 102),
+  { ...ofHost('print', MENU.print.label, 'print', 301), windowKeys: actionKeys(MENU.print, api.platform) ?? [] },
   exportAs('png', 'PNG image', 0),
   exportAs('svg', 'SVG (vector)', 1),
   exportAs('pdf', 'PDF', 2),

@@ -6,6 +6,7 @@ import type { DrawDocV2, DrawLayer } from '../../../../shared/draw/doc/types.ts'
 import { isNumber, type Stored, unit01 } from '../../../../shared/draw/doc/values.ts'
 import { activeArtboard, rasterFrame } from '../../../../shared/draw/ops/artboards.ts'
 import { patchLayer } from '../../../../shared/draw/ops/layers.ts'
+import { editableSelection } from '../../../../shared/draw/ops/selection.ts'
 import { copyWithFreshIds } from '../../../../shared/draw/ops/tree.ts'
 import { type DrawCommand, type DrawMenu, writableOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
@@ -60,6 +61,10 @@ export const commands: readonly DrawCommand[] = [
     const read = readPatch(patch)
     const label = PATCH_LABELS.find(([field]) => field in read)?.[1] ?? 'Layer'
     editor.history.commit(patchLayer(editor.doc(), id, read), label)
+    // What nobody can change any more keeps no handles.
+    const { doc, selection } = editor.get()
+    const left = editableSelection(doc, selection)
+    if ((read.locked || read.visible === false) && left.length < selection.length) editor.select(left)
   }),
   own('layer.newVector', 'New vector layer', 'add', (editor) =>
     editor.history.commit(addAbove(editor.doc(), vectorLayer(nextName(editor.doc()))), 'New layer'),

@@ -84,9 +84,9 @@ async function toPixels(editor: DrawEditor, layers: readonly DrawLayer[], label:
     const { assets, id } = putAsset(doc.assets, dataUrl, { w: area.w, h: area.h })
     const usual = rasterFrame(doc)
     const isUsual = (['x', 'y', 'w', 'h'] as const).every((side) => usual[side] === area[side])
-    const { locked, name, visible } = lowest
+    const { blend, locked, name, visible } = lowest
     const made: RasterLayer = {
-      ...{ id: drawId('lyr'), kind: 'raster', name, visible, locked, ...NORMAL, assetId: id },
+      ...{ id: drawId('lyr'), kind: 'raster', name, visible, locked, ...NORMAL, blend, assetId: id },
       ...(!isUsual && { frame: area }),
     }
     const hidden = objects.filter(isHidden)

@@ -1,7 +1,9 @@
 // How the drawing is looked at.
 import { selectionBounds } from '../../../../shared/draw/ops/selection.ts'
+import { writeStored } from '../../lib/storeKit/stored.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, guardWhen } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { HIDES_ARTBOARDS } from '../core/state.ts'
 import { goToArtboard, neighbourArtboardId, showAllArtboards } from './artboards.ts'
 
 export const menus: readonly DrawMenu[] = [{ path: 'view', label: 'View', order: 50 }]
@@ -95,6 +97,18 @@ export const commands: readonly DrawCommand[] = [
     menu: { path: 'view', order: 200 },
     checked: (editor) => editor.get().showGrid,
     run: (editor) => editor.set(({ showGrid }) => ({ showGrid: !showGrid })),
+  },
+  {
+    id: 'view.artboards',
+    label: 'Show artboard edges',
+    icon: 'select_all',
+    menu: { path: 'view', order: 202 },
+    checked: (editor) => !editor.get().hidesArtboards,
+    run(editor) {
+      const hidesArtboards = !editor.get().hidesArtboards
+      editor.set({ hidesArtboards })
+      writeStored(HIDES_ARTBOARDS, hidesArtboards)
+    },
   },
   {
     id: 'view.snap',

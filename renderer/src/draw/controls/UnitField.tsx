@@ -16,8 +16,21 @@ interface UnitFieldProps {
   testid?: string
   disabledReason?: string | undefined
   onCommit: (value: number) => void
+  /** Where an empty field means something. */
+  onClear?: () => void
 }
-export function UnitField({ editor, name, label, kind = 'length', value, width, testid, disabledReason, onCommit }: UnitFieldProps) {
+export function UnitField({
+  editor,
+  name,
+  label,
+  kind = 'length',
+  value,
+  width,
+  testid,
+  disabledReason,
+  onCommit,
+  onClear,
+}: UnitFieldProps) {
   const settings = useDraw(editor, (state) => state.doc.settings)
   return (
     <span className={styles.named}>
@@ -30,6 +43,7 @@ export function UnitField({ editor, name, label, kind = 'length', value, width, 
         {...(testid && { testid })}
         {...(disabledReason && { disabled: true, disabledReason })}
         onChange={onCommit}
+        {...(onClear && { onClear })}
       />
     </span>
   )

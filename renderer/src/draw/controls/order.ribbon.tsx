@@ -93,6 +93,7 @@ function Align({ editor }: { editor: DrawEditor }) {
           width={40}
           value={spacing}
           onCommit={(length) => editor.run('object.alignSpacing', length)}
+          onClear={() => editor.run('object.alignSpacing')}
         />
         <BarButton
           label="Auto — back to even gaps between the outermost objects"

@@ -15,6 +15,8 @@ export interface DrawCommand {
   icon?: string
   /** Shown while no key is bound to it. */
   shortcut?: string
+  /** Of the window: it reaches the menus without the studio's own keys. */
+  windowKeys?: readonly string[]
   /** "object", or "object/Align" for a submenu. */
   menu?: { path: string; order: number }
   enabled?: (editor: DrawEditor) => boolean

@@ -11,6 +11,7 @@ import type { DrawFile } from './prepare.ts'
 
 const PLACED = /^\.(?:png|jpe?g|gif|webp|bmp|avif|svgz?|pdf|ai)$/i
 const MOST = 40 * 1024 * 1024
+const DROP_STEP = 24
 
 export async function dropFilesOfOurs(editor: DrawEditor, refs: readonly FileRef[], point: DrawPoint, alt: boolean): Promise<void> {
   const { readOnly } = editor.get()
@@ -28,7 +29,10 @@ export async function dropFilesOfOurs(editor: DrawEditor, refs: readonly FileRef
   // Here the vectors of other editors learn to become shapes.
   await import('../clipboard/prepare.ts')
   const ownDocumentId = editor.host.docOps()?.id ?? ''
-  await applyDroppedItems(others, { ownDocumentId, readOnly, alt }, (forms) =>
-    insertOffer({ forms }, { ...drawTarget(editor, point), verb: 'drop' }),
-  )
+  let count = placed.length
+  await applyDroppedItems(others, { ownDocumentId, readOnly, alt }, (forms) => {
+    // Each a little further, so that none lies under another.
+    const away = DROP_STEP * count++
+    return insertOffer({ forms }, { ...drawTarget(editor, { x: point.x + away, y: point.y + away }), verb: 'drop' })
+  })
 }

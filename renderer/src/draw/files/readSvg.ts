@@ -9,7 +9,7 @@ import {
 import { decodeSvgBytes } from '../../../../shared/draw/import/safety.ts'
 import type { XmlNode } from '../../../../shared/draw/import/tree.ts'
 import { fitTexts } from './fitTexts.ts'
-import { rasteriseSvgText } from './rasterise.ts'
+import { rasterisePart } from './rasterise.ts'
 
 const MB = 1024 * 1024
 export const MOST_FILE = 40 * MB
@@ -47,7 +47,7 @@ export async function importSvgBytes(
 ): Promise<{ text: string; result: SvgImportResult }> {
   const text = decodeSvgBytes(isPacked ? await gunzipWithCap(bytes) : bytes)
   const result = importSvgText(text, parseXml, { ...options, newId: drawId })
-  const drawn = await rasteriseImportFallbacks(result, rasteriseSvgText)
+  const drawn = await rasteriseImportFallbacks(result, rasterisePart)
   if (!drawn.report.counts.texts) return { text, result: drawn }
   await document.fonts?.ready
   return { text, result: { ...drawn, layers: drawn.layers.map((layer) => ({ ...layer, nodes: fitTexts(layer.nodes) })) } }

@@ -71,14 +71,11 @@ export function parseKeyCombo(combo: KeyCombo): ParsedCombo {
   const key = parts.pop() ?? ''
   return { key, mod: parts.includes('mod'), alt: parts.includes('alt'), shift: parts.includes('shift') }
 }
-const SHOWN: Readonly<Record<string, string>> = { pageup: 'Page Up', pagedown: 'Page Down', home: 'Home', end: 'End' }
-const shownKey = (key: string): string => SHOWN[key] ?? (/^f\d+$/.test(key) ? key.toUpperCase() : key)
-
 /** As the platform writes it. */
 export function formatKeyCombo(combo: KeyCombo, platform?: 'mac' | 'win'): string {
   const { alt, key, mod, shift } = parseKeyCombo(combo)
   const held = [alt && 'alt', shift && 'shift', mod && 'mod'].filter((name) => name !== false)
-  return shortcutLabel([...held, key === '=' && !mod ? 'plus' : shownKey(key)], platform ?? api.platform)
+  return shortcutLabel([...held, key === '=' && !mod ? 'plus' : key], platform ?? api.platform)
 }
 /** The default key of a tool: one character, or "Shift+" and one. */
 export function toolKeyCombo(text: string | undefined): KeyCombo | undefined {

@@ -13,7 +13,7 @@ export function editorCommandOf(editor: DrawEditor, command: DrawCommand, argume
     id,
     label: menuLabel?.(editor) ?? label,
     ...(icon && { icon }),
-    ...(combo && { keys: combo.split('+') }),
+    ...((combo || command.windowKeys) && { keys: command.windowKeys ?? combo?.split('+') ?? [] }),
     ...(checked && { checked: () => checked(editor) }),
     enabled: () => enabled?.(editor) ?? true,
     reason: () => capital(pending) ?? command.disabledReason?.(editor),

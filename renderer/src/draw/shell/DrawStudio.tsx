@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { EmbeddingDocument, useLiveBody } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
+import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { useNewerBodies } from '../../lib/documents/newerBody.ts'
 import { onFlush } from '../../lib/link/flush.ts'
@@ -85,6 +86,12 @@ export function DrawStudio(props: DocumentEditorProps) {
       .map(({ icon = 'brush', id, label }) => ({ id, label, icon, hint: '', run: () => studio.run(id) }))
     return offerEditorCommands('Drawing', rows, onDesk ? documentId : undefined)
   }, [studio, onDesk, documentId])
+
+  const hasLife = props.documentOps !== undefined
+  useEffect(() => {
+    if (!hasLife) return
+    return providePrintRequest(documentId, () => ({ app: 'draw', title: latest.current.title || 'Untitled artwork', draw: studio.doc() }))
+  }, [studio, documentId, hasLife])
 
   const onView = useCallback(
     (view: DrawView | null) => {

@@ -28,7 +28,7 @@ export function DrawOverlay({ studio }: { studio: DrawStudioController }) {
   const board = activeArtboard(state.doc)
   return (
     <g id="draw-overlay">
-      <Artboards state={state} k={k} />
+      {!state.hidesArtboards && <Artboards state={state} k={k} />}
       {state.showGrid && <Grid board={board} k={k} />}
       <Guides state={state} k={k} />
       {withOverlay().map(({ id, Overlay }) => Overlay && <Overlay key={id} state={state} k={k} />)}

@@ -5,7 +5,7 @@ import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { addObjectToLayer } from '../../../../shared/draw/ops/layers.ts'
 import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
 import { toWidgetFileRef } from '../../../../shared/widgetFiles.ts'
-import { fitEmbedSize, isCatalogueDrag, resolveDroppedEmbed } from '../../editorKit/index.ts'
+import { fitEmbedSize, isCatalogueDrag, READ_ONLY_REASON, resolveDroppedEmbed } from '../../editorKit/index.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { commandById } from '../core/registry.ts'
 
@@ -45,6 +45,7 @@ export async function dropOnStage(editor: DrawEditor, event: DragEvent, point: D
   if (!data || !takesDrop(data)) return
   event.preventDefault()
   event.stopPropagation()
+  if (editor.get().readOnly) return editor.status(READ_ONLY_REASON)
   if (isEntries(data)) return dropEntries(editor, data.getData(FILE_DRAG_TYPE), point, event.altKey)
   if (data.files.length) return editor.run(PLACE_FILES, { files: [...data.files], point })
   const widgetId = await resolveDroppedEmbed(data)

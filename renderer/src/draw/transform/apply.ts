@@ -1,5 +1,5 @@
 // Every transform of the selection ends here: a matrix on the page, applied as one step and remembered for the next time.
-import type { DrawBox, DrawDocV2, DrawMatrix, DrawPoint } from '../../../../shared/draw/doc/types.ts'
+import type { DrawBox, DrawDocV2, DrawMatrix, DrawNode, DrawPoint } from '../../../../shared/draw/doc/types.ts'
 import { IDENTITY, invertMatrix, isIdentityMatrix, multiplyMatrix, translation } from '../../../../shared/draw/geometry/matrix.ts'
 import { editableSelection, placeBounds, selectionBounds } from '../../../../shared/draw/ops/selection.ts'
 import { needsOwnMatrix, type TransformOptions, transformObjectBy } from '../../../../shared/draw/ops/transform.ts'
@@ -43,6 +43,17 @@ export const aboutPoint = (linear: DrawMatrix, { x, y }: DrawPoint): DrawMatrix 
 /** Without its way. */
 export const linearPart = ([a, b, c, d]: DrawMatrix): DrawMatrix => [a, b, c, d, 0, 0]
 
+/** A text box that was only made wider or narrower breaks its lines anew. */
+function refitted(editor: DrawEditor, before: DrawNode, after: DrawNode): DrawNode {
+  if (before.type === 'group' && after.type === 'group') {
+    const children = after.children.map((child, at) => refitted(editor, before.children[at] ?? child, child))
+    return children.some((child, at) => child !== after.children[at]) ? { ...after, children } : after
+  }
+  if (before.type !== 'text' || after.type !== 'text' || after.transform) return after
+  const isWidthAlone = Math.abs(before.w - after.w) > 1e-6 && Math.abs(before.fontSize - after.fontSize) < 1e-6
+  return isWidthAlone ? editor.text.measure(after) : after
+}
+
 export interface Prepared {
   doc: DrawDocV2
   newIds: string[]
@@ -77,7 +88,7 @@ export function prepareTransform(
   const next = mapDrawObjects(
     doc,
     new Set(inside.keys()),
-    (object, source) => transformObjectBy(object, inside.get(source.id) as DrawMatrix, options),
+    (object, source) => refitted(editor, object, transformObjectBy(object, inside.get(source.id) as DrawMatrix, options)),
     { duplicate: copy, newIds },
   )
   return { doc: next, newIds }

@@ -6,6 +6,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import styles from './mindmap.module.css'
 
@@ -30,10 +31,12 @@ interface Props {
 export function AgentCreationWizard({ path, onCreated, onClose }: Props) {
   const label = path.at(-1) ?? ''
   const [slug, setSlug] = useState(() => toSlug(label).replace(/-$/, ''))
-  const [description, setDescription] = useState(`Designed for: ${label}.`)
+  const [{ description, purpose }, setWords, forgetWords] = useKeptWords(`new agent ${path.join(' › ')}`, {
+    description: `Designed for: ${label}.`,
+    purpose: `Context: ${path.join(' › ')}\n\nAgent should: [describe what the agent does, step by step]`,
+  })
   const [model, setModel] = useState<(typeof TIERS)[number]>('sonnet')
   const [tools, setTools] = useState<readonly string[]>(['Read', 'Write', 'Grep'])
-  const [purpose, setPurpose] = useState(`Context: ${path.join(' › ')}\n\nAgent should: [describe what the agent does, step by step]`)
   const [writing, setWriting] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const isReady = slug.trim() && description.trim() && purpose.trim()
@@ -46,8 +49,9 @@ export function AgentCreationWizard({ path, onCreated, onClose }: Props) {
       .create(draft)
       .catch((fault: unknown) => ({ ok: false as const, error: `Creation failed: ${fault instanceof Error ? fault.message : fault}` }))
     setWriting(false)
-    if (answer.ok) onCreated(answer.slug)
-    else setError(answer.error)
+    if (!answer.ok) return setError(answer.error)
+    forgetWords()
+    onCreated(answer.slug)
   }
   return (
     <Dialog
@@ -57,7 +61,14 @@ export function AgentCreationWizard({ path, onCreated, onClose }: Props) {
       onClose={onClose}
       actions={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button
+            onClick={() => {
+              forgetWords()
+              onClose()
+            }}
+          >
+            Cancel
+          </Button>
           <Button tone="primary" disabled={writing || !isReady} onClick={() => void create()}>
             {writing ? 'Writing .md…' : 'Create agent'}
           </Button>
@@ -66,7 +77,11 @@ export function AgentCreationWizard({ path, onCreated, onClose }: Props) {
     >
       <div className={styles.form}>
         <TextField label="Slug (filename)" value={slug} onChange={(text) => setSlug(toSlug(text))} />
-        <TextField label="One-line description" value={description} onChange={setDescription} />
+        <TextField
+          label="One-line description"
+          value={description}
+          onChange={(text) => setWords((before) => ({ ...before, description: text }))}
+        />
         <Segmented label="Model tier" value={model} options={TIERS.map((value) => ({ value, label: value }))} onChange={setModel} />
         <fieldset>
           <legend>Tools available to this agent</legend>
@@ -79,7 +94,12 @@ export function AgentCreationWizard({ path, onCreated, onClose }: Props) {
             />
           ))}
         </fieldset>
-        <TextArea label="Purpose — what should it do?" rows={5} value={purpose} onChange={setPurpose} />
+        <TextArea
+          label="Purpose — what should it do?"
+          rows={5}
+          value={purpose}
+          onChange={(text) => setWords((before) => ({ ...before, purpose: text }))}
+        />
         {error && (
           <p role="alert" className={styles.wrong}>
             {error}

@@ -124,7 +124,7 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
     if (!idea) return
     const show = (deskId: string) => openCanvas(deskId, idea, path.slice(0, -1), widget.id)
     if (idea.taskId && useNodeStore.getState().nodes.some((node) => node.id === idea.taskId)) return show(idea.taskId)
-    void withDesk('Open a task first — node canvases need a parent task.', 'Could not open node canvas', async (parentId) => {
+    void withDesk('Open a desk first — the canvas of an idea belongs to one.', 'Could not open node canvas', async (parentId) => {
       const taskId = await deskFromIdea(idea, parentId)
       patchIdea(id, () => ({ taskId, kind: 'task' }))
       await flush()
@@ -132,7 +132,7 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
     })
   }
   const toTask = (idea: MindMapNode) =>
-    void withDesk('Open a task before converting — new tasks need a parent task.', 'Could not create task', async (parentId) => {
+    void withDesk('Open a desk before converting — a new task belongs to one.', 'Could not create task', async (parentId) => {
       await deskFromIdea(idea, parentId)
       patchIdea(idea.id, () => ({ kind: 'task' }))
       await flush()
@@ -141,7 +141,7 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
     setOpen(null)
     const { kind, label, defaultContent: content, defaultWidth: width, defaultHeight: height } = entry
     const place = { x: widget.x + widget.width + 24, y: widget.y + idea.attachedWidgetIds.length * (height + 16), width, height }
-    const missing = 'Open a task before adding tools — work widgets need a parent task.'
+    const missing = 'Open a desk before adding tools — work widgets stand on one.'
     void withDesk(missing, 'Could not attach tool', async (taskId) => {
       const made = await useWidgetStore.getState().create({ taskId, kind, title: `${idea.label} · ${label}`, content, ...place })
       patchIdea(idea.id, ({ attachedWidgetIds }) => ({ attachedWidgetIds: [...attachedWidgetIds, made.id] }))

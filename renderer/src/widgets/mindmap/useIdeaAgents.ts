@@ -162,7 +162,7 @@ export function useIdeaAgents({ map, change, busy, setBusy, setError }: Given) {
   async function apply(place: ProposalPlace, { proposal }: ProposalState, { invocationId }: AgentTurn, slug: string) {
     const { activeTaskId } = useNodeStore.getState()
     setError(null)
-    if (!activeTaskId) return setError('Open a task first.')
+    if (!activeTaskId) return setError('Open a desk first.')
     const group = `${place.key} ${place.turn}`
     const resolvedIds = made.current.get(group) ?? new Map<string, string>()
     made.current.set(group, resolvedIds)
