@@ -171,6 +171,8 @@ export interface PopupRequest {
   frameName: string
   size: Partial<Size>
   wants: 'front-tab' | 'back-tab' | 'window' | 'other'
+  /** Not for a link that was pressed with a key held: it can only be followed. */
+  hasOpener: boolean
 }
 export interface Guests {
   setRules(rules: GuestRules): void
@@ -219,6 +221,8 @@ export interface Guest {
   dismissBoxes(tell: (what: 'box' | 'files', text: string) => void): Remove
   /** Tells of each page from now on whether this computer or its network has sent it, as the browser met it: a name may lead elsewhere each time. */
   onSender(run: (isInside: boolean) => void): Remove
+  /** Whether its user has just pressed something there, and nothing has come of that yet; or has typed this very address. */
+  takePress(address?: string): boolean
   /** Asleep, it runs nothing and keeps everything. */
   sleep(asleep: boolean): Promise<void>
   close(): Promise<void>
@@ -248,8 +252,9 @@ export interface Session {
   /** Resolves once everything set so far would survive a crash. */
   flush(): Promise<void>
   setUserAgent(text: string): void
-  decide(allow: (permission: string, address: string) => boolean | Promise<boolean>): void
-  onDownload(allow: (guest: Guest, address: string) => boolean): Remove
+  decide(allow: (permission: string, address: string, guest: Guest) => boolean | Promise<boolean | null>): void
+  /** All listeners have to allow it. */
+  onDownload(allow: (guest: Guest, address: string) => boolean | Promise<boolean | null>): Remove
   /** Runs before a page's own scripts; `tell` reaches the listener below and nothing else. */
   addPageScript(id: string, source: string): void
   onPageScript(run: (guest: Guest, value: unknown, reply: (value: unknown) => void) => void): Remove
@@ -345,6 +350,8 @@ export interface Dialogs {
     normal: number
     cancel: number
     over?: AppWindow | null
+    /** Whose site wants to know: it waits while its user writes elsewhere. */
+    asker?: Guest | null
   }): Promise<number>
 }
 export interface ClipboardForm {

@@ -99,9 +99,10 @@ export function makeDialogs(around: Surroundings): Dialogs {
       const window = over(question.over)
       if (!window) return around.askAlone(question)
       await whenLoaded(window)
-      await window.bringForward().catch(() => {})
-      const { over: _, ...shown } = question
-      const answer = await link.ask(window, 'question', shown, patience)
+      // A site never calls somebody back from another program.
+      if (!question.asker) await window.bringForward().catch(() => {})
+      const { over: _, asker, ...shown } = question
+      const answer = await link.ask(window, 'question', { ...shown, ...(asker && { asker: asker.id }) }, patience)
       return typeof answer === 'number' ? answer : question.cancel
     },
   }

@@ -3,6 +3,7 @@
 import { realAddress, standInAddress } from '../../bridge/pageAddress.ts'
 import type { Answer, AppWindow, Bytes, Guest, MenuClick, Remove } from './contract.ts'
 import { askElement, runApart } from './guestFrames.ts'
+import { guestWorld, wheelPasses } from './guestScripts.ts'
 import { editKeys, pressKey } from './input.ts'
 import type { Channel } from './pipe.ts'
 import { pageHost } from './server.ts'
@@ -16,6 +17,8 @@ export interface KeptGuest extends Guest {
   /** Its frames of other sites, by their target. */
   readonly inner: Map<string, Channel>
   readonly window: AppWindow
+  /** Whether the wheel moves what lies around the site. */
+  passWheel(passes: boolean): void
   told: {
     /** Where a pop-up first went, which its own events do not tell. */
     begun(address: string): void
@@ -23,6 +26,9 @@ export interface KeptGuest extends Guest {
     menu(click: MenuClick): void
     /** Whether somebody has taken the key. */
     key(key: string, repeated: boolean): boolean
+    pressed(): void
+    /** The window's page was sent there. */
+    wished(address: string): void
     gone(): void
   }
 }
@@ -41,6 +47,9 @@ export function mayLoad(address: string): boolean {
   return /^(https?|about|data|zv-[a-z]+):$/.test(protocol) && hostname !== pageHost
 }
 
+/** As long as browsers count one. */
+const PRESS_MS = 5000
+
 export function makeGuest(
   id: number,
   targetId: string,
@@ -58,6 +67,9 @@ export function makeGuest(
   let title = ''
   let gone = false
   let fresh = true
+  let pressedAt = Number.NEGATIVE_INFINITY
+  let wish = ''
+  let passesWheel = false
   const add = <T>(set: Set<T>, run: T): Remove => {
     set.add(run)
     return () => set.delete(run)
@@ -78,7 +90,17 @@ export function makeGuest(
     if (fresh && frame.url !== 'about:blank') void channel.send('Page.resetNavigationHistory').catch(() => {})
     if (frame.url !== 'about:blank') fresh = false
     moveTo(frame.url + (frame.urlFragment ?? ''), false)
+    if (passesWheel) tellWheel()
   })
+  /** Only the page itself: a frame in it is told nothing, and scrolls. */
+  function tellWheel() {
+    channel
+      .send('Page.createIsolatedWorld', { frameId: targetId, worldName: guestWorld })
+      .then(({ executionContextId: contextId }) =>
+        channel.send('Runtime.evaluate', { expression: `globalThis.${wheelPasses} = ${passesWheel}`, contextId }),
+      )
+      .catch(() => {})
+  }
   channel.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
     if (frameId === targetId) moveTo(url, true)
   })
@@ -160,6 +182,16 @@ export function makeGuest(
     onSender: (run) => followSenders(channel, run),
     sleep: async (asleep) => void (await channel.send('Page.setWebLifecycleState', { state: asleep ? 'frozen' : 'active' })),
     close: async () => void (await around.askElement('close')),
+    takePress(wanted) {
+      if (wanted && wanted === wish) return true
+      const wasPressed = Date.now() - pressedAt < PRESS_MS
+      pressedAt = Number.NEGATIVE_INFINITY
+      return wasPressed
+    },
+    passWheel(passes) {
+      passesWheel = passes
+      tellWheel()
+    },
     told: {
       begun: (to) => address === 'about:blank' && moveTo(to, false),
       title(text) {
@@ -169,6 +201,12 @@ export function makeGuest(
       },
       menu: (click) => {
         for (const run of [...clicked]) run(click)
+      },
+      pressed: () => {
+        pressedAt = Date.now()
+      },
+      wished: (wanted) => {
+        wish = wanted
       },
       key: (key, repeated) => [...keys].map((run) => run(key, repeated)).some(Boolean),
       gone() {

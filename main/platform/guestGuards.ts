@@ -14,7 +14,7 @@ export interface GuardParts {
   /** News of our own script, from the page or a frame in it. */
   hear(guest: KeptGuest, payload: string): void
   /** `isWanted`: its user has just pressed something. */
-  onWindowOpen(guest: KeptGuest, asked: { name: string; isWanted: boolean }): void
+  onWindowOpen(guest: KeptGuest, asked: { address: string; name: string; isWanted: boolean }): void
   guestOf(channel: Channel): KeptGuest | undefined
 }
 
@@ -49,7 +49,9 @@ const FOLLOW = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, 
 
 /** Frames of other sites are targets of their own, and a shortcut pressed there acts just the same. */
 function guardFrames(guest: KeptGuest, parent: Channel, parts: GuardParts): void {
-  parent.on('Page.windowOpen', ({ windowName: name, userGesture: isWanted }) => parts.onWindowOpen(guest, { name, isWanted }))
+  parent.on('Page.windowOpen', ({ url: address, windowName: name, userGesture: isWanted }) =>
+    parts.onWindowOpen(guest, { address, name, isWanted }),
+  )
   parent.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId }, waitingForDebugger }) => {
     const frame = parts.pipe.channel(sessionId)
     guest.inner.set(targetId, frame)

@@ -9,6 +9,22 @@ export type GuestNews =
   | { news: 'key'; key: string; repeated: boolean }
   | { news: 'menu'; click: Record<string, unknown> }
   | { news: 'focus'; focused: boolean }
+  /** Its user has pressed something, by the mouse or by a key that presses. */
+  | { news: 'press' }
+  /** Of a link that no page answers, such as one to a telephone. */
+  | { news: 'program'; address: string }
+  | { news: 'wheel'; turn: GuestWheel }
+
+export interface GuestWheel {
+  /** null in a frame, which does not know where it stands. */
+  at: { x: number; y: number } | null
+  deltaX: number
+  deltaY: number
+  deltaMode: number
+  ctrlKey: boolean
+}
+/** Set in the world of the script while the wheel moves the desk, and not the site. */
+export const wheelPasses = 'ombrixWheelPasses'
 
 /** On a busy computer the binding may come long after the page: what is said before then is kept. */
 export const sendWhenBound = `const sendWhenBound = (binding) => {
@@ -46,7 +62,30 @@ export const guestScript = `(() => {
       else report(e)
     }
   })
-  addEventListener('wheel', (e) => { if (e.ctrlKey && !e.defaultPrevented) e.preventDefault() }, { passive: false })
+  const turn = (e) => {
+    e.preventDefault()
+    const { clientX: x, clientY: y, deltaX, deltaY, deltaMode, ctrlKey } = e
+    tell({ news: 'wheel', turn: { at: globalThis === top ? { x, y } : null, deltaX, deltaY, deltaMode, ctrlKey: ctrlKey || e.metaKey } })
+  }
+  // Added before there is anything to draw, the browser would scroll without asking them.
+  addEventListener('pointermove', () => {
+    addEventListener('wheel', (e) => {
+      if (!e.isTrusted || !e.cancelable || !globalThis.${wheelPasses}) return
+      e.stopImmediatePropagation()
+      turn(e)
+    }, { passive: false, capture: true })
+    // Maps zoom themselves.
+    addEventListener('wheel', (e) => { if (e.isTrusted && e.ctrlKey && !e.defaultPrevented) turn(e) }, { passive: false })
+  }, { once: true, capture: true, passive: true })
+  addEventListener('pointerdown', (e) => { if (e.isTrusted) tell({ news: 'press' }) }, true)
+  addEventListener('keydown', (e) => { if (e.isTrusted && !e.repeat && (e.key === 'Enter' || e.key === ' ')) tell({ news: 'press' }) }, true)
+  addEventListener('click', (e) => {
+    if (!e.isTrusted || e.defaultPrevented) return
+    const address = e.composedPath().find((node) => node instanceof Element && node.matches('a[href], area[href]'))?.href
+    if (typeof address !== 'string' || !/^[a-z][a-z0-9+.-]*:/i.test(address) || /^(https?|about|blob|data|file|filesystem|javascript|zv-[a-z]+):/i.test(address)) return
+    e.preventDefault()
+    tell({ news: 'program', address })
+  })
   if (globalThis === top) {
     let said = ''
     const look = () => { if (document.title !== said) tell({ news: 'title', title: (said = document.title).slice(0, 500) }) }

@@ -1,5 +1,6 @@
 // Guest pages: foreign sites within the window. Each begins blank, gets its guards, and only then its address.
 import { randomBytes } from 'node:crypto'
+import { basename } from 'node:path'
 import { standInAddress } from '../../bridge/pageAddress.ts'
 import type { AddressBook } from './addresses.ts'
 import type { Browser } from './browser.ts'
@@ -9,9 +10,10 @@ import { type KeptGuest, makeGuest, mayLoad } from './guest.ts'
 import { guardGuest, parse } from './guestGuards.ts'
 import type { GuestNews } from './guestScripts.ts'
 import type { Link } from './link.ts'
-import type { Channel } from './pipe.ts'
+import type { Channel, Pipe } from './pipe.ts'
 import { type GuestSession, makeSession } from './session.ts'
 import type { Spelling } from './spelling.ts'
+import { reveal } from './system.ts'
 
 interface Surroundings {
   link: Link
@@ -24,6 +26,19 @@ interface Popup {
   targetId: string
   openerId: string
 }
+/** What a site has asked for, as the browser tells it. */
+interface Asked {
+  openerId: string
+  address: string
+  name: string
+  isWanted: boolean
+}
+/** What the page knows of a window that a site opens. */
+interface PopupWish extends Pick<PopupRequest, 'address' | 'size' | 'wants'> {
+  name: string
+  /** Perhaps a link that was pressed with a key held. */
+  byKey: boolean
+}
 interface Expected {
   window: AppWindow
   session: GuestSession
@@ -33,6 +48,11 @@ interface Expected {
 
 const blank = 'about:blank#ombrix-'
 const KEEPER_MS = 10_000
+/** The browser tells page and core of a new window in ways of their own, and a busy computer delays either. */
+const NEWS_MS = 2000
+/** Of a link that was pressed with a key held, it tells the page alone. */
+const NO_NEWS_MS = 300
+const LOOK_MS = 25
 
 export class GuestKeeper implements Guests {
   readonly #around: Surroundings
@@ -42,8 +62,10 @@ export class GuestKeeper implements Guests {
   readonly #cards = new Map<number, PopupRequest>()
   readonly #carded = new Set<(guest: Guest, request: PopupRequest) => void>()
   #popups: Popup[] = []
-  #asked: { openerId: string; name: string; isWanted: boolean }[] = []
+  #asked: Asked[] = []
   #rules: GuestRules = { admit: () => true, prepare: () => {}, openWindow: () => 'card' }
+  /** Where the files are that sites have saved. */
+  readonly #saved = new Map<string, string>()
   #focused: KeptGuest | null = null
   #ids = 0
   #browser: Browser | null = null
@@ -89,12 +111,30 @@ export class GuestKeeper implements Guests {
     pipe.on('Target.targetCreated', ({ targetInfo: { targetId, openerId } }) => {
       if (openerId && this.#byTarget(openerId)) this.#popups.push({ targetId, openerId })
     })
+    this.#watchDownloads(pipe)
     pipe.on('Target.targetDestroyed', ({ targetId }) => {
       this.#popups = this.#popups.filter((popup) => popup.targetId !== targetId)
     })
     pipe.on('Target.targetInfoChanged', ({ targetInfo: { targetId, url } }) => {
       if (url.startsWith(blank)) void this.#arrive(targetId, url.slice(blank.length))
       else if (/^https?:/.test(url)) this.#byTarget(targetId)?.told.begun(url)
+    })
+  }
+
+  #watchDownloads(pipe: Pipe): void {
+    pipe.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }).catch(() => {})
+    const begun = new Map<string, { guest: KeptGuest; name: string }>()
+    pipe.on('Browser.downloadWillBegin', ({ guid, frameId, suggestedFilename: name }) => {
+      const guest = [...this.#guests.values()].find((one) => one.targetId === frameId || one.inner.has(frameId))
+      if (guest) begun.set(guid, { guest, name })
+    })
+    pipe.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+      const download = begun.get(guid)
+      if (!download || state === 'inProgress') return
+      begun.delete(guid)
+      if (filePath) this.#saved.set(guid, filePath)
+      const name = filePath ? basename(filePath) : download.name
+      this.#around.link.sendOwn(download.guest.window, 'guest.saved', { key: guid, name, isThere: state === 'completed' })
     })
   }
 
@@ -164,12 +204,20 @@ export class GuestKeeper implements Guests {
       addresses,
       userAgent,
       hear: (from, payload) => this.#hear(from, payload),
-      onWindowOpen: (opener, asked) => this.#asked.push({ openerId: opener.targetId, ...asked }),
+      onWindowOpen: (opener, asked) => this.#note({ openerId: opener.targetId, ...asked }),
       guestOf: (of) => [...this.#guests.values()].find((one) => one.channel === of),
     })
     // The order holds: what was sent before this is on its way to the page.
     await pipe.send('Target.getTargetInfo', { targetId })
     return { guest, guarded }
+  }
+
+  /** Most are taken at once, but a site that asks without end may be answered late or never. */
+  #note(asked: Asked): void {
+    this.#asked.push(asked)
+    setTimeout(() => {
+      this.#asked = this.#asked.filter((one) => one !== asked)
+    }, NEWS_MS).unref()
   }
 
   #lose(guest: KeptGuest): void {
@@ -197,23 +245,40 @@ export class GuestKeeper implements Guests {
       link.sendOwn(guest.window, 'guest.title', { id: guest.id, title: told.title })
     } else if (told?.news === 'menu') {
       void spelling.complete(told.click as unknown as MenuClick, guest.channel).then(guest.told.menu)
-    } else if (told?.news === 'key' && !guest.told.key(told.key, told.repeated)) link.sendOwn(guest.window, 'guest.key', told.key)
+    } else if (told?.news === 'press') {
+      guest.told.pressed()
+      link.sendOwn(guest.window, 'guest.pressed', guest.id)
+    } else if (told?.news === 'wheel') {
+      link.sendOwn(guest.window, 'guest.wheel', { id: guest.id, turn: told.turn })
+    } else if (told?.news === 'program') {
+      link.sendOwn(guest.window, 'guest.program', { id: guest.id, address: told.address })
+    } else if (told?.news === 'key' && !guest.told.key(told.key, told.repeated)) {
+      link.sendOwn(guest.window, 'guest.key', { id: guest.id, key: told.key })
+    }
   }
 
   // ── what the window's page asks ────────────────────────────────────────────
   #servePage(): void {
     const { link } = this.#around
     const guestOf = (id: unknown) => this.#guests.get(id as number)
+    link.onOwn('guest.show-saved', (_caller, key) => void reveal(this.#saved.get(String(key)) ?? ''))
     link.serveOwn('guest.admit', ({ window }, [address, name]) => this.#admit(window, String(address), String(name)))
     link.serveOwn('guest.run', (_caller, [id, script, asPress]) => guestOf(id)?.run(String(script), asPress === true))
     link.serveOwn('guest.can-go', (_caller, [id]) => guestOf(id)?.canGo() ?? null)
+    link.onOwn('guest.pass-wheel', (_caller, given) => {
+      const { id, passes } = given as { id: number; passes: boolean }
+      guestOf(id)?.passWheel(passes === true)
+    })
     link.serveOwn('guest.sleep', (_caller, [id, asleep]) => guestOf(id)?.sleep(asleep === true))
-    link.serveOwn('guest.load', (_caller, [id, address]) => guestOf(id)?.load(String(address)))
+    link.serveOwn('guest.load', (_caller, [id, address]) => {
+      guestOf(id)?.told.wished(String(address))
+      return guestOf(id)?.load(String(address))
+    })
     link.serveOwn('guest.permission', async (_caller, [id, permission, address]) => {
       const guest = guestOf(id)
       if (!guest) return false
       if (permission === 'download') return guest.session.allowsDownload(guest, String(address))
-      return guest.session.allows(String(permission), String(address))
+      return guest.session.allows(String(permission), String(address), guest)
     })
     link.serveOwn('guest.popup', ({ window }, [id, given]) => this.#openPopup(window, guestOf(id), given))
     link.onOwn('guest.card', (_caller, id) => {
@@ -237,19 +302,49 @@ export class GuestKeeper implements Guests {
   }
 
   async #openPopup(window: AppWindow, opener: KeptGuest | undefined, given: unknown): Promise<object | null> {
-    const { address, name, size, wants } = given as Omit<PopupRequest, 'opener' | 'frameName'> & { name: string }
+    const { address, name, size, wants, byKey } = given as PopupWish
     if (!opener) return null
-    const popup = this.#popups.find((one) => one.openerId === opener.targetId)
-    this.#popups = this.#popups.filter((one) => one !== popup)
-    const asked = this.#asked.findLast((one) => one.openerId === opener.targetId)
-    this.#asked = this.#asked.filter((one) => one.openerId !== opener.targetId)
+    const asked = await this.#askedFor(opener, address, byKey ? NO_NEWS_MS : NEWS_MS)
     // A site could fill the desk by itself.
-    if (asked?.isWanted === false) return null
-    const request: PopupRequest = { opener, address, frameName: name || asked?.name.replace(/^_blank$/, '') || '', size, wants }
-    if (!popup || !mayLoad(address || 'about:blank') || this.#rules.openWindow(request) === 'refuse') return null
+    if (!(asked ? asked.isWanted : byKey && opener.takePress())) return null
+    const hasOpener = asked !== null
+    const frameName = name || asked?.name.replace(/^_blank$/, '') || ''
+    // Taken whatever the rules say, so that it is nobody else's.
+    const opened = hasOpener ? this.#popupOf(opener) : null
+    if (!mayLoad(address || 'about:blank')) return null
+    const request: PopupRequest = { opener, address, frameName, size, wants, hasOpener }
+    if (this.#rules.openWindow(request) === 'refuse') return null
+    const popup = await opened
+    if (!popup) return null
     // A window of its own would lose its opener, so both answers show a card.
     const { guest } = await this.#adopt(popup.targetId, window, opener.session)
     this.#cards.set(guest.id, request)
     return { id: guest.id, session: opener.session.name }
   }
+
+  #askedFor(opener: KeptGuest, address: string, wait: number): Promise<Asked | null> {
+    return soon(wait, () => {
+      const asked = this.#asked.find((one) => one.openerId === opener.targetId && one.address === address)
+      this.#asked = this.#asked.filter((one) => one !== asked)
+      return asked ?? null
+    })
+  }
+
+  #popupOf(opener: KeptGuest): Promise<Popup | null> {
+    return soon(NEWS_MS, () => {
+      const popup = this.#popups.find((one) => one.openerId === opener.targetId)
+      this.#popups = this.#popups.filter((one) => one !== popup)
+      return popup ?? null
+    })
+  }
+}
+
+/** Looks again and again; null when it does not come. */
+async function soon<T>(wait: number, look: () => T | null): Promise<T | null> {
+  for (let waited = 0; waited < wait; waited += LOOK_MS) {
+    const found = look()
+    if (found !== null) return found
+    await new Promise((done) => setTimeout(done, LOOK_MS))
+  }
+  return null
 }

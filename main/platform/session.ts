@@ -7,8 +7,8 @@ import type { Channel } from './pipe.ts'
 export interface GuestSession extends Session {
   readonly userAgent: string | null
   readonly pageScripts: ReadonlyMap<string, string>
-  allows(permission: string, address: string): Promise<boolean>
-  allowsDownload(guest: Guest, address: string): boolean
+  allows(permission: string, address: string, guest: Guest): Promise<boolean>
+  allowsDownload(guest: Guest, address: string): Promise<boolean>
   heard(guest: Guest, value: unknown, reply: (value: unknown) => void): void
   /** Before the first site loads: what is there already is no change. */
   remember(page: Channel): Promise<void>
@@ -55,7 +55,7 @@ export function toProtocol(cookie: Cookie): Protocol.Network.SetCookieRequest {
 
 export function makeSession(name: string, around: Surroundings): GuestSession {
   const listeners = new Set<(cookie: Cookie, change: 'set' | 'removed') => void>()
-  const downloads = new Set<(guest: Guest, address: string) => boolean>()
+  const downloads = new Set<Parameters<Session['onDownload']>[0]>()
   const hearers = new Set<Parameters<Session['onPageScript']>[0]>()
   const pageScripts = new Map<string, string>()
   let decide: Parameters<Session['decide']>[0] | null = null
@@ -113,8 +113,11 @@ export function makeSession(name: string, around: Surroundings): GuestSession {
     onPageScript: (run) => add(hearers, run),
     loadExtension: async () => ({ ok: false, error: 'No browser session accepted that extension.' }),
     unloadExtension: async () => {},
-    allows: async (permission, address) => (decide ? await decide(permission, address) : false),
-    allowsDownload: (guest, address) => [...downloads].every((allow) => allow(guest, address)),
+    allows: async (permission, address, guest) => (decide ? (await decide(permission, address, guest)) === true : false),
+    async allowsDownload(guest, address) {
+      for (const allow of [...downloads]) if (!(await allow(guest, address))) return false
+      return true
+    },
     heard: (guest, value, reply) => {
       for (const run of [...hearers]) run(guest, value, reply)
     },

@@ -1,7 +1,7 @@
 // The system around the application: default programs, the file manager, notifications, thumbnails.
 import { execFile, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { mkdtemp, readFile, realpath, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, extname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -59,8 +59,10 @@ function openWithDefault(what: string, failure: string): Promise<Answer> {
   })
 }
 
-async function reveal(path: string): Promise<boolean> {
-  if (!existsSync(path)) return false
+export async function reveal(given: string): Promise<boolean> {
+  if (!existsSync(given)) return false
+  // The window's browser has a folder of its own that leads to the user's.
+  const path = await realpath(given)
   if (process.platform === 'darwin') return run('open', ['-R', path])
   // The file manager of Windows reports failure even when it shows the file.
   if (process.platform === 'win32') return run('explorer', [`/select,${path}`]).then(() => true)

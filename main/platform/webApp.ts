@@ -53,6 +53,12 @@ export function serveManifest(server: PageServer): void {
   server.route('/.well-known/manifest.webmanifest', (_request, response) => {
     response.writeHead(200, { 'content-type': 'application/manifest+json', 'cache-control': 'no-cache' }).end(JSON.stringify(manifest))
   })
+  // Of the window's own address, so that it may hold a site; nothing runs in it.
+  const holder = `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark">
+    <style>html, body { height: 100%; margin: 0; overflow: clip } controlledframe { display: block; width: 100%; height: 100% }</style>`
+  server.route('/-/holder', (_request, response) => {
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'max-age=3600' }).end(holder)
+  })
   server.route('/-/icon.png', (_request, response) => {
     icon ??= drawIcon(512)
     response.writeHead(200, { 'content-type': 'image/png' }).end(icon)

@@ -17,6 +17,8 @@ export async function sendWebhook({ url, body, method, contentType }: WebhookReq
     return answer.ok ? { ok: true, status: answer.status, error: null } : failed(`HTTP ${answer.status}`, answer.status)
   } catch (error) {
     if (error instanceof Error && error.name === 'TimeoutError') return failed('Request timed out.')
-    return failed(error instanceof Error ? error.message : String(error))
+    // "fetch failed" says nothing; its cause does.
+    const cause = error instanceof Error && error.cause instanceof Error ? error.cause.message : ''
+    return failed(cause || (error instanceof Error ? error.message : String(error)))
   }
 }

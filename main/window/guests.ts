@@ -1,8 +1,8 @@
 // The rules for every guest page: where it may go, what it may use and what happens when it opens a window.
 import { webview } from '../../bridge/families/webview.ts'
 import { tellWindow } from '../calls/events.ts'
-import type { Guest, GuestRules, PopupRequest } from '../platform/contract.ts'
-import { decidePermission } from './permissions.ts'
+import type { Guest, GuestRules, PopupRequest, Session } from '../platform/contract.ts'
+import { decideDownload, decidePermission } from './permissions.ts'
 
 const protocolOf = (address: string) => (URL.canParse(address) ? new URL(address).protocol : '')
 
@@ -20,6 +20,13 @@ export function setPopupDecision(decide: Decide): void {
   decidePopup = decide
 }
 
+const guarded = new WeakSet<Session>()
+function guardDownloads(session: Session): void {
+  if (guarded.has(session)) return
+  guarded.add(session)
+  session.onDownload(decideDownload)
+}
+
 export const guestRules: GuestRules = {
   admit(address) {
     const refused = /^(file|blob):$/.test(protocolOf(address))
@@ -29,7 +36,8 @@ export const guestRules: GuestRules = {
   prepare(guest) {
     const { session } = guest
     for (const step of [
-      () => session.decide((permission, address) => decidePermission(session.name, permission, address)),
+      () => guardDownloads(session),
+      () => session.decide((permission, address, guest) => decidePermission(session.name, permission, address, guest)),
       ...preparations,
     ]) {
       try {
@@ -42,9 +50,10 @@ export const guestRules: GuestRules = {
   openWindow(request) {
     const decision = decidePopup(request)
     if (decision !== 'forward') return decision
-    const { opener, address } = request
+    const { opener, address, wants } = request
+    const inBackground = wants === 'back-tab'
     if (/^https?:$/.test(protocolOf(address)))
-      tellWindow(opener.window, webview.onLinkClicked, { sourceWebContentsId: opener.id, url: address })
+      tellWindow(opener.window, webview.onLinkClicked, { sourceWebContentsId: opener.id, url: address, inBackground })
     return 'refuse'
   },
 }

@@ -1,5 +1,6 @@
 // What guest pages may use. Some things never; camera, microphone and the clipboard when the user agrees, once a site and run.
-import { platform } from '../platform/contract.ts'
+import { type Guest, platform } from '../platform/contract.ts'
+import { isAgentDriven } from '../web/agent/runs.ts'
 
 export const DENIED_PERMISSIONS: ReadonlySet<string> = new Set([
   'geolocation',
@@ -18,12 +19,13 @@ export const DENIED_PERMISSIONS: ReadonlySet<string> = new Set([
 const HARMLESS: ReadonlySet<string> = new Set(['fullscreen', 'pointerLock'])
 
 const WORDS: Readonly<Record<string, string>> = {
-  media: 'your camera and microphone',
-  audioCapture: 'your microphone',
-  videoCapture: 'your camera',
-  'clipboard-read': 'what you have copied',
-  clipboardRead: 'what you have copied',
-  clipboardReadWrite: 'what you have copied',
+  download: 'save files in your Downloads',
+  media: 'use your camera and microphone',
+  audioCapture: 'use your microphone',
+  videoCapture: 'use your camera',
+  'clipboard-read': 'use what you have copied',
+  clipboardRead: 'use what you have copied',
+  clipboardReadWrite: 'use what you have copied',
 }
 
 type NotificationSites = (session: string, origin: string) => boolean
@@ -33,32 +35,45 @@ export function setNotificationSites(allowed: NotificationSites): void {
   notificationsAllowed = allowed
 }
 
-const answers = new Map<string, Promise<boolean>>()
+/** null: nobody has answered. */
+type Decision = boolean | Promise<boolean | null>
 
-export function decidePermission(session: string, permission: string, address: string): boolean | Promise<boolean> {
+const NO_ANSWER = -1
+const ASKS_AGAIN_MS = 60_000
+const answers = new Map<string, Promise<boolean | null>>()
+
+export function decidePermission(session: string, permission: string, address: string, asker: Guest | null = null): Decision {
   if (DENIED_PERMISSIONS.has(permission) || !URL.canParse(address)) return false
   const { origin, host, protocol } = new URL(address)
   if (permission === 'notifications') return notificationsAllowed(session, origin)
   if (HARMLESS.has(permission)) return true
   if (!/^https?:$/.test(protocol)) return false
   const key = `${session} ${origin} ${permission}`
-  let answer = answers.get(key)
-  if (!answer) {
-    answer = ask(host, WORDS[permission] ?? `“${permission}”`)
-    answers.set(key, answer)
-  }
+  const known = answers.get(key)
+  if (known) return known
+  const answer = ask(host, WORDS[permission] ?? `use “${permission}”`, asker)
+  answers.set(key, answer)
+  // A site may ask again what nobody has answered, but not all the time.
+  void answer.then((chosen) => chosen === null && setTimeout(() => answers.delete(key), ASKS_AGAIN_MS).unref())
   return answer
 }
 
-async function ask(host: string, what: string): Promise<boolean> {
+/** A file that somebody has pressed for comes at once. What a program presses for it must not save at all. */
+export function decideDownload(guest: Guest, address: string): Decision {
+  if (isAgentDriven(guest.id)) return false
+  return guest.takePress(address) || decidePermission(guest.session.name, 'download', guest.address(), guest)
+}
+
+async function ask(host: string, what: string, asker: Guest | null): Promise<boolean | null> {
   const { dialogs, windows } = platform()
   const chosen = await dialogs.ask({
-    title: `Let ${host} use ${what}?`,
+    title: `Let ${host} ${what}?`,
     text: 'Your answer holds for this site until you close OmbrixDesk.',
     buttons: ["Don't allow", 'Allow'],
-    normal: 0,
-    cancel: 0,
-    over: windows.focused(),
+    normal: NO_ANSWER,
+    cancel: NO_ANSWER,
+    over: asker?.window ?? windows.focused(),
+    asker,
   })
-  return chosen === 1
+  return chosen === NO_ANSWER ? null : chosen === 1
 }

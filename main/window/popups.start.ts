@@ -19,9 +19,9 @@ export interface DeskPopupInfo {
 /** In the order in which they lie over each other. */
 const open = new Map<string, { guest: Guest; info: DeskPopupInfo }>()
 
-export function decidePopup({ opener, address, frameName, size, wants }: PopupRequest): 'card' | 'forward' | 'refuse' {
+export function decidePopup({ opener, address, frameName, size, wants, hasOpener }: PopupRequest): 'card' | 'forward' | 'refuse' {
   // An agent goes on in the page that it was given.
-  if (isAgentDriven(opener.id)) return 'forward'
+  if (!hasOpener || isAgentDriven(opener.id)) return 'forward'
   // A window that is written to by its opener begins blank.
   if (!/^https?:/i.test(address) && !/^(about:blank.*)?$/.test(address)) return 'refuse'
   if (isAuthUrl(address) || frameName || size.width || size.height || wants === 'window') return 'card'

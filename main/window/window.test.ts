@@ -40,12 +40,21 @@ test.each<[string, Partial<PopupRequest>, string, [number, number] | null]>([
   ['a window', { wants: 'window' }, 'card', [520, 720]],
   ['a window with a size', { size: { width: 400, height: 500 } }, 'card', [400, 500]],
   ['a program', { address: 'mailto:ada@a.example' }, 'refuse', null],
+  ['a sign-in pressed with a key held', { address: 'https://a.example/login', hasOpener: false }, 'forward', null],
 ])('%s that a site opens', async (_, more, decision, size) => {
   const deaf = () => () => {}
   const { window } = platform
   const guest = { id: 7, window, address: () => '', title: () => '', onMove: deaf, onTitle: deaf, onKey: deaf, onGone: deaf }
   const opener = guest as unknown as Guest
-  const request: PopupRequest = { opener, address: 'https://a.example/two', frameName: '', size: {}, wants: 'front-tab', ...more }
+  const request: PopupRequest = {
+    opener,
+    address: 'https://a.example/two',
+    frameName: '',
+    size: {},
+    wants: 'front-tab',
+    hasOpener: true,
+    ...more,
+  }
   expect(decidePopup(request)).toBe(decision)
   if (!size) return
   startDeskPopups()

@@ -53,7 +53,6 @@ class FakePage {
   sentFrom = (_isInside: boolean) => {}
   #focused: PageElement | null = null
   readonly id = 7
-  readonly session = { onDownload: () => () => {} }
 
   async run(script: string): Promise<unknown> {
     const [, name = '', given = ''] = /ombrixKit\.(\w+)\((.*)\)$/.exec(script.slice(script.lastIndexOf('\n'))) ?? []

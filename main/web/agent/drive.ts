@@ -233,6 +233,8 @@ class BrowsingRun {
     const said = { status: envelope.status, blocker: envelope.blocker, actionCount: action ? 1 : 0, narration }
     const { status, blocker } = enforceAgentStatus({ ...said, priorFailedCount: this.#failures })
     if (status === 'done') throw new RunEnd('done', narration || 'Done.')
+    if (envelope.status === 'done' && status === 'blocked')
+      throw new RunEnd('blocked', `${narration} Its last step had not worked, so please look whether all is there.`.trim())
     if (status === 'blocked' || status === 'need_input') {
       this.#tell({ kind: 'needs_human', reason: blocker ?? '' })
       throw new RunEnd(status, blocker ?? '')

@@ -57,12 +57,21 @@ globalThis.ombrixKit ??= (() => {
     return false
   }
 
+  /** A label may stand around its field, with all that can be chosen there. */
+  function labelText(label, element) {
+    if (!label?.contains(element)) return label?.innerText
+    const texts = document.createTreeWalker(label, NodeFilter.SHOW_TEXT)
+    const words = []
+    while (texts.nextNode()) if (!element.contains(texts.currentNode)) words.push(texts.currentNode.data)
+    return words.join(' ')
+  }
+
   function labelOf(element) {
     const own = isButton(element) && isIn(['input'], element) ? element.value : element.innerText || element.textContent
     const names = [
       attribute(element, 'aria-label'),
       attribute(element, 'placeholder'),
-      element.labels?.[0]?.innerText,
+      labelText(element.labels?.[0], element),
       isIn(['select', 'textarea'], element) ? '' : own,
       attribute(element, 'title'),
       attribute(element, 'alt'),
@@ -83,7 +92,7 @@ globalThis.ombrixKit ??= (() => {
     for (const name of [
       own,
       isButton(element) ? element.value : '',
-      ...[...(element.labels ?? [])].map((label) => label.innerText),
+      ...[...(element.labels ?? [])].map((label) => labelText(label, element)),
       ...marks,
     ]) {
       const text = oneLine(name, 80)

@@ -1,5 +1,5 @@
 // The browsing runs under way: which page each drives, what its user has said meanwhile, and whether it was stopped.
-import { type Guest, platform, type Remove, type Session } from '../../platform/contract.ts'
+import { type Guest, platform, type Remove } from '../../platform/contract.ts'
 
 const MOST_REMARKS = 8
 const MOST_REMARK = 2000
@@ -27,21 +27,12 @@ export interface ConsentAnswer {
 }
 
 const runs = new Map<string, AgentRun>()
-const guarded = new WeakSet<Session>()
 
 export const findRun = (id: string): AgentRun | undefined => runs.get(id)
 export const isAgentDriven = (wcId: number): boolean => [...runs.values()].some((run) => run.wcId === wcId && !run.stop.signal.aborted)
 
-/** A page must not save anything on the user's computer because a program has pressed there. */
-export function guardDownloads(session: Session): void {
-  if (guarded.has(session)) return
-  guarded.add(session)
-  session.onDownload((guest) => !isAgentDriven(guest.id))
-}
-
 export function createAgentRun(guest: Guest): AgentRun {
   for (const run of runs.values()) if (run.wcId === guest.id) stopAgentRun(run.id)
-  guardDownloads(guest.session)
   const run: AgentRun = {
     id: crypto.randomUUID(),
     wcId: guest.id,

@@ -30,12 +30,12 @@ function save(): void {
   }
 }
 
-export function consentHostOf(address: string): string | null {
-  const host = URL.parse(address)
-    ?.hostname.toLowerCase()
-    .replace(/^www\./, '')
-  return host || null
-}
+/** With its port: devices at home and programs of this computer differ by that alone. */
+export const consentHostOf = (address: string): string | null =>
+  URL.parse(address)
+    ?.host.toLowerCase()
+    .replace(/^www\./, '') || null
+
 export const hasConsent = (host: string): boolean => known().has(host)
 
 export function grantConsent(host: string): void {

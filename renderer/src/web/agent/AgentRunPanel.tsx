@@ -1,14 +1,15 @@
 // Below a page: what Ombrix shall do there, what it has done, and what it asks.
 import { type FormEvent, useEffect, useState } from 'react'
 import { BrandLogo } from '../../lib/brand/BrandLogo.tsx'
+import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { placeCardsAnew } from '../../lib/view/floatingCards.ts'
-import { useViewStore } from '../../lib/view/viewStore.ts'
 import { AgentRunStepList } from './AgentRunStepList.tsx'
 import styles from './agent.module.css'
+import { openDelivery } from './deliver.ts'
 import { noteInSight } from './inSight.ts'
 import { type BrowserRunRecord, lastRunOn, useBrowserAgentRuns } from './runs.ts'
 
@@ -67,16 +68,16 @@ export function AgentRunPanel({ wcId, askOpen, onCloseAsk }: Props) {
               )}
             </div>
           </div>
-          {!isRunning && <TaskBox key={shown.runId} again />}
+          {!isRunning && <TaskBox key={shown.runId} wcId={wcId} again />}
         </>
       ) : (
-        <TaskBox onClose={onCloseAsk} />
+        <TaskBox wcId={wcId} onClose={onCloseAsk} />
       )}
     </section>
   )
 }
 
-function TaskBox({ onClose, again }: { onClose?: () => void; again?: boolean }) {
+function TaskBox({ wcId, onClose, again }: { wcId: number | null; onClose?: () => void; again?: boolean }) {
   const [task, setTask] = useState('')
   const [problem, setProblem] = useState('')
   const [isStarting, setStarting] = useState(false)
@@ -87,7 +88,7 @@ function TaskBox({ onClose, again }: { onClose?: () => void; again?: boolean }) 
     setStarting(true)
     setProblem('')
     try {
-      if (await useBrowserAgentRuns.getState().start({ task: wanted })) setTask('')
+      if (await useBrowserAgentRuns.getState().start({ task: wanted, wcId })) setTask('')
       else setProblem('Open a page first, so that Ombrix has something to work on.')
     } catch (fault) {
       setProblem((fault instanceof Error && fault.message) || 'Ombrix could not begin.')
@@ -134,7 +135,7 @@ export function ConsentQuestion({ run }: { run: BrowserRunRecord }) {
   return (
     <div className={styles.consent} role="alertdialog" aria-label={`May Ombrix act on ${host}?`} data-testid="agent-run-consent">
       <strong>May Ombrix act on {host}?</strong>
-      <p>{wants && `It wants to ${wants}. `}It never pays.</p>
+      <p>{wants && `It wants to ${wants}. `}It never fills in payment details.</p>
       <footer>
         <Button tone="primary" onClick={() => answer(true)}>
           Allow once
@@ -193,6 +194,11 @@ function Summary({ run }: { run: BrowserRunRecord }) {
         <SymbolIcon name={isWell ? 'check_circle' : 'info'} size={16} />
         {summary || 'The run has ended.'}
       </p>
+      {/API keys/.test(summary) && (
+        <Button small onClick={() => openSettings('ai')}>
+          Open settings
+        </Button>
+      )}
       {findings?.answer && <p>{findings.answer}</p>}
       {findings && delivery.state !== 'done' && (
         <Button
@@ -210,13 +216,13 @@ function Summary({ run }: { run: BrowserRunRecord }) {
         <p className={delivery.state === 'error' ? styles.problem : undefined}>
           {delivery.message}
           {delivery.destination && (
-            <Button small tone="plain" onClick={() => delivery.destination && useViewStore.getState().go(delivery.destination.view)}>
+            <Button small tone="plain" onClick={() => void (delivery.destination && openDelivery(delivery.destination))}>
               Open
             </Button>
           )}
         </p>
       )}
-      {cost && <small>This run cost {money(cost.costMicros)}.</small>}
+      {cost && cost.inputTokens > 0 && <small>This run cost {money(cost.costMicros)}.</small>}
     </div>
   )
 }

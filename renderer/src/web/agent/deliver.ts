@@ -2,6 +2,7 @@
 import type { AgentFindings } from '../../../../shared/browserAgent/findings.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { View } from '../../lib/view/views.ts'
@@ -9,7 +10,13 @@ import type { View } from '../../lib/view/views.ts'
 export interface RunDelivery {
   state: 'idle' | 'planning' | 'done' | 'error'
   message: string
-  destination: { label: string; icon: string; view: View } | null
+  destination: { label: string; icon: string; view: View; widgetId?: string } | null
+}
+
+/** To the very widget: the desk may be open already, and the widget out of sight. */
+export async function openDelivery({ view, widgetId }: NonNullable<RunDelivery['destination']>): Promise<void> {
+  await useViewStore.getState().go(view)
+  if (widgetId) useWidgetStore.getState().focusOn(widgetId)
 }
 
 const NOTICE_MS = 8000
@@ -38,11 +45,14 @@ export async function deliverFindings(findings: AgentFindings, task: string, des
     }
     const deskTitle = (id: string) => useNodeStore.getState().nodes.find((node) => node.id === id)?.title ?? null
     const placed = proposals.length - failures.length
-    const destination = placed ? destinationOf(proposals, resolvedIds, { activeTaskId: deskId, deskTitle }) : null
+    const found = placed ? destinationOf(proposals, resolvedIds, { activeTaskId: deskId, deskTitle }) : null
+    const made = new Set(resolvedIds.values())
+    // A table is made under its own id, and its widget holds that.
+    const widgetId = useWidgetStore.getState().widgets.find(({ id, content }) => made.has(id) || made.has(content))?.id
+    const destination = found && { ...found, widgetId }
     if (destination) {
-      const { label, icon, view } = destination
-      const action = { label: 'Open', run: () => useViewStore.getState().go(view) }
-      showNotice({ text: `Results placed on ${label}`, icon, action }, NOTICE_MS)
+      const action = { label: 'Open', run: () => openDelivery(destination) }
+      showNotice({ text: `Results placed on ${destination.label}`, icon: destination.icon, action }, NOTICE_MS)
     }
     const message = failures.length
       ? `${placed} of ${proposals.length} placed. ${failures[0]}`

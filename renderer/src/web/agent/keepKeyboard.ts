@@ -9,7 +9,7 @@ export function keepKeyboard(): void {
   api.browserAgent.onPress((wcId) => {
     const own = document.activeElement
     const page = guestPanes.card(wcId)?.element
-    if (!page || !(own instanceof HTMLElement) || own === document.body || own.localName === 'controlledframe') return
+    if (!page || !(own instanceof HTMLElement) || own === document.body || own.localName === 'iframe') return
     // Nothing tells when a guest takes it.
     const timer = setInterval(() => {
       if (document.activeElement !== page) return

@@ -27,7 +27,8 @@ export interface BrowserRunRecord {
 interface BrowserAgentRuns {
   runs: Readonly<Record<string, BrowserRunRecord>>
   /** null when no page is open to work on. */
-  start(input: { task: string; startUrl?: string }): Promise<string | null>
+  /** `wcId`: the page; without it, the one that was offered last. */
+  start(input: { task: string; startUrl?: string; wcId?: number | null }): Promise<string | null>
   stop(runId: string): Promise<void>
   steer(runId: string, text: string): Promise<boolean>
   consent(runId: string, granted: boolean, remember: boolean): Promise<void>
@@ -82,8 +83,9 @@ export const useBrowserAgentRuns = createWindowStore<BrowserAgentRuns>((set, get
   })
   return {
     runs: {},
-    async start({ task, startUrl }) {
-      const { wcId, setActiveRun } = useWebPanel.getState()
+    async start({ task, startUrl, wcId: given }) {
+      const { wcId: last, setActiveRun } = useWebPanel.getState()
+      const wcId = given ?? last
       if (wcId === null) return null
       const { runId } = await api.browserAgent.start({ wcId, task, ...(startUrl && { startUrl }) })
       // Its first events may have come before this answer.

@@ -24,7 +24,7 @@ async function look(app: ConnectedApp, isOver: () => boolean): Promise<void> {
     'position: absolute; right: 0; bottom: 0; width: 480px; height: 360px; opacity: 0; pointer-events: none; z-index: -1'
   pane.element.setAttribute('aria-hidden', 'true')
   pane.element.dataset.testid = `app-notification-probe-${app.id}`
-  ;(pane.element as HTMLElement & { setAudioMuted?: (muted: boolean) => void }).setAudioMuted?.(true)
+  void pane.site.then((site) => site.setAudioMuted?.(true))
   let title = ''
   await new Promise<void>((done) => {
     let settle = setTimeout(done, LONGEST_MS)

@@ -6,14 +6,10 @@ export interface Place {
   address: string
   x: number
   y: number
-  /** What stands in its fields, in their order. */
-  fields?: readonly (string | boolean)[]
 }
 
 const SLEEPS_MS = 60_000
 const ENDS_MS = 10 * 60_000
-/** A site that hangs does not keep its widget empty. */
-const LONGEST_READ_MS = 1000
 const LOOK = `(() => {
   const typed = [...document.querySelectorAll('input, textarea')].some((field) => !/^(hidden|submit|button|reset|image)$/.test(field.type) && (field.value !== field.defaultValue || field.checked !== field.defaultChecked))
   const written = [...document.querySelectorAll('[contenteditable=""], [contenteditable=true]')].some((field) => field.innerText.trim() !== '')
@@ -33,44 +29,10 @@ export async function readPlace(pane: GuestPane): Promise<Place | null> {
   return seen && !seen.typed ? { address: pane.address(), x: seen.x, y: seen.y } : null
 }
 
-const FIELDS = `[...document.querySelectorAll('input, textarea, select, [contenteditable=""], [contenteditable=true]')]
-  .filter((field) => !/^(hidden|submit|button|reset|image|file)$/.test(field.type))
-  .map((field) => [field, field.isContentEditable ? 'innerHTML' : /^(checkbox|radio)$/.test(field.type) ? 'checked' : 'value'])`
-
-/** For a site that has to begin anew elsewhere, with all that can be taken along. */
-export async function readWhole(pane: GuestPane): Promise<Place> {
-  const address = pane.address()
-  const look = async () => {
-    await pane.sleep(false)
-    return pane.run<Omit<Place, 'address'>>(`({ x: scrollX, y: scrollY, fields: ${FIELDS}.map(([field, name]) => field[name]) })`)
-  }
-  const late = new Promise<undefined>((done) => setTimeout(done, LONGEST_READ_MS))
-  const seen = await Promise.race([look().catch(() => undefined), late])
-  return { x: 0, y: 0, ...seen, address }
-}
-
-// A page may make its fields only after it has loaded, and one that led elsewhere gets nothing. The setter is that of the element's
-// class: some sites replace the element's own to tell what is typed from what they write.
-const FILL = `((address, known, tries) => {
-  const fill = () => {
-    if (location.href !== address) return
-    const fields = ${FIELDS}
-    if (fields.length !== known.length) return --tries && setTimeout(fill, 250)
-    fields.forEach(([field, name], at) => {
-      if (field[name] === known[at]) return
-      const owner = name === 'innerHTML' ? Element.prototype : Object.getPrototypeOf(field)
-      Object.getOwnPropertyDescriptor(owner, name).set.call(field, known[at])
-      for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
-    })
-  }
-  fill()
-})`
-
-/** Fills in and scrolls to what the site was, once it stands again. */
-export function returnTo(pane: GuestPane, { address, x, y, fields }: Place): void {
+/** Scrolls to where the site was, once it stands again. */
+export function returnTo(pane: GuestPane, { x, y }: Place): void {
   const remove = pane.on('loaded', () => {
     remove()
-    if (fields?.length) void pane.run(`${FILL}(${JSON.stringify(address)}, ${JSON.stringify(fields)}, 20)`)
     if (x || y) void pane.run(`scrollTo(${Number(x)}, ${Number(y)})`)
   })
 }

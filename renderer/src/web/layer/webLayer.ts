@@ -1,13 +1,14 @@
-// Live sites of a desk. Moving such an element within the document would load its site anew, so each keeps its place in one layer
-// and is laid over the slot that its widget leaves free. A site whose slot is gone waits, and is taken over with all its state.
+// Live sites of a desk. Each lies in a layer over the slot that its widget leaves free, since whatever React makes anew would load its
+// site anew. One whose slot is gone waits, and is taken over with all its state, in another layer as well.
 import { provideDeskPages } from '../../lib/guests/deskLayer.ts'
+import { moveInto } from '../../lib/guests/holder.ts'
 import type { GuestPane } from '../../lib/guests/panes.ts'
 import { guestPanes } from '../../lib/guests/panes.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { onWidgetChange } from '../../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isDriven } from '../agent/runs.ts'
-import { isPlaying, type Place, readPlace, readWhole, restAfter, returnTo } from './rest.ts'
+import { isPlaying, type Place, readPlace, restAfter, returnTo } from './rest.ts'
 
 export interface LayerPage {
   readonly partition: string
@@ -20,18 +21,17 @@ interface Kept extends LayerPage {
   readonly slotId: string
   /** The address that it began with. */
   readonly first: string
-  readonly layer: Element
+  layer: Element
   readonly wrapper: HTMLElement
   /** The newest is shown. */
   claims: HTMLElement[]
   parkedAt: number | null
-  /** What it is given back as soon as it has loaded. */
-  arriving: Left | null
   /** Ends the wait for its sleep. */
   stopResting: () => void
   placed: string
   /** How the frames around its slot stood when it was placed. */
   frames: string
+  passesWheel: boolean
 }
 
 const MOST_PARKED = 8
@@ -60,16 +60,27 @@ export function claimWebLayerPage(slotId: string, slot: HTMLElement, src: string
   const known = pages.get(slotId)
   const isUsable = known?.partition === partition && known.wrapper.isConnected
   if (known && !isUsable) destroy(known)
-  const moved = known && isUsable && known.layer !== layer ? takeAlong(known) : undefined
-  const page = known && isUsable && !moved ? known : make(slotId, layer, src, partition, moved)
+  const page = known && isUsable ? known : make(slotId, layer, src, partition)
+  moveTo(layer, page)
   page.claims = [...page.claims.filter((one) => one !== slot && one.isConnected), slot]
   slotSizes.observe(slot)
   if (page.parkedAt !== null) void page.pane.then((pane) => pane?.sleep(false)).catch(() => {})
   page.parkedAt = null
   page.stopResting()
   page.placed = ''
+  settleWheel(page)
   wake()
   return page
+}
+
+/** Over a widget that is not in use, the wheel moves the desk. Tiles scroll as any page does. */
+function settleWheel(page: Kept): void {
+  const { layer, slotId, claims } = page
+  const isInUse = useWidgetStore.getState().activeWidgetId === slotId
+  const passes = claims.length > 0 && layer !== onScreen && !isInUse && !layer.closest('[data-tiled]')
+  if (page.passesWheel === passes) return
+  page.passesWheel = passes
+  void page.pane.then((pane) => pane?.passWheel(page.passesWheel))
 }
 
 export function releaseWebLayerPage(slotId: string, slot: HTMLElement): void {
@@ -121,17 +132,24 @@ function end(page: Kept, place: Place): void {
   destroy(page)
 }
 
-/** No element changes its layer without loading its site anew. */
-async function takeAlong(page: Kept): Promise<Left | undefined> {
-  page.stopResting()
-  page.wrapper.style.visibility = 'hidden'
-  const pane = await page.pane
-  const place = page.arriving ?? (pane ? { ...(await readWhole(pane)), first: page.first } : undefined)
-  destroy(page)
-  return place
+/** Moved and not inserted, it goes on as it is, with its words and its way back. */
+function moveTo(layer: Element, page: Kept): void {
+  if (page.layer === layer) return
+  page.layer = layer
+  moveInto(layer, page.wrapper)
 }
 
-function make(slotId: string, layer: Element, src: string, partition: string, moved?: Promise<Left | undefined>): Kept {
+let handed: { pane: GuestPane; src: string; partition: string } | null = null
+/** The next widget that wants this address here gets this very page. Returns the way to call it off. */
+export function handOver(pane: GuestPane, src: string, partition: string): () => void {
+  const own = { pane, src, partition }
+  handed = own
+  return () => {
+    if (handed === own) handed = null
+  }
+}
+
+function make(slotId: string, layer: Element, src: string, partition: string): Kept {
   const wrapper = document.createElement('div')
   wrapper.dataset.webFor = slotId
   wrapper.style.cssText = 'position: absolute; top: 0; left: 0; overflow: clip; visibility: hidden; pointer-events: auto'
@@ -139,11 +157,16 @@ function make(slotId: string, layer: Element, src: string, partition: string, mo
   const ended = left.get(slotId)
   left.delete(slotId)
   const visited = new Set([src])
+  const given = handed?.src === src && handed.partition === partition ? handed.pane : null
+  if (given) {
+    handed = null
+    // At once: its old place may go in the same moment.
+    moveInto(wrapper, given.element)
+  }
   const open = async () => {
-    const before = moved ? await moved : ended
     // Where it was, unless somebody has since wished for another page.
-    const isSame = before && (before.first === src || before.address === src)
-    const opened = await guestPanes.open(isSame ? before.address : src, partition)
+    const isSame = ended && (ended.first === src || ended.address === src)
+    const opened = given ?? (await guestPanes.open(isSame ? ended.address : src, partition))
     if (!opened || !wrapper.isConnected) return null
     opened.element.style.cssText = 'display: block; width: 100%; height: 100%'
     opened.onMove((address) => {
@@ -153,13 +176,8 @@ function make(slotId: string, layer: Element, src: string, partition: string, mo
       if (visited.size > MOST_VISITED && oldest) visited.delete(oldest)
     })
     opened.on('closed', () => destroy(page))
-    if (isSame) {
-      page.arriving = before
-      returnTo(opened, before)
-      opened.on('loaded', () => {
-        page.arriving = null
-      })
-    }
+    if (given) return opened
+    if (isSame) returnTo(opened, ended)
     wrapper.append(opened.element)
     return opened
   }
@@ -175,10 +193,10 @@ function make(slotId: string, layer: Element, src: string, partition: string, mo
     visited,
     claims: [],
     parkedAt: null,
-    arriving: null,
     stopResting,
     placed: '',
     frames: '',
+    passesWheel: false,
   }
   pages.set(slotId, page)
   return page
@@ -247,6 +265,7 @@ function step(): void {
   for (const [page, placed] of next) {
     if (page.placed === placed) continue
     page.placed = placed
+    settleWheel(page)
     page.wrapper.style.cssText = `position: absolute; top: 0; left: 0; overflow: clip; pointer-events: auto; ${placed}`
     until = performance.now() + AWAKE_MS
   }
@@ -270,4 +289,5 @@ for (const event of ['pointerup', 'pointercancel', 'dragend', 'blur']) addEventL
 for (const event of ['resize', 'scroll', 'keydown', 'transitionend']) addEventListener(event, wake, true)
 useWidgetStore.subscribe((state, before) => {
   if (state.widgets !== before.widgets || state.layoutVersion !== before.layoutVersion) wake()
+  if (state.activeWidgetId !== before.activeWidgetId) for (const page of pages.values()) settleWheel(page)
 })

@@ -2,18 +2,25 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
+import type { GuestPane } from '../../lib/guests/panes.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { AgentButton } from '../agent/AgentButton.tsx'
 import { AgentRunPanel } from '../agent/AgentRunPanel.tsx'
 import { stopRunsOn, useAgentPage } from '../agent/useAgentPage.ts'
+import { handOver } from '../layer/webLayer.ts'
 import { BrowserView } from '../view/BrowserView.tsx'
 import styles from './panel.module.css'
+
+/** As that of the browsers on desks. */
+const SESSION = 'persist:webview-default'
+const HANDED_MS = 3000
 
 export default function WebSidePanel() {
   const { url, expanded, close, toggleExpanded } = useWebPanel()
@@ -21,6 +28,7 @@ export default function WebSidePanel() {
   const deskId = useNodeStore((state) => state.activeTaskId)
   const panel = useRef<HTMLElement>(null)
   const shown = useRef({ url: address, title: '' })
+  const page = useRef<GuestPane | null>(null)
   const place = useMainArea(expanded)
   const { wcId, askOpen, setAskOpen, take } = useAgentPage('web-panel', () => {})
   // The page ends with the panel.
@@ -28,7 +36,14 @@ export default function WebSidePanel() {
 
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector('[aria-modal="true"], [role="menu"]')) return
+      // Whoever writes calls off what they write, and not the page.
+      if (
+        event.key !== 'Escape' ||
+        event.defaultPrevented ||
+        isEditableTarget(event.target) ||
+        document.querySelector('[aria-modal="true"], [role="menu"]')
+      )
+        return
       event.preventDefault()
       if (useWebPanel.getState().expanded) toggleExpanded()
       else close()
@@ -45,23 +60,29 @@ export default function WebSidePanel() {
     await useViewStore.getState().goTask(deskId)
     const spot = chooseNewWidgetSpot(size.width, size.height, 'webview')
     const name = title || new URL(content).hostname.replace(/^www\./, '')
+    // The page itself goes there, with all that was done in it.
+    const keep = page.current ? handOver(page.current, content, SESSION) : () => {}
     const made = await useWidgetStore.getState().create({ taskId: deskId, kind: 'webview', title: name, content, ...spot, ...size })
     useWidgetStore.getState().setActive(made.id)
+    setTimeout(keep, HANDED_MS)
     close()
   }
   if (!address) return null
   return (
-    <aside ref={panel} className={join(styles.panel, place && styles.whole)} style={place} data-testid="web-panel" aria-label="Web">
+    <aside ref={panel} className={join(styles.panel, expanded && styles.whole)} style={place} data-testid="web-panel" aria-label="Web">
       <BrowserView
         surfaceId="web-panel"
         src={address}
-        partition="persist:webview-default"
+        partition={SESSION}
         linkClicks="navigate"
         showTitle={expanded}
         onNav={(navigation) => {
           shown.current = navigation
         }}
-        onPane={take}
+        onPane={(pane) => {
+          page.current = pane
+          take(pane)
+        }}
         controls={
           <>
             <AgentButton open={askOpen} onToggle={setAskOpen} testId="web-panel-agent" />
@@ -90,27 +111,24 @@ export default function WebSidePanel() {
   )
 }
 
-interface Place {
-  top: number
-  left: number
-  width: number
-  height: number
-}
+type Place = { top: number; left: number; width: number; height: number } | { right: number }
 const LEAST = 320
 /** It may lie over the screen. */
 const SIDEBAR = '[data-testid="desk-sidebar"], [data-testid="desk-sidebar-collapsed"]'
 const BESIDE_SIDEBAR = 6
+const WITHIN_MAIN = 6
 
-/** Where the screen is, beside the sidebar. It is measured when one of them changes, and not otherwise. */
+/** Where the screen is, beside the sidebar, or where it ends: the assistant may stand there. It is measured when one of them changes. */
 function useMainArea(expanded: boolean): Place | undefined {
   const [place, setPlace] = useState<Place>()
   useLayoutEffect(() => {
     const main = document.querySelector('main')
-    if (!expanded || !main) return setPlace(undefined)
+    if (!main) return setPlace(undefined)
     const sidebar = document.querySelector(SIDEBAR)
     const measure = () => {
       const { left, top, right, width, height } = main.getBoundingClientRect()
       const scale = width / main.offsetWidth || 1
+      if (!expanded) return setPlace({ right: (innerWidth - right) / scale + WITHIN_MAIN })
       const beside = sidebar?.getBoundingClientRect().width ? sidebar.getBoundingClientRect().right + BESIDE_SIDEBAR : left
       const from = Math.min(Math.max(left, beside), right - LEAST)
       setPlace({ top: top / scale, left: from / scale, width: (right - from) / scale, height: height / scale })

@@ -2,9 +2,9 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { guestPanes } from '../../lib/guests/panes.ts'
-import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toStyleLength } from '../../lib/kit/place.ts'
+import { ConnectionMark } from '../view/BrowserBar.tsx'
 import styles from './popups.module.css'
 import { closePopup, type DeskPopup, deskPopupCardBounds, raisePopup, useDeskPopups } from './popups.ts'
 
@@ -89,7 +89,7 @@ function Card({ popup, index, isTop, area }: { popup: DeskPopup; index: number; 
       onMouseDown={() => isTop || raisePopup(id)}
     >
       <header>
-        <SymbolIcon name="lock" size={16} />
+        <ConnectionMark address={url} />
         <div>
           <strong data-testid="desk-popup-title">{title || host || 'Pop-up'}</strong>
           {host && <small data-testid="desk-popup-host">{host}</small>}

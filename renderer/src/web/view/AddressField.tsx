@@ -1,5 +1,5 @@
 // Where a site is, and where to go next: an address, a search, a page seen before, or a place in the workspace.
-import { type KeyboardEvent, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type RefObject, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { HistoryEntry } from '../../../../shared/records/focus.ts'
 import { readTypedAddress, type TitledTarget } from '../../../../shared/webAddress/addressIntents.ts'
@@ -16,10 +16,10 @@ import styles from './browser.module.css'
 import { listSuggestions, type Suggestion } from './suggestions.ts'
 
 interface Props {
+  field: RefObject<HTMLInputElement | null>
   address: string
-  /** What stands there until the field is in use. */
-  shown: string
   autoFocus?: boolean
+  /** Also to where the site is already: then it comes anew. */
   onGo(to: string): void
 }
 
@@ -31,7 +31,14 @@ export function whereTo(typed: string, engine: string): string | null {
   return readTypedAddress(text) ?? searchAddress(text, engine)
 }
 
-export const shortForm = (address: string) => address.replace(/^https?:\/\/(www\.)?/i, '').replace(/\/$/, '')
+const MOST_OF_HOST = 32
+
+/** The end of a host says whose it is, so that is what stays of a long one. */
+export const shortForm = (address: string) =>
+  address
+    .replace(/^https?:\/\/(www\.)?/i, '')
+    .replace(/^[^/?#]+/, (host) => (host.length > MOST_OF_HOST ? `…${host.slice(1 - MOST_OF_HOST)}` : host))
+    .replace(/\/$/, '')
 
 /** Pages looked through for what is typed. */
 const MOST_REMEMBERED = 500
@@ -45,10 +52,9 @@ function findTargets(): TitledTarget[] {
   ]
 }
 
-export function AddressField({ address, shown, autoFocus, onGo }: Props) {
+export function AddressField({ field, address, autoFocus, onGo }: Props) {
   const engine = useWebPanel((state) => state.engine)
   const listId = useId()
-  const field = useRef<HTMLInputElement>(null)
   const editing = useRef(false)
   const [typed, setTyped] = useState<string | null>(null)
   const [seen, setSeen] = useState<readonly HistoryEntry[]>([])
@@ -68,10 +74,15 @@ export function AddressField({ address, shown, autoFocus, onGo }: Props) {
   }
   function go(to: string | null) {
     end()
-    if (to && to !== address) onGo(to)
+    if (to) onGo(to)
   }
-  // Leaving the field commits as well: ended first, it goes nowhere twice.
-  const commit = () => editing.current && go(whereTo(typed ?? '', engine))
+  // Leaving the field commits as well: ended first, it goes nowhere twice. Whoever only looked at the address stays where they are.
+  function commit(isLeaving: boolean) {
+    if (!editing.current) return
+    const to = whereTo(typed ?? '', engine)
+    if (isLeaving && to === address) end()
+    else go(to)
+  }
   function choose(row: Suggestion) {
     if (row.kind === 'url' || row.kind === 'page') go(row.url)
     else if (row.kind === 'search') go(searchAddress(row.url, engine))
@@ -98,7 +109,7 @@ export function AddressField({ address, shown, autoFocus, onGo }: Props) {
     const row = rows[active]
     if (key === 'Escape') end()
     else if (row) return choose(row)
-    else commit()
+    else commit(false)
     event.currentTarget.blur()
   }
   return (
@@ -116,7 +127,7 @@ export function AddressField({ address, shown, autoFocus, onGo }: Props) {
         spellCheck={false}
         // biome-ignore lint/a11y/noAutofocus: an empty browser waits for an address
         autoFocus={autoFocus}
-        value={typed ?? shown}
+        value={typed ?? shortForm(address)}
         onMouseDown={(event) => event.stopPropagation()}
         onPointerDown={(event) => event.stopPropagation()}
         onFocus={({ currentTarget }) => {
@@ -131,7 +142,7 @@ export function AddressField({ address, shown, autoFocus, onGo }: Props) {
           setOpen(true)
           setActive(-1)
         }}
-        onBlur={commit}
+        onBlur={() => commit(true)}
         onKeyDown={onKeyDown}
       />
       {rows.length > 0 && <Suggestions id={listId} field={field} rows={rows} active={active} engine={engine} onChoose={choose} />}

@@ -1,19 +1,20 @@
 // The browser as an application of its own.
 import { useEffect, useRef, useState } from 'react'
-import { findSearchEngine } from '../../../../shared/webAddress/searchEngines.ts'
 import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { AgentButton } from '../agent/AgentButton.tsx'
 import { AgentRunPanel } from '../agent/AgentRunPanel.tsx'
 import { useAgentPage } from '../agent/useAgentPage.ts'
+import { shortForm } from './AddressField.tsx'
 import { BrowserView } from './BrowserView.tsx'
 import styles from './browser.module.css'
 
@@ -21,18 +22,27 @@ const LAST = 'zv.browser.last'
 const MOST_DESKS = 40
 const NOTICE_MS = 8000
 
-function firstAddress(): string {
+/** Where it was left since the application was opened. What was open before that waits to be asked for. */
+let leftAt = ''
+
+function lastAddress(): string | null {
   const last = readStored(LAST)
-  if (typeof last === 'string' && /^https?:/i.test(last)) return last
-  return new URL('/', findSearchEngine(useWebPanel.getState().engine).results).href
+  return typeof last === 'string' && /^https?:/i.test(last) ? last : null
 }
 
 export default function BrowserAppView() {
-  const [first] = useState(firstAddress)
+  const [first] = useState(leftAt)
   const shown = useRef({ url: first, title: '' })
   const [isSending, setSending] = useState(false)
   const { wcId, askOpen, setAskOpen, take } = useAgentPage('office-browser', () => useViewStore.getState().go({ kind: 'browser' }))
-  useEffect(() => () => writeStored(LAST, shown.current.url), [])
+  const [isOpen, setOpen] = useState(first !== '')
+  useEffect(
+    () => () => {
+      leftAt = shown.current.url
+      if (leftAt) writeStored(LAST, leftAt)
+    },
+    [],
+  )
 
   async function send(taskId: string, deskTitle: string) {
     const { url, title } = shown.current
@@ -69,18 +79,21 @@ export default function BrowserAppView() {
         partition="persist:ombrix-browser"
         linkClicks="navigate"
         showTitle
+        autoFocus={!first}
+        start={(load) => <Start onLoad={load} />}
         onPane={take}
         onNav={({ url, title }) => {
+          setOpen(true)
           shown.current = { url, title: title || (url === shown.current.url ? shown.current.title : '') }
         }}
         controls={
           <>
-            <AgentButton open={askOpen} onToggle={setAskOpen} testId="office-browser-agent" />
+            {isOpen && <AgentButton open={askOpen} onToggle={setAskOpen} testId="office-browser-agent" />}
             <IconButton
               small
               icon="desk"
               label="Put this page on a desk"
-              disabled={isSending}
+              disabled={isSending || !isOpen}
               data-testid="office-browser-send"
               onClick={(event) => chooseDesk(event.currentTarget)}
             />
@@ -89,5 +102,19 @@ export default function BrowserAppView() {
       />
       <AgentRunPanel wcId={wcId} askOpen={askOpen} onCloseAsk={() => setAskOpen(false)} />
     </div>
+  )
+}
+
+function Start({ onLoad }: { onLoad(address: string): void }) {
+  const last = lastAddress()
+  const goOn = last && (
+    <Button icon="history" data-tip={last} onClick={() => onLoad(last)}>
+      Go on at {shortForm(new URL(last).host)}
+    </Button>
+  )
+  return (
+    <EmptyState icon="public" title="Nothing is open yet" action={goOn} className={styles.start}>
+      Type an address or what you are looking for into the field above.
+    </EmptyState>
   )
 }

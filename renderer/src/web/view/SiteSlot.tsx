@@ -4,10 +4,11 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { EmbeddedSite } from '../embed/EmbeddedSite.tsx'
 import styles from './browser.module.css'
 import { DrmNoticeBar, useDrmNotice } from './DrmNoticeBar.tsx'
+import { FindBar } from './FindBar.tsx'
 import type { Browser } from './useBrowser.ts'
 
 /** Where the site appears, and what stands there when it cannot. */
-export function SiteSlot({ browser: { slot, state, go, page, address } }: { browser: Browser }) {
+export function SiteSlot({ browser: { slot, state, go, page, address, finding, endFinding } }: { browser: Browser }) {
   const [notice, dismiss] = useDrmNotice(page)
   if (!guestPanes.available) {
     return (
@@ -19,6 +20,7 @@ export function SiteSlot({ browser: { slot, state, go, page, address } }: { brow
   return (
     <div className={styles.place}>
       {notice && <DrmNoticeBar notice={notice} onDismiss={dismiss} />}
+      {page && finding > 0 && <FindBar page={page} asked={finding} onClose={endFinding} />}
       <div ref={slot} className={styles.slot} data-web-slot hidden={state === 'failed' || state === 'refused' || state === 'closed'} />
       {state === 'failed' && (
         <div className={styles.message}>

@@ -4,6 +4,7 @@ import { api } from '../../lib/api/index.ts'
 import { type GuestPane, guestPanes } from '../../lib/guests/panes.ts'
 import { claimWebLayerPage, type LayerPage, releaseWebLayerPage } from '../layer/webLayer.ts'
 import { historyAdmission } from './admission.ts'
+import { answerSiteKey } from './siteKeys.ts'
 
 export interface Navigation {
   url: string
@@ -25,6 +26,11 @@ export interface BrowserOptions {
 }
 export interface Browser {
   slot: RefObject<HTMLDivElement | null>
+  /** Where its address stands, if it is shown. */
+  field: RefObject<HTMLInputElement | null>
+  /** How often somebody has asked to find words in it; 0 once they are done. */
+  finding: number
+  endFinding(): void
   /** The page itself, once it is there. */
   page: GuestPane | null
   address: string
@@ -37,9 +43,25 @@ export interface Browser {
 }
 const isWeb = (address: string) => /^https?:/i.test(address)
 
+/** Brochures and pictures have no title. */
+function nameOf(address: string): string {
+  const url = URL.parse(address)
+  const file = url?.pathname.split('/').findLast(Boolean) ?? ''
+  try {
+    return decodeURIComponent(file) || (url?.host ?? '')
+  } catch {
+    return file
+  }
+}
+
 export function useBrowser(options: BrowserOptions): Browser {
-  const { surfaceId, src, partition } = options
+  const { surfaceId, partition } = options
+  /** The first address that was typed where none was given. */
+  const [begun, setBegun] = useState('')
+  const src = options.src || begun
   const slot = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLInputElement>(null)
+  const [finding, setFinding] = useState(0)
   const pane = useRef<GuestPane | null>(null)
   const layerPage = useRef<LayerPage | null>(null)
   const latest = useRef(options)
@@ -61,7 +83,7 @@ export function useBrowser(options: BrowserOptions): Browser {
   useEffect(() => {
     const place = slot.current
     if (!place || !hasAddress) return
-    const first = again.current ?? latest.current.src
+    const first = again.current ?? src
     again.current = null
     const removals: (() => void)[] = []
     let isHere = true
@@ -98,7 +120,11 @@ export function useBrowser(options: BrowserOptions): Browser {
         onNav?.({ ...known, admitted: false })
       }
       const readTitle = () => {
-        void opened.run<string>('document.title').then((name) => isHere && name && name !== known.title && named(name))
+        const { url } = known
+        void opened.run<string>('document.title').then((given) => {
+          const name = given || nameOf(url)
+          if (isHere && known.url === url && name !== known.title) named(name)
+        })
       }
       const look = () => {
         if (!isHere) return
@@ -110,12 +136,24 @@ export function useBrowser(options: BrowserOptions): Browser {
           if (!isWeb(to)) return
           if (!opened.hasFailed()) setState('open')
           // Until the new page has told its own, it has none.
-          if (kind !== 'in-page' && to !== known.url) known.title = ''
+          if (kind !== 'in-page' && to !== known.url) {
+            known.title = ''
+            setTitle('')
+          }
           known.url = to
           look()
           tell()
         }),
         opened.onTitle(named),
+        opened.onKey((key) =>
+          answerSiteKey(opened, key, {
+            goToAddress() {
+              field.current?.focus()
+              return field.current !== null
+            },
+            find: () => setFinding((times) => times + 1),
+          }),
+        ),
         opened.on('loading', () => setLoading(true)),
         opened.on('stopped', () => setLoading(false)),
         opened.on('loaded', () => {
@@ -171,8 +209,11 @@ export function useBrowser(options: BrowserOptions): Browser {
   }
   return {
     slot,
+    field,
+    finding,
+    endFinding: () => setFinding(0),
     page,
-    address,
+    address: address || src,
     title,
     loading,
     can,
@@ -180,6 +221,7 @@ export function useBrowser(options: BrowserOptions): Browser {
     go: (step) => (state === 'closed' ? step === 'reload' && reopen(again.current) : pane.current?.go(step)),
     load(to) {
       if (pane.current) pane.current.load(to)
+      else if (!hasAddress) setBegun(to)
       else if (state === 'opening') wanted.current = to
       else reopen(to)
     },

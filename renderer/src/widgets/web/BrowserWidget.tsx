@@ -1,14 +1,14 @@
 // A live site on the desk, with its address in the header.
 import { useEffect, useRef } from 'react'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
-import { addBesideWidget } from '../../desk/index.ts'
+import { WAITS_TO_BE_OPENED } from '../../../../shared/webAddress/waitingPage.ts'
+import { activateWidget, addBesideWidget } from '../../desk/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { registerDeskWebview, unregisterDeskWebview } from '../../lib/guests/deskWebviews.ts'
 import type { GuestPane } from '../../lib/guests/panes.ts'
 import { learnSiteNotifications } from '../../lib/guests/siteNotifications.ts'
-import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { SiteIcon } from '../../lib/icons/SiteIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
-import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -16,7 +16,6 @@ import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { AgentButton, AgentRunPanel, BrowserBar, isDriven, SiteSlot, useAgentPage, useBrowser } from '../../web/index.ts'
-import { attachToConnectedApp } from './attachToApp.ts'
 import { useHeldPage } from './useHeldPage.ts'
 import styles from './web.module.css'
 
@@ -25,10 +24,12 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const address = toHttpUrl(content)?.href ?? ''
   const held = useHeldPage(taskId, address)
-  const src = held.state === 'free' ? address : ''
+  const isFromAgent = widget.mode === WAITS_TO_BE_OPENED
+  const src = held.state === 'free' && !isFromAgent ? address : ''
   /** The title that the site gave it: one that the user has written stays. */
   const given = useRef(widget.title)
-  const put = (patch: { content?: string; title?: string }) => void useWidgetStore.getState().update(id, patch, { record: false })
+  const put = (patch: { content?: string; title?: string; mode?: null }) =>
+    void useWidgetStore.getState().update(id, patch, { record: false })
   const guest = useRef<number | null>(null)
   const { wcId, askOpen, setAskOpen, take } = useAgentPage(`desk-${id}`, () => showOnDesk(taskId, id), { waits: true })
 
@@ -54,26 +55,33 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
         guest.current = null
         return unregisterDeskWebview(id)
       }
-      guest.current = await pane.id
-      registerDeskWebview(guest.current, id, pane.element)
+      const opened = await pane.id
+      guest.current = opened
+      registerDeskWebview(opened, id, pane.element)
+      pane.on('pressed', () => {
+        if (guest.current === opened && !isDriven(opened)) void activateWidget(id)
+      })
     },
   })
   const loadHere = useRef(browser.load)
   loadHere.current = browser.load
   useEffect(
     () =>
-      api.webview.onLinkClicked(({ sourceWebContentsId, url }) => {
+      api.webview.onLinkClicked(({ sourceWebContentsId, url, inBackground }) => {
         if (sourceWebContentsId !== guest.current || !/^https?:/i.test(url)) return
         // Ombrix goes on in the page that it was given.
         if (isDriven(sourceWebContentsId)) return void loadHere.current(url)
-        void addBesideWidget({ sourceWidgetId: id, kind: 'webview', content: url })
+        // As large as the site that it comes from: several of them stay within reach.
+        const source = widgetById(id)
+        const size = source && { width: source.width, height: source.height }
+        void addBesideWidget({ sourceWidgetId: id, kind: 'webview', content: url, ...size, inBackground })
       }),
     [id],
   )
 
   const begin = (wanted: string) => {
     held.allow(wanted)
-    put({ content: wanted })
+    put({ content: wanted, ...(isFromAgent && { mode: null }) })
   }
   const bar = src ? browser : { ...browser, load: begin, address: '' }
   return (
@@ -83,16 +91,15 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       flush
       header={
         <>
-          <SymbolIcon name="public" size={16} style={toneStyle('sky')} />
+          <span className={styles.icon} style={toneStyle('sky')}>
+            <SiteIcon address={src} size={16} glyph="public" />
+          </span>
           <BrowserBar
             browser={bar}
-            showTitle
-            autoFocus={!src && editable && Date.now() - widget.createdAt < 10_000}
-            engines={editable ? 'compact' : undefined}
+            isShort
+            autoFocus={!address && editable && Date.now() - widget.createdAt < 10_000}
+            engines={editable && !src ? 'compact' : undefined}
           >
-            {src && !sourceAppId && editable && (
-              <IconButton small icon="add_to_home_screen" label="Add to apps" onClick={() => void attachToConnectedApp(id)} />
-            )}
             {src && editable && <AgentButton open={askOpen} onToggle={setAskOpen} testId="webview-agent" icon="travel_explore" />}
           </BrowserBar>
         </>
@@ -102,6 +109,14 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
         <div className={styles.site}>
           <SiteSlot browser={browser} />
           <AgentRunPanel wcId={wcId} askOpen={askOpen} onCloseAsk={() => setAskOpen(false)} />
+        </div>
+      ) : address && isFromAgent ? (
+        <div className={styles.empty}>
+          <p>An outside agent put this page here. Its address can carry words away, so it was not opened by itself.</p>
+          <p>{address}</p>
+          <Button small onClick={() => begin(address)}>
+            Open this page
+          </Button>
         </div>
       ) : address ? (
         held.state === 'held' && (

@@ -7,9 +7,9 @@ import { guestPanes } from '../../lib/guests/panes.ts'
 import type { ContextMenuItem } from '../../lib/menu/items.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askForText } from '../../lib/prompt/prompts.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
-import { useViewStore } from '../../lib/view/viewStore.ts'
 import { buildWebViewMenu } from '../kit/menus.ts'
 
 function paneOf(widgetId: string) {
@@ -40,15 +40,15 @@ export function siteRows(widget: Widget): ContextMenuItem[] {
   const rows = buildWebViewMenu(
     { hasUrl: !!address, boundToApp: !!sourceAppId },
     {
-      openFull() {
-        if (sourceAppId) useViewStore.getState().goConnectedApp(sourceAppId)
-        else if (address) useWebPanel.getState().openWeb(address, { expanded: true })
-      },
+      // The page itself goes there, with all that was done in it.
+      openFull: () => useWidgetStore.getState().setFocused(id),
       reload: () => paneOf(id)?.go('reload'),
       changeUrl: () => changeAddress(widget).catch(tellFailure),
       pinToApps: () => import('./attachToApp.ts').then(({ attachToConnectedApp }) => attachToConnectedApp(id)).catch(tellFailure),
     },
   )
+  if (address)
+    rows.push({ label: 'Open in your system browser', icon: 'open_in_new', onClick: () => openAddress(paneOf(id)?.address() || address) })
   // What was pressed on the page, such as a link, has its own rows at the top.
   const [first, ...others] = rows
   const more = { label: MENU.moreActions.label, icon: 'more_horiz' }
