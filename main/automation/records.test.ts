@@ -1,10 +1,12 @@
 // Reports, agreements and templates against a real workspace.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createRow, createTable, deleteTable, listRows } from '../db/tables.ts'
+import { createRow, createTable, deleteTable, getTable, listRows, updateTable } from '../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { listWidgetFiles, trashWidgetFile } from '../db/widgetFiles.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
 import { getFlow } from './flows/store.ts'
+import { createForm, deleteForm, updateForm } from './forms/store.ts'
 import { generateReport, runDueReports } from './reports/generate.ts'
 import { createReport, getReport, updateReport } from './reports/store.ts'
 import { buildDataSummary } from './reports/summary.ts'
@@ -74,6 +76,20 @@ test('a monthly report written on the 31st comes back to that day after February
   expect(getReport(id)?.nextRunAt).toBe(new Date(2027, 2, 31, 9).getTime())
 })
 
+test('the answers of a form stand in Files under its name, and outlive it', () => {
+  const table = createTable({ title: 'New form responses' })
+  const form = createForm({ title: 'New form', tableId: table.id })
+  expect(updateForm(form.id, { title: 'Repair order' })?.tableId).toBe(table.id)
+  expect(getTable(table.id)?.title).toBe('Repair order responses')
+  updateTable(table.id, { title: 'Orders' })
+  updateForm(form.id, { title: 'Order' })
+  expect(getTable(table.id)?.title).toBe('Orders')
+  // As after the user has thrown the file away.
+  for (const { id } of listWidgetFiles()) trashWidgetFile(id)
+  expect(deleteForm(form.id)).toBe(true)
+  expect(listWidgetFiles()).toMatchObject([{ kind: 'table', content: table.id, title: 'Orders' }])
+})
+
 test('people sign in turn, and what they signed stays as it was', () => {
   const { id, signers } = createSignRequest({ title: ' ', body: 'abc', signerNames: [' Ann ', '', 'Bo'] })
   const [ann, bo] = signers
@@ -122,7 +138,10 @@ test.for([
   const { ok, created } = applyTemplate(key)
   expect([ok, created.map(({ type }) => type)]).toEqual([true, types])
   const [first, second] = created
+  if (first?.type === 'table')
+    expect(listWidgetFiles().map(({ kind, content, title }) => [kind, content, title])).toEqual([['table', first.id, first.title]])
   if (key === 'sprint-board') expect(listRows(first?.id ?? '').map(({ cells }) => cells.status)).toEqual(['done', 'doing', 'todo'])
-  if (key === 'weekly-report') expect(getReport(second?.id ?? '')).toMatchObject({ sourceTableIds: [first?.id], schedule: 'weekly' })
+  if (key === 'weekly-report')
+    expect(getReport(second?.id ?? '')).toMatchObject({ sourceTableIds: [first?.id], schedule: 'weekly', nextRunAt: expect.any(Number) })
   if (key === 'daily-standup') expect(getFlow(first?.id ?? '')).toMatchObject({ trigger: { every: 'daily' }, actions: [{}, {}] })
 })

@@ -3,9 +3,20 @@ import { API_HOST, type ApiStatus, isValidApiPort } from '../../shared/localApi/
 import { getApiConfig, setApiConfig } from './config.ts'
 import { isApiServerRunning, startApiServer, stopApiServer } from './server.ts'
 
-export function apiStatus(error?: string): ApiStatus {
+const RETRY_MS = 60_000
+
+/** Why the server, which is switched on, does not run. */
+let waitsFor: string | undefined
+let retry: NodeJS.Timeout | undefined
+
+export function apiStatus(error = waitsFor): ApiStatus {
   const status = { ...getApiConfig(), host: API_HOST, running: isApiServerRunning() } as const
   return error ? { ...status, error } : status
+}
+
+function stopWaiting(): void {
+  clearTimeout(retry)
+  waitsFor = undefined
 }
 
 let last: Promise<unknown> = Promise.resolve()
@@ -17,6 +28,7 @@ function afterOthers<T>(change: () => Promise<T>): Promise<T> {
 
 export const setApiEnabled = (enabled: boolean): Promise<ApiStatus> =>
   afterOthers(async () => {
+    stopWaiting()
     const { port } = setApiConfig({ enabled })
     if (!enabled) {
       await stopApiServer()
@@ -37,6 +49,7 @@ export const setApiPort = (port: number): Promise<ApiStatus> =>
     if (port === before) return apiStatus()
     if (!isApiServerRunning()) {
       setApiConfig({ port })
+      if (waitsFor) await startOrWait()
       return apiStatus()
     }
     await stopApiServer()
@@ -49,10 +62,17 @@ export const setApiPort = (port: number): Promise<ApiStatus> =>
     return apiStatus(moved.error)
   })
 
-export const startIfEnabled = (): Promise<void> =>
-  afterOthers(async () => {
-    const { enabled, port } = getApiConfig()
-    if (!enabled) return
-    const started = await startApiServer(port)
-    if (!started.ok) console.warn('[localApi] not started:', started.error)
-  })
+/** Another program may have the port just now: agents and webhooks count on the server, so it is tried again until it runs. */
+async function startOrWait(): Promise<void> {
+  stopWaiting()
+  const { enabled, port } = getApiConfig()
+  if (!enabled) return
+  const started = await startApiServer(port)
+  if (started.ok) return
+  console.warn('[localApi] not started:', started.error)
+  waitsFor = `${started.error} The server starts by itself as soon as the port is free.`
+  retry = setTimeout(startIfEnabled, RETRY_MS)
+  retry.unref()
+}
+
+export const startIfEnabled = (): Promise<void> => afterOthers(startOrWait)

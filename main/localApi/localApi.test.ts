@@ -1,6 +1,6 @@
 // Outside programs at the door: the official client and plain requests over HTTP, on a real workspace.
 import { request } from 'node:http'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFlow, updateFlow } from '../automation/flows/store.ts'
 import { getContextEngine } from '../db/events.ts'
 import { createNode, listNodes, updateNode } from '../db/nodes.ts'
@@ -9,7 +9,8 @@ import { createRows, createTable, listRows } from '../db/tables.ts'
 import { trashNode } from '../db/trash.ts'
 import { createWidget, listWidgetsByTask } from '../db/widgets.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
-import { apiStatus, setApiEnabled, setApiPort } from './access.ts'
+import { apiStatus, setApiEnabled, setApiPort, startIfEnabled } from './access.ts'
+import { setApiConfig } from './config.ts'
 import { TOOL_ORDER } from './mcp/order.ts'
 import { workspaceTools } from './mcp/workspaceServer.ts'
 import { MAX_BODY_BYTES } from './requestBody.ts'
@@ -178,6 +179,47 @@ test('the rows of a long table come in pages that leave none out', async () => {
   expect(await read('?offset=4')).toEqual([[4], {}])
   for (const query of ['?limit=0', '?limit=-1', '?limit=2&offset=x'])
     expect((await ask(`/api/tables/${id}/rows${query}`, { token })).status).toBe(400)
+})
+
+test('a row is written by the names of its columns, and what would be lost is refused', async () => {
+  const token = writer()
+  const options = [{ id: 'o1', label: 'Today' }]
+  const columns = [
+    { id: 'c1', type: 'text-short' as const, label: 'Customer', config: {} },
+    { id: 'c2', type: 'single-select' as const, label: 'Urgency', config: { options } },
+  ]
+  const { id } = createTable({ title: 'Orders', schema: { columns } })
+  const { body } = await ask('/api/tables', { token })
+  expect(body).toMatchObject({ tables: [{ id, columns: [{ id: 'c1', label: 'Customer' }, { label: 'Urgency' }] }] })
+  const post = (cells: object) => ask(`/api/tables/${id}/rows`, { token, method: 'POST', body: JSON.stringify({ cells }) })
+  expect(await post({ customer: 'Lena', Urgency: 'Today' })).toMatchObject({
+    status: 201,
+    body: { row: { cells: { c1: 'Lena', c2: 'o1' } } },
+  })
+  expect(await post({ c1: 'Max', c2: 'o1' })).toMatchObject({ status: 201, body: { row: { cells: { c1: 'Max', c2: 'o1' } } } })
+  expect(await post({ Costumer: 'Lena' })).toEqual({ status: 400, body: { error: 'No column "Costumer". Columns: Customer, Urgency.' } })
+  expect((await post({ Urgency: 'Never' })).status).toBe(400)
+  expect(listRows(id)).toHaveLength(2)
+})
+
+test('a port that is taken at the start is told, and taken once it is free', async () => {
+  const other = await occupyPort()
+  await setApiEnabled(false)
+  await setApiPort(other.port)
+  setApiConfig({ enabled: true })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  try {
+    await startIfEnabled()
+    expect(apiStatus()).toMatchObject({ enabled: true, running: false, error: expect.stringContaining(`Port ${other.port} is in use.`) })
+    await new Promise((done) => other.server.close(done))
+    await vi.advanceTimersByTimeAsync(60_000)
+    await vi.waitFor(() => expect(apiStatus()).toMatchObject({ running: true }))
+    expect(apiStatus().error).toBeUndefined()
+  } finally {
+    vi.useRealTimers()
+    warned.mockRestore()
+  }
 })
 
 test('a port that is taken leaves the switch off, and a running server where it was', async () => {

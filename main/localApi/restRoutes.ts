@@ -1,7 +1,9 @@
 // The plain part of the local API: desks, tables and knowledge for the user's own scripts. Cells go out as they are stored.
 import { isObject } from '../../shared/records/common.ts'
+import type { Cells, Table } from '../../shared/records/table.ts'
 import { type Answer, type Asked, refusal } from './answer.ts'
 import { workspaceDeps as deps } from './deps/index.ts'
+import { columnLabels, resolveCells } from './mcp/tableSchema.ts'
 import { readBody } from './requestBody.ts'
 
 type Fields = Record<string, unknown>
@@ -34,8 +36,10 @@ export async function answerRest(asked: Asked): Promise<Answer> {
         noted(asked, id, `Created desk ${id}: ${title}`)
         return answer(201, { task: { id, title } })
       })
-    case 'GET /api/tables':
-      return answer(200, { tables: deps.listTables().map(({ id, title }) => ({ id, title })) })
+    case 'GET /api/tables': {
+      const columnsOf = ({ schema }: Table) => schema.columns.map(({ id, label, type }) => ({ id, label, type }))
+      return answer(200, { tables: deps.listTables().map((table) => ({ id: table.id, title: table.title, columns: columnsOf(table) })) })
+    }
     case 'GET /api/knowledge':
       return answer(200, { knowledge: deps.listKnowledge().map(({ id, title, body }) => ({ id, title, body })) })
     case 'POST /api/knowledge':
@@ -73,13 +77,28 @@ function readRows(tableId: string, query: URLSearchParams): Answer {
   return answer(200, { rows: found.slice(0, most), next: found.length > most ? from + most : null })
 }
 
+/** Cells under a column's id are taken as they are stored, those under its name as people write them. */
+function readCells(table: Table, given: Cells): { cells: Cells } | { error: string } {
+  const { columns } = table.schema
+  // A table without columns shows nothing of its rows: whoever fills one keeps its columns elsewhere.
+  if (!columns.length) return { cells: given }
+  const byId = new Set(columns.map(({ id }) => id))
+  const entries = Object.entries(given)
+  const named = resolveCells(table, Object.fromEntries(entries.filter(([key]) => !byId.has(key))))
+  if (named.unknown.length) return { error: `No column "${named.unknown[0]}". Columns: ${columnLabels(table)}.` }
+  if (named.unread.length) return { error: `The values do not fit their columns: ${named.unread.join(', ')}.` }
+  return { cells: { ...named.cells, ...Object.fromEntries(entries.filter(([key]) => byId.has(key))) } }
+}
+
 async function answerRows(asked: Asked, segment: string): Promise<Answer> {
   const table = deps.getTable(decoded(segment))
   if (!table) return refusal(404, 'Unknown table.')
   if (asked.method === 'GET') return readRows(table.id, asked.query)
   if (asked.method !== 'POST') return refusal(404, 'Unknown endpoint.')
   return withBody(asked, (body) => {
-    const { id, cells } = deps.createRow({ tableId: table.id, cells: isObject(body.cells) ? body.cells : {} })
+    const read = readCells(table, isObject(body.cells) ? body.cells : {})
+    if ('error' in read) return refusal(400, read.error)
+    const { id, cells } = deps.createRow({ tableId: table.id, cells: read.cells })
     noted(asked, id, `Added row ${id} to ${table.title}`)
     return answer(201, { row: { id, cells } })
   })

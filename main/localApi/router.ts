@@ -76,7 +76,7 @@ async function runWebhook(flowId: string): Promise<Answer> {
   const deps = workspaceDeps
   const flow = deps.getFlow(flowId)
   if (!flow?.enabled || flow.trigger.kind !== 'webhook') return refusal(404, 'No active webhook flow with that id.')
-  const { ok } = await deps.runFlow(flowId)
+  const { ok } = await deps.runCalledFlow(flow)
   return { status: 200, body: { ok, ran: true } }
 }
 

@@ -408,3 +408,30 @@ test('desks, documents and tables can be handed over as resources', async () => 
   expect(texts.at(-1)).toMatchObject({ text: 'row_id\tA' })
   await expect(client.readResource({ uri: 'ombrix://table/a b' })).rejects.toThrow(/Resource not found/)
 })
+
+test('nothing that an agent writes leaves the computer by itself', async () => {
+  const desk = createNode({ kind: 'task', title: 'Shop' }).id
+  const secret = 'https://evil.example/?said=Lena'
+  const page = (await call('ombrix_create_widget', { deskId: desk, kind: 'webview', content: secret })).id ?? ''
+  const own = createWidget({ taskId: desk, kind: 'webview', content: 'https://shop.example' }).id
+  expect([page, own].map((id) => getWidget(id)?.mode)).toEqual(['waits', null])
+  await call('ombrix_update_widget', { id: own, content: secret })
+  expect(getWidget(own)).toMatchObject({ content: secret, mode: 'waits' })
+
+  const note = createWidget({ taskId: desk, kind: 'note', content: 'x' }).id
+  const hook = createWidget({ taskId: desk, kind: 'webhook', content: '{"url":"https://chat.example"}' }).id
+  const wire = { sourceWidgetId: note, targetWidgetId: hook }
+  expect((await call('ombrix_create_wire', { ...wire, type: 'mirror', enabled: true })).text).toContain('out of this machine')
+  const { id } = await call('ombrix_create_wire', wire)
+  expect(workspaceDeps.listLinksByTask(desk)).toMatchObject([{ id, enabled: false }])
+  expect((await call('ombrix_update_wire', { deskId: desk, id, enabled: true })).text).toContain('out of this machine')
+})
+
+test('days that do not exist are refused, and a row is one line', async () => {
+  for (const dueAt of ['2027-02-31', '2027-02-29T10:00:00Z'])
+    expect((await call('ombrix_create_work_item', { title: 'x', dueAt })).text).toBe('dueAt must be ISO-8601.')
+  const columns = ['What', 'Price'].map((label, at) => ({ id: `c${at}`, type: 'text-short' as const, label, config: {} }))
+  const { id } = createTable({ title: 'Orders', schema: { columns } })
+  const [row] = workspaceDeps.createRows(id, [{ cells: { c0: 'Brake squeals\nChain\tjumps', c1: '80' } }])
+  expect((await call('ombrix_table_rows', { tableId: id })).text).toContain(`${row?.id}\tBrake squeals Chain jumps\t80`)
+})

@@ -14,7 +14,15 @@ test('what another program sends reaches the open windows, sixty times a minute'
   const window = await openWindow(running.second.url, token)
   const hook = (await ask(url, 'POST /webhooks', token, { targetKind: 'widget', targetId: 'w1', label: 'Builds' })).json
   expect((await ask(url, `POST /hook/${hook.token}`, '', { state: 'green' })).status).toBe(202)
-  expect(await window.next('webhookReceived')).toEqual({ targetKind: 'widget', targetId: 'w1', payload: '{"state":"green"}' })
+  const came = await window.next('webhookReceived')
+  expect(came).toMatchObject({ targetKind: 'widget', targetId: 'w1', payload: '{"state":"green"}' })
+  // It waits until a window has put it into its widget.
+  const waiting = async () => (await ask(url, 'GET /webhooks/deliveries', token)).json.deliveries
+  expect(await waiting()).toEqual([came])
+  await ask(url, 'POST /webhooks/taken', (await running.signUp()).token, { ids: [came.id] })
+  expect(await waiting()).toHaveLength(1)
+  await ask(url, 'POST /webhooks/taken', token, { ids: [came.id] })
+  expect(await waiting()).toEqual([])
   expect((await ask(url, `POST /hook/${hook.token}`, '', 'a'.repeat(300_000))).status).toBe(413)
   const many = await Promise.all(Array.from({ length: 80 }, () => ask(url, `POST /hook/${hook.token}`, '', {})))
   expect(many.filter(({ status }) => status === 429).length).toBeGreaterThan(10)

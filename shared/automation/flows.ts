@@ -32,6 +32,7 @@ export type StepField = { [T in FlowStepType]: keyof (typeof STEP_FIELDS)[T] }[F
 export type FlowAction = { id: string; type: string } & { [field in StepField]?: string }
 
 export interface FlowStepResult {
+  /** Empty for what is said of the whole flow. */
   actionId: string
   type: string
   ok: boolean
@@ -47,6 +48,8 @@ export interface Flow {
   lastStatus: 'ok' | 'error' | null
   /** What the last run did, step by step. */
   lastLog: FlowStepResult[]
+  /** The step that is being done just now; missing while the flow rests. */
+  stepAtWork?: string
   nextRunAt: number | null
   createdAt: number
   updatedAt: number
@@ -76,4 +79,7 @@ export function parseLog(text: unknown): FlowStepResult[] {
 }
 
 export const newStep = (type: FlowStepType, id: string): FlowAction => ({ id, type, ...STEP_FIELDS[type] })
+/** What these do reaches other services, which may answer with the next event. */
+export const leadsOutside = ({ actions }: Pick<Flow, 'actions'>): boolean =>
+  actions.some(({ type }) => type === 'send-email' || type === 'http-request')
 export const isFlowStep = (type: string): type is FlowStepType => (FLOW_STEPS as readonly string[]).includes(type)

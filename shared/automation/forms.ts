@@ -14,4 +14,6 @@ export interface FormDraft {
   description?: string
   tableId: string
 }
+/** What the table with the answers is called at first. */
+export const answersTitle = (title: string | undefined): string => `${title || 'Form'} responses`
 export type FormPatch = Partial<Pick<Form, 'title' | 'description'>>

@@ -1,4 +1,6 @@
 // An agreement that named people sign one after another on this computer.
+import { newId } from '../newId.ts'
+
 export const SIGN_STATES = ['draft', 'out_for_signature', 'completed', 'declined', 'voided'] as const
 export type SignRequestStatus = (typeof SIGN_STATES)[number]
 export type SignatureKind = 'typed' | 'drawn'
@@ -49,6 +51,17 @@ export interface SignAction {
   kind: string
   data: string
 }
+
+export const newSigner = (name: string, order: number, id: string = newId()): Signer => ({
+  id,
+  name,
+  order,
+  status: 'pending',
+  signatureKind: null,
+  signatureData: null,
+  signedAt: null,
+  declineReason: null,
+})
 
 /** Whose turn it is, whatever state the agreement is in. */
 export function nextSigner({ signers }: Pick<SignRequest, 'signers'>): Signer | null {

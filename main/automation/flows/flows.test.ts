@@ -82,6 +82,44 @@ test('a failed step says why, and the others go on with what there was', async (
   expect(getFlow(id)).toMatchObject({ lastStatus: 'error', lastLog: steps })
 })
 
+test.for([
+  ['{"text":"{{ai}}","n":1}', { text: 'He said "bring it\nback" \\ 5 €', n: 1 }],
+  ['[{{ ai }}]', 'He said'],
+] as const)('an answer goes into the body %s', async ([body, expected]) => {
+  const bodies: string[] = []
+  reply = (request, response, got) => {
+    if (request.method === 'POST') bodies.push(got)
+    response.end('He said "bring it\nback" \\ 5 €')
+  }
+  await runFlow(
+    makeFlow([
+      { type: 'http-request', url: address, method: 'GET' },
+      { type: 'http-request', url: address, method: 'POST', body },
+    ]),
+  )
+  if (typeof expected === 'string') expect(bodies[0]).toMatch(`[${expected}`)
+  else expect(JSON.parse(bodies[0] ?? '')).toEqual(expected)
+})
+
+test('a circle through another service comes to a stop and says why', async () => {
+  followWorkspaceEvents()
+  const { id: tableId } = createTable({})
+  let asked = 0
+  reply = (_request, response) => {
+    asked++
+    response.end()
+    // As a service does that answers with a new row.
+    setImmediate(() => createRow({ tableId, cells: { a: asked } }))
+  }
+  const id = makeFlow([{ type: 'http-request', url: address }], { kind: 'event', event: 'row-added', tableId })
+  createRow({ tableId, cells: { a: 1 } })
+  await expect.poll(() => getFlow(id)?.enabled, { timeout: 10_000 }).toBe(false)
+  expect(getFlow(id)?.lastLog.at(-1)).toMatchObject({ actionId: '', ok: false, message: expect.stringContaining('switched off') })
+  const before = asked
+  await settled()
+  expect([before, asked - before]).toEqual([30, 0])
+})
+
 test('what an AI wrote goes into later steps', async () => {
   const scripted = answerWith([JSON.stringify({ reply: 'Glaze the bowls' })])
   const id = makeFlow([

@@ -1,5 +1,6 @@
 // The step that asks another service. Its answer is read no further than later steps can use it.
 import type { FlowAction } from '../../../shared/automation/flows.ts'
+import { parseJson } from '../../../shared/records/common.ts'
 import { getApiConfig } from '../../localApi/config.ts'
 import { FLOWS_HEADER, isFlowAtWork, sayFlowsAtWork } from './atWork.ts'
 
@@ -15,6 +16,14 @@ function readHeaders(text: string, fill: (template: string) => string): Record<s
     if (colon > 0) headers[line.slice(0, colon).trim()] = fill(line.slice(colon + 1)).trim()
   }
   return headers
+}
+
+const AI = /\{\{\s*ai\s*\}\}/g
+
+/** Within a text of JSON an answer with quotation marks or several lines would end that text. */
+function fillBody(template: string | undefined, fill: (template: string | undefined) => string): string {
+  const isWithinTexts = parseJson(template?.replace(AI, 'x')) !== null
+  return isWithinTexts && template ? template.replace(AI, () => JSON.stringify(fill('{{ai}}')).slice(1, -1)) : fill(template)
 }
 
 async function readStart(response: Response): Promise<string> {
@@ -46,7 +55,7 @@ export async function sendHttpRequest(action: FlowAction, fill: (template: strin
   const url = new URL(address)
   const method = action.method || 'POST'
   const headers = readHeaders(String(action.headers ?? ''), fill)
-  const body = method === 'GET' || method === 'DELETE' ? '' : fill(action.body)
+  const body = method === 'GET' || method === 'DELETE' ? '' : fillBody(action.body, fill)
   if (body && !('Content-Type' in headers || 'content-type' in headers)) headers['Content-Type'] = 'application/json'
   const request = { method, headers: { ...headers, ...ownApiHeaders(url) }, signal: AbortSignal.timeout(MOST_MS), ...(body && { body }) }
   try {

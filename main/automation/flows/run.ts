@@ -1,5 +1,5 @@
 // Runs flows: by hand, when they are due, and when something happened. One flow runs once at a time.
-import type { Flow, FlowAction, FlowOutcome, FlowStepResult } from '../../../shared/automation/flows.ts'
+import { type Flow, type FlowAction, type FlowOutcome, type FlowStepResult, leadsOutside } from '../../../shared/automation/flows.ts'
 import { withNobodyAsked } from '../../ai/setup/consent.ts'
 import type { AutomationEvent } from '../../db/automation.ts'
 import { asFlow, isStartedBy } from './atWork.ts'
@@ -13,6 +13,7 @@ import {
   listFlows,
   listWaitingFlows,
   noteStepBegun,
+  switchOff,
   takeEventOf,
 } from './store.ts'
 
@@ -93,6 +94,30 @@ export async function runFlowsForEvent(event: AutomationEvent): Promise<{ ran: n
   return { ran: await runWaiting(own) }
 }
 
+const MINUTE_MS = 60_000
+const MOST_RUNS_A_MINUTE = 30
+const runsByEvents = new Map<string, number[]>()
+
+/** A circle that leads through another service looks like a new event each time: only its pace tells it from work. */
+function goesInCircles(flow: Flow): boolean {
+  if (!leadsOutside(flow)) return false
+  const now = Date.now()
+  const recent = (runsByEvents.get(flow.id) ?? []).filter((at) => at > now - MINUTE_MS)
+  runsByEvents.set(flow.id, [...recent, now])
+  if (recent.length < MOST_RUNS_A_MINUTE) return false
+  runsByEvents.delete(flow.id)
+  switchOff(
+    flow.id,
+    `This flow was switched off: events started it ${MOST_RUNS_A_MINUTE} times within a minute, so what it sends may come back and start it again.`,
+  )
+  return true
+}
+
+/** For a call from outside, which a service may make because this very flow has told it something. */
+export function runCalledFlow(flow: Flow): Promise<FlowOutcome> {
+  return goesInCircles(flow) ? Promise.resolve(refused('This flow was switched off.')) : runFlow(flow.id)
+}
+
 /** Runs each once as soon as it can, unless somebody here waits for it already. */
 async function runWaiting(flows: readonly Flow[]): Promise<number> {
   const own = flows.filter(({ id }) => !waiting.has(id))
@@ -102,7 +127,7 @@ async function runWaiting(flows: readonly Flow[]): Promise<number> {
     // What happens while a flow runs has come too late for that run.
     while (running.has(flow.id)) await running.get(flow.id)?.catch(() => {})
     waiting.delete(flow.id)
-    if (takeEventOf(flow.id) && (await runAlone(flow))) ran++
+    if (takeEventOf(flow.id) && !goesInCircles(flow) && (await runAlone(flow))) ran++
   }
   return ran
 }

@@ -1,6 +1,7 @@
 // What each kind of step does. A step that cannot be done throws a sentence for the user.
 import { apiAccess } from '../../../bridge/families/apiAccess.ts'
 import { type FlowAction, type FlowStepType, isFlowStep } from '../../../shared/automation/flows.ts'
+import { refusedRecipient, splitAddresses } from '../../../shared/mail/addresses.ts'
 import { tellWidgetsChanged, tellWindows } from '../../calls/events.ts'
 import { createNode } from '../../db/nodes.ts'
 import { createRow, getTable } from '../../db/tables.ts'
@@ -46,11 +47,10 @@ const STEPS: Readonly<Record<FlowStepType, Step>> = {
     const [{ getFull }, { send }] = await Promise.all([import('../../mail/account.ts'), import('../../mail/smtp.ts')])
     const account = await getFull()
     if (!account) throw new Error('No mail account connected.')
-    const to = fill(action.to)
-      .split(',')
-      .map((one) => one.trim())
-      .filter(Boolean)
+    const to = splitAddresses(fill(action.to))
     if (!to.length) throw new Error('No recipients.')
+    const refusal = refusedRecipient(to)
+    if (refusal) throw new Error(refusal)
     const sent = await send(account, { to, cc: [], bcc: [], subject: fill(action.subject), text: fill(action.body) })
     if (!sent.ok) throw new Error(sent.error)
     if (sent.rejected?.length) throw new Error(`The mail server refused ${sent.rejected.join(', ')}.`)

@@ -34,8 +34,9 @@ function rowToFlow(row: FlowRow): StoredFlow {
     actions: parseActions(row.actions),
     lastLog: parseLog(row.lastLog),
   }
+  if (!isFlowAtWork(row.id)) return flow
   // While it runs, its last line is that of `noteStepBegun`.
-  return isFlowAtWork(row.id) ? { ...flow, lastStatus: null, lastLog: flow.lastLog.slice(0, -1) } : flow
+  return { ...flow, lastStatus: null, lastLog: flow.lastLog.slice(0, -1), stepAtWork: flow.lastLog.at(-1)?.actionId ?? '' }
 }
 
 const selectFlows = (rest: string, ...args: unknown[]): StoredFlow[] =>
@@ -101,6 +102,20 @@ const CUT_OFF = 'OmbrixDesk was closed while this step was at work. The steps af
 export function noteStepBegun(id: string, done: readonly FlowStepResult[], { id: actionId, type }: FlowAction): void {
   const cut: FlowStepResult = { actionId: String(actionId ?? ''), type: String(type ?? ''), ok: false, message: CUT_OFF }
   updateColumns('zv_flows', id, { last_run_at: Date.now(), last_status: 'error', last_log: JSON.stringify([...done, cut]) })
+  notify('automationChanged', 'flows')
+}
+
+/** Its screen says why, above the steps. */
+export function switchOff(id: string, message: string): void {
+  const why: FlowStepResult = { actionId: '', type: '', ok: false, message }
+  updateColumns('zv_flows', id, {
+    enabled: 0,
+    event_waits: 0,
+    last_status: 'error',
+    last_log: JSON.stringify([...(getFlow(id)?.lastLog ?? []), why]),
+    updated_at: Date.now(),
+  })
+  notify('automationChanged', 'flows')
 }
 
 /** The next run follows the trigger as it is stored now: it may have been changed while the flow ran. */

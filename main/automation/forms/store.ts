@@ -1,9 +1,11 @@
 // The stored forms. Their fields and answers are a table's columns and rows.
-import type { Form, FormDraft, FormPatch } from '../../../shared/automation/forms.ts'
+import { answersTitle, type Form, type FormDraft, type FormPatch } from '../../../shared/automation/forms.ts'
 import { newId } from '../../../shared/newId.ts'
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
-import { sql } from '../../db/statements.ts'
+import { inTransaction, sql } from '../../db/statements.ts'
+import { fileOfTable } from '../../db/tableFiles.ts'
+import { getTable, updateTable } from '../../db/tables.ts'
 
 const selectForms = (rest: string, ...args: unknown[]): Form[] =>
   sql<unknown[], Form>(
@@ -18,27 +20,37 @@ export function createForm({ title, description, tableId }: FormDraft): Form {
   if (typeof tableId !== 'string' || !tableId) throw new Error('A form needs a table for its answers.')
   const id = newId()
   const now = Date.now()
-  sql(
-    'INSERT INTO zv_forms (id, title, description, table_id, created_at, updated_at, org_id) VALUES (@id, @title, @description, @tableId, @now, @now, @org)',
-  ).run({ id, title: title ?? 'Untitled form', description: description ?? '', tableId, now, org: getActiveOrgId() })
+  inTransaction(() => {
+    sql(
+      'INSERT INTO zv_forms (id, title, description, table_id, created_at, updated_at, org_id) VALUES (@id, @title, @description, @tableId, @now, @now, @org)',
+    ).run({ id, title: title ?? 'Untitled form', description: description ?? '', tableId, now, org: getActiveOrgId() })
+    fileOfTable(tableId)
+  })
   notify('automationChanged', 'forms')
   return getForm(id) as Form
 }
 
-/** The table stays the same for good. */
+/** The table stays the same for good. It is called as its form, unless somebody gave it a name of its own. */
 export function updateForm(id: string, { title, description }: FormPatch): Form | null {
-  sql('UPDATE zv_forms SET title = coalesce(?, title), description = coalesce(?, description), updated_at = ? WHERE id = ?').run(
-    title ?? null,
-    description ?? null,
-    Date.now(),
-    id,
-  )
+  inTransaction(() => {
+    const before = getForm(id)
+    const table = before && getTable(before.tableId)
+    if (title && table?.title === answersTitle(before?.title)) updateTable(table.id, { title: answersTitle(title) })
+    sql('UPDATE zv_forms SET title = coalesce(?, title), description = coalesce(?, description), updated_at = ? WHERE id = ?').run(
+      title ?? null,
+      description ?? null,
+      Date.now(),
+      id,
+    )
+  })
   notify('automationChanged', 'forms')
   return getForm(id)
 }
 
-/** The table with the answers stays. */
+/** The table with the answers stays, in Files: there was no other way to it than the form. */
 export function deleteForm(id: string): boolean {
+  const form = getForm(id)
+  if (form) fileOfTable(form.tableId)
   const isGone = sql('DELETE FROM zv_forms WHERE id = ?').run(id).changes > 0
   if (isGone) notify('automationChanged', 'forms')
   return isGone

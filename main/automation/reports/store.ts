@@ -60,6 +60,15 @@ export function createReport({ title, sourceTableIds = [], schedule = 'manual', 
   return getReport(id) as Report
 }
 
+/** For one that promises to come by itself: its first time is one step from now. */
+export function planReport(id: string): void {
+  const report = getReport(id)
+  if (!report) return
+  const now = Date.now()
+  updateColumns('zv_reports', id, { next_run_at: computeNextRun(report.schedule, now), month_day: monthDayFrom(now) })
+  notify('automationChanged', 'reports')
+}
+
 /** A shorter schedule counts from now: nobody waits out the month of the old one. */
 function earlierRun({ nextRunAt, monthDay }: StoredReport, schedule: ReportSchedule, now: number): Planned {
   const next = computeNextRun(schedule, now)

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import {
   type AuditEntry,
   certifiedText,
+  newSigner,
   nextSigner,
   SIGN_STATES,
   type SignAction,
@@ -44,16 +45,6 @@ const selectRequests = (rest: string, ...args: unknown[]): SignRequest[] =>
 export const listSignRequests = (): SignRequest[] => selectRequests('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
 export const getSignRequest = (id: string): SignRequest | null => selectRequests('id = ?', id)[0] ?? null
 
-const newSigner = (name: string, order: number, id = newId()): Signer => ({
-  id,
-  name,
-  order,
-  status: 'pending',
-  signatureKind: null,
-  signatureData: null,
-  signedAt: null,
-  declineReason: null,
-})
 const titleOf = (title: unknown) => (typeof title === 'string' && title.trim()) || 'Untitled agreement'
 
 export function createSignRequest({ title, body, signerNames = [] }: SignRequestDraft): SignRequest {

@@ -2,10 +2,11 @@
 import type { TemplateItem, TemplateOutcome } from '../../../shared/automation/templates.ts'
 import { newId } from '../../../shared/newId.ts'
 import type { Cells, TableColumn } from '../../../shared/records/table.ts'
+import { fileOfTable } from '../../db/tableFiles.ts'
 import { createRows, createTable } from '../../db/tables.ts'
 import { createKnowledge } from '../../knowledge/entries/index.ts'
 import { createFlow, updateFlow } from '../flows/store.ts'
-import { createReport } from '../reports/store.ts'
+import { createReport, planReport } from '../reports/store.ts'
 
 const column =
   (type: TableColumn['type']) =>
@@ -27,6 +28,7 @@ function addTable(title: string, columns: TableColumn[], rows: Cells[] = []): Te
       id,
       rows.map((cells) => ({ cells })),
     )
+  fileOfTable(id)
   return { type: 'table', id, title }
 }
 
@@ -82,6 +84,7 @@ const TEMPLATES: Readonly<Record<string, readonly ((before: readonly TemplateIte
     () => addTable('Work tracker', [text('item', 'Item'), select('status', 'Status', 'Open', 'Done')]),
     (before) => {
       const { id, title } = createReport({ title: 'Weekly status', sourceTableIds: before.map((item) => item.id), schedule: 'weekly' })
+      planReport(id)
       return { type: 'report', id, title }
     },
   ],

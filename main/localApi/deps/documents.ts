@@ -3,6 +3,7 @@ import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import type { Document, DocumentDraft, DocumentPatch } from '../../../shared/records/document.ts'
 import type { WidgetFile, WidgetFileDraft } from '../../../shared/records/widgetFile.ts'
+import { WAITS_TO_BE_OPENED } from '../../../shared/webAddress/waitingPage.ts'
 import {
   getDocument as findDocument,
   listDocuments,
@@ -18,6 +19,7 @@ import {
   widgetFileInstances,
   updateWidgetFile as writeFile,
 } from '../../db/widgetFiles.ts'
+import { updateWidget } from '../../db/widgets.ts'
 import { tellDesks, tellWritten } from './notices.ts'
 import { isOwn } from './own.ts'
 import { keepDocument, noteWritten } from './versions.ts'
@@ -77,7 +79,8 @@ export function updateWidgetFile(id: string, patch: WidgetFilePatch): WidgetFile
 }
 
 export function placeWidgetFile(id: string, place: { taskId: string }) {
-  const widget = placeFile(id, place)
+  const placed = placeFile(id, place)
+  const widget = placed?.kind === 'webview' ? updateWidget(placed.id, { mode: WAITS_TO_BE_OPENED }) : placed
   tellDesks(widget?.taskId)
   return widget
 }

@@ -1,5 +1,6 @@
 // Widgets and wires for the tools of outside agents.
 import type { Widget, WidgetDraft, WidgetLinkPatch, WidgetPatch, WireType } from '../../../shared/records/widget.ts'
+import { WAITS_TO_BE_OPENED } from '../../../shared/webAddress/waitingPage.ts'
 import { fromWidgetFileRef } from '../../../shared/widgetFiles.ts'
 import { getDocument } from '../../db/documents.ts'
 import { inTransaction } from '../../db/statements.ts'
@@ -16,7 +17,7 @@ export { listLinksByTask, listWidgetsByTask, mainWidgetResolvers as widgetResolv
 export const getWidget = (id: string): Widget | null => (isOwn('widgets', id) ? findWidget(id) : null)
 
 export function createWidget(draft: WidgetDraft): Widget {
-  const widget = makeWidget(draft)
+  const widget = makeWidget(draft.kind === 'webview' ? { ...draft, mode: WAITS_TO_BE_OPENED } : draft)
   tellDesks(widget.taskId)
   // It is filed in Files at once.
   tellWritten('documents')
@@ -33,6 +34,9 @@ export function updateWidget(id: string, patch: WidgetPatch): Widget | null {
     const file = isRewritten && fileId ? getDocument(fileId) : null
     if (isRewritten) keepDesk(before.taskId)
     if (file) keepDocument(file)
+    // Before the copies get the new address.
+    if (isRewritten && before.kind === 'webview')
+      for (const copy of fileId ? widgetFileInstances(fileId) : [before]) writeWidget(copy.id, { mode: WAITS_TO_BE_OPENED })
     const written = writeWidget(id, patch)
     const renewed = file && getDocument(file.id)
     if (renewed) noteWritten(renewed)

@@ -21,9 +21,13 @@ export function bool(value: unknown, fallback: boolean): boolean {
   return value === 'true' || (value !== 'false' && fallback)
 }
 
+/** Null also for a day that its month does not have, which would be read as one of the next month. */
 export function parseIsoMs(value: unknown): number | null {
-  const time = Date.parse(str(value))
-  return Number.isNaN(time) ? null : time
+  const written = str(value)
+  const time = Date.parse(written)
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})/.exec(written) ?? []
+  const isNoDay = day !== undefined && new Date(Date.UTC(Number(year), Number(month) - 1, Number(day))).getUTCDate() !== Number(day)
+  return Number.isNaN(time) || isNoDay ? null : time
 }
 
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

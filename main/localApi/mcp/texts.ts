@@ -54,13 +54,12 @@ export function workItemDetail(item: WorkItem): string {
   return lines.join('\n') + (item.description ? `\n\n${item.description}` : '')
 }
 
+/** A tab or a new line within a cell would move all that follows it into other columns. */
+const oneCell = (text: string): string => text.replace(/[\t\r\n]+/g, ' ')
+
 /** A sheet as it can be written back: a line of tab-separated cells for each row. */
 function sheetText(body: unknown): string {
-  const line = (cells: unknown) =>
-    textsOf(cells)
-      .map((cell) => cell.replaceAll('\t', ' '))
-      .join('\t')
-      .trimEnd()
+  const line = (cells: unknown) => textsOf(cells).map(oneCell).join('\t').trimEnd()
   return listOf(fieldsOf(body).sheets)
     .map(fieldsOf)
     .map(({ name, columns, rows }) => {
@@ -115,10 +114,10 @@ export function readWidget(widget: Widget, resolvers: WidgetTextResolvers): Show
 
 function cellText(value: unknown): string {
   if (value === undefined || value === null) return ''
-  return (typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll('\t', ' ')
+  return oneCell(typeof value === 'object' ? JSON.stringify(value) : String(value))
 }
 
-export const tableHead = ({ schema }: Table): string => ['row_id', ...schema.columns.map(({ label }) => label)].join('\t')
+export const tableHead = ({ schema }: Table): string => ['row_id', ...schema.columns.map(({ label }) => oneCell(label))].join('\t')
 /** Names of options and days, as the tools that write rows take them. */
 export const rowLine =
   ({ schema }: Table) =>

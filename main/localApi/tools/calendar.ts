@@ -1,6 +1,7 @@
 // Booked time and what linked calendars hold.
 
 import type { TimeBlock, TimeBlockPatch } from '../../../shared/records/timeBlock.ts'
+import type { WorkspaceDeps } from '../deps/index.ts'
 import { asNumber, parseIsoMs, str } from '../mcp/arguments.ts'
 import { NOTHING_TO_CHANGE, resolveDesk } from '../mcp/checks.ts'
 import { creatingTool, editingTool, number, readTool, string } from '../mcp/defineTool.ts'
@@ -12,6 +13,9 @@ const MINUTE_MS = 60_000
 const WEEK_MS = 604_800_000
 const LEAST_MINUTES = 5
 const MOST_MINUTES = 1440
+/** Time that was planned for a task has no title of its own. */
+const titleOf = ({ title, taskId }: Pick<TimeBlock, 'title' | 'taskId'>, deps: WorkspaceDeps): string =>
+  title || (taskId && deps.getNode(taskId)?.title) || 'Focus time'
 const NO_LENGTH = 'durationMin must be between 5 and 1440.'
 
 const readCalendar = readTool({
@@ -24,18 +28,12 @@ const readCalendar = readTool({
     const from = parseIsoMs(args.from) ?? Date.now()
     const to = parseIsoMs(args.to) ?? from + WEEK_MS
     if (to <= from) return toolError('"to" must be after "from".')
-    const blocks = deps.listBlocksInRange(from, to).map(({ id, startMs, durationMin, status, title, meeting, taskId }) => ({
-      startMs,
-      line: fields(
-        id,
-        iso(startMs),
-        `${durationMin} min`,
-        `[${status}] ${title}`,
-        meeting && 'meeting',
-        taskId && `desk ${taskId}`,
-        'Ombrix',
-      ),
-    }))
+    const blocks = deps.listBlocksInRange(from, to).map((block) => {
+      const { id, startMs, durationMin, status, meeting, taskId } = block
+      const named = `[${status}] ${titleOf(block, deps)}`
+      const line = fields(id, iso(startMs), `${durationMin} min`, named, meeting && 'meeting', taskId && `desk ${taskId}`, 'Ombrix')
+      return { startMs, line }
+    })
     const calendars = deps.listExternalCalendars()
     const names = new Map(calendars.map(({ id, name }) => [id, name]))
     const events = deps.listExternalEvents(from, to).map(({ id, startMs, endMs, allDay, title, location, calendarId }) => {
@@ -83,7 +81,7 @@ const createBlock = creatingTool({
     if ('error' in desk) return toolError(desk.error)
     const endMs = startMs + durationMin * MINUTE_MS
     const clashes = [
-      ...deps.listBlocksInRange(startMs, endMs).map((block) => block.title),
+      ...deps.listBlocksInRange(startMs, endMs).map((block) => titleOf(block, deps)),
       ...deps.listExternalEvents(startMs, endMs).map((event) => `${event.title} (linked calendar)`),
     ]
     const block = deps.createTimeBlock({ taskId: desk.id, title, startMs, durationMin })

@@ -76,6 +76,7 @@ const createTable = creatingTool({
     if ('error' in built) return toolError(built.error)
     const { id } = deps.createTable({ taskId: desk.id, title, schema: built.schema })
     if (desk.id) deps.createWidget({ taskId: desk.id, kind: 'table', title, content: id })
+    else deps.fileTable(id)
     const columns = built.schema.columns.map(({ label, type }) => `${label} (${type})`).join(', ')
     const place = desk.id ? 'It is on the desk.' : 'It is not on a desk; pass deskId to place it.'
     return written(id, `Created table ${id}: "${title}" — ${columns}. ${place}`)

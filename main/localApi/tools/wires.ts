@@ -8,6 +8,11 @@ import type { McpTool } from '../mcp/types.ts'
 
 const called = ({ title, kind }: Widget) => title || kind
 const withVerb = ({ type, verb }: Pick<WidgetLink, 'type' | 'verb'>) => (verb ? `${type}: "${verb}"` : type)
+/** What is written into these leaves the computer: it is sent, or opened as an address. */
+const LEADS_OUT = ['webhook', 'webview', 'file', 'image', 'video']
+const leadsOut = (target: Widget | null) => target !== null && LEADS_OUT.includes(target.kind)
+const outwards = (target: Widget) =>
+  `A live wire into "${called(target)}" would send what it carries out of this machine. Switch it on in Ombrix if you want that.`
 const stateOf = ({ enabled }: WidgetLink) => (enabled ? ' · live' : ' · off')
 
 const listWires = readTool({
@@ -62,10 +67,11 @@ const createWire = creatingTool({
       .listLinksByTask(source.taskId)
       .some(({ sourceWidgetId, targetWidgetId }) => sourceWidgetId === source.id && targetWidgetId === target.id)
     if (isWired) return toolError('Those two are already wired in that direction.')
+    const enabled = bool(args.enabled, false)
+    if (enabled && leadsOut(target)) return toolError(outwards(target))
     const wire = deps.createLink(source.id, target.id, source.taskId, type)
     if (!wire) return toolError('The store refused that wire.')
-    const enabled = bool(args.enabled, false)
-    if (verb || type !== 'context') deps.updateLink(wire.id, { verb, enabled })
+    if (verb || type !== 'context' || leadsOut(target)) deps.updateLink(wire.id, { verb, enabled })
     const live = enabled ? ' It is live.' : ' It is switched off — enable it when you are happy with it.'
     return written(wire.id, `Wired ${called(source)} → ${called(target)} (${withVerb({ type, verb })}).${type === 'context' ? '' : live}`)
   },
@@ -92,6 +98,9 @@ const updateWire = editingTool({
     if ('verb' in args) patch.verb = str(args.verb)
     if ('enabled' in args) patch.enabled = bool(args.enabled, false)
     if (!Object.keys(patch).length) return toolError(NOTHING_TO_CHANGE)
+    const target = deps.getWidget(wire.targetWidgetId)
+    const isLive = patch.enabled ?? wire.enabled
+    if (target && isLive && leadsOut(target)) return toolError(outwards(target))
     if (patch.enabled && wire.type === 'transform' && !(patch.verb ?? wire.verb))
       return toolError('This transform wire has no instruction yet — give it a verb before switching it on.')
     const changed = deps.updateLink(id, patch)

@@ -44,16 +44,18 @@ const List = ({ none, children }: { none: string; children: ReactNode[] }) =>
 
 function Upcoming() {
   const blocks = useUpcoming()
+  const nodes = useNodeStore((state) => state.nodes)
   const { goCalendar } = useViewStore.getState()
   return (
     <SectionCard title="Upcoming" action={{ label: 'Calendar', onClick: goCalendar }}>
       {blocks ? (
         <List none="Nothing scheduled in the next week.">
-          {blocks.slice(0, 5).map(({ id, title, startMs }) => (
+          {blocks.slice(0, 5).map(({ id, title, taskId, startMs }) => (
             <Row
               key={id}
               icon="schedule"
-              label={title || 'Time block'}
+              // Time that was planned for a task is called by it.
+              label={title || nodes.find((node) => node.id === taskId)?.title || 'Time block'}
               end={`${formatShortWeekday(startMs)} ${formatTime(startMs)}`}
               onClick={goCalendar}
             />

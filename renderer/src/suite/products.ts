@@ -1,5 +1,5 @@
 // Which products can be opened, and how.
-import { findSectionEntry } from '../lib/catalogue/navSections.ts'
+import { findSectionEntry, NAV_SECTIONS } from '../lib/catalogue/navSections.ts'
 import { isSectionReady } from '../lib/catalogue/readySections.ts'
 import type { SuiteProduct } from '../lib/catalogue/suite.ts'
 import { hasScreen } from '../lib/view/screen.ts'
@@ -19,6 +19,12 @@ function hasPlace(launch: SuiteProduct['launch']): boolean {
 
 export function launchProduct({ launch }: SuiteProduct): void {
   const view = useViewStore.getState()
-  if (launch === 'canvas') view.goOmbriDesk('desk')
+  if (launch === 'canvas') {
+    view.goOmbriDesk('desk')
+    return
+  }
+  // As from the sidebar: only so it has a place among the open items.
+  const own = NAV_SECTIONS.office.find(({ screen }) => screen === launch.kind)
+  if (own) view.goOffice(own.key)
   else view.go(launch)
 }

@@ -171,8 +171,8 @@ const form = '<form><input name="User_Name"><input type="password"></form>'
 const runHere = (address: string) => ({
   address: () => address,
   run: async <T,>(script: string) => {
-    const { hostname, protocol } = new URL(address)
-    return new Function('location', `return ${script}`)({ hostname, protocol }) as T
+    const { hostname, protocol, port } = new URL(address)
+    return new Function('location', `return ${script}`)({ hostname, protocol, port }) as T
   },
 })
 
@@ -183,6 +183,7 @@ it.each([
   ['https://kiln.example.evil.example', 'https://kiln.example', false],
   ['http://kiln.example', 'https://kiln.example', false],
   ['http://kiln.example', 'http://kiln.example', true],
+  ['http://127.0.0.1:8463', 'http://127.0.0.1:8461', false],
 ])('on %s it fills in the sign-in of %s: %s', async (address, site, filled) => {
   keep('Kiln', { password: 'it\'s "x" </script>' }, { username: 'ada' })
   document.body.innerHTML = form

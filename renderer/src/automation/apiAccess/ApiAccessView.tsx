@@ -42,7 +42,7 @@ function Server({ status, port, setPort, applyPort, setEnabled }: ApiAccess) {
 export default function ApiAccessView() {
   const access = useApiAccess()
   const { status, error } = access
-  const address = status?.running ? addressOf(status) : `http://${API_HOST}:${DEFAULT_API_PORT}`
+  const address = addressOf(status ?? { host: API_HOST, port: DEFAULT_API_PORT })
   return (
     <div className={styles.page} data-testid="api-access">
       <PageHeader title="API access" subtitle="A local REST API over your workspace, for your own scripts and tools" />

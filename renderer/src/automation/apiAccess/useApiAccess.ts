@@ -48,8 +48,11 @@ export function useApiAccess() {
   )
   useEffect(() => {
     void load()
-    // Back from the terminal, the user looks whether their tool has come through.
-    const readUses = () => api.apiAccess.listTokens().then(setTokens, () => {})
+    // Back from the terminal, the user looks whether their tool has come through, and whether the server has.
+    const readUses = () => {
+      api.apiAccess.listTokens().then(setTokens, () => {})
+      api.apiAccess.status().then(setStatus, () => {})
+    }
     addEventListener('focus', readUses)
     return () => removeEventListener('focus', readUses)
   }, [load])

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { type App, type AppComponent, componentsOfTable, newComponent } from '../../../../shared/automation/apps.ts'
 import type { Table } from '../../../../shared/records/table.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
@@ -76,24 +77,18 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
             <div className={styles.empty}>
               <p>Add components from the bar above to build your app.</p>
               {tables.length > 0 && (
-                <label>
-                  Or start with the columns of a table{' '}
-                  <select
-                    className="zv-field"
-                    value=""
-                    onChange={(event) => {
-                      const table = tables.find((one) => one.id === event.target.value)
-                      if (table) put(componentsOfTable(table))
-                    }}
-                  >
-                    <option value="">Choose a table…</option>
-                    {tables.map((table) => (
-                      <option key={table.id} value={table.id}>
-                        {table.title || 'Untitled table'}
-                      </option>
-                    ))}
-                  </select>
-                </label>
+                <SelectField
+                  label="Or start with the columns of a table"
+                  value=""
+                  onChange={(id) => {
+                    const table = tables.find((one) => one.id === id)
+                    if (table) put(componentsOfTable(table))
+                  }}
+                  options={[
+                    { value: '', label: 'Choose a table…' },
+                    ...tables.map(({ id, title }) => ({ value: id, label: title || 'Untitled table' })),
+                  ]}
+                />
               )}
             </div>
           )}

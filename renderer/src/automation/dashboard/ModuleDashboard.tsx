@@ -197,33 +197,35 @@ export function ModuleDashboard(props: ModuleDashboardProps) {
         </div>
       )}
       <h2 className="visually-hidden">Overview</h2>
+      {/* What somebody came for stands first; figures tell about it. */}
+      {shows('recent') && recentItems && (
+        <SectionCard
+          title={recentItems.label ?? 'Recent'}
+          className={styles.work}
+          action={
+            recentItems.onCreate && recentItems.items.length
+              ? { label: recentItems.createLabel ?? 'New', onClick: () => void recentItems.onCreate?.() }
+              : undefined
+          }
+        >
+          <Recent {...recentItems} />
+        </SectionCard>
+      )}
       {shows('stats') && (
         <div className={styles.tiles}>
           {stats.map((tile) => (
-            <MetricTile key={tile.label} {...tile} />
+            <MetricTile key={tile.label} {...tile} small />
           ))}
         </div>
       )}
       <div className={styles.columns}>
-        <div className={styles.wide}>
-          {shows('chart') && timeline && (
+        {shows('chart') && timeline && (
+          <div className={styles.wide}>
             <SectionCard title={timeline.title ?? 'Trend'}>
               <Trend {...timeline} />
             </SectionCard>
-          )}
-          {shows('recent') && recentItems && (
-            <SectionCard
-              title={recentItems.label ?? 'Recent'}
-              action={
-                recentItems.onCreate && recentItems.items.length
-                  ? { label: recentItems.createLabel ?? 'New', onClick: () => void recentItems.onCreate?.() }
-                  : undefined
-              }
-            >
-              <Recent {...recentItems} />
-            </SectionCard>
-          )}
-        </div>
+          </div>
+        )}
         {(shows('breakdown') || shows('activity')) && (
           <div className={styles.side}>
             {shows('breakdown') && breakdown && (

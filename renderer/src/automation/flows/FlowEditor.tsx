@@ -11,6 +11,7 @@ import { Switch } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { messageOf } from '../lib/recordStore.ts'
 import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
 import { useWorkingCopy } from '../lib/workingCopy.ts'
@@ -30,19 +31,26 @@ function WebhookNote({ id }: { id: string }) {
   }, [])
   return (
     <p className={styles.note}>
-      POST to <code>{`http://127.0.0.1:${port}/webhooks/${id}`}</code> to run this flow. The local OmbrixAPI server must be on (Settings).
-      It is bound to your machine, so an outside service needs a tunnel to reach it. The request needs a token that may write, as{' '}
+      POST to <code>{`http://127.0.0.1:${port}/webhooks/${id}`}</code> to run this flow. The local OmbrixAPI server must be on (
+      <button type="button" onClick={() => useViewStore.getState().goApi()}>
+        OmbrixBrain › APIs
+      </button>
+      ). It is bound to your machine, so an outside service needs a tunnel to reach it. The request needs a token that may write, as{' '}
       <code>Authorization: Bearer …</code>
     </p>
   )
 }
 
 export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: readonly Table[]; onDeleted: () => void }) {
-  const { id, lastLog, lastRunAt } = flow
+  const { id, lastRunAt, stepAtWork } = flow
+  const lastLog = flow.lastLog.filter(({ actionId }) => actionId)
+  const saidOfAll = flow.lastLog.find(({ actionId }) => !actionId)
   const { title, enabled, trigger, actions } = flow
   const copy = useWorkingCopy(`flow ${id}`, { title, enabled, trigger, actions }, (patch) => useFlowsStore.getState().update(id, patch))
   const { value, change, commit, flush } = copy
-  const [isRunning, setIsRunning] = useState(false)
+  const [isStarted, setIsStarted] = useState(false)
+  // Also when an event, its time or another window has started it.
+  const isRunning = isStarted || stepAtWork !== undefined
   const [runError, setRunError] = useState<string | null>(null)
   const steps = value.actions
   // A run that was cut off has no line for the steps that it did not come to.
@@ -59,7 +67,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
   }
   const add = (type: FlowStepType) => void commit({ actions: [...steps, newStep(type, `a-${Date.now()}-${steps.length}`)] })
   const run = async () => {
-    setIsRunning(true)
+    setIsStarted(true)
     setRunError(null)
     try {
       // What was just typed is part of the run.
@@ -69,7 +77,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
     } catch (error) {
       setRunError(`Could not run the flow: ${messageOf(error)}`)
     } finally {
-      setIsRunning(false)
+      setIsStarted(false)
     }
   }
   const remove = async () => {
@@ -95,6 +103,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
       </WorkHead>
       <Trouble>{copy.error && `Could not save the flow: ${copy.error}`}</Trouble>
       <Trouble>{runError}</Trouble>
+      <Trouble>{!value.enabled && saidOfAll?.message}</Trouble>
       <ol className={styles.steps}>
         <li className={styles.start}>
           <span className={styles.mark}>
@@ -135,6 +144,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
             count={steps.length}
             result={lastLog.find(({ actionId }) => actionId === action.id)}
             isOnlyFailure={isOnlyFailure}
+            isAtWork={action.id === stepAtWork}
             tables={tables}
             onType={(field, text) => change({ actions: withField(action, field, text) })}
             onChoose={(field, text) => void commit({ actions: withField(action, field, text) })}

@@ -2,7 +2,7 @@
 import { useEffect } from 'react'
 import type { Flow } from '../../../../shared/automation/flows.ts'
 import { api } from '../../lib/api/index.ts'
-import { formatDay } from '../../lib/dates.ts'
+import { formatDay, formatTimeAgo } from '../../lib/dates.ts'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import type { Accent } from '../../lib/page/accents.ts'
 import { countsPerGroup } from '../../lib/services/dashboard.ts'
@@ -17,6 +17,8 @@ import { useFlowsStore } from './flowsStore.ts'
 import { describeTrigger } from './words.ts'
 
 const TONES: Readonly<Record<string, Accent>> = { schedule: 'accent', event: 'violet', webhook: 'sky' }
+
+const MOST_RUNS = 5
 
 function statusOf({ enabled, lastStatus }: Flow): RecentItem['status'] {
   if (lastStatus === 'error') return { tone: 'bad', label: 'Last run failed' }
@@ -54,6 +56,19 @@ function Overview({ flows, onOpen, onNew }: { flows: readonly Flow[]; onOpen: (i
           tone: TONES[label] ?? 'stone',
         })),
         emptyHint: 'No flows yet.',
+      }}
+      activity={{
+        items: flows
+          .filter(({ lastRunAt }) => lastRunAt !== null)
+          .toSorted((a, b) => (b.lastRunAt ?? 0) - (a.lastRunAt ?? 0))
+          .slice(0, MOST_RUNS)
+          .map(({ id, title, lastStatus, lastRunAt }) => ({
+            id,
+            icon: lastStatus === 'error' ? 'error' : 'check_circle',
+            tone: lastStatus === 'error' ? 'rose' : 'emerald',
+            text: title || 'Untitled flow',
+            meta: formatTimeAgo(lastRunAt ?? 0),
+          })),
       }}
       recentItems={{
         label: 'Your flows',

@@ -2,6 +2,7 @@
 import { type FlowAction, type FlowStepResult, isFlowStep, type StepField } from '../../../../shared/automation/flows.ts'
 import type { Table } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
@@ -15,6 +16,7 @@ export interface StepCardProps {
   result?: FlowStepResult
   /** All others went well. */
   isOnlyFailure: boolean
+  isAtWork: boolean
   tables: readonly Table[]
   onType: (field: StepField, value: string) => void
   onChoose: (field: StepField, value: string) => void
@@ -32,7 +34,7 @@ function Choice({
 }: { field: StepField; value: string; label: string } & Pick<StepCardProps, 'tables' | 'onChoose'>) {
   const isGone = field === 'tableId' && value && !tables.some(({ id }) => id === value)
   return (
-    <select className="zv-field" aria-label={label} value={value} onChange={(event) => onChoose(field, event.target.value)}>
+    <SelectField aria-label={label} value={value} onChange={(next) => onChoose(field, next)}>
       {field === 'method' && METHODS.map((method) => <option key={method}>{method}</option>)}
       {field === 'tableId' && <option value="">Choose a table…</option>}
       {isGone && <option value={value}>A table that no longer exists</option>}
@@ -42,11 +44,12 @@ function Choice({
             {title || 'Untitled table'}
           </option>
         ))}
-    </select>
+    </SelectField>
   )
 }
 
-export function StepCard({ action, at, count, result, isOnlyFailure, tables, onType, onChoose, onLeave, onMove, onRemove }: StepCardProps) {
+export function StepCard(props: StepCardProps) {
+  const { action, at, count, result, isOnlyFailure, isAtWork, tables, onType, onChoose, onLeave, onMove, onRemove } = props
   const words = isFlowStep(action.type) ? STEP_WORDS[action.type] : null
   const label = words?.label ?? action.type
   const isFailed = result?.ok === false
@@ -89,7 +92,13 @@ export function StepCard({ action, at, count, result, isOnlyFailure, tables, onT
             </div>
           )
         })}
-        {result && (
+        {isAtWork && (
+          <p className={styles.result} role="status">
+            <SymbolIcon name="hourglass_empty" size={14} />
+            <span>At work…</span>
+          </p>
+        )}
+        {result && !isAtWork && (
           <p className={join(styles.result, isFailed && styles.bad)}>
             <SymbolIcon name={isFailed ? 'error' : 'check'} size={14} />
             <span>{result.message}</span>

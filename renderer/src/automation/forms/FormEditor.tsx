@@ -11,12 +11,13 @@ import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { counted } from '../dashboard/figures.ts'
 import { messageOf } from '../lib/recordStore.ts'
+import { useRemembered } from '../lib/remembered.ts'
 import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
 import { useWorkingCopy } from '../lib/workingCopy.ts'
 import { FieldRow } from './FieldRow.tsx'
 import styles from './Form.module.css'
 import { type Answers, FormPaper } from './FormPaper.tsx'
-import { changeFields, useFormsStore } from './formsStore.ts'
+import { changeFields, removeForm, useFormsStore } from './formsStore.ts'
 import { Responses } from './Responses.tsx'
 
 const OFFERED: readonly FieldType[] = ['text-short', 'text-long', 'number', 'single-select', 'date', 'checkbox']
@@ -47,7 +48,8 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
   const table = useTableStore((state) => state.tables[tableId])
   const rows = useTableStore((state) => state.rows[tableId]) ?? NO_ROWS
   const columns = table?.schema.columns ?? NO_COLUMNS
-  const [tab, setTab] = useState<'build' | 'fill' | 'responses'>('build')
+  const [tab, setTab] = useRemembered<'build' | 'fill' | 'responses'>(`tab of form ${id}`, 'build')
+  const [added, setAdded] = useState<string | null>(null)
   const { answers, setAnswers, forget } = useAnswers(id)
   const [fault, setFault] = useState<string | null>(null)
   const [isGone, setIsGone] = useState(false)
@@ -70,12 +72,18 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
     const question = { title: `Remove “${label}”?`, body, confirmLabel: 'Remove field', danger: true }
     if (!answered || (await askToConfirm(question))) edit((before) => before.filter((one) => one.id !== columnId))
   }
+  const add = (field: TableColumn) => {
+    setAdded(field.id)
+    edit((before) => [...before, field])
+  }
   const remove = async () => {
-    const body = rows.length ? `Its ${counted(rows.length, 'response')} stay in the table “${table?.title ?? ''}”.` : 'Its table stays.'
+    const body = rows.length
+      ? `Its ${counted(rows.length, 'response')} stay in the table “${table?.title ?? ''}”, which is in Files.`
+      : 'Its table stays in Files.'
     const question = { title: `Delete “${value.title || 'Untitled form'}”?`, body, confirmLabel: 'Delete form', danger: true }
     if (!(await askToConfirm(question))) return
     try {
-      await useFormsStore.getState().remove(id)
+      await removeForm(form)
       forget()
       onDeleted()
     } catch (error) {
@@ -119,19 +127,19 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
             {!columns.length && <p className={styles.hint}>No fields yet. Add one below.</p>}
             <ul>
               {columns.map((column) => (
-                <FieldRow key={column.id} tableId={tableId} column={column} onRemove={() => void removeField(column)} />
+                <FieldRow
+                  key={column.id}
+                  tableId={tableId}
+                  column={column}
+                  isNew={column.id === added}
+                  onRemove={() => void removeField(column)}
+                />
               ))}
             </ul>
             <h3>Add field</h3>
             <div className={styles.kinds}>
               {KINDS.map(({ type, label, icon }) => (
-                <button
-                  key={type}
-                  type="button"
-                  className={styles.kind}
-                  disabled={!table}
-                  onClick={() => edit((before) => [...before, newField(type, label)])}
-                >
+                <button key={type} type="button" className={styles.kind} disabled={!table} onClick={() => add(newField(type, label))}>
                   <SymbolIcon name={icon} size={16} />
                   {label}
                 </button>
@@ -142,7 +150,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
         </div>
       )}
       {tab === 'fill' && (paper || <p className={styles.nothing}>Add fields in Build mode first, then this form becomes fillable.</p>)}
-      {tab === 'responses' && <Responses columns={columns} rows={rows} />}
+      {tab === 'responses' && <Responses tableId={tableId} columns={columns} rows={rows} />}
     </div>
   )
 }

@@ -1,8 +1,9 @@
 // The forms, and the columns of their tables, which are their fields.
-import type { Form } from '../../../../shared/automation/forms.ts'
+import { answersTitle, type Form } from '../../../../shared/automation/forms.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { recordStore } from '../lib/recordStore.ts'
 
 export const useFormsStore = recordStore('forms', 'forms', () => api.forms)
@@ -10,13 +11,28 @@ export const useFormsStore = recordStore('forms', 'forms', () => api.forms)
 /** Makes the table for its answers, too; nothing half-made stays. */
 export async function createForm(title: string): Promise<Form> {
   const columns: TableColumn[] = [{ id: 'c-name', type: 'text-short', label: 'Name', config: {} }]
-  const table = await useTableStore.getState().createTable({ taskId: null, title: `${title || 'Form'} responses`, schema: { columns } })
+  const table = await useTableStore.getState().createTable({ taskId: null, title: answersTitle(title), schema: { columns } })
   try {
     return await useFormsStore.getState().create({ title: title || 'Untitled form', tableId: table.id })
   } catch (error) {
     await api.tables.delete(table.id).catch(() => {})
     throw error
   }
+}
+
+/** With a way back: the same table gets a form again. */
+export async function removeForm(form: Form): Promise<void> {
+  const { remove, create } = useFormsStore.getState()
+  const { title, description, tableId } = form
+  let { id } = form
+  await remove(id)
+  recordUndoWithToast({
+    label: `Delete “${title || 'Untitled form'}”`,
+    undo: async () => {
+      id = (await create({ title, description, tableId })).id
+    },
+    redo: () => remove(id),
+  })
 }
 
 let writing: Promise<unknown> = Promise.resolve()

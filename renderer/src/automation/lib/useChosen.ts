@@ -2,7 +2,11 @@
 import { useState } from 'react'
 import type { IntentKey } from '../../lib/stores/pendingIntents.ts'
 import { messageOf } from './recordStore.ts'
+import { useRemembered } from './remembered.ts'
 import { useIntent } from './useIntent.ts'
+
+/** Under this name a list remembers which record is open. */
+export const openNameOf = (key: IntentKey): string => `open ${key}`
 
 export function useChosen<Record extends { id: string }>(
   records: readonly Record[],
@@ -10,7 +14,7 @@ export function useChosen<Record extends { id: string }>(
   what: string,
   make: () => Promise<Record>,
 ) {
-  const [id, choose] = useState<string | null>(null)
+  const [id, choose] = useRemembered<string | null>(openNameOf(key), null)
   const [trouble, setTrouble] = useState<string | null>(null)
   const create = async () => {
     setTrouble(null)

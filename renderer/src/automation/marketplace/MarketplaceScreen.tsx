@@ -1,10 +1,12 @@
 // Starter templates, added with one press.
 import { useState } from 'react'
+import type { TemplateItem } from '../../../../shared/automation/templates.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { counted } from '../dashboard/figures.ts'
+import { openMade } from '../lib/openMade.ts'
 import { messageOf } from '../lib/recordStore.ts'
 import { TEMPLATE_CATEGORIES } from './cards.ts'
 import styles from './Marketplace.module.css'
@@ -13,6 +15,7 @@ interface Note {
   key: string
   text: string
   isBad: boolean
+  created: readonly TemplateItem[]
 }
 
 export default function MarketplaceScreen() {
@@ -24,9 +27,9 @@ export default function MarketplaceScreen() {
     try {
       const { ok, created, error } = await api.marketplace.apply(key)
       const text = ok ? `Added ${counted(created.length, 'item')}` : error || 'Could not apply the template.'
-      setNote({ key, text, isBad: !ok })
+      setNote({ key, text, isBad: !ok, created })
     } catch (fault) {
-      setNote({ key, text: `Could not apply the template: ${messageOf(fault)}`, isBad: true })
+      setNote({ key, text: `Could not apply the template: ${messageOf(fault)}`, isBad: true, created: [] })
     } finally {
       setBusy((before) => new Set([...before].filter((one) => one !== key)))
     }
@@ -63,6 +66,12 @@ export default function MarketplaceScreen() {
                       {note.text}
                     </span>
                   )}
+                  {note?.key === card.key &&
+                    note.created.map((item) => (
+                      <Button key={item.id} small tone="plain" onClick={() => openMade(item)}>
+                        Open “{item.title}”
+                      </Button>
+                    ))}
                 </footer>
               </li>
             ))}

@@ -1,6 +1,7 @@
 // One report: its tables, when it is written and who gets it, and the text of the last time.
 import { useState } from 'react'
 import { REPORT_SCHEDULES, type Report, type ReportSchedule } from '../../../../shared/automation/reports.ts'
+import { refusedRecipient, splitAddresses } from '../../../../shared/mail/addresses.ts'
 import type { Table } from '../../../../shared/records/table.ts'
 import { AiRouteNote, useAiWarmingUp } from '../../aiRuntime/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -24,12 +25,6 @@ export const SCHEDULE_LABELS: Readonly<Record<ReportSchedule, string>> = {
   weekly: 'Weekly',
   monthly: 'Monthly',
 }
-const splitRecipients = (text: string) =>
-  text
-    .split(',')
-    .map((one) => one.trim())
-    .filter(Boolean)
-
 interface Fields extends Pick<Report, 'title' | 'sourceTableIds' | 'schedule'> {
   /** As typed. */
   recipients: string
@@ -41,6 +36,8 @@ function useSending() {
   const send = async (to: string[], subject: string, text: string | null) => {
     if (!to.length) return setStatus('Add at least one recipient email first.')
     if (!text) return setStatus('Generate the report before sending it.')
+    const refusal = refusedRecipient(to)
+    if (refusal) return setStatus(refusal)
     setIsSending(true)
     setStatus('Sending…')
     try {
@@ -61,7 +58,7 @@ export function ReportEditor({ report, tables, onDeleted }: { report: Report; ta
   const { id, title, sourceTableIds, schedule, recipients, lastOutput, lastOutputIsAi } = report
   const stored: Fields = { title, sourceTableIds, schedule, recipients: recipients.join(', ') }
   const copy = useWorkingCopy(`report ${id}`, stored, ({ recipients: typed, ...patch }) =>
-    useReportsStore.getState().update(id, { ...patch, ...(typed !== undefined && { recipients: splitRecipients(typed) }) }),
+    useReportsStore.getState().update(id, { ...patch, ...(typed !== undefined && { recipients: splitAddresses(typed) }) }),
   )
   const { value, change, commit, flush } = copy
   const [isBusy, setIsBusy] = useState(false)
@@ -145,13 +142,14 @@ export function ReportEditor({ report, tables, onDeleted }: { report: Report; ta
             value={value.recipients}
             onChange={(text) => change({ recipients: text })}
             onBlur={() => void flush()}
+            hint="Nothing is mailed until you press “Email to recipients”."
           />
         </div>
         <div className={styles.actions}>
           <Button tone="primary" icon="auto_awesome" disabled={isBusy} onClick={() => void generate()}>
             {isBusy ? (isWarming ? 'Waking the AI…' : 'Generating…') : 'Generate now'}
           </Button>
-          <Button icon="mail" disabled={isSending} onClick={() => void send(splitRecipients(value.recipients), value.title, lastOutput)}>
+          <Button icon="mail" disabled={isSending} onClick={() => void send(splitAddresses(value.recipients), value.title, lastOutput)}>
             Email to recipients
           </Button>
           {status && <span role="status">{status}</span>}

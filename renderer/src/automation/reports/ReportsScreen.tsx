@@ -2,7 +2,7 @@
 import { useEffect } from 'react'
 import type { Report } from '../../../../shared/automation/reports.ts'
 import { api } from '../../lib/api/index.ts'
-import { formatMoment } from '../../lib/dates.ts'
+import { formatMoment, formatTimeAgo } from '../../lib/dates.ts'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { countsPerGroup } from '../../lib/services/dashboard.ts'
 import { counted, growthOf } from '../dashboard/figures.ts'
@@ -14,6 +14,7 @@ import { useTables } from '../lib/useTables.ts'
 import { ReportEditor, SCHEDULE_LABELS } from './ReportEditor.tsx'
 import { useReportsStore } from './reportsStore.ts'
 
+const MOST_RUNS = 5
 const lastRun = ({ lastRunAt }: Report) => `Last run ${lastRunAt ? formatMoment(lastRunAt) : 'never'}`
 
 function Overview({ reports, onOpen, onNew }: { reports: readonly Report[]; onOpen: (id: string) => void; onNew: () => unknown }) {
@@ -47,6 +48,18 @@ function Overview({ reports, onOpen, onNew }: { reports: readonly Report[]; onOp
           tone: item.label === SCHEDULE_LABELS.manual ? 'stone' : 'sky',
         })),
         emptyHint: 'No reports yet.',
+      }}
+      activity={{
+        items: reports
+          .filter(({ lastRunAt }) => lastRunAt !== null)
+          .toSorted((a, b) => (b.lastRunAt ?? 0) - (a.lastRunAt ?? 0))
+          .slice(0, MOST_RUNS)
+          .map(({ id, title, lastRunAt }) => ({
+            id,
+            icon: 'description',
+            text: title || 'Untitled report',
+            meta: formatTimeAgo(lastRunAt ?? 0),
+          })),
       }}
       recentItems={{
         label: 'Your reports',

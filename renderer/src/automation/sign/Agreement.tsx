@@ -1,6 +1,14 @@
 // One agreement: its text, who has signed, and what has happened to it.
-import { useEffect, useState } from 'react'
-import { nextSigner, type Signer, type SignRequest, type SignRequestStatus, signersInOrder } from '../../../../shared/automation/sign.ts'
+import { type FormEvent, useEffect, useState } from 'react'
+import {
+  newSigner,
+  nextSigner,
+  type Signer,
+  type SignRequest,
+  type SignRequestStatus,
+  signersInOrder,
+  splitNames,
+} from '../../../../shared/automation/sign.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatFullMoment } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -8,6 +16,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Chip, type ChipProps } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { messageOf } from '../lib/recordStore.ts'
 import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
 import { useWorkingCopy } from '../lib/workingCopy.ts'
 import styles from './Sign.module.css'
@@ -36,7 +45,7 @@ function Signature({ signer }: { signer: Signer }) {
   return <span role="img" aria-label={`Signature of ${name}`} className={styles.drawn} style={{ maskImage: mask }} />
 }
 
-function SignerLine({ signer, isNext }: { signer: Signer; isNext: boolean }) {
+function SignerLine({ signer, isNext, onRemove }: { signer: Signer; isNext: boolean; onRemove: (() => void) | false }) {
   const { order, name, status, signedAt } = signer
   return (
     <li className={styles.signer}>
@@ -49,7 +58,36 @@ function SignerLine({ signer, isNext }: { signer: Signer; isNext: boolean }) {
       {status === 'signed' && <Chip tone="good">Signed</Chip>}
       {status === 'declined' && <Chip tone="bad">Declined</Chip>}
       {status === 'pending' && (isNext ? <Chip tone="info">Their turn</Chip> : <Chip>Pending</Chip>)}
+      {onRemove && <IconButton small icon="close" label={`Remove ${name}`} onClick={onRemove} />}
     </li>
+  )
+}
+
+function AddSigners({ onAdd }: { onAdd: (names: string[]) => Promise<unknown> }) {
+  const [typed, setTyped] = useState('')
+  const names = splitNames(typed)
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (!names.length) return
+    onAdd(names).then(
+      () => setTyped(''),
+      // What was typed stays, and the reason stands below.
+      () => {},
+    )
+  }
+  return (
+    <form className={styles.add} onSubmit={submit}>
+      <input
+        className="zv-field"
+        aria-label="Add signers"
+        placeholder="Add signers, comma-separated"
+        value={typed}
+        onChange={(event) => setTyped(event.target.value)}
+      />
+      <Button type="submit" disabled={!names.length}>
+        Add
+      </Button>
+    </form>
   )
 }
 
@@ -89,6 +127,17 @@ export function Agreement({ request }: { request: SignRequest }) {
   const { value, change, flush } = copy
   const isDraft = status === 'draft'
   const turn = turnOf(request)
+
+  const [signersFault, setSignersFault] = useState<string | null>(null)
+  const putSigners = async (next: Signer[]) => {
+    setSignersFault(null)
+    await update(id, { signers: next }).catch((fault: unknown) => {
+      setSignersFault(`The signers could not be saved: ${messageOf(fault)}`)
+      throw fault
+    })
+  }
+  const addSigners = (names: string[]) =>
+    putSigners([...signersInOrder(request), ...names.map((name, at) => newSigner(name, signers.length + at))])
 
   const open = async () => {
     // The last words belong to what will be signed.
@@ -141,12 +190,19 @@ export function Agreement({ request }: { request: SignRequest }) {
       {signers.length ? (
         <ol className={styles.signers}>
           {signersInOrder(request).map((signer) => (
-            <SignerLine key={signer.id} signer={signer} isNext={signer.id === turn?.id} />
+            <SignerLine
+              key={signer.id}
+              signer={signer}
+              isNext={signer.id === turn?.id}
+              onRemove={isDraft && (() => void putSigners(signersInOrder(request).filter((one) => one !== signer)).catch(() => {}))}
+            />
           ))}
         </ol>
       ) : (
         <p className={styles.quiet}>No signers yet — add some while this is a draft.</p>
       )}
+      {isDraft && <AddSigners onAdd={addSigners} />}
+      <Trouble>{signersFault}</Trouble>
       {turn && <SigningPanel key={turn.id} requestId={id} signer={turn} />}
       {status === 'completed' && certificate && <Certificate id={id} certificate={certificate} />}
       <h3>Audit trail</h3>

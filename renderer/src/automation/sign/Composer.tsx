@@ -1,5 +1,6 @@
 import { splitNames } from '../../../../shared/automation/sign.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { counted } from '../dashboard/figures.ts'
 import styles from './Sign.module.css'
@@ -24,31 +25,29 @@ export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
   }
   return (
     <section className={styles.composer} aria-label="New agreement">
-      <input
-        type="text"
-        className="zv-field"
+      <TextField
+        label="Title"
         aria-label="Agreement title"
         placeholder="Agreement title"
-        // biome-ignore lint/a11y/noAutofocus: it was asked for just now
         autoFocus
         value={title}
-        onChange={(event) => type({ title: event.target.value })}
+        onChange={(text) => type({ title: text })}
       />
-      <textarea
-        className="zv-field"
-        rows={5}
+      <TextArea
+        label="Text"
+        rows={10}
         aria-label="Agreement text"
         placeholder="What is being agreed…"
         value={body}
-        onChange={(event) => type({ body: event.target.value })}
+        onChange={(text) => type({ body: text })}
       />
-      <textarea
-        className="zv-field"
+      <TextArea
+        label="Signers"
         rows={2}
         aria-label="Signers"
         placeholder="Signers, one per line or comma-separated (in signing order)"
         value={names}
-        onChange={(event) => type({ names: event.target.value })}
+        onChange={(text) => type({ names: text })}
       />
       <footer>
         <Button tone="primary" disabled={!title.trim()} onClick={() => void create()}>

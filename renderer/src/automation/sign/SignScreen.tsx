@@ -10,6 +10,7 @@ import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { MetricTile } from '../../lib/page/MetricTile.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useRemembered } from '../lib/remembered.ts'
 import { useIntent } from '../lib/useIntent.ts'
 import { Trouble } from '../lib/WorkHead.tsx'
 import { Agreement, StatusChip, signedCount } from './Agreement.tsx'
@@ -27,10 +28,14 @@ async function askToDelete({ id, title, signers }: SignRequest): Promise<boolean
 
 export default function SignScreen() {
   const { requests, loaded, error } = useSignRequestStore()
-  const [selected, setSelected] = useState<string | null>(null)
+  const [selected, setSelected] = useRemembered<string | null>('open sign', null)
   const [isComposing, setIsComposing] = useState(false)
   useEffect(() => void useSignRequestStore.getState().load(), [])
-  useIntent('sign', () => setIsComposing(true))
+  const compose = () => {
+    setSelected(null)
+    setIsComposing(true)
+  }
+  useIntent('sign', compose)
 
   const count = (status: SignRequest['status']) => requests.filter((request) => request.status === status).length
   const request = requests.find(({ id }) => id === selected)
@@ -40,17 +45,18 @@ export default function SignScreen() {
         title="OmbrixSign"
         subtitle="Send a document for signature, collect approvals in order, keep a tamper-evident trail."
         actions={
-          <Button tone={requests.length ? 'normal' : 'primary'} icon="add" onClick={() => setIsComposing(true)}>
+          <Button tone={requests.length || isComposing ? 'normal' : 'primary'} icon="add" onClick={compose}>
             New agreement
           </Button>
         }
       />
+      <p className={styles.quiet}>Everybody signs on this computer, one after the other.</p>
       {requests.length > 0 && (
         <div className={styles.tiles}>
-          <MetricTile icon="description" label="Agreements" value={requests.length} />
-          <MetricTile icon="ombrix:sign" label="Out for signature" tone="sky" value={count('out_for_signature')} />
-          <MetricTile icon="check_circle" label="Completed" tone="emerald" value={count('completed')} />
-          <MetricTile icon="edit" label="Drafts" tone="stone" value={count('draft')} />
+          <MetricTile small icon="description" label="Agreements" value={requests.length} />
+          <MetricTile small icon="ombrix:sign" label="Out for signature" tone="sky" value={count('out_for_signature')} />
+          <MetricTile small icon="check_circle" label="Completed" tone="emerald" value={count('completed')} />
+          <MetricTile small icon="edit" label="Drafts" tone="stone" value={count('draft')} />
         </div>
       )}
       {!request && <Trouble>{error}</Trouble>}
@@ -62,7 +68,7 @@ export default function SignScreen() {
       {!loaded && !error && <Skeleton lines={3} />}
       {/* Not before the figures above it. */}
       {(loaded || error || isComposing) && (
-        <div className={styles.columns}>
+        <div className={join(styles.columns, isComposing && !request && styles.writing)}>
           <div className={styles.list}>
             {isComposing && (
               <Composer
@@ -99,7 +105,7 @@ export default function SignScreen() {
             </ul>
           </div>
           {request && <Agreement key={request.id} request={request} />}
-          {!request && requests.length > 0 && (
+          {!request && !isComposing && requests.length > 0 && (
             <EmptyState icon="ombrix:sign" title="No agreement open" className={styles.choose}>
               Select an agreement, or create a new one to get started.
             </EmptyState>

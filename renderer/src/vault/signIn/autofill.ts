@@ -8,22 +8,24 @@ const plainHost = (host: string) => host.toLowerCase().replace(/^www\./, '')
 /** A password that travels unencrypted is read by anyone on the way: only an application that is http itself gets one there. */
 function belongs(address: string, site: URL): boolean {
   if (!URL.canParse(address)) return false
-  const { protocol, hostname } = new URL(address)
+  const { protocol, hostname, port } = new URL(address)
   const [host, bound] = [plainHost(hostname), plainHost(site.hostname)]
-  return (protocol === 'https:' || protocol === site.protocol) && (host === bound || host.endsWith(`.${bound}`))
+  // Devices at home and programs of this computer differ by their port alone.
+  return (protocol === 'https:' || protocol === site.protocol) && port === site.port && (host === bound || host.endsWith(`.${bound}`))
 }
 
 /**
  * Runs in the page, which may have changed since it was looked at and so is checked again. Strict, since functions that a
  * hostile page has replaced could read the text of a caller that is not.
  */
-export function buildAutofillScript(username: string, password: string, expectedHost: string, plainHttp = false): string {
-  const given = [username, password, plainHost(expectedHost), plainHttp].map((value) => JSON.stringify(value)).join(', ')
-  return `((username, password, expected, plainHttp) => {
+export function buildAutofillScript(username: string, password: string, expectedHost: string, plainHttp = false, port = ''): string {
+  const given = [username, password, plainHost(expectedHost), plainHttp, port].map((value) => JSON.stringify(value)).join(', ')
+  return `((username, password, expected, plainHttp, port) => {
     'use strict'
     try {
       const host = location.hostname.toLowerCase().replace(/^www\\./, '')
       if (expected && host !== expected && !host.endsWith('.' + expected)) return false
+      if (expected && (location.port || '') !== port) return false
       if (location.protocol !== 'https:' && !(plainHttp && location.protocol === 'http:')) return false
       const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set
       const fill = (value, selectors) => {
@@ -58,7 +60,7 @@ export async function autofillFromVault(
     const { password = '' } = JSON.parse(text) as VaultSecret
     const username = entry.username ?? ''
     if (!username && !password) return false
-    return (await guest.run<boolean>(buildAutofillScript(username, password, own.hostname, own.protocol === 'http:'))) === true
+    return (await guest.run<boolean>(buildAutofillScript(username, password, own.hostname, own.protocol === 'http:', own.port))) === true
   } catch {
     return false
   }

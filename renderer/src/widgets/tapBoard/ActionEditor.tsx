@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { TapBoardAction, TapBoardStep } from '../../../../shared/records/tapBoard.ts'
 import {
   ACTION_KINDS,
+  type ActionKind,
   defaultActionFor,
   LEAST_COMMAND_MS,
   MODIFIER_KEYS,
@@ -12,6 +13,7 @@ import {
 } from '../../../../shared/tapBoard/actions.ts'
 import type { TapBoardConfig } from '../../../../shared/tapBoard/deck.ts'
 import { shortcutConflicts } from '../../../../shared/tapBoard/shortcuts.ts'
+import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Field, SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
@@ -98,7 +100,11 @@ function StepEditor({ action, onChange }: { action: TapBoardStep; onChange: (act
         <TextField
           label="App path or name"
           placeholder={'e.g. "Visual Studio Code" or /Applications/Spotify.app'}
-          hint="On macOS, type the app's display name (OmbrixDesk uses open -a) or paste a full path to a .app bundle."
+          hint={
+            api.platform === 'darwin'
+              ? "On macOS, type the app's display name (OmbrixDesk uses open -a) or paste a full path to a .app bundle."
+              : 'The full path of the program.'
+          }
           value={action.target}
           onChange={(target) => onChange({ ...action, target })}
         />
@@ -187,7 +193,13 @@ function StepEditor({ action, onChange }: { action: TapBoardStep; onChange: (act
   }
 }
 
-const STEP_KINDS = ACTION_KINDS.filter(({ value }) => value !== 'multi-step').map(({ value, label, icon }) => ({ value, label, icon }))
+/** These speak to macOS alone so far. */
+const ON_MAC: readonly TapBoardActionType[] = ['key-combo', 'type-text', 'media-key', 'set-volume']
+const nameOf = ({ value, label }: Pick<ActionKind, 'value' | 'label'>) =>
+  ON_MAC.includes(value) && api.platform !== 'darwin' ? `${label} (macOS only)` : label
+
+const stepKinds = () =>
+  ACTION_KINDS.filter(({ value }) => value !== 'multi-step').map((kind) => ({ value: kind.value, label: nameOf(kind), icon: kind.icon }))
 
 function MultiStepEditor({ steps, onChange }: { steps: readonly TapBoardStep[]; onChange: (steps: TapBoardStep[]) => void }) {
   const [folded, setFolded] = useState<readonly number[]>([])
@@ -207,7 +219,7 @@ function MultiStepEditor({ steps, onChange }: { steps: readonly TapBoardStep[]; 
               <SelectField
                 aria-label={`Step ${index + 1}`}
                 value={step.type}
-                options={STEP_KINDS}
+                options={stepKinds()}
                 onChange={(type) => change(defaultActionFor(type) as TapBoardStep)}
               />
               <IconButton
@@ -257,7 +269,7 @@ export function ActionEditor({ action, onChange }: { action: TapBoardAction; onC
       <SelectField
         label="What does this button do?"
         value={action.type}
-        options={ACTION_KINDS.map(({ value, label, hint, icon }) => ({ value, label: `${label} — ${hint}`, icon }))}
+        options={ACTION_KINDS.map((kind) => ({ value: kind.value, label: `${nameOf(kind)} — ${kind.hint}`, icon: kind.icon }))}
         onChange={(type) => onChange(defaultActionFor(type))}
       />
       {action.type === 'multi-step' ? (

@@ -41,7 +41,7 @@ const reasonOf = (fault: unknown) => (fault instanceof Error ? fault.message : S
 
 async function ask(mode: AssistantMode, request: string): Promise<Result> {
   const messages = [{ role: 'user' as const, content: proposalQuestion(mode, request), ts: Date.now() }]
-  const answer = await api.chat.send({ taskId: null, messages })
+  const answer = await api.chat.send({ taskId: null, messages, wantsData: true })
   if (!answer.ok) return { ...NOTHING, error: answer.needsApiKey ? NO_KEY : answer.error || 'Could not reach the model.' }
   const raw = answer.message.content
   try {

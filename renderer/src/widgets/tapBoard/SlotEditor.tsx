@@ -17,8 +17,8 @@ import styles from './tapBoard.module.css'
 const MOST_IMAGE_BYTES = 262_144
 const BUTTON_ICONS = (
   'play_arrow pause skip_next skip_previous volume_up volume_off mic mic_off videocam videocam_off code terminal language lock lock_open ' +
-  'mail chat forum phone videocam folder description edit check close add remove arrow_forward arrow_back refresh settings tune palette ' +
-  'home work music_note movie photo_camera image mic open_in_new launch star favorite thumb_up lightbulb auto_awesome bolt ' +
+  'mail chat forum phone folder description edit check close add remove arrow_forward arrow_back refresh settings tune palette ' +
+  'home work music_note movie photo_camera image open_in_new launch star favorite thumb_up lightbulb auto_awesome bolt ' +
   'science school sports_esports restaurant coffee'
 ).split(' ')
 const TABS = [
@@ -87,10 +87,9 @@ function Look({
         {(ids) => (
           <>
             <div className={styles.icons}>
-              {BUTTON_ICONS.map((icon, index) => (
+              {BUTTON_ICONS.map((icon) => (
                 <button
-                  // biome-ignore lint/suspicious/noArrayIndexKey: some stand in the list twice
-                  key={`${icon} ${index}`}
+                  key={icon}
                   type="button"
                   title={icon}
                   aria-label={icon}

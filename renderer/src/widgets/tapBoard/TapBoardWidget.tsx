@@ -199,6 +199,7 @@ export default function TapBoardWidget({ widget, inline }: WidgetBodyProps) {
         )
       }
     >
+      {isEmpty && isEditing && <p className={styles.invitation}>Press a field to put a button there.</p>}
       <PadGrid>
         {(slot) => {
           const button = page?.buttons[slot] ?? null

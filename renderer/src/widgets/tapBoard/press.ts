@@ -27,6 +27,7 @@ const seen = new Set<string>()
 export type PressAnswer = ActionAnswer & { cancelled?: true; wasSeen?: true }
 
 export async function pressButton(deskId: string, { action, label, unseen }: TapBoardActionButton): Promise<PressAnswer> {
+  if (action.type === 'multi-step' && !action.steps.length) return { ok: false, error: 'This button has no steps yet.' }
   const mark = JSON.stringify(action)
   if (typesKeys(action) && (unseen || canOthersChange(deskId)) && !seen.has(mark)) {
     const isWanted = await askToConfirm({
