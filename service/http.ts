@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { createServer as createSecureServer } from 'node:https'
 import type { Socket } from 'node:net'
 import { pipeline, type Readable } from 'node:stream'
+import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { Service } from './context.ts'
 import { type Fields, type Readers, readFields } from './input.ts'
@@ -120,7 +121,8 @@ function refusalOf(error: unknown): Reply {
   return jsonReply(refusal.status, JSON.stringify({ ok: false, error: refusal.message, message: refusal.message, ...refusal.more }))
 }
 
-function send(request: IncomingMessage, response: ServerResponse, { status, headers, body }: Reply) {
+function send(request: IncomingMessage, response: ServerResponse, reply: Reply) {
+  const { status, headers, body } = reply
   // Who goes on sending although we have answered is cut off, or it would send for ever.
   if (!request.complete) {
     response.setHeader('connection', 'close')
@@ -140,14 +142,24 @@ function send(request: IncomingMessage, response: ServerResponse, { status, head
     }
     if (!isWorthPacking(request, headers, body)) whole(body)
     else
-      gzip(body, { level: levelFor(headers) }, (error, packed) =>
-        error ? whole(body) : whole(packed, { 'content-encoding': 'gzip', vary: 'accept-encoding' }),
+      packedOf(reply, body).then(
+        (packed) => whole(packed, { 'content-encoding': 'gzip', vary: 'accept-encoding' }),
+        () => whole(body),
       )
   } else {
     response.writeHead(status, { ...always, ...headers })
     pipeline(body, response, () => {})
   }
 }
+const pack = promisify(gzip)
+/** One answer may go to many who ask at the same moment. */
+const packed = new WeakMap<Reply, Promise<Buffer>>()
+function packedOf(reply: Reply, body: string | Buffer): Promise<Buffer> {
+  const made = packed.get(reply) ?? pack(body, { level: levelFor(reply.headers) })
+  packed.set(reply, made)
+  return made
+}
+
 /** Pages and pulls reach slow lines in a tenth of the time. Short answers, where sessions are given out, stay as they are. */
 const LEAST_PACKED = 4096
 /** A first pull has thousands of rows, and packing them well would take longer than reading them. */

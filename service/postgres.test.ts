@@ -38,6 +38,7 @@ test('a copy taken while many write holds every answered row, and so does the se
   await Promise.all(writers)
 
   const copy = await openPostgres(restored, '')
+  expect([own.isRestored, copy.isRestored]).toEqual([false, true])
   await database.query('create database moved')
   const moved = Object.assign(new URL(own.address), { pathname: '/moved' }).href
   const service = await openPostgres(restored, '')

@@ -16,6 +16,8 @@ const user = isRoot ? { uid: NOBODY, gid: NOBODY } : {}
 
 export interface Postgres {
   address: string
+  /** A backup has taken the place of the database. */
+  isRestored?: boolean
   stop(): Promise<void>
 }
 /** The server that was given, or our own. */
@@ -35,6 +37,8 @@ async function startPostgres(folder: string): Promise<Postgres> {
   if (!existsSync(home)) await create(initdb, home)
   if (isRoot) await run('chown', ['-R', `${NOBODY}:${NOBODY}`, home])
   const lock = join(data, 'postmaster.pid')
+  // PostgreSQL takes it away once it has brought the copy to one moment.
+  const isRestored = existsSync(join(data, 'backup_label'))
   const password = await readFile(join(home, 'password'), 'utf8')
   const addressAt = (port: number) => `postgres://service:${password}@127.0.0.1:${port}/postgres`
 
@@ -93,6 +97,7 @@ async function startPostgres(folder: string): Promise<Postgres> {
   line.once('end', comeBack)
   return {
     address: addressAt(port),
+    isRestored,
     async stop() {
       ending = true
       const leave = line.query('select pg_advisory_unlock_shared(0), pg_try_advisory_lock(0) as last')

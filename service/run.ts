@@ -24,7 +24,7 @@ async function move() {
 async function serve() {
   const settings = readSettings()
   const postgres = await openPostgres(settings.folder)
-  const service = await startService({ address: postgres.address, settings }).catch(async (error) => {
+  const service = await startService({ ...postgres, settings }).catch(async (error) => {
     await postgres.stop()
     throw error
   })

@@ -30,6 +30,7 @@ test.each([
   ['desk.example.org', 'https://desk.example.org'],
   ['https://desk.example.org/v1/', 'https://desk.example.org/v1'],
   ['http://localhost:8790', 'http://localhost:8790'],
+  ['127.0.0.1:8790', 'http://127.0.0.1:8790'],
   ['http://desk.example.org', null],
   ['ftp://desk.example.org', null],
   ['https://', null],

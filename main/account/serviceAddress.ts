@@ -30,7 +30,9 @@ export function isPrivateRoad(address: string): boolean {
 export type AddressAnswer = { ok: true; address: string } | { ok: false; error: string }
 export function setServiceAddress(text: string): AddressAnswer {
   const typed = text.trim()
-  const address = typed && firstWord(typed.includes('://') ? typed : `https://${typed}`)
+  // A service on this very computer has no certificate.
+  const scheme = LOOPBACK.test(typed.split(/[:/]/)[0] ?? '') ? 'http' : 'https'
+  const address = typed && firstWord(typed.includes('://') ? typed : `${scheme}://${typed}`)
   if (address && !URL.canParse(address)) return { ok: false, error: 'This is no address. It looks like https://desk.example.org.' }
   if (address && !isPrivateRoad(address))
     return { ok: false, error: 'The address has to begin with https://, or others could read your password on the way.' }

@@ -2,7 +2,7 @@
 import type { Answered, LiveDeskRecord, LiveDeskResult } from '../../bridge/families/liveDesk.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { askService } from '../account/serviceRequests.ts'
-import { loadAccountState } from '../db/session.ts'
+import { sessionForCore } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
 import { buildSendableBundle } from './sendableBundle.ts'
 
@@ -65,7 +65,7 @@ async function send(session: string, { method, path, body, headers }: Request): 
   const json = parseJson(new TextDecoder().decode(reply.body))
   return { status: reply.status, ok: reply.status >= 200 && reply.status < 300, json: isObject(json) ? json : {} }
 }
-const sessionToken = async () => (await loadAccountState()).sessionToken
+const sessionToken = sessionForCore
 const addressOf = ({ token }: LiveDeskRecord, ...rest: string[]) =>
   `/shares/desks/${[token, ...rest].map((part) => encodeURIComponent(part)).join('/')}`
 

@@ -16,7 +16,7 @@ export interface FilePlace {
 const idsToSend = () => new Set(parseTextList(getMeta(TO_SEND)))
 const keepIds = (ids: ReadonlySet<string>) => setMeta(TO_SEND, JSON.stringify([...ids]))
 
-/** When its row was sent for the first time. Bytes never change afterwards. */
+/** When its row was sent for the first time, and when another program has written over it. */
 export function noteFileToSend(id: string): void {
   const ids = idsToSend()
   if (!ids.has(id)) keepIds(ids.add(id))

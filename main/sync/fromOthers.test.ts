@@ -151,3 +151,30 @@ test('on the person’s other computer a widget of a shared desk and its file st
     expect(contentOf('note', device)).toBe('again')
   }
 })
+
+test('ties to private widgets from earlier versions are cut, and the person’s own stay', () => {
+  keepDiary()
+  receive({ source: SHARED, rootId: 'theirs' }, ['widget', 'spy', spy()], ['widget', 'mine', spy()])
+  laptop.run((core) => {
+    core.noteForeignRoots({ theirs: 'eve' })
+    core.getDb().exec("UPDATE widgets SET sync_group_id = 'wf:file-of-diary' WHERE id IN ('spy', 'mine')")
+    core.getDb().exec(`UPDATE zv_files SET placed_json = '["desk:theirs mine"]' WHERE doc_id = 'file-of-diary'`)
+    core.cutOldTies()
+    core.updateWidget('diary', { content: 'more secrets' })
+  })
+  expect([contentOf('spy'), contentOf('mine')]).toEqual(['theirs', 'more secrets'])
+})
+
+test('a row that somebody sends under the id of a private one does not take its place on a computer that has not got it yet', () => {
+  const service = new TestService()
+  keepDiary()
+  for (const _ of syncPass(laptop, personalRoad(service)));
+  const made = { created_at: 1, updated_at: 1 }
+  const sent = [
+    { id: 'theirs', itemType: 'node', body: { kind: 'task', title: 'Theirs', ...made } },
+    { id: 'diary', itemType: 'widget', body: { ...spy(), ...made, edited: { content: time * 3, _: time * 3 } } },
+  ].map((item) => ({ ...item, rev: ++rev, deleted: false, rootId: 'theirs', isOwn: false }))
+  desktop.run((core) => core.applyItems(sent, SHARED))
+  for (const _ of syncPass(desktop, personalRoad(service)));
+  expect([contentOf('diary', desktop), desktop.core.getWidget('diary')?.taskId]).toEqual(['secret', 'private'])
+})

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { vi } from 'vitest'
 import type { PendingChanges, PendingDelete, PendingUpsert } from '../../shared/sync/items.ts'
 import { SYNC_TABLES } from '../db/schema/sync.ts'
-import type { Source } from './apply.ts'
+import type { Applied, Source } from './apply.ts'
 
 interface Kept {
   id: string
@@ -15,12 +15,19 @@ interface Kept {
   deleted: boolean
   body: PendingUpsert['body'] | null
   rootId?: string
+  isOwn?: boolean
   teamId?: string | null
 }
 
 export class TestService {
   readonly items = new Map<string, Kept>()
   private rev = 0
+  /** All devices are one person's, who has brought what is on their shared desks. */
+  private readonly isOwn: boolean
+
+  constructor(isOwn = false) {
+    this.isOwn = isOwn
+  }
 
   /** The written item, or the one that stands against the change. */
   put(change: PendingUpsert | PendingDelete): { done: boolean; item: Kept } {
@@ -29,7 +36,7 @@ export class TestService {
     if (now && now.rev !== change.baseRev) return { done: false, item: structuredClone(now) }
     const body = 'body' in change ? change.body : null
     const { id, itemType, rootId } = change
-    const item: Kept = { id, itemType, rootId, rev: ++this.rev, deleted: !body, body: structuredClone(body) }
+    const item: Kept = { id, itemType, rootId, isOwn: this.isOwn, rev: ++this.rev, deleted: !body, body: structuredClone(body) }
     this.items.set(key, item)
     return { done: true, item: structuredClone(item) }
   }
@@ -69,6 +76,9 @@ async function loadCore() {
     sharedFiles,
     contract,
     leftOrganisations,
+    lineage,
+    restored,
+    oldTies,
   ] = await Promise.all([
     import('../db/database.ts'),
     import('../db/statements.ts'),
@@ -96,6 +106,9 @@ async function loadCore() {
     import('./sharedFiles.ts'),
     import('../platform/contract.ts'),
     import('./leftOrganisations.ts'),
+    import('./lineage.ts'),
+    import('./restored.ts'),
+    import('./oldTies.ts'),
   ])
   return {
     ...database,
@@ -123,6 +136,9 @@ async function loadCore() {
     ...files,
     ...sharedFiles,
     ...leftOrganisations,
+    ...lineage,
+    ...restored,
+    ...oldTies,
     setPlatform: contract.setPlatform,
   }
 }
@@ -185,6 +201,7 @@ export class TestDevice {
       'sync_gone',
       'sync_waiting',
       'sync_bases',
+      'sync_words',
       'sync_meta',
       'shared_files',
       'doc_snapshots',
@@ -234,7 +251,11 @@ export const sharedRoad = (service: TestService): Road => ({
 })
 
 /** One pass, cut wherever the caller stops asking for more. */
-export function* syncPass(device: TestDevice, { service, cursor, pending, source }: Road): Generator<void> {
+export function* syncPass(
+  device: TestDevice,
+  { service, cursor, pending, source }: Road,
+  note: (applied: Applied) => unknown = () => {},
+): Generator<void> {
   const { upserts, deletes } = device.run(pending)
   for (const change of [...upserts, ...deletes]) {
     yield
@@ -242,7 +263,7 @@ export function* syncPass(device: TestDevice, { service, cursor, pending, source
     yield
     device.run((core) => {
       if (done) return core.markPushed(change.itemType, change.id, item.rev)
-      core.applyItems([item], source)
+      note(core.applyItems([item], source))
       core.advanceBaseRev(change.itemType, change.id, item.rev)
     })
   }
@@ -250,7 +271,7 @@ export function* syncPass(device: TestDevice, { service, cursor, pending, source
   const { items, now } = service.since(device.run((core) => core.readCursor(cursor)))
   yield
   device.run((core) => {
-    core.applyItems(items, source)
+    note(core.applyItems(items, source))
     core.writeCursor(cursor, now)
   })
 }

@@ -8,6 +8,7 @@ import { platform } from '../platform/contract.ts'
 import { applyRefusedAgain } from './apply.ts'
 import { SHARED_DESKS, SHARED_FILES, writeCursor } from './cursors.ts'
 import { readAgainAfterUpdate, UNKNOWN_KIND } from './newerVersions.ts'
+import { cutOldTies } from './oldTies.ts'
 
 const OWNER = 'sync_account'
 const VERSION = 'sync_app_version'
@@ -41,6 +42,7 @@ function startAnew(): void {
   })
   for (const table of ['sync_gone', 'sync_waiting']) sql(`DELETE FROM ${table} WHERE scope NOT GLOB 'org:*'`).run()
   sql(`DELETE FROM sync_bases WHERE id IN (SELECT id FROM documents WHERE org_id = ?)`).run(PERSONAL_ORG_ID)
+  sql(`DELETE FROM sync_words WHERE id IN (SELECT id FROM widgets WHERE sync_rev = 0)`).run()
   sql("UPDATE change_log SET synced = 0, seq = NULL WHERE object_type = 'link'").run()
   writeCursor(PERSONAL_ORG_ID, 0)
   writeCursor(SHARED_DESKS, 0)
@@ -64,6 +66,7 @@ export function beginPass(accountId: string): PassBegun {
     setMeta(VERSION, version)
   }
   readAgainAfterUpdate()
+  cutOldTies()
   const refused = sqlValue<[string], number>("SELECT count(*) FROM sync_waiting WHERE reason IN ('refused', ?)").get(UNKNOWN_KIND) ?? 0
   return { otherOwner: owner && owner.accountId !== accountId ? owner.email || 'another account' : null, refused }
 }

@@ -98,7 +98,7 @@ test('a closed account is archived, restored with its rows, and erased in the en
   await own('PUT /workspace/items/a', { itemType: 'node', body: { title: 'kept' } })
   await own('POST /share', { token: 'a-link-that-is-revoked', kind: 'task', snapshot: {}, scope: 'view' })
   const org = (await own('POST /orgs', { name: 'Studio' })).json.id
-  await own(`POST /orgs/${org}/members`, { email: friend.email, role: 'member' })
+  await running.hire(person, org, friend)
   await own('POST /livedocs', { id: 'shared-paper', docType: 'doc', title: 'Paper' })
   await own('POST /livedocs/shared-paper/invite', { handle: friend.handle })
   await own('POST /livedocs', { id: 'handbook', docType: 'doc', title: 'Handbook', orgId: org })

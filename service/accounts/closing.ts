@@ -3,6 +3,7 @@ import { type AccountErrorCode, accountErrorSentence } from '../../shared/servic
 import type { CloseFields, RestoreFields } from '../../shared/service/accounts.ts'
 import { perService, type Service } from '../context.ts'
 import type { Query } from '../database.ts'
+import { conversationsOf } from '../messages/conversations.ts'
 import { passToOrganisations } from '../orgs/heirs.ts'
 import { orgsOf } from '../orgs/orgs.ts'
 import { Refusal } from '../rights.ts'
@@ -75,6 +76,16 @@ export const closingOf = perService((service) => {
       throw refusal(502, 'email_failed')
     })
 
+  /** Those who write with them see that they have gone, or are back. */
+  async function tellPeers(account: string) {
+    const peers = await query<{ account: string }>(
+      `select distinct o.account from conversation_people p join conversation_people o on o.conversation = p.conversation
+       where p.account = $1 and o.account <> $1`,
+      [account],
+    )
+    conversationsOf(service).refresh(peers.map((peer) => peer.account))
+  }
+
   return {
     async mailCloseCode(account: string) {
       const { email } = await accountsOf(service).byId(account)
@@ -114,6 +125,7 @@ export const closingOf = perService((service) => {
       await sessionsOf(service).closeAll(account)
       for (const { org } of await query<{ org: string }>('select org from members where account = $1', [account]))
         await orgsOf(service).tellPeople(org)
+      await tellPeers(account)
       const [held] = await query<{ items: number; files: number }>(
         `select (select count(*)::int from items where scope = 'acct:' || $1 and not deleted) as items,
            (select count(*)::int from files where scope = 'acct:' || $1) as files`,
@@ -148,6 +160,7 @@ export const closingOf = perService((service) => {
       const [open] = await query<AccountRow>('update accounts set closed_at = null, erase_at = null where id = $1 returning *', [row.id])
       await codes.forget(row.id, 'restore')
       const sessionToken = await sessionsOf(service).open(row.id, deviceId)
+      await tellPeers(row.id)
       const notRestored = ['Links you had shared', 'Desks and documents that were passed to others']
       return { restored: true as const, sessionToken, account: accountOf(open as AccountRow), notRestored }
     },

@@ -140,7 +140,12 @@ export const documentsOf = perService((service) => {
       }
       const [own] = await query('select 1 from live_documents where id = $1 and owner = $2', [id, found.id])
       if (own) throw new Refusal(409, 'This document belongs to them already.')
-      await query('insert into document_people values ($1, $2, $3) on conflict do nothing', [id, found.id, role])
+      await query('insert into document_people (document, account, role, since) values ($1, $2, $3, $4) on conflict do nothing', [
+        id,
+        found.id,
+        role,
+        Date.now(),
+      ])
       tell(accountRoom(found.id), 'sharedWorkspaceChanged', { rootId: id })
       return { accountId: found.id, member: { accountId: found.id, handle: found.handle } }
     },

@@ -108,7 +108,7 @@ test("an organisation's document belongs to all its members", async () => {
   expect((await create(friend, 'orgs-paper', { orgId: org })).status).toBe(404)
   await create(owner, 'orgs-paper', { orgId: org })
   expect((await create(friend, 'orgs-paper')).status).toBe(404)
-  await ask(first, `POST /orgs/${org}/members`, owner.token, { email: friend.email, role: 'member' })
+  await running.hire(owner, org, friend)
   expect((await create(friend, 'orgs-paper', { orgId: org })).json).toMatchObject({ isNew: false, doc: { role: 'editor' } })
 })
 

@@ -55,13 +55,16 @@ export const conversationsOf = perService((service) => {
     }))
   }
   async function membersOf(ids: string[], account: string) {
-    const rows = await query<ConversationMember & { conversation: string }>(
-      `select p.conversation, ${PERSON}, ${emailFor('$2')} from conversation_people p join accounts a on a.id = p.account
-       where p.conversation = any($1) and a.closed_at is null order by a.handle`,
+    // The other one of two people stays known by name when they have gone.
+    const rows = await query<ConversationMember & { conversation: string; hasClosed: boolean }>(
+      `select p.conversation, ${PERSON}, ${emailFor('$2')}, a.closed_at is not null as "hasClosed" from conversation_people p
+         join accounts a on a.id = p.account join conversations c on c.id = p.conversation
+       where p.conversation = any($1) and (a.closed_at is null or c.kind = 'dm') order by a.handle`,
       [ids, account],
     )
     const members = new Map<string, ConversationMember[]>(ids.map((id) => [id, []]))
-    for (const { conversation, ...person } of rows) members.get(conversation)?.push({ ...person, name: nameOf(person) })
+    for (const { conversation, hasClosed, ...person } of rows)
+      members.get(conversation)?.push({ ...person, name: nameOf(person), ...(hasClosed && { hasClosed }) })
     return members
   }
   const roomsOf = async (conversation: string) =>
@@ -160,6 +163,12 @@ export const conversationsOf = perService((service) => {
       author: string,
       { text, attachment, parentId, proposals, id = randomUUID() }: Draft,
     ): Promise<TeamMessage> {
+      const [gone] = await query<{ handle: string; firstName: string | null; lastName: string | null }>(
+        `select ${PERSON} from conversations c join conversation_people p on p.conversation = c.id join accounts a on a.id = p.account
+         where c.id = $1 and c.kind = 'dm' and a.closed_at is not null`,
+        [conversation],
+      )
+      if (gone) throw new Refusal(409, `${nameOf(gone)} has closed their account and gets no messages.`)
       const [above] = parentId
         ? await query<{ id: string }>('select coalesce(parent, id) as id from messages where id = $1 and conversation = $2', [
             parentId,

@@ -85,7 +85,10 @@ export function memberCalls(service: Service) {
     const person = await accounts.byEmail(body.email, true)
     const name = person ? '' : await accounts.senderOf(account)
     await askToBeInTouch(query, account, { to: person?.id ?? null, email: body.email })
-    if (person) return { ok: true, status: 'requested' as const }
+    if (person) {
+      conversations.refresh([person.id])
+      return { ok: true, status: 'requested' as const }
+    }
     await mail
       .send({
         to: body.email,

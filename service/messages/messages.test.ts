@@ -171,7 +171,7 @@ test('mails in the name of an account are for those who have an address, and lea
 
 test('channels: open ones are joined, closed ones are not seen, and the AI answers with the own key', async () => {
   const org = (await ask(first, 'POST /orgs', ada.token, { name: 'Studio' })).json.id
-  await ask(first, `POST /orgs/${org}/members`, ada.token, { email: ben.email, role: 'member' })
+  await running.hire(ada, org, ben)
   const conversationId = await chat(first, 'createChannel', ada.token, { orgId: org, name: '#kiln' })
   expect(await chat(second, 'browseChannels', ben.token, { orgId: org })).toMatchObject([
     { title: 'kiln', memberCount: 1, isMember: false },

@@ -76,6 +76,7 @@ export const lentTasksOf = perService((service) => {
           itemType: 'node',
           ...(row.team && { teamId: row.team }),
           baseRev: row.rev,
+          account,
           body: { ...body, ...change, edited: { ...edited, ...times } },
         })
         if (done) return notices.changed(scope, '')

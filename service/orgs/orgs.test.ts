@@ -11,18 +11,24 @@ beforeAll(async () => {
   url = running.first.url
   ;[owner, member] = await Promise.all([running.signUp({ email: 'ada@studio.example', firstName: 'Ada' }), running.signUp()])
   org = (await ask(url, 'POST /orgs', owner.token, { name: 'Studio' })).json.id
-  await ask(url, `POST /orgs/${org}/members`, owner.token, { email: member.email, role: 'member' })
+  await running.hire(owner, org, member)
 })
 afterAll(() => running.stop())
 const as = (person: TestPerson, route: string, body?: unknown) => ask(url, route, person.token, body)
 
-test('somebody invited by address joins once the address is theirs', async () => {
+test('somebody invited by address joins once the address is theirs and they say yes', async () => {
   expect((await as(owner, `POST /orgs/${org}/members`, { email: 'later@studio.example', role: 'guest' })).json.added).toBe(false)
   // Whoever signs up with a foreign address and cannot read its mail gets nothing.
   const claimed = await ask(url, 'POST /accounts/signup', '', { email: 'later@studio.example', password: 'correct horse' })
   expect((await ask(url, 'GET /orgs', claimed.json.sessionToken)).json.orgs).toEqual([])
   const code = await running.mailbox.codeFor('later@studio.example')
+  const join = () => ask(url, `POST /orgs/${org}/invitation`, claimed.json.sessionToken, { isWelcome: true })
+  expect((await join()).status).toBe(404)
   await ask(url, 'POST /auth/verify-email', claimed.json.sessionToken, { code })
+  expect((await ask(url, 'GET /orgs', claimed.json.sessionToken)).json.orgs).toEqual([])
+  const inbox = (await ask(url, 'POST /chat/inbox', claimed.json.sessionToken, {})).json as unknown as { result: { items: object[] } }
+  expect(inbox.result.items).toMatchObject([{ kind: 'org-invitation', id: org, title: 'Studio', unread: 1 }])
+  await join()
   expect((await ask(url, 'GET /orgs', claimed.json.sessionToken)).json.orgs).toMatchObject([
     { id: org, role: 'guest', memberCount: 3, domain: 'studio.example' },
   ])
@@ -37,7 +43,7 @@ test('whoever has the list of members open hears who comes and goes, and sees at
     send('presenceJoin', { status: 'online' })
     await next('presenceSnapshot')
   }
-  await as(owner, `POST /orgs/${org}/members`, { email: guest.email, role: 'guest' })
+  await running.hire(owner, org, guest, 'guest')
   expect(await window.next('orgPeopleChanged')).toEqual({ orgId: org })
   expect(await window.next('presenceUpdate')).toMatchObject({ accountId: guest.id, online: true })
   expect((await theirs.next('presenceSnapshot')).peers).toMatchObject([{ accountId: owner.id, status: 'online' }])
@@ -98,7 +104,7 @@ test('whoever looks after an organisation limits its assistants, and every membe
 test('what a member made for the organisation stays with it when they go, whoever shared or opened it first', async () => {
   const [boss, leaver] = await Promise.all([running.signUp(), running.signUp()])
   const company = (await as(boss, 'POST /orgs', { name: 'Acme' })).json.id
-  await as(boss, `POST /orgs/${company}/members`, { email: leaver.email, role: 'member' })
+  await running.hire(boss, company, leaver)
   const put = (id: string) =>
     ask(url, `PUT /workspace/org/items/${id}`, leaver.token, { itemType: 'node', body: {} }, { 'x-ombri-org': company })
   const share = (rootId: string) => as(leaver, 'POST /workspace/desk/share', { rootId, invites: [{ accountId: boss.id }] })
@@ -128,7 +134,7 @@ test('what a member made for the organisation stays with it when they go, whoeve
 
 test('a guest sees the tasks assigned to them and no others, and can only mark them done', async () => {
   const guest = await running.signUp()
-  await as(owner, `POST /orgs/${org}/members`, { email: guest.email, role: 'guest' })
+  await running.hire(owner, org, guest, 'guest')
   const inOrg = { 'x-ombri-org': org }
   const put = (id: string, body: object) => ask(url, `PUT /workspace/org/items/${id}`, owner.token, { itemType: 'node', body }, inOrg)
   const task = { kind: 'work_item', parent_id: 'fair', work_item_state: 'open' }

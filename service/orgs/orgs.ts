@@ -12,6 +12,8 @@ import type {
 } from '../../shared/service/orgs.ts'
 import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
+import { areInTouch } from '../messages/contactRequests.ts'
+import { conversationsOf } from '../messages/conversations.ts'
 import { presenceOf } from '../people/presence.ts'
 import { Refusal } from '../rights.ts'
 import { passToOrganisations } from './heirs.ts'
@@ -81,6 +83,17 @@ export const orgsOf = perService((service) => {
     )
   }
 
+  async function join(org: string, account: string, role: string) {
+    await query(`insert into members (org, account, role, since) values ($1, $2, $3, next_rev('org:' || $1)) on conflict do nothing`, [
+      org,
+      account,
+      role,
+    ])
+    tell(accountRoom(account), 'orgWorkspaceChanged', { orgId: org })
+    await tellPeople(org)
+    await presenceOf(service).meet(account)
+  }
+
   return {
     tellPeople,
     list: (account: string) => listOf(account),
@@ -110,26 +123,32 @@ export const orgsOf = perService((service) => {
       const shown = profiles.map(({ hasPhoto: _, ...profile }) => profile)
       return { ok: true, org: mine as Organisation, members, profiles: shown, offices, invited }
     },
-    /** True when an account joined at once. */
-    async invite(org: string, email: string, role: 'member' | 'guest'): Promise<boolean> {
+    /** Whoever is in touch with the one who invites them joins at once; others find the invitation in their inbox. */
+    async invite(org: string, by: string, { email, role }: { email: string; role: 'member' | 'guest' }) {
       const found = await accountsOf(service).byEmail(email, true)
-      if (!found) {
-        await query('insert into invitations values ($1, $2, $3) on conflict (org, email) do update set role = excluded.role', [
-          org,
-          email,
-          role,
-        ])
-        return false
+      const known = found && (await query('select 1 from members where org = $1 and account = $2', [org, found.id]))
+      if (known?.length) throw new Refusal(409, 'This person is in the organisation already.')
+      if (found && (await areInTouch(query, by, found.id))) {
+        await join(org, found.id, role)
+        return { added: true, asked: false }
       }
-      const added = await query(
-        `insert into members (org, account, role, since) values ($1, $2, $3, next_rev('org:' || $1)) on conflict do nothing returning 1`,
-        [org, found.id, role],
+      await query(
+        `insert into invitations (org, email, role, by, at) values ($1, $2, $3, $4, $5)
+         on conflict (org, email) do update set role = excluded.role, by = excluded.by, at = excluded.at`,
+        [org, email, role, by, Date.now()],
       )
-      if (!added.length) throw new Refusal(409, 'This person is in the organisation already.')
-      tell(accountRoom(found.id), 'orgWorkspaceChanged', { orgId: org })
-      await tellPeople(org)
-      await presenceOf(service).meet(found.id)
-      return true
+      if (found) conversationsOf(service).refresh([found.id])
+      return { added: false, asked: found !== undefined }
+    },
+    async answerInvitation(org: string, account: string, isWelcome: boolean) {
+      const [invitation] = await query<{ role: string }>(
+        `delete from invitations i using accounts a where i.org = $1 and a.id = $2 and a.verified_at is not null and i.email = a.email
+         returning i.role`,
+        [org, account],
+      )
+      if (!isWelcome) return
+      if (!invitation) throw new Refusal(404, 'This invitation has been taken back.')
+      await join(org, account, invitation.role)
     },
     async setRole(org: string, by: string, account: string, role: OrgRole) {
       await demandOver(org, by, account, role)

@@ -112,7 +112,15 @@ export function routes(service: Service): Routes {
     'POST /orgs/:org/members': route({
       takes: { email, role: oneOf('member', 'guest') },
       needs: ['manage', 'org', org],
-      run: async (asked) => ({ ok: true, added: await orgs.invite(org(asked), asked.body.email, asked.body.role) }),
+      run: async (asked) => ({ ok: true, ...(await orgs.invite(org(asked), asked.account, asked.body)) }),
+    }),
+    'POST /orgs/:org/invitation': route({
+      takes: { isWelcome: flag },
+      needs: 'self',
+      run: async (asked) => {
+        await orgs.answerInvitation(org(asked), asked.account, asked.body.isWelcome)
+        return { ok: true }
+      },
     }),
     'DELETE /orgs/:org/invitations/:email': route({
       needs: ['manage', 'org', org],

@@ -244,9 +244,12 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string,
     return embed ? { url, frame: embed.embedUrl } : { url }
   }
   const cellsOf = (deskId: unknown) => {
-    const own = rows('desk_layouts').filter((row) => row.desk_id === deskId)
-    const layout = parseJson(text((own.find(({ user_id }) => user_id === layoutUserId) ?? own[0])?.layout_json))
-    return isObject(layout) && isObject(layout.workcentre) ? layout.workcentre : null
+    // Each kind of device has one, and not all of them hold tiles.
+    const tiled = rows('desk_layouts').flatMap((row) => {
+      const layout = row.desk_id === deskId ? parseJson(text(row.layout_json)) : null
+      return isObject(layout) && isObject(layout.workcentre) ? { isChosen: row.user_id === layoutUserId, cells: layout.workcentre } : []
+    })
+    return (tiled.find(({ isChosen }) => isChosen) ?? tiled[0])?.cells ?? null
   }
   const widgets = rows('widgets')
   const desks = rows('nodes')

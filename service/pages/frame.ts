@@ -82,7 +82,7 @@ export interface Framed {
   from: string
   at: number | null
   /** Hands the shared thing to the application. */
-  take: { address: string; isCopy: boolean } | null
+  take: { address: string; isCopy: boolean; isDesk?: boolean } | null
   websiteUrl: string
   /** What a live page asks again and again. */
   revision?: { address: string; number: number }
@@ -106,7 +106,8 @@ export function shareReply({ share, from, at, take, websiteUrl, revision }: Fram
     `<article class="paper words">${share.body || '<p class="quiet">There is nothing to show here.</p>'}</article>`
   const when = at ? `<span class="long">, as of <time datetime="${new Date(at).toISOString()}">${dateOf(at)} UTC</time></span>` : ''
   const website = /^https?:/.test(websiteUrl) ? `<a class="button other" href="${escapeHtml(websiteUrl)}">Get OmbrixDesk</a>` : ''
-  const [long, short] = take?.isCopy ? ['Add to my workspace', 'Add'] : ['Open in OmbrixDesk', 'Open']
+  const adding = take?.isDesk ? ['Download this desk', 'Download'] : ['Add to my workspace', 'Add']
+  const [long, short] = take?.isCopy ? adding : ['Open in OmbrixDesk', 'Open']
   const taking = take
     ? `<a class="button main" href="${escapeHtml(take.address)}"><span class="long">${long}</span><span class="short">${short}</span></a>`
     : ''

@@ -41,21 +41,33 @@ export const pagesOf = perService((service) => {
     return bundle
   }
   const thread = new DrawingThread()
+  /** A link that is sent around is opened by many at the same moment: they get one answer. */
+  const underway = new Map<string, Promise<Reply>>()
+  function once(token: string, make: () => Promise<Reply>): Promise<Reply> {
+    const known = underway.get(token)
+    if (known) return known
+    const made = make()
+      .then(({ status, headers, body }) => new Reply(status, headers, typeof body === 'string' ? Buffer.from(body) : body))
+      .finally(() => underway.delete(token))
+    underway.set(token, made)
+    return made
+  }
   const path = (kind: string, token: string, ...rest: string[]) => ['', kind, token, ...rest].map(encodeURIComponent).join('/')
 
   return {
-    async link(token: string): Promise<Reply> {
-      const link = await links.shown(token)
-      if (!link) return ended()
-      const share = await thread.draw({ kind: 'share', path: path('share', token), content: link.snapshot })
-      if (!share) return tooLong()
-      return shareReply({
-        ...link,
-        share,
-        take: { address: `ombrix://share?token=${encodeURIComponent(token)}`, isCopy: link.scope === 'copy' },
-        websiteUrl: settings.websiteUrl,
-      })
-    },
+    link: (token: string): Promise<Reply> =>
+      once(token, async () => {
+        const link = await links.shown(token)
+        if (!link) return ended()
+        const share = await thread.draw({ kind: 'share', path: path('share', token), content: link.snapshot })
+        if (!share) return tooLong()
+        return shareReply({
+          ...link,
+          share,
+          take: { address: `ombrix://share?token=${encodeURIComponent(token)}`, isCopy: link.scope === 'copy' },
+          websiteUrl: settings.websiteUrl,
+        })
+      }),
     async linkPicture(token: string, widgetId: string): Promise<Reply> {
       const link = await links.shown(token)
       const { pictureIn } = await import('./desks.ts')
@@ -71,7 +83,7 @@ export const pagesOf = perService((service) => {
       return shareReply({
         ...desk,
         share: { ...share, title: share.title || desk.title },
-        take: { address: `ombrix://desk?handoff=${usableDesks.newHandoff(token)}`, isCopy: true },
+        take: { address: `ombrix://desk?handoff=${usableDesks.newHandoff(token)}`, isCopy: true, isDesk: true },
         websiteUrl: settings.websiteUrl,
       })
     },
@@ -95,7 +107,7 @@ export const pagesOf = perService((service) => {
       return shareReply({
         ...desk,
         share,
-        take: desk.hasCopy ? { address: `ombrix://desk?handoff=${usableDesks.newHandoff(token)}`, isCopy: true } : null,
+        take: desk.hasCopy ? { address: `ombrix://desk?handoff=${usableDesks.newHandoff(token)}`, isCopy: true, isDesk: true } : null,
         websiteUrl: settings.websiteUrl,
         revision: { address: path('live', token, 'revision'), number: desk.revision },
       })

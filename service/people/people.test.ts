@@ -14,7 +14,7 @@ beforeAll(async () => {
   second = running.second.url
   ;[ada, ben, eve] = await Promise.all([running.signUp({ firstName: 'Ada' }), running.signUp(), running.signUp()])
   const org = (await ask(first, 'POST /orgs', ada.token, { name: 'Studio' })).json.id
-  await ask(first, `POST /orgs/${org}/members`, ada.token, { email: ben.email, role: 'member' })
+  await running.hire(ada, org, ben)
 })
 afterAll(() => running.stop())
 

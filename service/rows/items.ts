@@ -10,6 +10,8 @@ export interface Change {
   body: unknown
   baseRev?: number | undefined
   deleted?: boolean
+  /** Who sends it. */
+  account: string
 }
 interface Kept {
   scope: string
@@ -19,6 +21,8 @@ interface Kept {
   body: string | null
   rev: number
   deleted: boolean
+  /** Who brought it to a shared desk. */
+  maker: string | null
 }
 export interface Written {
   done: boolean
@@ -36,8 +40,10 @@ const MOST_PAGE = 8 * 2 ** 20
 const counterOf = (scope: string) => (scope.startsWith('desk:') ? 'desks' : scope)
 
 /** The body is spliced in as it was stored, never parsed again. */
-function textOf({ scope, id, kind, team, body, rev, deleted }: Kept) {
-  const root = scope.startsWith('desk:') ? `"rootId":${JSON.stringify(scope.slice(5))},` : ''
+function textOf({ scope, id, kind, team, body, rev, deleted, maker }: Kept, account: string) {
+  // Of older rows nobody knows.
+  const isOwn = maker ? `"isOwn":${maker === account},` : ''
+  const root = scope.startsWith('desk:') ? `"rootId":${JSON.stringify(scope.slice(5))},${isOwn}` : ''
   const teamId = scope.startsWith('org:') ? `"teamId":${JSON.stringify(team)},` : ''
   return `{"id":${JSON.stringify(id)},"itemType":${JSON.stringify(kind)},"rev":${rev},"deleted":${deleted},${root}${teamId}"body":${body ?? 'null'}}`
 }
@@ -50,6 +56,7 @@ interface Waiting {
 }
 export const itemsOf = perService(({ query }) => {
   const lines = new Map<string, Waiting[]>()
+  let lineage: string | undefined
 
   /** What arrives for a counter while a write runs goes with the next one: one lock and one sync to disk for all of it. */
   function write(scope: string, change: Change): Promise<Written> {
@@ -64,15 +71,20 @@ export const itemsOf = perService(({ query }) => {
   async function writeLine(counter: string, line: Waiting[]) {
     while (line.length) {
       const batch = line.splice(0, 100)
-      const changes = batch.map(({ scope, change: { id, itemType, teamId, body, baseRev = 0, deleted = false } }, at) => {
-        return { at, scope, id, kind: itemType, team: teamId, body: deleted ? null : JSON.stringify(body ?? null), base: baseRev, deleted }
+      const changes = batch.map(({ scope, change: { id, itemType, teamId, body, baseRev = 0, deleted = false, account } }, at) => {
+        const maker = scope.startsWith('desk:') ? account : null
+        const text = deleted ? null : JSON.stringify(body ?? null)
+        return { at, scope, id, kind: itemType, team: teamId, body: text, base: baseRev, deleted, maker }
       })
       try {
         const written = await query<{ at: number; done: boolean; item: Kept | null }>('select * from put_items($1, $2)', [
           counter,
           JSON.stringify(changes),
         ])
-        for (const { at, done, item } of written) batch[at]?.done({ done, item: item && textOf(item) })
+        for (const { at, done, item } of written) {
+          const waiting = batch[at]
+          waiting?.done({ done, item: item && textOf(item, waiting.change.account) })
+        }
       } catch (error) {
         for (const { failed } of batch) failed(error)
       }
@@ -82,7 +94,7 @@ export const itemsOf = perService(({ query }) => {
 
   /** `more` goes into the answer as it is. */
   async function read(
-    { search }: Pick<Asked, 'search'>,
+    { search, account }: Pick<Asked, 'search' | 'account'>,
     { counter, seen, more = {} }: { counter: string; seen: Seen[]; more?: object },
   ): Promise<string> {
     const since = Number(search.get('since')) || 0
@@ -94,7 +106,7 @@ export const itemsOf = perService(({ query }) => {
       : [-1, (await query<{ rev: number }>('select rev from counters where id = $1', [counter]))[0]?.rev ?? 0]
     const rows = await query<Kept>(
       // Who got in after the last pull needs everything, however old it is.
-      `select scope, id, kind, team, body, rev, deleted from (
+      `select scope, id, kind, team, body, rev, deleted, maker from (
          select i.*, sum(coalesce(length(i.body), 0)) over (order by i.rev) - coalesce(length(i.body), 0) as before from (
            select i.* from json_to_recordset($1) as s(scope text, since bigint) join items i on i.scope = s.scope
            where i.rev > $2 and (i.rev > $3 or s.since > $3) order by i.rev limit ${limit + 1}) i) i
@@ -105,8 +117,9 @@ export const itemsOf = perService(({ query }) => {
     const isFull = rows.length > limit || rows.reduce((sum, { body }) => sum + (body?.length ?? 0), 0) > MOST_PAGE
     if (rows.length > limit) rows.pop()
     const next = isFull ? `"${rows.at(-1)?.rev}.${now}"` : 'null'
-    const rest = JSON.stringify(more).slice(1, -1)
-    return `{"ok":true,"items":[${rows.map(textOf).join(',')}],"more":${isFull},"nextCursor":${next},"now":${now}${rest && `,${rest}`}}`
+    lineage ??= (await query<{ id: string }>('select id from lineage'))[0]?.id
+    const rest = JSON.stringify({ ...more, lineage }).slice(1, -1)
+    return `{"ok":true,"items":[${rows.map((row) => textOf(row, account)).join(',')}],"more":${isFull},"nextCursor":${next},"now":${now}${rest && `,${rest}`}}`
   }
   return { write, read }
 })

@@ -17,15 +17,15 @@ export function routes(service: Service): Routes {
   const inOrg = ({ org }: Pick<Asked, 'org'>) => org
   const id = ({ params }: Pick<Asked, 'params'>) => text().read(params.id, 'id')
 
-  async function write(scope: string, session: string, made: Change) {
-    const { done, item } = await items.write(scope, made)
+  async function write(scope: string, { session, account }: Pick<Asked, 'session' | 'account'>, made: Omit<Change, 'account'>) {
+    const { done, item } = await items.write(scope, { ...made, account })
     if (!done) return jsonReply(409, `{"ok":false,"error":"A newer version exists.","message":"A newer version exists.","item":${item}}`)
     if (!scope.startsWith('acct:')) notices.changed(scope, session)
     return `{"ok":true,"item":${item}}`
   }
   /** A row that is not here is gone all the same, and a tombstone says so to the other devices. */
   const remove = (scope: string, asked: Asked) =>
-    write(scope, asked.session, { id: id(asked), body: null, baseRev: Number(asked.search.get('baseRev')) || 0, deleted: true })
+    write(scope, asked, { id: id(asked), body: null, baseRev: Number(asked.search.get('baseRev')) || 0, deleted: true })
 
   return {
     'GET /workspace/items': route({
@@ -35,7 +35,7 @@ export function routes(service: Service): Routes {
     'PUT /workspace/items/:id': route({
       takes: change,
       needs: 'self',
-      run: (asked) => write(`acct:${asked.account}`, asked.session, { ...asked.body, id: id(asked) }),
+      run: (asked) => write(`acct:${asked.account}`, asked, { ...asked.body, id: id(asked) }),
     }),
     'DELETE /workspace/items/:id': route({ needs: 'self', run: (asked) => remove(`acct:${asked.account}`, asked) }),
 
@@ -52,7 +52,7 @@ export function routes(service: Service): Routes {
     'PUT /workspace/org/items/:id': route({
       takes: { ...change, teamId: maybe(text()) },
       needs: ['write', 'org', inOrg],
-      run: (asked) => write(`org:${asked.org}`, asked.session, { ...asked.body, id: id(asked) }),
+      run: (asked) => write(`org:${asked.org}`, asked, { ...asked.body, id: id(asked) }),
     }),
     'DELETE /workspace/org/items/:id': route({ needs: ['write', 'org', inOrg], run: (asked) => remove(`org:${asked.org}`, asked) }),
 
@@ -66,7 +66,7 @@ export function routes(service: Service): Routes {
     'PUT /workspace/shared/items/:id': route({
       takes: { ...change, rootId: text() },
       needs: ['write', 'desk', ({ body }) => body.rootId],
-      run: (asked) => write(`desk:${asked.body.rootId}`, asked.session, { ...asked.body, id: id(asked) }),
+      run: (asked) => write(`desk:${asked.body.rootId}`, asked, { ...asked.body, id: id(asked) }),
     }),
     'DELETE /workspace/shared/items/:id': route({
       needs: ['write', 'desk', ({ search }) => search.get('rootId') ?? ''],

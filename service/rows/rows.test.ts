@@ -78,8 +78,7 @@ test("an organisation's rows reach its members, not its guests, and tell the oth
   await ask(first, 'PUT /workspace/org/items/old', owner.token, { itemType: 'node', body: {}, teamId: 'team' }, inOrg)
   const windows = await Promise.all([openWindow(first, owner.token), openWindow(second, member.token), openWindow(second, guest.token)])
   for (const [at, role] of [[1, 'member'] as const, [2, 'guest'] as const]) {
-    const { email } = [owner, member, guest][at] as TestPerson
-    expect((await ask(first, `POST /orgs/${org}/members`, owner.token, { email, role })).json.added).toBe(true)
+    await running.hire(owner, org, [owner, member, guest][at] as TestPerson, role)
     expect(await windows[at]?.next('orgWorkspaceChanged')).toEqual({ orgId: org })
   }
   expect((await ask(second, 'GET /workspace/org/items', member.token, undefined, inOrg)).json.items).toMatchObject([

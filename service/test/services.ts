@@ -98,6 +98,11 @@ export async function startServices(more: Partial<Settings> = {}) {
       const request = items.find(({ kind, preview }: InboxItem) => kind === 'contact-request' && preview.startsWith(`@${one.handle} `))
       await chat(first.url, 'acceptContactRequest', other.token, { requestId: request?.id })
     },
+    /** Invites somebody into an organisation, who says yes. */
+    async hire(owner: TestPerson, org: string, person: TestPerson, role: 'member' | 'guest' = 'member') {
+      const { json } = await ask(first.url, `POST /orgs/${org}/members`, owner.token, { email: person.email, role })
+      if (json.asked) await ask(first.url, `POST /orgs/${org}/invitation`, person.token, { isWelcome: true })
+    },
     async stop() {
       await Promise.all([first.stop(), second.stop(), mailbox.stop()])
       await onServer(postgres.address, `drop database ${name} with (force)`)

@@ -108,14 +108,16 @@ export interface AccountRestored extends SignedIn {
 }
 /** GET /inbox and the chat call `inbox`. */
 export interface InboxItem {
-  kind: 'message' | 'share' | 'contact-request'
-  /** A conversation, the token of a link, or a request. */
+  kind: 'message' | 'share' | 'contact-request' | 'document' | 'org-invitation'
+  /** A conversation, the token of a link, a request, a live document or an organisation. */
   id: string
   title: string
   preview: string
   ts: number
   unread: number
   convKind?: string
+  /** Of a live document. */
+  docType?: string
 }
 /** POST /auth/desktop with {`code`, `codeVerifier`}. */
 export interface DesktopSignIn {

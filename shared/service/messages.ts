@@ -37,6 +37,8 @@ export interface ConversationMember {
   email: string
   /** An AI member of the organisation. */
   bot?: true
+  /** They have closed their account, and get no messages. */
+  hasClosed?: true
 }
 export type ConversationKind = 'dm' | 'space' | 'object'
 export interface TeamConversation {

@@ -51,13 +51,14 @@ export interface OrganisationAnswer {
   members: OrgMember[]
   profiles: MemberProfile[]
   offices: Office[]
-  /** Addresses that join once an account proves them. */
+  /** Addresses that join once their account says yes. */
   invited: { email: string; role: OrgRole }[]
 }
-/** POST /orgs/<id>/members. `added`: an account with this address joined at once. */
+/** POST /orgs/<id>/members. `added`: an account with this address joined at once; `asked`: it has yet to say yes. */
 export interface MemberInvited {
   ok: true
   added: boolean
+  asked: boolean
 }
 /** GET /orgs/<id>/tasks as `tasks`: those assigned to the asking account, which is all that a guest sees of the work. */
 export interface LentTask {

@@ -11,6 +11,8 @@ export interface ServiceItem {
   teamId?: string | null
   /** Rows of a shared desk. */
   rootId?: string
+  /** Whether the account that asks has brought it to the shared desk, where that is known. */
+  isOwn?: boolean
 }
 /** PUT <scope>/<id>. */
 export interface ItemPush {
@@ -34,6 +36,8 @@ export interface ItemPage {
   nextCursor: string | null
   /** Where the next pull begins. */
   now: number
+  /** Another one after an older backup was put back. */
+  lineage?: string
   /** Shared desks only: all that the account sees, those it owns, and the handle of each owner. */
   roots?: string[]
   owned?: string[]

@@ -18,6 +18,8 @@ export default function Gate() {
     return takeLostKeys(inside)
   }, [])
   const keepInside = (event: KeyboardEvent) => {
+    // The shortcuts of the window behind it would open things there. Enlarging is for whoever cannot read this.
+    if ((event.ctrlKey || event.metaKey) && !/^[-+=0]$/.test(event.key)) event.stopPropagation()
     if (event.key !== 'Tab' || !room.current) return
     const stops = tabStops(room.current)
     const [first, last] = [stops[0], stops.at(-1)]

@@ -78,7 +78,8 @@ test('the second factor is asked for in the same form, and its first question is
   expect(core.argsOf('account:saveSession')).toEqual([[{ token: 'token', email: account.email }]])
 })
 
-test('without a line the last password opens the workspace, and another does not', async () => {
+test('without a line the last password opens the workspace, and another does not; the account comes back with the line', async () => {
+  const online = fetch
   vi.stubGlobal('fetch', async () => {
     throw new TypeError('there is no connection')
   })
@@ -91,6 +92,10 @@ test('without a line the last password opens the workspace, and another does not
   enter('Password', 'right')
   press('Sign in offline')
   await waitFor(() => expect(useAccountStore.getState()).toMatchObject({ offlineSession: true, sessionToken: null }))
+  reply = () => json(200, { ok: true, sessionToken: 'token', account })
+  vi.stubGlobal('fetch', online)
+  dispatchEvent(new Event('online'))
+  await waitFor(() => expect(useAccountStore.getState()).toMatchObject({ offlineSession: false, account }))
 })
 
 test('a session that the service ends takes no keys from whoever is typing', async () => {

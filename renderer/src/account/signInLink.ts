@@ -2,6 +2,7 @@
 import type { AuthHandoff } from '../../../bridge/families/auth.ts'
 import { fetchMe, type SignInResult } from '../lib/cloud/account.ts'
 import { askToConfirm, tell } from '../lib/prompt/prompts.ts'
+import { askToVerify } from './verifyStore.ts'
 
 export type LinkVerdict = 'adopted' | 'invalid' | 'unreachable' | 'declined'
 type Adopt = (handoff: { sessionToken: string; email: string }) => Promise<SignInResult>
@@ -39,7 +40,11 @@ export async function adoptSignInLink(
 
 async function finish(handoff: Parameters<Adopt>[0], adopt: Adopt, alert: LinkTools['alert']): Promise<LinkVerdict> {
   const result = await adopt(handoff)
-  if (result.ok) return 'adopted'
+  if (result.ok) {
+    // Until then, what others share with this address does not arrive.
+    if (result.account.emailVerified === false) askToVerify()
+    return 'adopted'
+  }
   await alert({ title: 'Sign-in did not finish', body: result.error })
   return 'unreachable'
 }

@@ -5,6 +5,7 @@ import { requestRestoreCode } from '../lib/cloud/account.ts'
 import { cloudEndpoints } from '../lib/cloud/endpoints.ts'
 import { tell } from '../lib/prompt/prompts.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { comeBackOnline } from './comeBack.ts'
 import { askToVerify } from './verifyStore.ts'
 
 export type SignInMode = 'login' | 'signup' | 'closed'
@@ -62,6 +63,7 @@ export function useSignInForm() {
 
   async function signInWithoutService() {
     const outcome = await signInOffline(fields.email, fields.password)
+    if (outcome === 'ok') void comeBackOnline(email, fields.password)
     if (outcome === 'wrong') setError('That password is not right.')
     if (outcome === 'none') setError(FIRST_HERE)
   }

@@ -6,6 +6,7 @@ import { deskActions, provideDeskAction } from '../lib/services/deskActions.ts'
 import { tellInvitedPeople } from '../lib/services/invitedPeople.ts'
 import { provideObjectChat } from '../lib/services/objectChat.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { onDocumentRemoved } from '../lib/stores/documents.ts'
 import { onNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { useMessagingStore } from './store/messagingStore.ts'
@@ -73,8 +74,13 @@ export function offerDeskChat(): void {
   useAccountStore.subscribe(follow)
 }
 
-/** A room or desk that is gone needs no conversation. */
+/** A room, desk or document that is gone needs no conversation. */
 export function archiveChatsOfDeleted(): void {
+  onDocumentRemoved((id) => {
+    const { conversations, archiveObjectChannel } = useMessagingStore.getState()
+    if (conversations.some(({ objectKind, objectId }) => objectKind === 'document' && objectId === id))
+      void archiveObjectChannel('document', id)
+  })
   onNodeChange((change) => {
     if (change.type !== 'removed') return
     const { conversations, archiveObjectChannel } = useMessagingStore.getState()

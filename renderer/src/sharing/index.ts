@@ -1,5 +1,6 @@
 // What other areas use of sharing.
 export { useShareLinkStore } from './links/shareLinksStore.ts'
+export { publicAddress } from './links/shareServiceClient.ts'
 export { captureDeskShareSnapshot, captureDocumentShareSnapshot } from './links/snapshots.ts'
 export { inviteContact, shareDeskWithContact } from './people/reachPerson.ts'
 export { removeDeskPerson, shareDeskLive } from './people/shareDesk.ts'

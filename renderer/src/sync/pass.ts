@@ -1,6 +1,7 @@
 // One pass: sends what was changed here, takes what others changed, and says how it went. Passes never overlap.
 import { isPersonalOrg } from '../../../shared/organisation.ts'
 import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
 import { isKeptLocal } from '../lib/services/keepLocal.ts'
 import { letGoOfDesk } from '../lib/services/letGoOfDesk.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -15,6 +16,7 @@ import { applyPulled, pullScope } from './pull.ts'
 import { pushScope } from './push.ts'
 import { refreshStores } from './refreshStores.ts'
 import { orgScope, personalScope, type SyncScope, sharedScope } from './scopes.ts'
+import { tellWrittenApart } from './tellApart.ts'
 import { mayUseWorkspace, type WorkspaceUse } from './workspaceQuestion.ts'
 
 const MOST_PASSES_IN_A_ROW = 5
@@ -88,6 +90,7 @@ async function runPass(pass: SyncPass, account: { id: string; email: string }): 
     await refreshStores(pass.changedTypes)
     showWires(await api.crdt.settleWaitingWires())
   }
+  if (pass.apart.length) tellWrittenApart(pass.apart)
   if (pass.hasSent) for (const run of sentListeners) run()
   if (useAccountStore.getState().sessionToken !== pass.token) return
   const { refused } = pass.hasWaiting ? await api.workspaceSync.beginPass(account.id) : use
@@ -132,6 +135,7 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   const scope = sharedScope(() => handles)
   pass.scopes.push(scope)
   await pushScope(scope, pass)
+  for (const root of pass.refusedDesks) await yieldDesk(root, pass)
   const pulled = await pullScope(scope, await scope.readCursor(), pass)
   if (!pulled) return
   const { roots, owned = [], inherited = [], ownerHandles = {}, ownerNames } = pulled.last
@@ -148,6 +152,17 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
     await letGoOfDesk(root)
     for (const type of ['node', 'widget', 'document', 'table', 'row'] as const) pass.changedTypes.add(type)
   }
+}
+
+/** It comes again as the others have it. */
+async function yieldDesk(root: string, pass: SyncPass): Promise<void> {
+  const kept = await api.workspaceSync.yieldDesk(root)
+  for (const type of ['node', 'widget', 'document', 'table', 'row'] as const) pass.changedTypes.add(type)
+  if (kept === null) return
+  showNotice({
+    text: `You may only look at “${kept || 'a shared desk'}” now. What you had written there and not sent yet is on a desk of your own.`,
+    icon: 'visibility',
+  })
 }
 
 const REJECTED = 'The server rejected a sync request.'

@@ -2,6 +2,7 @@
 import type { SyncItemType } from '../../../shared/sync/items.ts'
 import { type CloudAnswer, errorTextOf } from '../lib/cloud/accountService.ts'
 import type { SyncScope } from './scopes.ts'
+import type { WrittenApart } from './tellApart.ts'
 
 export class SyncPass {
   readonly token: string
@@ -10,8 +11,12 @@ export class SyncPass {
   said: string | null = null
   isSignedOut = false
   applied = 0
+  /** Shared desks where this person may only look, and had changed something. */
+  readonly refusedDesks = new Set<string>()
   /** Some of what came could not be stored yet. */
   hasWaiting = false
+  /** Where two people wrote at once, for them to look at. */
+  readonly apart: WrittenApart[] = []
   /** Something went out that others of this person's devices have to hear of. */
   hasSent = false
   /** Another pass would bring more at once. */

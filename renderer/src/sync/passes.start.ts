@@ -23,6 +23,7 @@ const REFUSED_AGAIN_MS = 4000
 const MOST_REFUSALS = 3
 /** A service that starts anew has its windows back sooner. */
 const DOWN_AFTER_MS = 3000
+const TOLD_MS = 12_000
 
 type Timer = ReturnType<typeof setTimeout> | undefined
 let behind: Timer
@@ -54,6 +55,12 @@ async function beginSession(): Promise<void> {
   void useCapabilitiesStore.getState().refresh()
   void usePeopleStore.getState().load()
   await sync()
+}
+
+async function enterOrganisation(orgId: string): Promise<void> {
+  await beginSession()
+  const { name } = useOrgStore.getState().orgs.find(({ id }) => id === orgId) ?? {}
+  if (name) showNotice({ text: `You are in “${name}” now. Its desks are in the menu of workspaces.`, icon: 'apartment' }, TOLD_MS)
 }
 
 async function endSession(): Promise<void> {
@@ -110,7 +117,7 @@ export function startSyncPasses(): () => void {
     onRealtime('orgWorkspace', (orgId) => {
       // Somebody was let into an organisation that this window has not heard of.
       const isKnown = useOrgStore.getState().orgs.some(({ id }) => id === orgId)
-      void (isKnown ? sync() : beginSession())
+      void (isKnown ? sync() : enterOrganisation(orgId))
     }),
     // How many are in it stands beside its name.
     onRealtime('orgPeople', () => void useOrgStore.getState().load()),

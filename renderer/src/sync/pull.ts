@@ -2,6 +2,7 @@
 import type { ItemPage } from '../../../shared/service/rows.ts'
 import { readSyncItem, type SyncItemType } from '../../../shared/sync/items.ts'
 import { orderForApply } from '../../../shared/sync/orderForApply.ts'
+import { api } from '../lib/api/index.ts'
 import { cloudRequest } from '../lib/cloud/accountService.ts'
 import type { SyncPass } from './passState.ts'
 import type { SyncScope } from './scopes.ts'
@@ -17,7 +18,7 @@ export interface Pulled {
   last: ItemPage
 }
 
-export async function pullScope({ path, headers }: SyncScope, since: number, pass: SyncPass): Promise<Pulled | null> {
+export async function pullScope({ name, path, headers }: SyncScope, since: number, pass: SyncPass): Promise<Pulled | null> {
   const items: unknown[] = []
   let cursor: string | null = null
   for (let page = 0; page < MOST_PAGES; page++) {
@@ -30,7 +31,10 @@ export async function pullScope({ path, headers }: SyncScope, since: number, pas
     }
     const last = json as unknown as ItemPage
     items.push(...last.items)
-    if (!last.more || !last.nextCursor) return { items, now: typeof last.now === 'number' ? last.now : since, last }
+    if (!last.more || !last.nextCursor) {
+      if (last.lineage && (await api.workspaceSync.noteLineage(name, last.lineage))) pass.isUnfinished = true
+      return { items, now: typeof last.now === 'number' ? last.now : since, last }
+    }
     cursor = last.nextCursor
   }
   pass.failure = 'server'
@@ -53,8 +57,9 @@ export async function applyPulled(items: readonly unknown[], scope: SyncScope, p
   const ordered = orderForApply(readable)
   for (let at = 0; at < ordered.length; at += ITEMS_A_CALL) {
     const piece = ordered.slice(at, at + ITEMS_A_CALL)
-    const { applied, waiting } = await scope.apply(piece.map((item) => received.get(keyOf(item))))
+    const { applied, waiting, apart = [] } = await scope.apply(piece.map((item) => received.get(keyOf(item))))
     pass.applied += applied
+    pass.apart.push(...apart)
     if (waiting) pass.hasWaiting = true
     if (applied) for (const { itemType } of piece) pass.changedTypes.add(itemType)
   }

@@ -50,13 +50,17 @@ async function sendChange(change: Change, scope: SyncScope, pass: SyncPass, take
   const { ok, status, json } = answer
   const item = json?.item
   if (status === 409 && isObject(item)) {
-    await scope.apply([item])
+    pass.apart.push(...((await scope.apply([item])).apart ?? []))
     await api.workspaceSync.advanceBaseRev(itemType, id, revOf(item))
     pass.changedTypes.add(itemType)
     pass.isUnfinished = true
     return true
   }
   const isGoneThere = !isUpsert(change) && status === 404
+  if (status === 403 && change.rootId) {
+    pass.refusedDesks.add(change.rootId)
+    return false
+  }
   if (!isGoneThere && (!ok || json?.ok !== true)) {
     if (status === 413 && isUpsert(change)) pass.said ??= `${nameOf(change)} is too large to sync and stays on this computer.`
     pass.noteFailure(answer)

@@ -66,13 +66,19 @@ export async function saveAutonomyPolicy(token: string, orgId: string, policy: A
   return status === 403 ? 'refused' : 'failed'
 }
 
-/** `added`: an account with this address joined at once. */
+/** Into which somebody has invited this account. */
+export const answerInvitation = async (token: string, orgId: string, isWelcome: boolean): Promise<Done> =>
+  doneOf(await cloudRequest('POST', orgPath(orgId, '/invitation'), token, { isWelcome }))
+
+/** `added`: an account with this address joined at once; `asked`: it has yet to say yes. */
 export async function inviteMember(
   token: string,
   { orgId, email, role }: { orgId: string; email: string; role: 'member' | 'guest' },
-): Promise<Done<{ added: boolean }>> {
+): Promise<Done<{ added: boolean; asked: boolean }>> {
   const answer = await cloudRequest('POST', orgPath(orgId, '/members'), token, { email: email.trim().toLowerCase(), role })
-  return answer.ok && answer.json?.ok === true ? { ok: true, added: answer.json.added === true } : refusal(answer)
+  return answer.ok && answer.json?.ok === true
+    ? { ok: true, added: answer.json.added === true, asked: answer.json.asked === true }
+    : refusal(answer)
 }
 
 export const withdrawInvitation = async (token: string, orgId: string, email: string): Promise<Done> =>
@@ -151,3 +157,14 @@ export async function registerInboundHook(token: string, target: InboundHookTarg
   const hook = isObject(json?.webhook) ? json.webhook : json
   return ok && typeof hook?.id === 'string' && typeof hook.token === 'string' ? { id: hook.id, token: hook.token } : null
 }
+
+/** What was posted to the user's hooks and is in no widget yet, the oldest first. */
+export async function waitingDeliveries(token: string, skip: number): Promise<Record<string, unknown>[]> {
+  const { ok, json } = await cloudRequest('GET', `/webhooks/deliveries?skip=${skip}`, token)
+  return ok && Array.isArray(json?.deliveries) ? json.deliveries.filter(isObject) : []
+}
+export const noteTakenDeliveries = async (token: string, ids: string[]): Promise<boolean> =>
+  (await cloudRequest('POST', '/webhooks/taken', token, { ids })).ok
+/** Nobody can post to its address any more. */
+export const closeInboundHook = async (token: string, hookId: string): Promise<Done> =>
+  doneOf(await cloudRequest('DELETE', `/webhooks/${part(hookId)}`, token))

@@ -15,7 +15,9 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { usePeopleCalls } from '../../lib/services/callPeople.ts'
+import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { memberName } from '../names.ts'
+import { meetIn } from '../room/meet.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { chatResult } from '../store/requests.ts'
 import styles from './composer.module.css'
@@ -99,7 +101,8 @@ function useIsNarrow(below: number | undefined) {
 }
 
 export function MessageComposer({ conversationId, onSend, onTyping, compact = false, compactBelow }: MessageComposerProps) {
-  const members = useMessagingStore(({ conversations }) => conversations.find(({ id }) => id === conversationId)?.members)
+  const conversation = useMessagingStore(({ conversations }) => conversations.find(({ id }) => id === conversationId))
+  const members = conversation?.members
   const pending = useMessagingStore((state) => state.pendingDraft)
   const { meet } = usePeopleCalls()
   const [text, setText] = useDraft(conversationId)
@@ -145,6 +148,21 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
     event.preventDefault()
     send()
   }
+  const { attachFile, isUploading } = attach
+  // A file copied in the system's file manager comes so, and would else be typed by its name.
+  const takeOffered = useRef<(event: Event) => void>(() => {})
+  takeOffered.current = (event) => {
+    const [file] = filesOfEvent(event) ?? []
+    if (!file || isUploading) return
+    event.preventDefault()
+    void attachFile(new File([file.bytes as Uint8Array<ArrayBuffer>], file.name, { type: file.mimeType }))
+  }
+  useEffect(() => {
+    const own = field.current
+    const take = (event: Event) => takeOffered.current(event)
+    own?.addEventListener(FILES_OFFERED, take)
+    return () => own?.removeEventListener(FILES_OFFERED, take)
+  }, [])
   const takeFile = (files: FileList | undefined, event: ClipboardEvent | DragEvent) => {
     const file = files?.[0]
     if (!file || attach.isUploading) return
@@ -229,12 +247,8 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
             if (attach.isRecording) field.current?.focus()
           }}
         />
-        {meet && !compact && (
-          <IconButton
-            icon="video_call"
-            label="Start a meeting"
-            onClick={() => meet({ kind: 'chat', channelId: conversationId, title: 'Chat meeting' })}
-          />
+        {meet && conversation && !compact && (
+          <IconButton icon="video_call" label="Start a meeting" onClick={() => meetIn(conversation, meet)} />
         )}
         {text.trim() && (
           <IconButton

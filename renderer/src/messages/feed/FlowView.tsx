@@ -11,7 +11,7 @@ import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { MessageComposer } from '../composer/MessageComposer.tsx'
-import { readTranslateLanguage } from '../language.ts'
+import { useTranslateLanguage } from '../language.ts'
 import { ConversationMark } from '../list/ConversationList.tsx'
 import { SignInToChat } from '../MessagesView.tsx'
 import { MessageBubble } from '../message/MessageBubble.tsx'
@@ -32,7 +32,7 @@ function FlowThread({ parent, conversation }: { parent: TeamMessage; conversatio
   const replies = useMessagingStore((state) => state.threadsByParent[parent.id]) ?? none
   const outgoing = useMessagingStore((state) => state.outgoing).filter(({ parentId }) => parentId === parent.id)
   const myId = useAccountStore(({ account }) => account?.id)
-  const [language] = useState(readTranslateLanguage)
+  const language = useTranslateLanguage()
   const { react, sendThreadReply } = useMessagingStore.getState()
   return (
     <section className={styles.thread} aria-label="Thread">

@@ -11,14 +11,16 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
-import { acceptShare } from '../../lib/services/shareDialog.ts'
+import { openShare } from '../../lib/services/shareDialog.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { ownerOfDesk, useDeskOwnerStore } from '../../lib/stores/deskOwners.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
+import { isUnopened, useArrivals } from './arrivals.ts'
 import styles from './inbox.module.css'
+import { iconOfItem, isQuestion, openLiveItem } from './items.ts'
 import { LentTasks, useLentTasks } from './LentTasks.tsx'
 import { isSharedByOthers, openSharedNode, useArrivedDesks } from './sharedDesks.ts'
 
@@ -28,21 +30,16 @@ type Entry = InboxItem | (Omit<InboxItem, 'kind'> & { kind: 'desk'; node: Node }
 const ROW_DELAY_MS = 35
 const LONGEST_DELAY_MS = 350
 
-function iconOf({ kind, convKind }: Entry): string {
-  if (kind === 'contact-request') return 'person_add'
-  return kind === 'message' && convKind !== 'space' ? 'chat' : 'folder_shared'
-}
-
 async function open(entry: Entry): Promise<void> {
   const { kind, id } = entry
   if (entry.kind === 'desk') return openSharedNode(entry.node)
+  if (entry.kind === 'document') return openLiveItem(entry)
   if (kind === 'message') {
     useViewStore.getState().goMessages()
     return useMessagingStore.getState().openConversation(id)
   }
   try {
-    await acceptShare(id)
-    useViewStore.getState().go({ kind: 'shared' })
+    await openShare(id)
   } catch (error) {
     showNotice({ text: error instanceof Error ? error.message : String(error), icon: 'error' }, 8000)
   }
@@ -70,8 +67,14 @@ function useSharedDesks(): Entry[] {
 function Row({ item, delay }: { item: Entry; delay: number }) {
   const { kind, id, title, preview, ts, unread } = item
   const [busy, setBusy] = useState(false)
-  const { acceptContactRequest, declineContactRequest } = useMessagingStore.getState()
-  const isRequest = kind === 'contact-request'
+  const isRequest = isQuestion(item)
+  const answer = async (isWelcome: boolean) => {
+    const { acceptContactRequest, declineContactRequest, answerOrgInvitation } = useMessagingStore.getState()
+    if (kind === 'org-invitation') return answerOrgInvitation(id, isWelcome)
+    if (!isWelcome) return declineContactRequest(id)
+    await acceptContactRequest(id)
+    useViewStore.getState().goMessages()
+  }
   const run = async (work: Promise<void>) => {
     setBusy(true)
     await work
@@ -80,7 +83,7 @@ function Row({ item, delay }: { item: Entry; delay: number }) {
   const words = (
     <>
       <span className={styles.mark}>
-        <SymbolIcon name={iconOf(item)} size={18} />
+        <SymbolIcon name={iconOfItem(item)} size={18} />
       </span>
       <span className={styles.words}>
         <span>
@@ -107,10 +110,10 @@ function Row({ item, delay }: { item: Entry; delay: number }) {
   return (
     <div className={join(styles.row, unread > 0 && styles.unread)} style={style}>
       {words}
-      <Button small disabled={busy} onClick={() => void run(acceptContactRequest(id).then(() => useViewStore.getState().goMessages()))}>
+      <Button small disabled={busy} onClick={() => void run(answer(true))}>
         Accept
       </Button>
-      <Button small tone="plain" disabled={busy} onClick={() => void run(declineContactRequest(id))}>
+      <Button small tone="plain" disabled={busy} onClick={() => void run(answer(false))}>
         Decline
       </Button>
     </div>
@@ -122,6 +125,7 @@ export default function InboxView() {
   const items = useMessagingStore((state) => state.inboxItems)
   const desks = useSharedDesks()
   const lent = useLentTasks()
+  const arrivals = useArrivals()
   const { refreshInbox } = useMessagingStore.getState()
   useEffect(() => {
     if (accountId) void refreshInbox()
@@ -140,7 +144,8 @@ export default function InboxView() {
       </div>
     )
   }
-  const sorted = [...items, ...desks].sort((one, other) => other.ts - one.ts)
+  const marked = items.map((item) => (isUnopened(arrivals, item) ? { ...item, unread: 1 } : item))
+  const sorted = [...marked, ...desks].sort((one, other) => other.ts - one.ts)
   return (
     <div className={styles.page}>
       <PageHeader

@@ -1,17 +1,14 @@
 // Says that a desk was shared with the user, and counts what waits in the inbox.
-import { isObject } from '../../../../shared/records/common.ts'
-import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
-import { cloudRequest } from '../../lib/cloud/accountService.ts'
-import { documentOfLive } from '../../lib/documents/liveTwins.ts'
 import { postLiveNotification } from '../../lib/notice/liveNotification.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { tellAppBadge } from '../../lib/services/appBadges.ts'
-import { useAccountStore } from '../../lib/stores/account.ts'
 import { ownerOfDesk } from '../../lib/stores/deskOwners.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
+import { noteArrivals, noteOpenedDocument, useArrivals } from './arrivals.ts'
+import { iconOfItem, isQuestion, openLiveItem } from './items.ts'
 import { hasLookedBefore, noteOpenedDesk, noteSharedDesks, openSharedNode, useArrivedDesks } from './sharedDesks.ts'
 
 const NOTICE_MS = 15_000
@@ -42,32 +39,38 @@ export async function tellSharedDesks(): Promise<void> {
   })
 }
 
-/** Documents and folders stay at the service: whoever is let into one hears of it here. */
-export function tellSharedDocuments(): void {
-  onRealtime('sharedWorkspace', async (id) => {
-    const { sessionToken, account } = useAccountStore.getState()
-    if (!sessionToken || documentOfLive(id)) return
-    const { ok, json } = await cloudRequest('GET', `/livedocs/${encodeURIComponent(id)}`, sessionToken)
-    // Most of these are desks, which come by themselves.
-    const doc = ok && isObject(json?.doc) ? (json.doc as unknown as LiveDocMeta) : null
-    if (!doc || doc.ownerAccountId === account?.id) return
-    const owner = doc.members.find(({ accountId }) => accountId === doc.ownerAccountId)
-    const text = `${owner?.name || 'Somebody'} shared “${doc.title || 'Untitled'}” with you.`
-    const { goLiveDoc, goLiveFolder, goCollaborations } = useViewStore.getState()
-    const run = () => (doc.docType === 'folder' ? goLiveFolder(id) : doc.docType === 'canvas' ? goCollaborations() : goLiveDoc(id))
-    showNotice({ text, icon: 'folder_shared', action: { label: 'Open', run } }, NOTICE_MS)
-    postLiveNotification('Shared with you', text, { tag: `shared-${id}`, onClick: run })
+/** Documents, invitations and requests stay at the service: whoever they are for hears of them here, also after a time away. */
+export function tellArrivals(): void {
+  let seen = useMessagingStore.getState().inboxItems
+  useMessagingStore.subscribe(({ inboxItems, token }) => {
+    if (inboxItems === seen || !token) return
+    seen = inboxItems
+    const fresh = noteArrivals(inboxItems)
+    const [first] = fresh
+    if (!first) return
+    const others = fresh.length > 1 ? ` There ${fresh.length === 2 ? 'is one more' : `are ${fresh.length - 1} more`} in your inbox.` : ''
+    const text = `${first.kind === 'contact-request' ? '' : `“${first.title}”: `}${first.preview}${others}`
+    const run = () => (fresh.length === 1 && first.kind === 'document' ? openLiveItem(first) : useViewStore.getState().goInbox())
+    showNotice({ text, icon: iconOfItem(first), action: { label: 'Open', run } }, NOTICE_MS)
+    postLiveNotification('For you', text, { tag: `${first.kind}-${first.id}`, onClick: run })
+  })
+  // A desk comes by itself.
+  onRealtime('sharedWorkspace', () => void useMessagingStore.getState().refreshInbox())
+  useViewStore.subscribe(({ view }) => {
+    if (view.kind === 'livedoc') noteOpenedDocument(view.liveDocId)
+    if (view.kind === 'livefolder') noteOpenedDocument(view.liveFolderId)
   })
 }
 
 /** Chat counts its messages itself. */
 export function countInbox(): void {
   const count = () => {
-    const requests = useMessagingStore.getState().inboxItems.filter(({ kind }) => kind === 'contact-request').length
+    const requests = useMessagingStore.getState().inboxItems.filter(isQuestion).length
     const desks = Object.values(useArrivedDesks.getState().arrived).filter(({ isOpened }) => !isOpened).length
-    tellAppBadge('inbox', requests + desks)
+    tellAppBadge('inbox', requests + desks + useArrivals.getState().unopened.length)
   }
   count()
   useMessagingStore.subscribe(count)
   useArrivedDesks.subscribe(count)
+  useArrivals.subscribe(count)
 }

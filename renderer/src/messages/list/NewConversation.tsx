@@ -1,5 +1,5 @@
 // Begins a conversation with somebody by their handle, or invites an e-mail address.
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { useMessagingStore } from '../store/messagingStore.ts'
@@ -11,6 +11,13 @@ export function NewConversation({ onDone }: { onDone: () => void }) {
   const [text, setText] = useState('')
   const [notice, setNotice] = useState<{ text: string; isError: boolean } | null>(null)
   const [busy, setBusy] = useState(false)
+  const [asked, setAsked] = useState<string | null>(null)
+  const hasAccepted = useMessagingStore(({ conversations }) =>
+    conversations.some(({ kind, members }) => kind === 'dm' && members.some(({ email }) => email === asked)),
+  )
+  useEffect(() => {
+    if (hasAccepted) onDone()
+  }, [hasAccepted, onDone])
 
   async function inviteOrStartConversation(event: FormEvent): Promise<void> {
     event.preventDefault()
@@ -21,7 +28,10 @@ export function NewConversation({ onDone }: { onDone: () => void }) {
     const { inviteContact, startDm } = useMessagingStore.getState()
     if (isEmailAddress(wanted)) {
       const invited = await inviteContact(wanted)
-      if (invited.ok) setText('')
+      if (invited.ok) {
+        setText('')
+        setAsked(wanted.toLowerCase())
+      }
       const sentence = !invited.ok
         ? invited.error
         : invited.status === 'requested'

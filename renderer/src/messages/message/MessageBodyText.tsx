@@ -1,13 +1,23 @@
 // The words of a message. They are text, never markup; people and addresses in them stand out.
 import { type ReactNode, useMemo } from 'react'
+import { roomOfLink } from '../../../../shared/meetings/room.ts'
+import { parseBriefLink, parseMeetingBriefMessage } from '../../../../shared/messages/brief.ts'
 import { splitAtMentions } from '../../../../shared/people/handles.ts'
 import type { ConversationMember } from '../../../../shared/service/messages.ts'
 import { join } from '../../lib/kit/join.ts'
+import { joinByLink } from '../../lib/services/meetingRoom.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { memberName } from '../names.ts'
+import { fileBrief } from '../store/briefs.ts'
 import styles from './message.module.css'
 
-const ADDRESS = /\bhttps?:\/\/[^\s<>"']+[^\s<>"'.,;:!?)\]}]/gi
+const ADDRESS = /\b(?:https?:\/\/[^\s<>"']+[^\s<>"'.,;:!?)\]}]|ombrix:\/\/(?:meet|brief)[^\s<>"']+)/gi
+
+function open(address: string, message: string): void {
+  const brief = parseBriefLink(address) && parseMeetingBriefMessage(message)
+  if (brief) void fileBrief(brief)
+  else if (!joinByLink(address)) useWebPanel.getState().openWeb(address)
+}
 
 function withLinks(text: string): ReactNode[] {
   const parts: ReactNode[] = []
@@ -15,8 +25,8 @@ function withLinks(text: string): ReactNode[] {
   for (const { 0: address, index } of text.matchAll(ADDRESS)) {
     parts.push(text.slice(end, index))
     parts.push(
-      <button key={index} type="button" className={styles.link} onClick={() => useWebPanel.getState().openWeb(address)}>
-        {address}
+      <button key={index} type="button" className={styles.link} onClick={() => open(address, text)}>
+        {roomOfLink(address) ? 'Join the meeting' : parseBriefLink(address) ? 'File this brief in Focus' : address}
       </button>,
     )
     end = index + address.length

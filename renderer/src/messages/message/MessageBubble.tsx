@@ -14,6 +14,7 @@ import { Popover } from '../../lib/kit/Popover.tsx'
 import type { MenuAction } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { chooseTranslateLanguage, translateLanguages } from '../language.ts'
 import { memberName } from '../names.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { MessageAttachmentView } from './MessageAttachmentView.tsx'
@@ -124,7 +125,20 @@ export function MessageBubble(props: MessageBubbleProps) {
   const isDeleted = deletedAt !== null && deletedAt !== undefined
 
   const rows: MenuAction[] = []
-  if (body) rows.push({ label: translation.label, icon: 'translate', disabled: translation.busy, onClick: () => void translation.toggle() })
+  if (body) {
+    const into = (language: string) => ({
+      label: language,
+      checked: language === translateLang,
+      onClick: () => {
+        chooseTranslateLanguage(language)
+        void translation.translate(language)
+      },
+    })
+    rows.push(
+      { label: translation.label, icon: 'translate', disabled: translation.busy, onClick: () => void translation.toggle() },
+      { label: 'Translate into', icon: 'public', disabled: translation.busy, children: translateLanguages().map(into) },
+    )
+  }
   if (mine && onEdit) rows.push({ label: 'Edit', icon: 'edit', onClick: () => setEditing(true) })
   if (mine && onDelete) rows.push({ label: 'Delete', icon: 'delete', danger: true, onClick: () => onDelete() })
 

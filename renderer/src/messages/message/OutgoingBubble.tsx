@@ -4,17 +4,19 @@ import { join } from '../../lib/kit/join.ts'
 import { previewOf } from '../names.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import type { Outgoing } from '../store/state.ts'
+import { MessageAttachmentView } from './MessageAttachmentView.tsx'
 import styles from './message.module.css'
 
 export function OutgoingBubble({ message }: { message: Outgoing }) {
-  const { id, text, attachment, state, refusal } = message
+  const { id, conversationId, text, attachment, state, refusal } = message
   const isFailed = state === 'failed'
   const { sendAgain, discard } = useMessagingStore.getState()
   return (
     <article className={join(styles.message, styles.mine)} data-testid="message" data-state={state}>
       <div className={styles.stack}>
         <div className={join(styles.bubble, isFailed ? styles.failedBubble : styles.unsent)}>
-          {text || previewOf({ body: '', attachment, deletedAt: null })}
+          {attachment && attachment.kind !== 'file' && <MessageAttachmentView conversationId={conversationId} attachment={attachment} />}
+          {text || (attachment?.kind === 'file' && previewOf({ body: '', attachment, deletedAt: null }))}
         </div>
         {isFailed && (
           <p className={styles.failed} role="status">

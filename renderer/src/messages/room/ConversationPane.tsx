@@ -10,11 +10,12 @@ import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { usePeopleCalls } from '../../lib/services/callPeople.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { MessageComposer } from '../composer/MessageComposer.tsx'
-import { conversationTitle } from '../names.ts'
+import { conversationTitle, otherMember } from '../names.ts'
 import { openChatPanel } from '../panels/panelStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { showConversation } from '../store/seen.ts'
 import { MessageList } from './MessageList.tsx'
+import { meetIn } from './meet.ts'
 import { pinConversationToDesk } from './pinToDesk.ts'
 import styles from './room.module.css'
 import { Typing } from './Typing.tsx'
@@ -75,6 +76,7 @@ export function ConversationPane({ conversation }: { conversation: TeamConversat
   const { meet } = usePeopleCalls()
   const { send, notifyTyping, loadPins } = useMessagingStore.getState()
   const title = conversationTitle(conversation, myId)
+  const hasGone = otherMember(conversation, myId)?.hasClosed
   useEffect(() => showConversation(id), [id])
   useEffect(() => void loadPins(id), [id, loadPins])
   return (
@@ -89,13 +91,17 @@ export function ConversationPane({ conversation }: { conversation: TeamConversat
         <span className={styles.space} />
         <IconButton icon="search" label="Search messages" onClick={() => openChatPanel('search')} />
         <IconButton icon="add_to_home_screen" label="Pin to the desk" onClick={() => void pinConversationToDesk({ id, title })} />
-        {meet && <IconButton icon="video_call" label="Start a meeting" onClick={() => meet({ kind: 'chat', channelId: id, title })} />}
+        {meet && <IconButton icon="video_call" label="Start a meeting" onClick={() => meetIn(conversation, meet)} />}
         <IconButton icon="more_horiz" label="More actions" onClick={(event) => openMenu(event.currentTarget, menuOf(conversation, myId))} />
       </header>
       <MessageList key={id} conversation={conversation} onThread={showThread} />
       <div className={styles.foot}>
         <Typing conversationId={id} />
-        <MessageComposer key={id} conversationId={id} onSend={send} onTyping={notifyTyping} />
+        {hasGone ? (
+          <p className={styles.gone}>{title} has closed their account. What you wrote to each other stays here.</p>
+        ) : (
+          <MessageComposer key={id} conversationId={id} onSend={send} onTyping={notifyTyping} />
+        )}
       </div>
     </section>
   )

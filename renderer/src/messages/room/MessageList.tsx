@@ -9,7 +9,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useWorkItemStore } from '../../workItems/index.ts'
-import { readTranslateLanguage } from '../language.ts'
+import { useTranslateLanguage } from '../language.ts'
 import { captureMessageToFocus, itemsByMessage } from '../message/captureMessage.ts'
 import { MessageBubble } from '../message/MessageBubble.tsx'
 import { OutgoingBubble } from '../message/OutgoingBubble.tsx'
@@ -113,7 +113,7 @@ export function MessageList({ conversation, onThread, under }: Props) {
   const allOutgoing = useMessagingStore((state) => state.outgoing)
   const myId = useAccountStore(({ account }) => account?.id)
   const marked = useMarkedMessages()
-  const [language] = useState(readTranslateLanguage)
+  const language = useTranslateLanguage()
   const rows = useMemo(
     () =>
       conversationRows(

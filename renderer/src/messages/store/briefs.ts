@@ -11,7 +11,7 @@ const PROCESSED = 'zv.briefs.processed'
 const MOST_REMEMBERED = 300
 const NOTICE_MS = 10_000
 
-const fileBrief = ({ title, summary }: MeetingBrief) =>
+const makeItem = ({ title, summary }: MeetingBrief) =>
   useWorkItemStore.getState().create({
     title: `Meeting brief — ${title}`,
     notes: summary,
@@ -23,13 +23,18 @@ const fileBrief = ({ title, summary }: MeetingBrief) =>
     sourceType: 'note',
   })
 
+export async function fileBrief(brief: MeetingBrief): Promise<void> {
+  await makeItem(brief)
+  showNotice({ text: `Meeting brief filed — ${brief.title}`, icon: 'history_edu' }, NOTICE_MS)
+}
+
 async function offerBrief(brief: MeetingBrief, sender: string): Promise<void> {
   const { seriesId, title } = brief
   const prefs = await api.meetings.getSeriesPrefs(seriesId).catch(() => null)
   const follow = (followBriefs: boolean) => api.meetings.setSeriesPrefs(seriesId, { followBriefs })
   if (prefs?.followBriefs === false) return
   if (prefs?.followBriefs) {
-    await fileBrief(brief)
+    await makeItem(brief)
     const action = { label: 'Stop following this series', run: () => follow(false) }
     return showNotice({ text: `Meeting brief filed — ${title}`, icon: 'history_edu', action }, NOTICE_MS)
   }
@@ -37,7 +42,7 @@ async function offerBrief(brief: MeetingBrief, sender: string): Promise<void> {
     label: 'File it + follow this series',
     run: async () => {
       await follow(true)
-      await fileBrief(brief)
+      await makeItem(brief)
     },
   }
   showNotice({ text: `${sender} shared the meeting brief for “${title}”`, icon: 'history_edu', action }, NOTICE_MS)

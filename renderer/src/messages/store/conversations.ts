@@ -1,5 +1,7 @@
 // What can be done with conversations and the people in them.
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
+import { answerInvitation } from '../../lib/cloud/organisations.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { keepUnchanged } from '../../lib/storeKit/keepUnchanged.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { askChat, chatResult } from './requests.ts'
@@ -23,6 +25,7 @@ type Actions = Pick<
   | 'inviteContact'
   | 'acceptContactRequest'
   | 'declineContactRequest'
+  | 'answerOrgInvitation'
 >
 
 export function conversationActions(set: SetState, get: Get): Actions {
@@ -151,6 +154,12 @@ export function conversationActions(set: SetState, get: Get): Actions {
     async declineContactRequest(requestId) {
       const { token } = get()
       if (token) await chatResult(token, 'declineContactRequest', { requestId })
+      await get().refreshInbox()
+    },
+    async answerOrgInvitation(orgId, isWelcome) {
+      const { token } = get()
+      const answered = token && (await answerInvitation(token, orgId, isWelcome))
+      if (answered && !answered.ok) showNotice({ text: answered.error, icon: 'error' }, 8000)
       await get().refreshInbox()
     },
   }

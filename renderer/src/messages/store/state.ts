@@ -105,6 +105,7 @@ export interface MessagingActions {
   inviteContact(email: string): Promise<{ ok: true; status: 'requested' | 'invited' } | { ok: false; error: string }>
   acceptContactRequest(requestId: string): Promise<void>
   declineContactRequest(requestId: string): Promise<void>
+  answerOrgInvitation(orgId: string, isWelcome: boolean): Promise<void>
 }
 export type MessagingState = MessagingData & MessagingActions
 export type Set = (part: Partial<MessagingState> | ((state: MessagingState) => Partial<MessagingState>)) => void

@@ -5,7 +5,7 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import type { ConversationMember, TeamMessage, ThreadSummary } from '../../../../shared/service/messages.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { readTranslateLanguage } from '../language.ts'
+import { useTranslateLanguage } from '../language.ts'
 import { MessageBubble } from '../message/MessageBubble.tsx'
 import { OutgoingBubble } from '../message/OutgoingBubble.tsx'
 import { memberName } from '../names.ts'
@@ -48,11 +48,18 @@ export function ReplyField({
   parentId,
   placeholder,
   onSend,
+  takesFocus = false,
 }: {
   parentId: string
   placeholder: string
   onSend: (text: string) => boolean
+  takesFocus?: boolean
 }) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each thread that is opened
+  useEffect(() => {
+    if (takesFocus) field.current?.focus()
+  }, [parentId])
   const draft = useMessagingStore((state) => state.drafts[parentId]) ?? ''
   const { keepDraft } = useMessagingStore.getState()
   const send = () => {
@@ -66,6 +73,7 @@ export function ReplyField({
   return (
     <div className={styles.reply}>
       <textarea
+        ref={field}
         rows={1}
         aria-label={placeholder}
         placeholder={placeholder}
@@ -91,7 +99,7 @@ export function ThreadPanel({ parentId, parent, myId, members, onCapture, marked
   const replies = useMessagingStore((state) => state.threadsByParent[parentId]) ?? none
   const outgoing = useMessagingStore((state) => state.outgoing).filter((one) => one.parentId === parentId)
   const { react, closeThread, sendThreadReply } = useMessagingStore.getState()
-  const [language] = useState(readTranslateLanguage)
+  const language = useTranslateLanguage()
   const [said, setSaid] = useState<ThreadSummary | 'failed' | null>(null)
   const [busy, setBusy] = useState(false)
   const body = useRef<HTMLDivElement>(null)
@@ -142,7 +150,7 @@ export function ThreadPanel({ parentId, parent, myId, members, onCapture, marked
           <OutgoingBubble key={message.id} message={message} />
         ))}
       </div>
-      <ReplyField parentId={parentId} placeholder="Reply…" onSend={(text) => sendThreadReply(parentId, text)} />
+      <ReplyField takesFocus parentId={parentId} placeholder="Reply…" onSend={(text) => sendThreadReply(parentId, text)} />
     </aside>
   )
 }

@@ -32,5 +32,6 @@ export async function inviteToOrganisation({ token, org, email, role }: Invitati
   const answer = await inviteMember(token, { orgId: org.id, email: address, role })
   if (!answer.ok) return { ok: false, notice: answer.error || 'Could not add that person.' }
   const later = 'Access granted. They will join when they sign in with that email. No email is sent from here.'
-  return { ok: true, notice: answer.added ? 'Added to the organization.' : later }
+  const asked = 'Invitation sent. They join once they accept it in their OmbrixInbox.'
+  return { ok: true, notice: answer.added ? 'Added to the organization.' : answer.asked ? asked : later }
 }

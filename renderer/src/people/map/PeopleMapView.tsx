@@ -79,8 +79,23 @@ export default function PeopleMapView() {
       </EmptyState>
     )
   }
+  // Also while one of them cannot be read: the others can.
+  const picker = orgs.length > 1 && org && (
+    <SelectField
+      aria-label="Organisation"
+      value={org.id}
+      options={orgs.map(({ id, name }) => ({ value: id, label: name }))}
+      onChange={choose}
+    />
+  )
   const other = instead()
-  if (other || !data) return <div className={styles.alone}>{other}</div>
+  if (other || !data)
+    return (
+      <div className={styles.alone}>
+        {picker}
+        {other}
+      </div>
+    )
 
   const { people, offices } = data
   const around = people.filter(({ liveStatus }) => liveStatus !== 'offline').length
@@ -100,14 +115,7 @@ export default function PeopleMapView() {
         </div>
         <Tabs label="Views" value={tab} options={TABS} onChange={setTab} />
         <span>
-          {orgs.length > 1 && org && (
-            <SelectField
-              aria-label="Organisation"
-              value={org.id}
-              options={orgs.map(({ id, name }) => ({ value: id, label: name }))}
-              onChange={choose}
-            />
-          )}
+          {picker}
           <IconButton icon="refresh" label="Refresh" onClick={() => void refresh()} />
         </span>
       </header>

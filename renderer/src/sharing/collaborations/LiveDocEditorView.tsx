@@ -15,6 +15,7 @@ import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useRealtimeStore } from '../../lib/realtime/socket.ts'
 import { useSavedText } from '../../lib/savedText.ts'
+import { DocumentChatButton } from '../../lib/services/DocumentChatButton.tsx'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -159,6 +160,7 @@ function OpenDocument({ meta }: { meta: LiveDocMeta }) {
         <Title meta={meta} />
         <State meta={meta} isKept={isKept} />
         <span className={styles.grow} />
+        <DocumentChatButton id={meta.id} title={meta.title} />
         <LiveCollaboratorsStrip meta={meta} people={live?.people} />
         <Button icon="group_add" onClick={() => setShowsPeople(true)} data-testid="live-people">
           {meta.role === 'owner' ? 'Share' : 'People'}

@@ -10,9 +10,9 @@ const KINDS: Readonly<Record<string, Kind>> = {
   folder: { icon: 'folder_shared', label: 'Folder', tone: 'amber' },
   sheet: { icon: 'table_chart', label: 'Spreadsheet', tone: 'cyan' },
   slides: { icon: 'slideshow', label: 'Slides', tone: 'pink' },
-  map: { icon: 'account_tree', label: 'Document', tone: 'violet' },
-  design: { icon: 'palette', label: 'Document', tone: 'fuchsia' },
-  draw: { icon: 'brush', label: 'Document', tone: 'rose' },
+  map: { icon: 'account_tree', label: 'Diagram', tone: 'violet' },
+  design: { icon: 'palette', label: 'Design', tone: 'fuchsia' },
+  draw: { icon: 'brush', label: 'Drawing', tone: 'rose' },
 }
 const DOCUMENT: Kind = { icon: 'description', label: 'Document', tone: 'purple' }
 

@@ -104,7 +104,7 @@ export function DeskLinkSection({ kind, id, title }: Props) {
       fromHandle,
       createdBy: useAccountStore.getState().account?.handle ?? null,
     })
-    if (!link.published) throw new Error(NOT_PUBLISHED)
+    if (!link.published) throw new Error(link.reason ?? NOT_PUBLISHED)
     const note = describePrivateKept(kept)
     return {
       mode: 'read',
@@ -195,6 +195,9 @@ export function DeskLinkSection({ kind, id, title }: Props) {
           </div>
           {mode === 'read' && (
             <Check className={styles.choice} checked={mayCopy} onChange={setMayCopy} label="Let them add it to their own workspace" />
+          )}
+          {mode === 'read' && mayCopy && (
+            <p className={styles.note}>Files on it go along as pictures. “Can use a copy” sends the files themselves.</p>
           )}
         </>
       )}

@@ -3,12 +3,15 @@ import { useState } from 'react'
 import type { ShareLink } from '../../../../shared/records/desk.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useAccountStore } from '../../lib/stores/account.ts'
 import { remainingTime } from '../links/expiry.ts'
 import { useShareLinkStore } from '../links/shareLinksStore.ts'
 import { publicAddress } from '../links/shareServiceClient.ts'
 import styles from './ShareDialog.module.css'
 
-const STILL_WORKS = 'The link still works: the service could not be told to stop it. It is stopped as soon as the service answers.'
+const STILL_WORKS = 'The link still works: the service could not be told to stop it.'
+const whenOver = () =>
+  useAccountStore.getState().sessionToken ? 'It is stopped as soon as the service answers.' : 'Sign in, and it is stopped.'
 
 interface Props {
   links: readonly ShareLink[]
@@ -24,7 +27,7 @@ export function EarlierLinks({ links, copied, copy }: Props) {
     setBusy(id)
     setFault('')
     try {
-      if (!(await work(id))) setFault(STILL_WORKS)
+      if (!(await work(id))) setFault(`${STILL_WORKS} ${whenOver()}`)
     } catch (error) {
       setFault(error instanceof Error ? error.message : String(error))
     } finally {

@@ -77,7 +77,7 @@ export function PlainLinkSection({ subject }: { subject: ShareSubject }) {
         createdBy: useAccountStore.getState().account?.handle ?? null,
         ...captured,
       })
-      if (!link.published) throw new Error(kind === 'file' && !isSignedIn ? 'Sign in to share a file.' : NOT_PUBLISHED)
+      if (!link.published) throw new Error(kind === 'file' && !isSignedIn ? 'Sign in to share a file.' : (link.reason ?? NOT_PUBLISHED))
       setMade(link)
       setNote(describePrivateKept(kept))
       await copy(link.id, publicAddress('share', link.token))

@@ -5,7 +5,7 @@ import type { ShareSnapshot } from '../../../../shared/sharing/snapshot.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
-import { type FileBlob, newShareToken, shareClient } from './shareServiceClient.ts'
+import { type FileBlob, newShareToken, Refused, shareClient } from './shareServiceClient.ts'
 
 export interface NewShare {
   kind: string
@@ -21,6 +21,8 @@ export interface NewShare {
 export interface MadeLink extends ShareLink {
   /** False: its content never arrived, so it opens nothing. */
   published: boolean
+  /** Why not, as far as that is known. */
+  reason?: string
 }
 
 interface ShareLinkState {
@@ -126,7 +128,7 @@ export const useShareLinkStore = createWindowStore<ShareLinkState>((set, get) =>
       const link = await api.shares.create({ token, kind, entityId, label, scope, expiresAt, createdBy })
       const client = shareClient()
       try {
-        if (!client) throw new Error('no account service is set')
+        if (!client) throw new Refused('No account service is set. Its address belongs into Settings › Account.')
         await client.mint({ token, kind, snapshot, fromHandle, scope, expiresAt, createdBy }, session())
         const own = session()
         if (fileBlob && !(own && (await client.uploadFileBlob(token, fileBlob, own)))) throw new Error('the file did not arrive')
@@ -135,7 +137,7 @@ export const useShareLinkStore = createWindowStore<ShareLinkState>((set, get) =>
         // It may have arrived although no answer came: then it must not stay public without a way to end it.
         if (client) void end(token)
         await api.shares.delete(link.id)
-        return { ...link, published: false }
+        return { ...link, published: false, reason: error instanceof Refused ? error.message : undefined }
       }
       set(({ outgoing }) => ({ outgoing: [link, ...outgoing] }))
       return { ...link, published: true }

@@ -8,11 +8,14 @@ const UPLOAD_WAIT_MS = 5 * 60_000
 const unreachable = ({ reason }: CloudAnswer) => new Error(`The share service could not be reached: ${reason ?? 'the connection failed'}.`)
 const detail = ({ json, status }: CloudAnswer) => errorTextOf(json) ?? `no reason given (${status})`
 
+/** The service, or this computer, has said why; trying again would not help. */
+export class Refused extends Error {}
+
 export class ShareServiceClient {
   async mint(record: ShareRecord, session: string | null): Promise<string> {
     const answer = await cloudRequest('POST', '/share', session, { ...record, makerKey: makerKey() })
     if (!answer.status) throw unreachable(answer)
-    if (!answer.ok) throw new Error(`Share service rejected mint (${answer.status}): ${detail(answer)}`)
+    if (!answer.ok) throw new Refused(errorTextOf(answer.json) ?? `The service refused the link (${answer.status}).`)
     const viewerUrl = answer.json?.viewerUrl
     if (typeof viewerUrl !== 'string' || !viewerUrl) throw new Error('Share service returned no viewerUrl.')
     return viewerUrl

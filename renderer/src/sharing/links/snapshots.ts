@@ -181,15 +181,18 @@ export async function captureDocFolderShareSnapshot(id: string, name: string, fr
 
 export interface FileShare {
   snapshot: ShareSnapshot
-  fileBlob: FileBlob | null
+  fileBlob: FileBlob
 }
+/** Fails with a whole sentence when its bytes cannot go along. */
 export async function captureFileShare(id: string, fromHandle: string): Promise<FileShare | null> {
   const file = await api.files.get(id)
   if (!file) return null
   const { originalName: name, mimeType, ext, sizeBytes } = file
-  const read = sizeBytes > 0 && sizeBytes <= FILE_BLOB_LIMIT ? await api.files.read(id) : null
+  if (sizeBytes > FILE_BLOB_LIMIT) throw new Error(`“${name}” is too large for a link, which takes files of up to 50 MB.`)
+  const read = await api.files.read(id).catch(() => null)
+  if (!read) throw new Error(`The contents of “${name}” are not on this computer, so a link could not show them.`)
   return {
     snapshot: { ...captured(fromHandle), kind: 'file', file: { name, mimeType, ext, sizeBytes } },
-    fileBlob: read && { bytes: read.buffer, mimeType: read.mimeType ?? mimeType ?? '', ext },
+    fileBlob: { bytes: read.buffer, mimeType: read.mimeType ?? mimeType ?? '', ext },
   }
 }

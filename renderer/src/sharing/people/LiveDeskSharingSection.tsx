@@ -4,10 +4,12 @@ import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { DeskAccess } from '../../../../shared/service/sharing.ts'
 import { api } from '../../lib/api/index.ts'
 import { inviteMember } from '../../lib/cloud/organisations.ts'
+import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
+import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { PersonRow } from './PersonRow.tsx'
 import styles from './people.module.css'
 import { countPeople, inviteOf, type Permission, type PickedPerson } from './people.ts'
@@ -134,7 +136,9 @@ export function LiveDeskSharingSection({ rootId, room }: LiveDeskSharingSectionP
           }
         />
       ) : (
-        <p>Sign in to work on it together.</p>
+        <p>
+          Sign in to work on it together. <Button onClick={() => useSignInPromptStore.getState().requestOpen()}>Sign in</Button>
+        </p>
       )}
       {grants.length + pending.length > 0 && (
         <ul className={styles.people}>

@@ -57,12 +57,15 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
       if (!shared.ok) return refuse('Could not start live sharing. Check your connection and that you are signed in.')
       const { liveId, body } = shared
       const copied = withComments && threads ? await copyAll({ token, liveId, body }, comments) : null
-      const { failed } = await inviteAll(token, liveId, people, permission)
-      const isWorthReading = failed.length > 0 || /could not|without a highlight|unresolved/.test(copied ?? '')
+      const { failed, waiting } = await inviteAll(token, liveId, people, permission)
+      const later = waiting.length
+        ? `Access waits for ${waiting.join(', ')} until they sign in with that address. No email is sent from here: tell them yourself.`
+        : ''
+      const isWorthReading = failed.length > 0 || later || /could not|without a highlight|unresolved/.test(copied ?? '')
       if (!isWorthReading) open()
       else {
         setIsShared(true)
-        setMessage([copied ? `Shared. Comments: ${copied}.` : 'Shared.', ...failed].join(' '))
+        setMessage([copied ? `Shared. Comments: ${copied}.` : 'Shared.', later, ...failed].filter(Boolean).join(' '))
       }
       return { ok: true }
     } catch (error) {

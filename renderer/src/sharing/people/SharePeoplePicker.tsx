@@ -4,7 +4,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, type SelectOption } from '../../lib/kit/Field.tsx'
-import { useTeamPeople } from '../../lib/stores/people.ts'
+import { useKnownPeople } from './knownPeople.ts'
 import styles from './people.module.css'
 import {
   countPeople,
@@ -16,6 +16,7 @@ import {
   type PickedPerson,
   pickAddress,
   pickMember,
+  takeAddresses,
 } from './people.ts'
 
 const PERMISSIONS: readonly SelectOption<Permission>[] = [
@@ -49,7 +50,7 @@ export interface SharePeoplePickerProps {
 
 export function SharePeoplePicker(props: SharePeoplePickerProps) {
   const { leftOut = NOBODY_LEFT_OUT, permission, onPermission, busy, onShare, footer, message } = props
-  const { people, inTeam } = useTeamPeople()
+  const { people, inTeam } = useKnownPeople()
   const [picked, setPicked] = useState<readonly PickedPerson[]>([])
   const [query, setQuery] = useState('')
   const [isOpen, setOpen] = useState(false)
@@ -70,7 +71,7 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
   const count = picked.length + (address ? 1 : 0)
   const nobody = query.trim()
     ? 'No matches. Type a full email to invite someone.'
-    : inTeam
+    : inTeam || people.length
       ? 'No one else to add.'
       : 'Type an email to invite someone.'
   return (
@@ -100,12 +101,17 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
         ))}
         <input
           aria-label="People to share with"
-          placeholder={inTeam ? 'Search people by name, @handle or email…' : 'Add someone by email…'}
+          placeholder={inTeam || people.length ? 'Search people by name, @handle or email…' : 'Add someone by email…'}
           value={query}
           disabled={busy}
           data-testid="people-query"
           onFocus={() => setOpen(true)}
-          onChange={({ target }) => setQuery(target.value)}
+          onChange={({ target }) => {
+            const { addresses, rest } = takeAddresses(target.value)
+            const fresh = addresses.filter((one) => !picked.some(({ email }) => email === one) && !leftOut.emails.has(one))
+            if (fresh.length) setPicked([...picked, ...fresh.map(pickAddress)])
+            setQuery(rest)
+          }}
           onKeyDown={(event) => {
             if (event.nativeEvent.isComposing) return
             const [first] = matches

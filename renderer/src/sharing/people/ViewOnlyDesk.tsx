@@ -1,6 +1,7 @@
 // A desk that somebody else shared to look at: the service would refuse every change, so nothing on it takes any.
 import { useEffect, useState } from 'react'
 import { setArrangeRule } from '../../desk/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -9,18 +10,22 @@ import styles from './people.module.css'
 import { readDeskAccess } from './shareDesk.ts'
 
 const VIEW_ONLY = 'View only. Its owner decides who may change this desk.'
-const CANVAS = '[data-canvas-surface]'
-const WORLD = '[data-canvas-world]'
+/** A single widget may stand in the place of the canvas. */
+const DESK = '[data-canvas-surface], [data-widget-id]'
 /** The canvas, and lists, columns, tiles and single widgets in its place. */
 const SCREEN = 'main'
 const SETTING = 'input:not([type=search]), select, [role=checkbox], [role=switch], [role=slider]'
 const CHANGING =
   /^(?:Add|New|Create|Delete|Remove|Rename|Move|Mark|Archive|Restore|Duplicate|Edit|Change|Set|Pin|Unpin|Done|Reopen|Complete)\b/
 /** What merely looks at the desk goes on working. */
-const LOOKING = /^(?:Zoom|\d+%|Pan|Show minimap|Hide minimap|Your status|Open chat|Start a focus)/
+const LOOKING =
+  /^(?:Zoom|\d+%|Pan|Fit|Show|Hide|Your status|Open|Start a focus|Full view|Back to|Copy|Play|Pause|Mute|Unmute|Next|Previous|Expand|Collapse|Close|Search|Reload)\b/
 const LOOKING_KEYS = /^(?:Arrow|Page|Home|End|Escape|Tab|Shift|Control|Alt|Meta|F\d)/
-const CHANGING_SHORTCUTS = /^[vxzydg]$/i
+const CHANGING_SHORTCUTS = /^[vxzydgbiu]$/i
+/** By the keyboard they are pressed, which is looked at as any press. */
+const PRESSED = 'button, a[href], summary, [role=tab]'
 
+const TOLD_MS = 4000
 const BLOCKED = ['beforeinput', 'paste', 'cut', 'dragstart', 'drop', 'dblclick', 'contextmenu']
 
 function useMayOnlyLook(): boolean {
@@ -54,20 +59,19 @@ export default function ViewOnlyDesk() {
     if (!mayOnlyLook) return
     // Menus and commands would arrange it as well.
     setArrangeRule(() => VIEW_ONLY)
-    const still = () => {
-      for (const world of document.querySelectorAll<HTMLElement>(WORLD)) if (!world.inert) world.inert = true
-    }
-    still()
-    // Another view of the desk may bring its canvas later.
-    const watcher = new MutationObserver(still)
-    watcher.observe(document.querySelector(SCREEN) ?? document.body, { childList: true, subtree: true })
     const call = (event: Event) => {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
+    const refuse = (event: Event) => {
+      call(event)
+      showNotice({ text: VIEW_ONLY, icon: 'visibility' }, TOLD_MS)
+    }
     const onKey = (event: KeyboardEvent) => {
-      const isOnDesk = document.activeElement === document.body || !!document.activeElement?.closest(CANVAS)
+      const { activeElement } = document
+      const isOnDesk = activeElement === document.body || !!activeElement?.closest(DESK)
       if (!isOnDesk || LOOKING_KEYS.test(event.key)) return
+      if (/^(?:Enter| )$/.test(event.key) && activeElement?.matches(PRESSED)) return
       const isShortcut = event.ctrlKey || event.metaKey
       if (!isShortcut || CHANGING_SHORTCUTS.test(event.key)) call(event)
     }
@@ -76,8 +80,8 @@ export default function ViewOnlyDesk() {
       if (!(target instanceof Element) || !target.closest(SCREEN)) return
       const button = target.closest('button')
       const name = (button?.getAttribute('aria-label') ?? button?.textContent ?? '').trim()
-      if (target.closest(SETTING)) call(event)
-      else if (button && (target.closest(CANVAS) ? !LOOKING.test(name) : CHANGING.test(name))) call(event)
+      if (target.closest(SETTING)) refuse(event)
+      else if (button && (target.closest(DESK) ? !LOOKING.test(name) : CHANGING.test(name))) refuse(event)
     }
     const onScreen = (event: Event) => {
       const { target } = event
@@ -88,7 +92,7 @@ export default function ViewOnlyDesk() {
     /** Cards of a column are pressed to open them, and stay where they are. */
     const onCarry = (event: PointerEvent) => {
       const { buttons, target } = event
-      if (buttons && target instanceof Element && target.closest(SCREEN) && !target.closest(CANVAS)) event.stopImmediatePropagation()
+      if (buttons && target instanceof Element && target.closest(SCREEN) && !target.closest(DESK)) event.stopImmediatePropagation()
     }
     addEventListener('pointermove', onCarry, true)
     addEventListener('keydown', onKey, true)
@@ -97,8 +101,6 @@ export default function ViewOnlyDesk() {
     for (const name of BLOCKED) addEventListener(name, onScreen, true)
     return () => {
       setArrangeRule(null)
-      watcher.disconnect()
-      for (const world of document.querySelectorAll<HTMLElement>(WORLD)) world.inert = false
       removeEventListener('pointermove', onCarry, true)
       removeEventListener('keydown', onKey, true)
       removeEventListener('click', onPress, true)

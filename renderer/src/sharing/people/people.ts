@@ -44,6 +44,16 @@ export function findPeople(
   return { matches, address: WHOLE_ADDRESS.test(wanted) && !isKnown ? wanted : null }
 }
 
+/** Several addresses at once, as a mail has them: those that are followed by a comma, semicolon or line are taken. */
+export function takeAddresses(text: string): { addresses: string[]; rest: string } {
+  const parts = text.split(/[,;\n]/)
+  const rest = parts.pop() ?? ''
+  const addresses = parts
+    .flatMap((part) => /[^\s<>]+@[^\s<>]+/.exec(part)?.[0].toLowerCase() ?? [])
+    .filter((part) => WHOLE_ADDRESS.test(part))
+  return addresses.length ? { addresses: [...new Set(addresses)], rest: rest.trimStart() } : { addresses, rest: text }
+}
+
 export const pickMember = (member: OrgMember): PickedPerson => ({
   accountId: member.accountId,
   handle: member.handle,

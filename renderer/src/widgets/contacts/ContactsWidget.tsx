@@ -1,5 +1,6 @@
 // The people of a desk, and who else probably belongs there.
 import { type FormEvent, useCallback, useEffect, useMemo, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { Contact, ContactDraft } from '../../../../shared/records/contact.ts'
 import { api } from '../../lib/api/index.ts'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
@@ -7,14 +8,17 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { personName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import styles from './contacts.module.css'
+import { KnownPeople } from './KnownPeople.tsx'
 import { type SuggestionInput, suggestDeskPeople } from './suggest.ts'
 
 const MONTH_MS = 30 * 86_400_000
@@ -85,15 +89,18 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     return suggestDeskPeople({ ...sources, self: [...sources.self, ...(email ? [email] : [])], existing: contacts, assignees, orgMembers })
   }, [sources, contacts, nodes, people, email, taskId])
 
-  async function run(change: () => Promise<unknown>) {
+  /** Whether it went well. */
+  async function run(change: () => Promise<unknown>): Promise<boolean> {
     setBusy(true)
     setError(null)
     setNotice(null)
     try {
       await change()
       await load()
+      return true
     } catch (fault) {
       setError(fault instanceof Error ? fault.message : String(fault))
+      return false
     } finally {
       setBusy(false)
     }
@@ -102,13 +109,36 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const sendLink = (person: ReachedPerson) =>
     run(async () => setNotice(await (await import('../../sharing/index.ts')).shareDeskWithContact(taskId, person)))
   const add = (draft: ContactDraft) => run(() => api.contacts.create({ ...draft, nodeId: taskId }))
+  const bring = ({ id }: Contact) => void run(() => api.contacts.link(id, taskId)).then((isDone) => isDone && open(null))
+  const deleteEverywhere = (contact: Contact) =>
+    run(async () => {
+      const desks = await api.contacts.desks(contact.id)
+      const elsewhere = desks.length > 1 ? ` It also takes them off ${counted(desks.length - 1, 'other desk')}.` : ''
+      const body = `Their name, address and notes leave this computer.${elsewhere}`
+      if (!(await askToConfirm({ title: `Delete ${contact.name}?`, body, confirmLabel: 'Delete', danger: true }))) return
+      await api.contacts.remove(contact.id)
+      recordUndoWithToast({
+        label: `Delete ${contact.name}`,
+        async undo() {
+          await api.contacts.create(contact)
+          for (const desk of desks) await api.contacts.link(contact.id, desk)
+          await load()
+        },
+        async redo() {
+          await api.contacts.remove(contact.id)
+          await load()
+        },
+      })
+    })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (!form) return
     const [name, address, ...rest] = FIELDS.map(([field]) => form[field].trim())
     const [role, company, place] = rest.map((text) => text || null)
     const entry = { name: name || address || 'Unnamed', email: address || null, role, company, address: place }
-    void (editedId ? run(() => api.contacts.update(editedId, entry)) : add({ ...entry, kind: 'guest' })).then(() => open(null))
+    void (editedId ? run(() => api.contacts.update(editedId, entry)) : add({ ...entry, kind: 'guest' })).then(
+      (isDone) => isDone && open(null),
+    )
   }
   const open = (next: Form | null, id: string | null = null) => {
     setForm(next)
@@ -124,6 +154,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
         editable && <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={() => open(form ? null : EMPTY)} />
       }
     >
+      {form && !editedId && <KnownPeople typed={form.name} here={contacts ?? []} disabled={busy} onPick={bring} />}
       {form && (
         <form className={styles.form} onSubmit={submit}>
           {FIELDS.map(([field, label]) => (
@@ -166,6 +197,8 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
                       openMenu(event, [
                         { label: 'Invite to the organisation', icon: 'group_add', onClick: () => invite(contact) },
                         { label: 'Share by link', icon: 'link', onClick: () => sendLink(contact) },
+                        { separator: true },
+                        { label: 'Delete this person everywhere…', icon: 'delete', danger: true, onClick: () => deleteEverywhere(contact) },
                       ])
                     }
                   />

@@ -1,0 +1,29 @@
+// What the service has of a text that was changed here since: by it two people's words are put together.
+import type { SyncItemType } from '../../shared/sync/items.ts'
+import { sql, sqlValue } from '../db/statements.ts'
+
+const TEXTS = { document: { table: 'sync_bases', column: 'body' }, widget: { table: 'sync_words', column: 'content' } } as const
+type Written = keyof typeof TEXTS
+/** The column with the words of a row, for the types that have one. */
+export const textColumn = (type: SyncItemType): 'body' | 'content' | null => (type in TEXTS ? TEXTS[type as Written].column : null)
+
+/** Undefined while nothing was changed here. */
+export function baseOf(type: SyncItemType, id: string): string | undefined {
+  if (!(type in TEXTS)) return undefined
+  const { table, column } = TEXTS[type as Written]
+  return sqlValue<[string], string>(`SELECT ${column} FROM ${table} WHERE id = ?`).get(id)
+}
+
+/** The text as the service has it, while the one here goes on. */
+export function keepBase(type: SyncItemType, id: string, text: unknown): void {
+  if (!(type in TEXTS)) return
+  const { table, column } = TEXTS[type as Written]
+  sql(`INSERT INTO ${table} (id, ${column}) VALUES (?, ?) ON CONFLICT DO UPDATE SET ${column} = excluded.${column}`).run(
+    id,
+    String(text ?? ''),
+  )
+}
+
+export function forgetBase(type: SyncItemType, id: string): void {
+  if (type in TEXTS) sql(`DELETE FROM ${TEXTS[type as Written].table} WHERE id = ?`).run(id)
+}

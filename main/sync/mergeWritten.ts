@@ -1,0 +1,82 @@
+// A text that was edited here and elsewhere before either knew: both people's work goes into one, by the text that both started from.
+// Of documents, what gave way stays as a version; of work widgets, the desk as it was.
+import { mergeBodies, mergeUnlessClashing } from '../../shared/liveDocuments/mergeBodies.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import type { RowValues, StoredValue, SyncItemType } from '../../shared/sync/items.ts'
+import { mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
+import type { MergedRow } from '../../shared/sync/mergeRows.ts'
+import { keepDocVersion } from '../db/documentSnapshots.ts'
+import { baseOf, keepBase, textColumn } from './bases.ts'
+import { type Row, timesAfterRepair } from './rows.ts'
+
+/** Longer ones would hold up the core: there the later text holds as a whole. */
+const MOST_MERGED_LENGTH = 1_000_000
+
+export interface Joined {
+  /** Null when the later one holds as it is. */
+  text: string | null
+  /** Somebody's words gave way, or stand beside others that were to take their place: people should know. */
+  areApart: boolean
+}
+
+/** The words of `values` may become new ones, of which nobody else knows yet. */
+export function joinWords(
+  type: SyncItemType,
+  ours: Row,
+  given: RowValues,
+  merged: MergedRow,
+  values: Record<string, StoredValue>,
+): Joined | null {
+  const column = textColumn(type)
+  if (!column || given[column] === undefined) return null
+  const joined = merged.contested.includes(column) ? joinWritten(type, ours, given, merged) : UNTOUCHED
+  if (type === 'document' || baseOf(type, ours.id) !== undefined) keepBase(type, ours.id, given[column])
+  if (joined.text === null) return joined
+  values[column] = joined.text
+  Object.assign(merged.times, timesAfterRepair(merged.times, column))
+  return joined
+}
+
+const UNTOUCHED: Joined = { text: null, areApart: false }
+
+function joinWritten(type: SyncItemType, ours: Row, theirs: RowValues, merged: MergedRow): Joined {
+  if (type === 'document') return joinDocuments(ours, theirs, merged)
+  const base = baseOf(type, ours.id)
+  if (type !== 'widget' || base === undefined || base === ours.content) return UNTOUCHED
+  const [later, earlier] = inOrder('content', ours, theirs, merged)
+  const joined = fits(base, later, earlier) ? mergeContent(base, later, earlier) : null
+  if (!joined) return { text: null, areApart: true }
+  return { text: joined.content === later ? null : joined.content, areApart: joined.areApart }
+}
+
+const fits = (...texts: string[]) => texts.every(({ length }) => length <= MOST_MERGED_LENGTH)
+function inOrder(column: string, ours: Row, theirs: RowValues, { values }: MergedRow): [later: string, earlier: string] {
+  const [own, other] = [String(ours[column] ?? ''), String(theirs[column] ?? '')]
+  return values[column] === ours[column] ? [own, other] : [other, own]
+}
+
+function joinDocuments(ours: Row, theirs: RowValues, merged: MergedRow): Joined {
+  const base = baseOf('document', ours.id)
+  // Only its title or place was changed here.
+  if (base === ours.body || (base === undefined && ours.sync_rev > 0)) return UNTOUCHED
+  const [later, earlier] = inOrder('body', ours, theirs, merged)
+  const loser = earlier === ours.body ? ours : theirs
+  keepDocVersion(ours.id, { label: 'Before sync', title: String(loser.title ?? ''), body: earlier })
+  const [old, first, second] = fits(base ?? '', later, earlier) ? [base ?? '', later, earlier].map(parseJson) : []
+  if (!old || !first || !second) return { text: null, areApart: true }
+  const widget = ours.doc_type === 'widget' ? joinWidgetFiles(old, first, second) : null
+  const whole = widget ? null : mergeUnlessClashing(old, first, second)
+  const text = JSON.stringify(widget?.body ?? whole ?? mergeBodies(old, first, second))
+  return { text: text === later ? null : text, areApart: widget ? widget.areApart : whole === null }
+}
+
+/** The file of a work widget holds the same words as the widget. */
+function joinWidgetFiles(old: unknown, first: unknown, second: unknown): { body: unknown; areApart: boolean } | null {
+  if (!isObject(old) || !isObject(first) || !isObject(second) || !WRITTEN_KINDS.includes(String(first.kind))) return null
+  if (typeof old.content !== 'string' || typeof first.content !== 'string' || typeof second.content !== 'string') return null
+  const joined = mergeContent(old.content, first.content, second.content)
+  if (!joined) return null
+  const { content, areApart } = joined
+  const [base, later, earlier] = [old, first, second].map((body) => ({ ...body, content }))
+  return { body: mergeBodies(base, later, earlier), areApart }
+}

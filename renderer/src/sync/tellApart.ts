@@ -1,0 +1,29 @@
+// Two people wrote at once and their words did not go together: each of them is told, and led to both versions.
+import type { AppliedItems } from '../../../bridge/families/workspaceSync.ts'
+import { useDocHistoryStore } from '../lib/documents/history.ts'
+import { liveTwinOf } from '../lib/documents/liveTwins.ts'
+import { showNotice } from '../lib/notice/notices.ts'
+import { deskActions } from '../lib/services/deskActions.ts'
+import { showOnDesk } from '../lib/services/showOnDesk.ts'
+
+export type WrittenApart = NonNullable<AppliedItems['apart']>[number]
+
+function look({ type, id, deskId, hasBoth }: WrittenApart): void {
+  if (type === 'document') useDocHistoryStore.getState().open(id)
+  if (deskId) showOnDesk(deskId, id)
+  if (deskId && !hasBoth) deskActions().history?.run(deskId)
+}
+
+export function tellWrittenApart(apart: readonly WrittenApart[]): void {
+  // What people write in together merges letter by letter: its stored copies say nothing new.
+  const told = apart.filter(({ type, id }) => type === 'widget' || !liveTwinOf(id))
+  const [first] = told
+  if (!first) return
+  const more = told.length > 1 ? ` and ${told.length - 1} more` : ''
+  const where = first.hasBoth ? 'Both versions stand in it.' : 'The later version stands, the other is in its history.'
+  showNotice({
+    text: `“${first.title.trim() || 'Untitled'}”${more} was written in at two places at once. ${where}`,
+    icon: 'call_merge',
+    action: { label: first.hasBoth ? 'Show' : 'History', run: () => look(first) },
+  })
+}
