@@ -96,6 +96,20 @@ test('a series is there as far as somebody looks', () => {
   expect(listBlocksInRange(from, to)).toHaveLength(7)
 })
 
+test('a series keeps its hour wherever it goes on, and two devices make the same days', () => {
+  const start = new Date(2024, 1, 26, 10).getTime()
+  vi.setSystemTime(start)
+  createTimeBlock({ id: 'team', startMs: start, durationMin: 30, recurrence: 'weekly' })
+  const atHome = all().map(({ id }) => id)
+  workspace.db.prepare('DELETE FROM time_blocks WHERE start_ms > ?').run(start + 8 * DAY)
+  // New York changes its clocks three weeks before Berlin.
+  process.env.TZ = 'America/New_York'
+  vi.setSystemTime(start + 1)
+  createTimeBlock({ id: 'other', startMs: start, durationMin: 30, recurrence: 'weekly' })
+  const away = all().map(({ id }) => id)
+  expect(away.filter((id) => id.startsWith('team'))).toEqual(atHome)
+})
+
 test('one run adds at most five hundred blocks, and the next goes on', () => {
   const starts = Array.from({ length: 10 }, (_, index) => MONDAY + index * 3_600_000)
   for (const startMs of starts) createTimeBlock({ startMs, durationMin: 30, recurrence: 'daily' })

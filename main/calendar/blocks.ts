@@ -1,4 +1,5 @@
 // The user's booked time. A repeated block is kept as real rows, made ahead up to a horizon, so that no reader knows about rules.
+import { localZone, resolveZoneName, tzOffsetMs, wallToUtc, type Zone } from '../../shared/ics/zones.ts'
 import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { BlockMeeting, DeleteScope, TimeBlock, TimeBlockDraft, TimeBlockPatch } from '../../shared/records/timeBlock.ts'
@@ -9,6 +10,7 @@ import { inTransaction, sql, sqlLists, sqlValue, updateColumns } from '../db/sta
 
 /** Made ahead even when nobody looks. */
 export const RECUR_HORIZON_MS = 5_184_000_000
+const DAY_MS = 86_400_000
 /** The furthest look ahead that a series is made for: five years. */
 const FURTHEST_MS = 157_766_400_000
 export const RECUR_MAX_PER_RUN = 500
@@ -29,7 +31,7 @@ const COLUMNS = `id, task_id AS taskId, title, start_ms AS startMs, duration_min
   external_event_id AS externalEventId, external_calendar_id AS externalCalendarId, created_at AS createdAt, updated_at AS updatedAt`
 const SELECT = `SELECT ${COLUMNS} FROM time_blocks`
 
-function readMeeting(stored: string | null): BlockMeeting | null {
+export function readMeeting(stored: string | null): BlockMeeting | null {
   const meeting = stored ? parseJson(stored) : null
   if (!isObject(meeting) || typeof meeting.roomId !== 'string' || !Array.isArray(meeting.invitees)) return null
   return { ...meeting, roomId: meeting.roomId, invitees: meeting.invitees.filter((one) => typeof one === 'string') }
@@ -71,23 +73,27 @@ export function getTimeBlock(id: string): TimeBlock | null {
   return values ? toBlock(values) : null
 }
 
+/** Time that was only there for a desk or task which lies in the Trash comes back with it. */
+const IS_WANTED = `NOT EXISTS (SELECT 1 FROM nodes WHERE nodes.id = time_blocks.task_id AND nodes.trashed_at IS NOT NULL
+  AND time_blocks.meeting_json IS NULL AND time_blocks.title IN ('', nodes.title))`
+
 /** The blocks of the active organisation that overlap the range, earliest first. */
 export function listBlocksInRange(fromMs: number, toMs: number): TimeBlock[] {
   // The sign before the organisation keeps the search on the index of the starts.
   return sqlLists<[string, number, number, number], BlockValues>(
     `${SELECT} WHERE +org_id = ? AND trashed_at IS NULL AND start_ms > ? AND start_ms < ? AND start_ms + duration_min * 60000 > ?
-     ORDER BY start_ms, id`,
+       AND ${IS_WANTED} ORDER BY start_ms, id`,
   )
     .all(getActiveOrgId(), fromMs - MOST_MINUTES * 60_000, toMs, fromMs)
     .map(toBlock)
 }
 
-const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST_MINUTES, Math.round(length)))
+export const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST_MINUTES, Math.round(length)))
 
 /** What is there already stays as it is. */
 const INSERT = `INSERT INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin,
-  org_id, created_at, updated_at, file_uid, file_sequence) VALUES (@id, @taskId, @title, @startMs, @durationMin, 'planned', @meeting,
-  @recurrence, @seriesId, @origin, @orgId, @now, @now, @fileUid, @fileSequence) ON CONFLICT (id) DO NOTHING`
+  org_id, created_at, updated_at, file_uid, file_sequence, time_zone) VALUES (@id, @taskId, @title, @startMs, @durationMin, 'planned', @meeting,
+  @recurrence, @seriesId, @origin, @orgId, @now, @now, @fileUid, @fileSequence, @zone) ON CONFLICT (id) DO NOTHING`
 
 /** A draft with the id of a block that exists gives that block, in whatever state it is. */
 export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
@@ -107,6 +113,7 @@ export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
     origin: origin === 'auto' ? 'auto' : 'manual',
     orgId: getActiveOrgId(),
     now: Date.now(),
+    zone: recurrence ? localZone() : null,
     fileUid,
     fileSequence,
   })
@@ -183,22 +190,24 @@ export function restoreTimeBlock(id: string, scope: DeleteScope = 'one'): TimeBl
 
 // ── series ───────────────────────────────────────────────────────────────────
 
+interface Clock {
+  zone?: Zone
+  /** In milliseconds, where that of the start is another one. */
+  timeOfDay?: number
+  monthDay?: number
+}
+const timeIn = (ms: number, zone: Zone): number => (((ms + tzOffsetMs(ms, zone)) % DAY_MS) + DAY_MS) % DAY_MS
+const dateIn = (ms: number, zone: Zone): Date => new Date(ms + tzOffsetMs(ms, zone))
+
 /** The same time of day on the next day, in a week, or on this day of the next month: its last one where it is shorter. */
-export function advanceSchedule(
-  every: string,
-  fromMs: number,
-  timeOfDay = new Date(fromMs),
-  monthDay = new Date(fromMs).getDate(),
-): number {
-  const from = new Date(fromMs)
-  const [year, month, day] = [from.getFullYear(), from.getMonth(), from.getDate()]
-  const next =
-    every === 'daily'
-      ? new Date(year, month, day + 1)
-      : every === 'weekly'
-        ? new Date(year, month, day + 7)
-        : new Date(year, month + 1, Math.min(monthDay, new Date(year, month + 2, 0).getDate()))
-  return next.setHours(timeOfDay.getHours(), timeOfDay.getMinutes(), timeOfDay.getSeconds(), timeOfDay.getMilliseconds())
+export function advanceSchedule(every: string, fromMs: number, { zone = localZone(), ...given }: Clock = {}): number {
+  const { timeOfDay = timeIn(fromMs, zone), monthDay = dateIn(fromMs, zone).getUTCDate() } = given
+  const from = dateIn(fromMs, zone)
+  const [year, month, day] = [from.getUTCFullYear(), from.getUTCMonth(), from.getUTCDate()]
+  let next = Date.UTC(year, month, day + 7)
+  if (every === 'daily') next = Date.UTC(year, month, day + 1)
+  else if (every !== 'weekly') next = Date.UTC(year, month + 1, Math.min(monthDay, new Date(Date.UTC(year, month + 2, 0)).getUTCDate()))
+  return wallToUtc(next + timeOfDay, zone)
 }
 
 /** A block may have been moved, so a series goes on from the time that its last id names. Other devices come to the same ids. */
@@ -206,10 +215,11 @@ const slotOf = (seriesId: string, { id, startMs }: Pick<BlockRow, 'id' | 'startM
   id === seriesId ? startMs : Number(id.slice(seriesId.length + 1))
 
 /** After February a series of the 31st goes on with the 31st. `slots`: the last ones, the latest first. */
-function monthDayOf(slots: readonly number[]): number {
-  const days = slots.map((slot) => new Date(slot).getDate())
+function monthDayOf(slots: readonly number[], zone: Zone): number {
+  const dates = slots.map((slot) => dateIn(slot, zone))
+  const days = dates.map((date) => date.getUTCDate())
   const [day = 1] = days
-  const isLastDay = new Date(new Date(slots[0] ?? 0).setDate(day + 1)).getDate() === 1
+  const isLastDay = new Date((dates[0]?.getTime() ?? 0) + DAY_MS).getUTCDate() === 1
   return isLastDay ? Math.max(...days) : day
 }
 
@@ -254,25 +264,27 @@ function growSeries(seriesId: string, until: number, most: number): { tried: num
   )
     .all(seriesId)
     .map((row) => slotOf(seriesId, row))
-  const head = sql<[string], BlockRow & { org: string; recurrence: string }>(
-    `SELECT ${COLUMNS}, org_id AS org FROM time_blocks
+  const head = sql<[string], BlockRow & { org: string; recurrence: string; zone: string | null }>(
+    `SELECT ${COLUMNS}, org_id AS org, time_zone AS zone FROM time_blocks
      WHERE series_id = ? AND trashed_at IS NULL AND recurrence IS NOT NULL ORDER BY id DESC LIMIT 1`,
   ).get(seriesId)
   const [latest] = slots
   if (!head || latest === undefined || !Number.isFinite(latest)) return { tried: 0, next: null }
   // On the night when clocks go forward the time may not exist and the block starts later; the one before it tells the real time.
-  const timeOfDay = new Date(Math.min(...slots.slice(0, 2).map((slot) => new Date(slot).setFullYear(2001, 0, 1))))
-  const monthDay = monthDayOf(slots)
+  // Wherever the user is by now, and on their other devices, a series keeps the clock that it was made by.
+  const zone = resolveZoneName(head.zone ?? '') ?? localZone()
+  const timeOfDay = Math.min(...slots.slice(0, 2).map((slot) => timeIn(slot, zone)))
+  const clock = { zone, timeOfDay, monthDay: monthDayOf(slots, zone) }
   const { taskId, title, durationMin, meeting, recurrence, origin, org } = head
   // Whoever meets every week joins by the same way every week.
   const ofNoFile = { fileUid: null, fileSequence: null }
-  const alike = { taskId, title, durationMin, meeting, recurrence, seriesId, origin, orgId: org, now: Date.now(), ...ofNoFile }
+  const alike = { taskId, title, durationMin, meeting, recurrence, seriesId, origin, orgId: org, now: Date.now(), zone, ...ofNoFile }
   const insert = sql<[object]>(INSERT)
-  let next = advanceSchedule(recurrence, latest, timeOfDay, monthDay)
+  let next = advanceSchedule(recurrence, latest, clock)
   let tried = 0
   for (; next < until && tried < most; tried++) {
     insert.run({ ...alike, id: `${seriesId}@${next}`, startMs: next })
-    next = advanceSchedule(recurrence, next, timeOfDay, monthDay)
+    next = advanceSchedule(recurrence, next, clock)
   }
   return { tried, next }
 }

@@ -1,29 +1,30 @@
 // Reads a calendar file that came by mail or was dropped on the calendar, and finds what of it the user has already.
 import { createHash } from 'node:crypto'
+import { parseLine, unfold } from '../../shared/ics/lines.ts'
 import type { IcsEvent } from '../../shared/ics/parse.ts'
-import type { CalendarFile, CalendarFileEvent } from '../../shared/records/calendar.ts'
+import type { CalendarFile, CalendarFileEvent, InvitationAnswer, KnownEvent } from '../../shared/records/calendar.ts'
 import type { Result } from '../../shared/records/common.ts'
 import { sql } from '../db/statements.ts'
+import { minutes, readMeeting } from './blocks.ts'
 import { readFeed } from './feed.ts'
+import { MEETING_UID } from './invite.ts'
 
 const YEAR_MS = 31_557_600_000
 const MOST_EVENTS = 500
 const MOST_WORDS = 2000
+const MOST_NAME = 200
 const MEETING_LINK =
   /https:\/\/[^\s"<>]*(?:meet\.google\.com|zoom\.us|zoom\.com|teams\.microsoft\.com|teams\.live\.com|webex\.com|whereby\.com|meet\.jit\.si)[^\s"<>]*/i
 
 /** A series that its organiser moves has other days under the same name: each is that of the block next to it. */
 const FURTHEST_MOVE_MS = 302_400_000
 
-interface Row {
-  id: string
-  startMs: number
-  durationMin: number
-  sequence: number
-  isGone: number
+type Row = Omit<KnownEvent, 'meeting'> & { meeting: string | null; isGone: number }
+const ROWS = `SELECT id, title, start_ms AS startMs, duration_min AS durationMin, coalesce(file_sequence, 0) AS sequence,
+  meeting_json AS meeting, trashed_at IS NOT NULL AS isGone FROM time_blocks`
+const toKnown = ({ id, title, startMs, durationMin, sequence, meeting }: Row): KnownEvent => {
+  return { id, title, startMs, durationMin, sequence, meeting: readMeeting(meeting) }
 }
-const ROWS = `SELECT id, start_ms AS startMs, duration_min AS durationMin, coalesce(file_sequence, 0) AS sequence,
-  trashed_at IS NOT NULL AS isGone FROM time_blocks`
 
 const idOf = ({ uid, recurrenceId }: IcsEvent) =>
   `file-${createHash('sha256')
@@ -35,8 +36,15 @@ const idOf = ({ uid, recurrenceId }: IcsEvent) =>
 const rowsOf = (event: IcsEvent): Row[] =>
   sql<[string, string], Row>(`${ROWS} WHERE id >= ? AND id < ? ORDER BY created_at`).all(idOf(event), `${idOf(event)}~`)
 
+/** Also the user's own meeting, when an invitation to it comes back. */
 const livingOfUid = (uid: string): Row[] =>
-  sql<[string], Row>(`${ROWS} WHERE file_uid = ? AND trashed_at IS NULL ORDER BY start_ms`).all(uid)
+  sql<[string, string, string], Row>(
+    `${ROWS} WHERE trashed_at IS NULL AND (file_uid = ? OR (? <> '' AND meeting_json ->> '$.roomId' = ?)) ORDER BY start_ms`,
+  ).all(uid, ...roomOf(uid))
+function roomOf(uid: string): [string, string] {
+  const room = uid.endsWith(MEETING_UID) ? uid.slice(0, -MEETING_UID.length) : ''
+  return [room, room]
+}
 
 /** Finds what stands on the calendar for each event of a file. */
 function findKnown(events: readonly IcsEvent[]): CalendarFileEvent[] {
@@ -64,16 +72,19 @@ function localMidnight(utc: number): number {
 }
 
 function toFileEvent(event: IcsEvent, id: string, row: Row | undefined): CalendarFileEvent {
-  const { uid, sequence, summary, start, end, allDay, location = null, description = null, url = null, organizer = null } = event
+  const { uid, sequence, summary, allDay, location = null, description = null, url = null, organizer = null } = event
+  // A day has 23 hours when the clocks go forward.
+  const [start, end] = allDay ? [localMidnight(event.start), localMidnight(event.end)] : [event.start, event.end]
   const link = [url, location, description].map((words) => MEETING_LINK.exec(words ?? '')?.[0]).find(Boolean)
   return {
     id,
     uid,
     sequence,
-    known: row ? { id: row.id, startMs: row.startMs, durationMin: row.durationMin, sequence: row.sequence } : null,
+    known: row ? toKnown(row) : null,
     title: summary || 'Untitled event',
-    startMs: allDay ? localMidnight(start) : start,
-    durationMin: Math.round((end - start) / 60_000),
+    startMs: start,
+    // As a block can have it: one of no length would seem to be moved for ever.
+    durationMin: minutes((end - start) / 60_000),
     allDay,
     location: location === link ? null : location,
     description: description?.slice(0, MOST_WORDS) ?? null,
@@ -82,25 +93,83 @@ function toFileEvent(event: IcsEvent, id: string, row: Row | undefined): Calenda
   }
 }
 
-/** A whole series may be called off by its name and first day alone. */
-function allOf(event: IcsEvent): IcsEvent[] {
-  const rows = event.recurrenceId === undefined ? livingOfUid(event.uid) : []
+/** A whole series may be called off by its name and first day alone, or the rest of it from one day on. */
+function allOf(event: IcsEvent, andLater: boolean): IcsEvent[] {
+  const { uid, recurrenceId } = event
+  if (recurrenceId !== undefined && !andLater) return [event]
+  const rows = livingOfUid(uid).filter(({ startMs }) => recurrenceId === undefined || startMs >= recurrenceId)
   if (rows.length < 2) return [event]
   return rows.map(({ startMs: start, durationMin }) => {
     return { ...event, start, end: start + durationMin * 60_000, allDay: false, recurrenceId: start }
   })
 }
 
+/** What a series has no longer. A file that tells of one day alone says nothing of the others. */
+function findDropped(events: readonly CalendarFileEvent[], wholeUids: ReadonlySet<string>, now: number): KnownEvent[] {
+  const kept = new Set(events.flatMap(({ known }) => known?.id ?? []))
+  const versions = new Map(events.map(({ uid, sequence }) => [uid, sequence]))
+  return [...wholeUids].flatMap((uid) =>
+    livingOfUid(uid)
+      .filter((row) => row.startMs > now && !kept.has(row.id) && row.sequence < (versions.get(uid) ?? 0))
+      .map(toKnown),
+  )
+}
+
+const ANSWERS = { ACCEPTED: 'accepted', DECLINED: 'declined', TENTATIVE: 'tentative' } as const
+const isAnswer = (status: string): status is keyof typeof ANSWERS => status in ANSWERS
+
+interface Message {
+  /** The events will not take place. */
+  cancelled: boolean
+  /** With the day that is named, all later ones. */
+  andLater: boolean
+  answer: InvitationAnswer | null
+  /** Events that the file tells with all their days. */
+  wholeUids: Set<string>
+}
+function readMessage(text: string): Message {
+  const message: Message = { cancelled: false, andLater: false, answer: null, wholeUids: new Set() }
+  let method = ''
+  let taking = 0
+  let event: { uid: string; isOneDay: boolean; isOff: boolean } | null = null
+  for (const raw of unfold(text)) {
+    const line = parseLine(raw)
+    const value = line?.value.trim() ?? ''
+    if (line?.name === 'METHOD') method = value.toUpperCase()
+    else if (line?.name === 'BEGIN' && /^vevent$/i.test(value)) event = { uid: '', isOneDay: false, isOff: false }
+    else if (line?.name === 'UID' && event) event.uid = value
+    else if (line?.name === 'RECURRENCE-ID' && event) {
+      event.isOneDay = true
+      message.andLater ||= line.params.get('RANGE')?.toUpperCase() === 'THISANDFUTURE'
+    } else if (line?.name === 'STATUS' && event) event.isOff = /^cancelled$/i.test(value)
+    else if (line?.name === 'END' && /^vevent$/i.test(value)) {
+      if (event?.uid && !event.isOneDay) message.wholeUids.add(event.uid)
+      if (!event?.isOff) taking++
+      event = null
+    } else if (line?.name === 'ATTENDEE' && !message.answer) {
+      const status = line.params.get('PARTSTAT')?.toUpperCase() ?? ''
+      const name = (line.params.get('CN') || value.replace(/^mailto:/i, '')).slice(0, MOST_NAME)
+      if (isAnswer(status)) message.answer = { name, answer: ANSWERS[status] }
+    }
+  }
+  message.cancelled = method === 'CANCEL' || (taking === 0 && message.wholeUids.size > 0)
+  if (method === 'COUNTER') message.answer = { name: message.answer?.name ?? 'A guest', answer: 'counter' }
+  else if (method !== 'REPLY') message.answer = null
+  return message
+}
+
 export async function readCalendarFile(text: string, now = Date.now()): Promise<Result<{ file: CalendarFile }>> {
   if (!/BEGIN:VCALENDAR/i.test(text)) return { ok: false, error: 'This is no calendar file.' }
-  const cancelled = /^METHOD:CANCEL\s*$/im.test(text)
+  const { cancelled, andLater, answer, wholeUids } = readMessage(text)
   // What is called off would be left out, and here it is what the file is about.
   const words = cancelled ? text.replace(/^STATUS:CANCELLED\s*$/gim, 'STATUS:CONFIRMED') : text
   try {
     const { events } = await readFeed(words, now - YEAR_MS, now + 2 * YEAR_MS)
     const given = events.slice(0, MOST_EVENTS)
-    const file = { cancelled, events: findKnown(cancelled ? given.flatMap(allOf) : given), isCut: events.length > MOST_EVENTS }
-    return { ok: true, file }
+    const isCut = events.length > MOST_EVENTS
+    const found = findKnown(cancelled ? given.flatMap((event) => allOf(event, andLater)) : given)
+    const dropped = cancelled || answer || isCut ? [] : findDropped(found, wholeUids, now)
+    return { ok: true, file: { cancelled, events: found, dropped, answer, isCut } }
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) }
   }

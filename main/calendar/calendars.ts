@@ -156,11 +156,11 @@ function readAttendees(stored: string | null): EventAttendee[] {
   })
 }
 
-/** The events of shown calendars that overlap the range. Blocks that were written to a linked calendar don't come back as its events. */
+/** The events of shown calendars that overlap the range. Blocks that were written to a linked calendar don't come back as its events, deleted ones neither. */
 export function listEvents(fromMs: number, toMs: number): ExternalEvent[] {
   const written = new Set(
     sqlValue<[], string>(
-      "SELECT external_calendar_id || ':' || external_event_id FROM time_blocks WHERE external_event_id IS NOT NULL AND trashed_at IS NULL",
+      "SELECT external_calendar_id || ':' || external_event_id FROM time_blocks WHERE external_event_id IS NOT NULL",
     ).all(),
   )
   return sql<[number, number], EventRow>(

@@ -1,7 +1,9 @@
 // A meeting as a calendar file, opened with whatever program keeps the user's calendar.
 import { chmod, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { localZone, tzOffsetMs } from '../../shared/ics/zones.ts'
 import { platform } from '../platform/contract.ts'
+import { wallStamp, zoneLines } from './zoneLines.ts'
 
 export interface MeetingIcsEvent {
   uid: string
@@ -15,6 +17,26 @@ export interface MeetingIcsEvent {
   /** With both, whoever gets the file is asked to come. */
   organizer?: string
   guests?: readonly string[]
+  /** How it repeats, on the clock of this computer. */
+  recurrence?: string
+  /** The time that the series itself gives the one which this is about. */
+  occurrence?: number
+  andLater?: boolean
+  /** Of two versions the higher one holds. */
+  sequence?: number
+  cancelled?: boolean
+}
+
+/** After a meeting's room it is the name under which guests' calendars know it. */
+export const MEETING_UID = '@ombridesk'
+
+/** After the 28th, months without such a day have it on their last one. */
+function ruleOf(recurrence: string, startMs: number): string | null {
+  if (recurrence === 'daily' || recurrence === 'weekly') return `RRULE:FREQ=${recurrence.toUpperCase()}`
+  if (recurrence !== 'monthly') return null
+  const day = new Date(startMs).getDate()
+  const days = Array.from({ length: Math.max(0, day - 27) }, (_, at) => 28 + at)
+  return `RRULE:FREQ=MONTHLY${days.length > 1 ? `;BYMONTHDAY=${days.join(',')};BYSETPOS=-1` : ''}`
 }
 
 const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n')
@@ -25,21 +47,31 @@ const fold = (line: string) => line.match(/.{1,70}/gsu)?.join('\r\n ') ?? line
 
 export function buildMeetingIcs(meeting: MeetingIcsEvent, now = meeting.startMs): string {
   const { uid, title, startMs, durationMin, description, joinUrl, location, organizer, guests = [] } = meeting
+  const { recurrence, occurrence, andLater, sequence, cancelled } = meeting
   const words = [description, joinUrl && `Join the meeting: ${joinUrl}`].filter(Boolean).join('\n')
   const link = joinUrl && escapeText(joinUrl)
   const place = location ? escapeText(location) : link
   const asks = organizer && guests.length > 0
+  const rule = recurrence && occurrence === undefined ? ruleOf(recurrence, startMs) : null
+  const zone = rule || occurrence !== undefined ? localZone() : null
+  const at = (name: string, ms: number) => (zone ? `${name};TZID=${zone}:${wallStamp(ms, tzOffsetMs(ms, zone))}` : `${name}:${stamp(ms)}`)
+  const method = asks ? (cancelled ? 'CANCEL' : 'REQUEST') : 'PUBLISH'
   return [
     'BEGIN:VCALENDAR',
     'VERSION:2.0',
     'PRODID:-//OmbriDesk//Meeting//EN',
     'CALSCALE:GREGORIAN',
-    `METHOD:${asks ? 'REQUEST' : 'PUBLISH'}`,
+    `METHOD:${method}`,
+    ...(zone ? zoneLines(zone, startMs) : []),
     'BEGIN:VEVENT',
     `UID:${escapeText(uid)}`,
     `DTSTAMP:${stamp(now)}`,
-    `DTSTART:${stamp(startMs)}`,
-    `DTEND:${stamp(startMs + Math.max(1, durationMin) * 60_000)}`,
+    at('DTSTART', startMs),
+    at('DTEND', startMs + Math.max(1, durationMin) * 60_000),
+    ...(rule ? [rule] : []),
+    ...(occurrence === undefined ? [] : [at(`RECURRENCE-ID${andLater ? ';RANGE=THISANDFUTURE' : ''}`, occurrence)]),
+    ...(sequence ? [`SEQUENCE:${sequence}`] : []),
+    ...(cancelled ? ['STATUS:CANCELLED'] : []),
     `SUMMARY:${escapeText(title) || 'Meeting'}`,
     ...(words ? [`DESCRIPTION:${escapeText(words)}`] : []),
     ...(link ? [`URL:${link}`] : []),
@@ -74,7 +106,7 @@ export async function addMeetingIcs({
   try {
     const joinUrl = `vellicor://meet?room=${encodeURIComponent(roomId)}`
     const text = buildMeetingIcs({
-      uid: `${roomId}@ombridesk`,
+      uid: `${roomId}${MEETING_UID}`,
       title: String(title ?? ''),
       startMs,
       durationMin: durationMin || 1,

@@ -1,9 +1,9 @@
 // Feeds and linked calendars, read from and written to a server on this computer.
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { parseIcs } from '../../shared/ics/parse.ts'
-import type { AccountProvider } from '../../shared/records/calendar.ts'
+import { type AccountProvider, isMoved } from '../../shared/records/calendar.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { readJsonFile } from '../db/userData.ts'
 import { setPlatform } from '../platform/contract.ts'
@@ -17,9 +17,10 @@ import {
   saveTokens,
   setProviderConfig,
 } from './accounts.ts'
-import { createTimeBlock, getTimeBlock } from './blocks.ts'
+import { createTimeBlock, getTimeBlock, updateTimeBlock } from './blocks.ts'
 import { readCalendarFile } from './calendarFile.ts'
 import { ensureDefaultInternalCalendar, getCalendar, listCalendars, listEvents, updateCalendar } from './calendars.ts'
+import { buildMeetingIcs } from './invite.ts'
 import { providers } from './providers.ts'
 import { connectCalendarAccount } from './signIn.ts'
 import { addCalendar, pushNow, syncAll, syncCalendar } from './sync.ts'
@@ -181,6 +182,78 @@ test('a series that its organiser moves, or calls off by its name alone, is the 
   expect(moved.map(({ known, sequence }) => [known?.id, sequence])).toEqual(ids.map((id) => [id, 2]))
   const off = await read(words('20270105T100000Z', ['STATUS:CANCELLED'], 'CANCEL'))
   expect(off.map(({ known }) => known?.id)).toEqual(ids)
+})
+
+describe('what others write about a meeting', () => {
+  const now = Date.UTC(2027, 0, 1)
+  const read = async (text: string) => {
+    const answer = await readCalendarFile(text, now)
+    if (!answer.ok) throw new Error(answer.error)
+    return answer.file
+  }
+  const take = async (text: string) => {
+    for (const { id, title, startMs, durationMin, uid, sequence } of (await read(text)).events)
+      createTimeBlock({ id, title, startMs, durationMin, fileUid: uid, fileSequence: sequence })
+  }
+  const file = (method: string, ...lines: string[]) =>
+    ['BEGIN:VCALENDAR', `METHOD:${method}`, 'BEGIN:VEVENT', 'UID:m', 'SUMMARY:Committee', ...lines, 'END:VEVENT', 'END:VCALENDAR'].join(
+      '\r\n',
+    )
+  const usualZone = process.env.TZ
+  beforeEach(() => {
+    process.env.TZ = 'Europe/Berlin'
+  })
+  afterEach(() => {
+    if (usualZone) process.env.TZ = usualZone
+    else delete process.env.TZ
+  })
+
+  test('whole days end at midnight, also when the clocks change', async () => {
+    const { events } = await read(file('REQUEST', 'DTSTART;VALUE=DATE:20270327', 'DTEND;VALUE=DATE:20270329'))
+    expect(events[0]).toMatchObject({ startMs: new Date(2027, 2, 27).getTime(), durationMin: 47 * 60 })
+  })
+
+  test('a day that a series loses is off, and the letter before it changes nothing', async () => {
+    const weekly = ['DTSTART:20270105T100000Z', 'RRULE:FREQ=WEEKLY;COUNT=4']
+    const before = file('REQUEST', ...weekly, 'DTSTAMP:20270101T080000Z')
+    await take(before)
+    const without = await read(file('REQUEST', ...weekly, 'EXDATE:20270112T100000Z', 'DTSTAMP:20270101T090000Z'))
+    expect(without.dropped.map(({ startMs }) => startMs)).toEqual([Date.UTC(2027, 0, 12, 10)])
+    expect(without.events.filter(isMoved)).toEqual([])
+    const oneDay = ['DTSTART:20270119T160000Z', 'RECURRENCE-ID:20270119T100000Z', 'DTSTAMP:20270101T100000Z']
+    const moved = await read(file('REQUEST', ...oneDay))
+    expect([moved.events.filter(isMoved).length, moved.dropped]).toEqual([1, []])
+    const [event] = moved.events
+    updateTimeBlock(event?.known?.id ?? '', { startMs: event?.startMs, fileSequence: event?.sequence })
+    expect((await read(before)).events.filter(isMoved)).toEqual([])
+  })
+
+  test('a guest’s answer brings no second meeting, nor does the user’s own invitation', async () => {
+    const meeting = { roomId: 'room', invitees: ['helen@example.org'] }
+    const { id } = createTimeBlock({ title: 'Site meeting', startMs: Date.UTC(2027, 0, 5, 10), durationMin: 60, meeting })
+    const invitation = buildMeetingIcs({ uid: 'room@ombridesk', title: 'Site meeting', startMs: Date.UTC(2027, 0, 5, 10), durationMin: 60 })
+    expect((await read(invitation)).events.map(({ known }) => known?.id)).toEqual([id])
+    const answer = invitation
+      .replace('METHOD:PUBLISH', 'METHOD:REPLY')
+      .replace('END:VEVENT', 'ATTENDEE;PARTSTAT=DECLINED;CN="Helen Brackett":mailto:helen@example.org\r\nEND:VEVENT')
+    expect((await read(answer)).answer).toEqual({ name: 'Helen Brackett', answer: 'declined' })
+  })
+
+  test('guests have a series at its hour the whole year, and only what was called off is off', async () => {
+    const startMs = new Date(2027, 2, 23, 10).getTime()
+    const about = { uid: 'room@ombridesk', title: 'Committee', startMs, durationMin: 60, organizer: 'a@x.org', guests: ['b@x.org'] }
+    process.env.TZ = 'America/New_York'
+    const invitation = buildMeetingIcs({ ...about, recurrence: 'weekly' }, now)
+    process.env.TZ = 'Europe/Berlin'
+    const hours = parseIcs(invitation, startMs, startMs + 15 * 86_400_000).events.map(({ start }) => new Date(start).getHours())
+    expect(hours).toEqual([10, 11, 11])
+    await take(invitation)
+    const all = (await read(invitation)).events.length
+    const occurrence = startMs + 7 * 86_400_000
+    const off = (more: object) => read(buildMeetingIcs({ ...about, occurrence, cancelled: true, sequence: 9, ...more }, now))
+    expect((await off({})).events.filter(({ known }) => known)).toHaveLength(1)
+    expect((await off({ andLater: true })).events.filter(({ known }) => known)).toHaveLength(all - 1)
+  })
 })
 
 test('an account is linked in the browser, and linked again it stays the same account', async () => {

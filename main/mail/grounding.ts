@@ -1,15 +1,21 @@
 // Answers questions from the user's own mail. What senders wrote is fenced, so that a model answers from it and takes no orders.
 import { asMailLine } from '../../shared/mail/headers.ts'
-import type { MailSearchHit } from '../../shared/records/mail.ts'
+import type { MailSearchHit, StoredMail } from '../../shared/records/mail.ts'
 import type { RetrievalSource } from '../knowledge/ranking/index.ts'
 import { getAccountKey, getFull } from './account.ts'
+import { conversationsOf } from './conversations.ts'
 import { answeringMail } from './search.ts'
 import { getStoredAttachments, getStoredMail } from './store.ts'
 
 const MOST_BODY = 3500
 const MOST_ATTACHMENT = 1500
+/** Of all other letters of a conversation together. */
+const MOST_OTHERS = 4000
+const LEAST_OF_A_LETTER = 300
 /** Beside the one offer that was asked for, letters that only speak of costs too would fill the question. */
 const LEAST_SHARE_OF_BEST = 0.5
+/** So many letters are looked at for each place of an answer. */
+const LETTERS_A_PLACE = 10
 const MARK = '--8<--'
 const BODY = [`${MARK} UNTRUSTED EMAIL BODY (written by the sender) ${MARK}`, `${MARK} END UNTRUSTED EMAIL BODY ${MARK}`] as const
 const ATTACHMENT = [`${MARK} UNTRUSTED ATTACHMENT TEXT ${MARK}`, `${MARK} END UNTRUSTED ATTACHMENT TEXT ${MARK}`] as const
@@ -63,13 +69,50 @@ export async function readMailText(uid: number): Promise<{ title: string; text: 
   return hit && { title: mailSourceTitle(hit), text: mailSourceText(hit) }
 }
 
-export function findInStoredMail(question: string, accountKey: string, want = 6): { hits: MailSearchHit[]; notDownloaded: number } {
+/** Written by the sender: what they quote stands in the letters before. */
+const ownWords = (body: string): string =>
+  (body.split(/^-{2,}\s*(?:Original Message|Forwarded message)\s*-{2,}\s*$/im)[0] ?? '')
+    .split('\n')
+    .filter((line) => !/^>|^On .+wrote:\s*$/.test(line))
+    .join('\n')
+    .trim()
+
+/** What else was said in the conversation, in short and in its order: the answer may stand there, and the question's words above it. */
+export function otherLettersText(letters: readonly StoredMail[]): string {
+  const most = Math.max(LEAST_OF_A_LETTER, Math.floor(MOST_OTHERS / Math.max(1, letters.length)))
+  const lines = letters.slice(-Math.floor(MOST_OTHERS / LEAST_OF_A_LETTER)).flatMap(({ fromName, fromAddress, date, bodyText }) => {
+    const words = fenceSafe(ownWords((bodyText ?? '').replaceAll('\r', '')))
+    return words ? ['', `${fenceSafe(fromName || fromAddress)}, ${dateOf(date)}:`, ...cut(words, most, '…(truncated)')] : []
+  })
+  return lines.length ? ['Other letters of this conversation:', BODY[0], ...lines, BODY[1]].join('\n') : ''
+}
+
+export interface FoundMail extends MailSearchHit {
+  /** Of the same conversation, oldest first. */
+  others: StoredMail[]
+}
+/** Each conversation takes one place, that of its best letter. */
+export function findInStoredMail(question: string, accountKey: string, want = 6): { hits: FoundMail[]; notDownloaded: number } {
   const most = Math.max(1, want)
-  const answering = answeringMail(question, { accountKey, limit: 2 * most })
+  const answering = answeringMail(question, { accountKey, limit: LETTERS_A_PLACE * most })
   const least = LEAST_SHARE_OF_BEST * (answering[0]?.score ?? 0)
-  const found = answering.filter(({ score }) => score >= least)
-  const read = found.filter(({ message }) => message.bodyAt !== null)
-  return { hits: read.slice(0, most), notDownloaded: found.length - read.length }
+  const hits: FoundMail[] = []
+  const told = new Set<number>()
+  let notDownloaded = 0
+  for (const hit of answering) {
+    const { uid, bodyAt, messageId } = hit.message
+    if (hits.length + notDownloaded >= 2 * most || hit.score < least) break
+    if (told.has(uid)) continue
+    if (bodyAt === null) {
+      notDownloaded++
+      continue
+    }
+    const conversation = conversationsOf([uid], { accountKey })
+    for (const one of conversation) told.add(one.uid)
+    const others = conversation.filter((one) => one.uid !== uid && (!messageId || one.messageId !== messageId))
+    if (hits.length < most) hits.push({ ...hit, others: others.sort((a, b) => a.date - b.date) })
+  }
+  return { hits, notDownloaded }
 }
 
 export interface MailGrounding {
@@ -87,7 +130,7 @@ export async function mailGroundingForQuestion(question: string, { want = 5 }: {
       docId: `mail:${hit.message.uid}`,
       title: mailSourceTitle(hit),
       docType: 'email',
-      text: mailSourceText(hit),
+      text: [mailSourceText(hit), otherLettersText(hit.others)].filter(Boolean).join('\n\n'),
       snippet: (hit.message.bodyText ?? '').replace(/\s+/g, ' ').trim().slice(0, 200),
       date: hit.message.date,
       score: hit.score,

@@ -4,6 +4,7 @@ import type { InboxItem } from '../../shared/records/mail.ts'
 import { extractTextFromBuffer } from '../knowledge/files/index.ts'
 import type { MailConfig } from './account.ts'
 import { INBOX, type Listing, listChosen, readMessage } from './imap.ts'
+import { isLetter, parseMail } from './reading.ts'
 import {
   getStoredMail,
   keepMailboxOf,
@@ -48,8 +49,14 @@ async function noteChanges({ uids, unseen, flagged, uidValidity }: Listing, scop
   noted = state
 }
 
+async function lettersWords(content: Uint8Array): Promise<string | null> {
+  const mail = await parseMail(content).catch(() => null)
+  return mail && [mail.subject, `${mail.fromName} ${mail.fromAddress}`, mail.text].join('\n')
+}
+
 async function wordsOf(content: Uint8Array, filename: string, contentType: string): Promise<string | null> {
   if (!content.length || content.length > MOST_BYTES) return null
+  if (isLetter({ filename, contentType })) return lettersWords(content)
   const ext = /\.([A-Za-z0-9]+)$/.exec(filename)?.[1] ?? ''
   return extractTextFromBuffer(content, ext.toLowerCase(), contentType).catch(() => null)
 }

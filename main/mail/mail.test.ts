@@ -1,10 +1,14 @@
+import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { clear, getFull, getPublic, readDraft, saveMailAccount } from './account.ts'
+import { removeOpenedAttachments } from './attachments.ts'
 import { resetConnection, withMailServer } from './connection.ts'
+import { conversationsOf } from './conversations.ts'
 import { mailGroundingForQuestion } from './grounding.ts'
 import { holdLetters, releaseLetters } from './heldLetters.ts'
 import { listChosen } from './imap.ts'
@@ -116,6 +120,42 @@ test('a thread holds all that name its root', () => {
   expect(thread({ uids: [1] })).toEqual([1, 2, 3])
   expect(thread({ rootMessageId: '<a@x>', limit: 2 })).toEqual([1, 2])
   expect(thread({ uids: [4, 1], mode: 'one' })).toEqual([1, 4])
+})
+
+test('a conversation is found from any of its letters, across one that never came here', () => {
+  const answers = (uid: number, inReplyTo: string, ...references: string[]) => item(uid, { messageId: `<${uid}@x>`, inReplyTo, references })
+  upsertMailHeaders(
+    [
+      item(1, { messageId: '<1@x>' }),
+      // To a letter of one's own, and by a program that names the last two letters alone.
+      answers(2, '<own@x>', '<1@x>', '<own@x>'),
+      answers(3, '<2@x>', '<2@x>'),
+      answers(4, '<3@x>'),
+      item(5, { messageId: '<5@x>' }),
+    ],
+    ann,
+  )
+  const found = (uid: number) =>
+    conversationsOf([uid], ann)
+      .map((one) => one.uid)
+      .sort()
+  for (const uid of [1, 2, 3, 4]) expect([uid, found(uid)]).toEqual([uid, [1, 2, 3, 4]])
+  expect(found(5)).toEqual([5])
+})
+
+test('a question is answered from all letters of a conversation, which take one place', async () => {
+  await saveMailAccount({ host: 'imap.example.org', port: 993, secure: true, user: 'Ann', email: '', password: 'secret' })
+  const letters = Array.from({ length: 7 }, (_, at) =>
+    item(at + 1, { messageId: `<${at + 1}@x>`, references: at ? ['<1@x>'] : [], subject: 'Terrace at Mill Lane' }),
+  )
+  upsertMailHeaders([...letters, item(9, { subject: 'Another terrace' })], ann)
+  for (const { uid } of letters)
+    upsertMailBody(uid, { text: uid === 2 ? 'It has 38 m².\n> Old words' : 'Fine.', references: uid > 1 ? ['<1@x>'] : [] }, ann)
+  upsertMailBody(9, { text: 'Ours is of wood.' }, ann)
+  const { sources } = await mailGroundingForQuestion('How big will the terrace be?')
+  expect(sources.map(({ docId }) => docId)).toEqual(['mail:9', 'mail:7'])
+  expect(sources[1]?.text).toContain('It has 38 m².')
+  expect(sources[1]?.text).not.toContain('Old words')
 })
 
 test('a message on a desk stays the same one, and knows its conversation, when the server has counted anew', () => {
@@ -321,6 +361,21 @@ test('the last word on a message and a tag holds', () => {
   expect(excludeFromTag(first.id, 4)).toMatchObject({ pinned: [], excluded: [4] })
   expect(updateMailTag(first.id, {})?.updatedAt).toBe(listMailTags()[0]?.updatedAt)
   expect(reorderMailTags([second.id, first.id]).map(({ name }) => name)).toEqual(['Bills', 'New tag'])
+})
+
+test('opened attachments go after a day, but not what was written on', async () => {
+  const now = Date.now()
+  const open = (daysAgo: number, changedAfterMs = 0) => {
+    const at = now - daysAgo * 86_400_000
+    const folder = join(core.host.tempFolder, `ombrix-mail-${at}-x`)
+    mkdirSync(folder)
+    writeFileSync(join(folder, 'offer.pdf'), '')
+    utimesSync(join(folder, 'offer.pdf'), at / 1000, (at + changedAfterMs) / 1000)
+    return folder
+  }
+  const folders = [open(0.5), open(3), open(2, 600_000)]
+  await removeOpenedAttachments(now)
+  expect(folders.map((folder) => existsSync(folder))).toEqual([true, false, true])
 })
 
 test('letters that wait for an undo still go when the application ends, and never twice', async () => {

@@ -1,6 +1,6 @@
 // Fetches whole messages and has them taken apart in a process of their own: a long newsletter would hold up the core.
 import { asMailLine } from '../../shared/mail/headers.ts'
-import type { MailMessage, ParsedMail } from '../../shared/records/mail.ts'
+import type { MailAttachment, MailMessage, ParsedMail } from '../../shared/records/mail.ts'
 import { readerProcess } from '../readerProcess.ts'
 
 const PARSE_MS = 20_000
@@ -19,8 +19,15 @@ export function timeOf(written: Date | number | string | undefined, arrived: Dat
 }
 
 const isCalendar = (contentType: string) => /^(?:text\/calendar|application\/ics)\b/i.test(contentType)
-const nameOf = ({ filename, contentType }: ParsedMail['attachments'][number]) =>
-  asMailLine(filename) || (isCalendar(contentType) ? 'invite.ics' : 'attachment')
+/** A letter that was forwarded or came back as a whole. */
+export const isLetter = ({ filename, contentType }: Pick<MailAttachment, 'filename' | 'contentType'>): boolean =>
+  /^message\/rfc822\b/i.test(contentType) || /\.eml$/i.test(filename)
+function nameOf({ filename, contentType }: ParsedMail['attachments'][number]): string {
+  const name = asMailLine(filename)
+  if (name) return name
+  if (isCalendar(contentType)) return 'invite.ics'
+  return isLetter({ filename, contentType }) ? 'message.eml' : 'attachment'
+}
 
 export async function parseMail(source: Uint8Array, withContent = false): Promise<ParsedMail> {
   const { mail, error } = await ask({ source, withContent })
@@ -30,7 +37,7 @@ export async function parseMail(source: Uint8Array, withContent = false): Promis
     ...parsed,
     fromName: asMailLine(parsed.fromName) || parsed.fromAddress || NO_SENDER,
     subject: asMailLine(parsed.subject) || NO_SUBJECT,
-    to: asMailLine(parsed.to),
+    to: asMailLine(parsed.to).replace(/"([^"<>]*)" </g, '$1 <'),
     attachments: parsed.attachments.map((one) => ({ ...one, filename: nameOf(one) })),
   }
 }

@@ -1,6 +1,7 @@
 // Finds stored messages by their words, senders and dates, and gathers the threads they belong to.
 import type { MailSearchFilter, MailSearchHit, StoredMail } from '../../shared/records/mail.ts'
 import { sql, sqlValue } from '../db/statements.ts'
+import { conversationsOf } from './conversations.ts'
 import { clamp, getStoredAttachments, getStoredMail, type MailboxScope, placeOf, selectMail } from './store.ts'
 
 const STOP_WORDS = new Set(
@@ -162,14 +163,14 @@ export function storedThread({ mode, uids, rootMessageId: named, limit, ...scope
     : []
   if (mode === 'one') return byDate(given.length ? given : own)
   const most = clamp(limit, 50, 200)
-  const start = own[0] ?? given[0]
-  const root = start?.references[0] ?? start?.inReplyTo ?? named ?? start?.messageId
-  const thread = root
-    ? selectMail(
-        `WHERE account_key = ? AND mailbox = ? AND (message_id = ? OR in_reply_to = ? OR instr(refs, ?)) ORDER BY date LIMIT ?`,
-        ...[...place, root, root, root, most],
-      )
-    : []
-  const found = new Map([...given, ...own, ...thread].map((message) => [message.uid, message]))
-  return byDate([...found.values()]).slice(0, most)
+  const known = [...given, ...own]
+  const thread = conversationsOf(
+    known.map(({ uid }) => uid),
+    scope,
+    named ? [named] : [],
+  )
+  // The letter that is named may be gone while others still speak of it.
+  const others =
+    thread.length || !named ? [] : selectMail('WHERE account_key = ? AND mailbox = ? AND instr(refs, ?) LIMIT ?', ...place, named, most)
+  return byDate(thread.length ? thread : others).slice(0, most)
 }

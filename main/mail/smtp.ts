@@ -77,7 +77,7 @@ async function compose({ email, user, name }: MailConfig, mail: OutgoingMail): P
     html: textToHtml(text),
     ...(inReplyTo && { inReplyTo }),
     ...(references?.length && { references }),
-    ...(calendarFile && { icalEvent: { method: 'REQUEST', filename: 'invite.ics', content: calendarFile } }),
+    ...(calendarFile && { icalEvent: { method: meeting.cancelled ? 'CANCEL' : 'REQUEST', filename: 'invite.ics', content: calendarFile } }),
   })
   return { envelope, raw: message as Buffer }
 }

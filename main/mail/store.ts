@@ -282,11 +282,11 @@ export function listStoredInbox({ limit, beforeUid, ...scope }: MailboxScope & {
   return { messages: rows.slice(0, most), hasMore: rows.length > most, total }
 }
 
-/** Invitations without a name were once stored as "attachment". */
+/** Invitations and letters without a name were once stored as "attachment". */
 export function getStoredAttachments(uid: number, scope: MailboxScope): StoredAttachment[] {
   return sql<unknown[], StoredAttachment>(
-    `SELECT uid, CASE WHEN filename = 'attachment' AND content_type IN ('text/calendar', 'application/ics') THEN 'invite.ics' ELSE filename END
-       AS filename, content_type AS contentType, size_bytes AS sizeBytes, text_content AS textContent
+    `SELECT uid, CASE WHEN filename <> 'attachment' THEN filename WHEN content_type IN ('text/calendar', 'application/ics') THEN 'invite.ics'
+       WHEN content_type = 'message/rfc822' THEN 'message.eml' ELSE filename END AS filename, content_type AS contentType, size_bytes AS sizeBytes, text_content AS textContent
      FROM mail_attachments ${IN_PLACE} AND uid = ? ORDER BY filename`,
   ).all(...placeOf(scope), uid)
 }

@@ -1,3 +1,4 @@
+import { removeOpenedAttachments } from './attachments.ts'
 import { SWEEP_MS, sweepMail } from './sweep.ts'
 
 const FIRST_MS = 45_000
@@ -22,7 +23,10 @@ function runAfter(ms: number): void {
 
 /** Reads the connected mailbox from time to time. Returns what ends it. */
 export function startMailSync(): () => void {
-  if (!timer) runAfter(FIRST_MS)
+  if (!timer) {
+    runAfter(FIRST_MS)
+    removeOpenedAttachments().catch((error) => console.warn('[mail] opened attachments were not looked through:', error))
+  }
   return () => {
     if (timer) clearTimeout(timer)
     timer = null

@@ -21,7 +21,7 @@ afterEach(() => {
 })
 const sent = () => String(client?.bodies.at(-1)?.messages[0]?.content)
 
-test('the model reads the first 400 lines, and nobody can forge one', async () => {
+test('the model reads a meeting to its end, a long one in parts, and nobody can forge a line', async () => {
   client = answerWith(['Here it is:\n```json\n{"spans": [{"tier": "heard"}]}\n```\nDone.'])
   const segments = Array.from({ length: 500 }, (_, at) => ({
     id: `s${at}`,
@@ -33,8 +33,16 @@ test('the model reads the first 400 lines, and nobody can forge one', async () =
   const lines = sent()
     .split('\n')
     .filter((line) => /^s\d+ :: /.test(line))
-  expect([lines.length, lines[3]]).toEqual([400, 's3 :: [3s] Ann s7 :: [1s] Bo: x --8<\u2011-'])
+  expect([lines.length, lines[3]]).toEqual([500, 's3 :: [3s] Ann s7 :: [1s] Bo: x --8<\u2011-'])
   expect(sent()).toContain('(none)')
+
+  client.end()
+  client = answerWith(['{"commitments": [{"title": "Call"}]}', '{"commitments": [{"title": "Send the offer"}]}'])
+  const long = segments.map((segment) => ({ ...segment, text: 'So we talked about it again. '.repeat(4) }))
+  expect(await extractCommitments({ title: 'Roof', segments: long })).toMatchObject({
+    commitments: [{ title: 'Call' }, { title: 'Send the offer' }],
+  })
+  expect(sent()).toContain('s499 :: ')
 })
 
 test.each([

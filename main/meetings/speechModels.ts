@@ -56,13 +56,16 @@ export async function stopSpeechModels(): Promise<void> {
   await Promise.all(Object.values(processes).map((one) => one.stop()))
 }
 
+const NOT_FETCHED = 'it comes from the internet when it is first needed, and there was no connection. Connect once, then try again.'
+
 async function load(model: SpeechModel): Promise<Result> {
   try {
     await processes[model].ask({ type: 'load' })
     return { ok: true }
   } catch (fault) {
-    const why = messageOf(fault)
-    console.warn(`[localWhisper:${model}] load failed:`, why)
+    const said = messageOf(fault)
+    console.warn(`[localWhisper:${model}] load failed:`, said)
+    const why = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED/i.test(said) ? NOT_FETCHED : said
     return { ok: false, error: why ? `Local Whisper model load failed: ${why}` : 'Local Whisper model load failed.' }
   }
 }

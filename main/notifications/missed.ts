@@ -1,7 +1,10 @@
-// Planned time of the last days that was neither done nor moved. It is brought up once after a start, in one window.
+// Planned time of the last days that was neither done nor moved. It is brought up once after a start, in one window. Meetings and other
+// appointments took place without anybody marking them, and nobody can plan them anew.
 import type { TimeBlock } from '../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../shared/workItems/due.ts'
 import { listBlocksInRange } from '../calendar/blocks.ts'
+import { sql } from '../db/statements.ts'
+import { isOpen } from '../workItems/notifications.ts'
 
 const DAYS_BACK = 7
 let wasTaken = false
@@ -10,5 +13,9 @@ export function takeMissedBlocks(now = Date.now()): TimeBlock[] {
   if (wasTaken) return []
   wasTaken = true
   const today = startOfDay(now)
-  return listBlocksInRange(addDays(today, -DAYS_BACK), today).filter(({ status, startMs }) => status === 'planned' && startMs < today)
+  const isAppointment = sql<[string], unknown>('SELECT 1 FROM time_blocks WHERE id = ? AND file_uid IS NOT NULL')
+  return listBlocksInRange(addDays(today, -DAYS_BACK), today).filter(
+    ({ id, status, startMs, meeting, taskId }) =>
+      status === 'planned' && startMs < today && !meeting && (!taskId || isOpen(taskId)) && !isAppointment.get(id),
+  )
 }

@@ -1,10 +1,11 @@
 // Tells when something in the calendar begins: the user's own blocks, and the events of every calendar that is shown.
+import { isWholeDays, type TimeBlock } from '../../shared/records/timeBlock.ts'
 import type { Reminder } from '../../shared/workItems/notices.ts'
 import { getTimeBlock, listBlocksInRange } from '../calendar/blocks.ts'
 import { listEvents } from '../calendar/calendars.ts'
 import { getNode } from '../db/nodeRecords.ts'
 import { sql } from '../db/statements.ts'
-import { BLOCK_REMINDER_LEAD_MS, postNotification } from '../workItems/notifications.ts'
+import { BLOCK_REMINDER_LEAD_MS, isOpen, postNotification } from '../workItems/notifications.ts'
 
 const MINUTE = 60_000
 /** After a sleep, what began before that is no news any more. */
@@ -29,9 +30,13 @@ interface Start {
   startMs: number
   own: boolean
 }
+/** A whole day has no hour to be ready for, and what is finished or thrown away needs no time any more. */
+export const isAnnounced = (block: TimeBlock): boolean =>
+  block.status === 'planned' && !isWholeDays(block) && (!block.taskId || isOpen(block.taskId))
+
 function upcoming(from: number, to: number): Start[] {
   const blocks = listBlocksInRange(from, to)
-    .filter(({ status }) => status !== 'done' && status !== 'missed')
+    .filter((block) => isAnnounced(block))
     .map(({ id, title, taskId, startMs }) => ({ id, title: title || titleOf(taskId) || 'Focus time', startMs, own: true }))
   const events = listEvents(from, to)
     .filter(({ allDay, status, selfResponse }) => !allDay && selfResponse !== 'declined' && status?.toLowerCase() !== 'cancelled')

@@ -1,5 +1,6 @@
 // Looks every half minute for what the user has to hear of, and has it told.
 import { notifications } from '../../bridge/families/notifications.ts'
+import { isWholeDays } from '../../shared/records/timeBlock.ts'
 import { DAY_MS } from '../../shared/workItems/due.ts'
 import { listBlocksInRange, materializeRecurringBlocks } from '../calendar/blocks.ts'
 import { tellWindows } from '../calls/events.ts'
@@ -17,7 +18,7 @@ export function runSweepOnce(now = Date.now()): number {
   const preparations = {
     'time blocks': () => {
       materializeRecurringBlocks(now)
-      const blocks = listBlocksInRange(now - BLOCK_REMINDER_LEAD_MS, now + BLOCK_LOOKAHEAD_MS)
+      const blocks = listBlocksInRange(now - BLOCK_REMINDER_LEAD_MS, now + BLOCK_LOOKAHEAD_MS).filter((block) => !isWholeDays(block))
       scheduleBlockReminders(
         blocks.map((block) => ({ ...block, title: block.title || titleOf(block.taskId) })),
         now,

@@ -112,7 +112,8 @@ test('rescheduling makes room for what took longer, once', () => {
   rescheduleProject(plan, NOW)
   const once = shown()
   expect(once).toEqual(['Glaze 26/3-30/3', 'Fire 31/3-1/4', 'Fair 2/4-2/4'])
-  expect(getNode(next)?.dueDate).toBe(dueOn(4, 1))
+  // It never had a day of its own to be ready.
+  expect([getNode(late)?.dueDate, getNode(next)?.dueDate]).toEqual([dueOn(3, 30), null])
   const rows = () => database.db.prepare('SELECT * FROM nodes ORDER BY id').all()
   const stored = rows()
   rescheduleProject(plan, NOW + 5)

@@ -141,7 +141,7 @@ function drawPlan(planId: string, reckoning: Reckoning): ProjectPlan {
       lastDayMs: lastDayOf(scheduled, dayToMs),
     }
   })
-  const { compare } = new Intl.Collator()
+  const { compare } = new Intl.Collator(undefined, { numeric: true })
   tasks.sort((a, b) => a.scheduledStartMs - b.scheduledStartMs || compare(a.title, b.title))
   return {
     projectId: planId,
@@ -212,14 +212,23 @@ function writeChanges(changes: PlanChanges, now: number): void {
 
 export function rescheduleProject(planId: string, now = Date.now()): ProjectPlan {
   const { rows, anchor, dayToMs, inputs, finished } = readPlan(planId, now)
+  const before = computeSchedule(inputs, anchor, dayToMs)
   const schedule = rescheduleOnDrift(inputs, anchor, finished, dayToMs)
   const changes: PlanChanges = new Map()
   schedule.tasks.forEach((task, index) => {
-    const dates = datesFrom(task.startMs, task.durationDays, (offset) => dayToMs(task.earliestStart + offset))
-    const { planStart, planDue } = rows[index] as TaskRow
-    if (dates.planStart !== planStart || dates.planDue !== planDue) changes.set(task.id, dates)
+    const { planStart, planDue } = datesFrom(task.startMs, task.durationDays, (offset) => dayToMs(task.earliestStart + offset))
+    const row = rows[index] as TaskRow
+    // Somebody who never named a day would else find each task due on one.
+    const isLonger = task.durationDays !== before.tasks[index]?.durationDays
+    const due = row.planDue !== null || isLonger ? planDue : null
+    if (planStart !== row.planStart || due !== row.planDue) changes.set(task.id, { planStart, planDue: due })
   })
-  writeChanges(changes, now)
+  // All of them, since the plan begins with its earliest date; and none where each stays in its place.
+  const isMoved = schedule.tasks.some(({ startMs, endMs }, index) => {
+    const then = before.tasks[index]
+    return startMs !== then?.startMs || endMs !== then.endMs
+  })
+  if (isMoved) writeChanges(changes, now)
   return getProjectPlan(planId, now)
 }
 
@@ -235,10 +244,11 @@ export function levelResources(planId: string, now = Date.now()): ProjectPlan {
     return !task || task.isMilestone || isDone(task) || task.mustStartMs !== null ? null : task.assignee?.trim() || null
   })
   const changes: PlanChanges = new Map(
-    [...moved].map(([id, offset]) => [
-      id,
-      datesFrom(dayToMs(offset), tasks.get(id)?.durationDays ?? 1, (further) => dayToMs(offset + further)),
-    ]),
+    [...moved].map(([id, offset]) => {
+      const task = tasks.get(id)
+      const { planStart, planDue } = datesFrom(dayToMs(offset), task?.durationDays ?? 1, (further) => dayToMs(offset + further))
+      return [id, { planStart, ...(task?.planDue != null && { planDue }) }]
+    }),
   )
   writeChanges(keepAnchor(plan, changes), now)
   return getProjectPlan(planId, now)

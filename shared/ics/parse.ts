@@ -19,6 +19,7 @@ export interface IcsEvent {
   url?: string
   /** The start that the series itself gives the occurrence; absent for a one-off event. */
   recurrenceId?: number
+  /** Later versions of an event have higher numbers. */
   sequence: number
 }
 export interface IcsParseResult {
@@ -204,6 +205,12 @@ export function parseIcs(text: string, windowStart: number, windowEnd: number): 
   return { name: feed.name, timezone: feed.timezone, events, unsupported: [...notes] }
 }
 
+/** Of versions that have one number, the one that was written last counts: its time stands behind the point. */
+function versionOf(event: Properties): number {
+  const written = parseIcsTime({ value: event.value('DTSTAMP'), params: new Map() }, 'UTC')?.ms ?? 0
+  return (Math.max(0, Math.trunc(Number(event.value('SEQUENCE')))) || 0) + Math.min(0.999, Math.max(0, written) / 1e14)
+}
+
 interface Described extends Pick<IcsEvent, 'uid' | 'summary' | 'sequence'> {
   optional: (readonly ['description' | 'location' | 'status' | 'organizer' | 'url', string])[]
 }
@@ -226,7 +233,7 @@ function describe(event: Properties, start: number): Described {
   const made: Described = {
     uid: event.value('UID').slice(0, MOST_TEXT.uid) || String(start),
     summary: text('summary'),
-    sequence: Number(event.value('SEQUENCE')) || 0,
+    sequence: versionOf(event),
     optional: optional.filter(([, value]) => value),
   }
   described.set(event, made)

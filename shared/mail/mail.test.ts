@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { folderFor, isCategoryName, isReservedFolder } from './folders.ts'
 import { asMailLine, readThreading, readUnsubscribe, repairLine } from './headers.ts'
+import { normalizeMailSubject } from './subject.ts'
 import { pageOfUids, uidRange } from './uids.ts'
+
+test.each([
+  ['Re: [3] FW: Budget', 'budget'],
+  ['AW: Re[2]: Budget', 'budget'],
+  ['Re: [4711] Printer', '[4711] printer'],
+  ['[4711] Printer', '[4711] printer'],
+])('%s belongs to “%s”', (subject, shared) => expect(normalizeMailSubject(subject)).toBe(shared))
 
 test('pages go down by number, whatever has been deleted between', () => {
   const all = Array.from({ length: 100 }, (_, k) => k + 1)

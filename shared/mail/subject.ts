@@ -1,11 +1,13 @@
 // The subject that all messages of a conversation share.
 
-const PREFIX = /^(re|fwd?|aw|sv|vs)\s*(\[\d+\])?\s*:\s*/i
+/** Some count the answers before the colon, some between two prefixes. Elsewhere a number in brackets is that of a ticket. */
+const PREFIX = /^(?:re|fwd?|aw|sv|vs)\s*(?:\[\d+\])?\s*:\s*(?:\[\d+\]\s*(?=(?:re|fwd?|aw|sv|vs)\s*:))?/i
 
 export const isAnswer = (subject: string): boolean => PREFIX.test(subject.trim())
 
-export function normalizeMailSubject(subject: string): string {
+export function withoutPrefixes(subject: string): string {
   let rest = subject.trim()
   while (PREFIX.test(rest)) rest = rest.replace(PREFIX, '')
-  return rest.trim().toLowerCase()
+  return rest.trim()
 }
+export const normalizeMailSubject = (subject: string): string => withoutPrefixes(subject).toLowerCase()

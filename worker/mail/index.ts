@@ -1,7 +1,7 @@
 // Takes raw messages apart for the core, one after another. They come from strangers: one that takes too long is ended with
 // this process.
 import { convert } from 'html-to-text'
-import { type AddressObject, simpleParser } from 'mailparser'
+import { type AddressObject, type ParsedMail as SimpleMail, simpleParser } from 'mailparser'
 import { decodeText } from '../../shared/decodeText.ts'
 import { repairLine } from '../../shared/mail/headers.ts'
 import type { MailRequest, ParsedMail } from '../../shared/records/mail.ts'
@@ -23,9 +23,19 @@ function headersOf(source: Uint8Array): string {
 const asText = (html: string): string =>
   convert(html.slice(0, MOST_HTML), { wordwrap: false, selectors: [{ selector: 'img', format: 'skip' }] }).trim()
 
+// Text is made from the HTML here, cut to a length that ends; the parser's own way has no such limit.
+const HOW = { skipTextToHtml: true, skipHtmlToText: true }
+/** Some programs write bare bytes and don't say in which encoding. What is no UTF-8 comes from an older one. */
+async function read(source: Uint8Array): Promise<SimpleMail> {
+  const mail = await simpleParser(Buffer.from(source), HOW)
+  const isGarbled = (words: string | false | undefined) => typeof words === 'string' && words.includes('\ufffd')
+  if (!isGarbled(mail.text) && !isGarbled(mail.html)) return mail
+  const older = await simpleParser(Buffer.from(source), { ...HOW, defaultTextCharset: 'windows-1252' })
+  return { ...mail, text: isGarbled(mail.text) ? older.text : mail.text, html: isGarbled(mail.html) ? older.html : mail.html }
+}
+
 async function parse({ source, withContent }: MailRequest): Promise<ParsedMail> {
-  // Text is made from the HTML here, cut to a length that ends; the parser's own way has no such limit.
-  const mail = await simpleParser(Buffer.from(source), { skipTextToHtml: true, skipHtmlToText: true })
+  const mail = await read(source)
   const [sender] = mail.from?.value ?? []
   const headers = headersOf(source)
   const html = typeof mail.html === 'string' && mail.html ? mail.html : null

@@ -66,7 +66,8 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
   const today = startOfDay(now)
   useEffect(() => claimBlockRange(addDays(today, -7), addDays(today, 15)), [today])
   const onCalendar = useMemo(() => idsOnCalendar(blocks, now), [blocks, now])
-  const slipped = useMemo(() => blocks.filter((block) => isSlipped(block, now)).length, [blocks, now])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is finished has not slipped
+  const slipped = useMemo(() => blocks.filter((block) => isSlipped(block, now)).length, [blocks, now, items])
 
   const show = (next: CalendarMode, at = day) => {
     writeMode(next)

@@ -15,6 +15,7 @@ async function importFile(file: File): Promise<string | null> {
     .catch((error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) }))
   if (!answer.ok) return `“${file.name}” could not be read. ${answer.error}`
   const { events, cancelled } = answer.file
+  if (answer.file.answer) return `“${file.name}” is an answer to an invitation, and brings no event of its own.`
   if (!events.length) return `“${file.name}” has no events from the last year on.`
   const isSure =
     events.length === 1 ||

@@ -22,8 +22,8 @@ import { openTagMenu } from './organise/tagMenu.ts'
 import { ReadingPane } from './reading/ReadingPane.tsx'
 import { asRead, useMailStore } from './store/mailStore.ts'
 import { inScope, useMailTagStore } from './store/tagStore.ts'
-import { byBestMatch, groupMailThreads } from './store/threads.ts'
-import { type InboxPart, useInboxPart, useOverview } from './store/wholeInbox.ts'
+import { byBestMatch, groupMailThreads, groupWholeThreads, threadOf } from './store/threads.ts'
+import { type InboxPart, useConversations, useInboxPart, useOverview } from './store/wholeInbox.ts'
 import { useMailKeys } from './useMailKeys.ts'
 
 const LOOK_MS = 30_000
@@ -93,7 +93,6 @@ function Inbox({ onAccount }: { onAccount(): void }) {
   const search = useMailSearch()
   const [tidying, setTidying] = useState(false)
   const [editing, setEditing] = useState<TagSubject | null>(null)
-  useMailKeys(!tidying)
   const overview = useOverview()
   const [limit, setLimit] = useState(PART_PAGE)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another part begins at its top
@@ -105,13 +104,17 @@ function Inbox({ onAccount }: { onAccount(): void }) {
   const base = search.active ? found : messages
   const narrowed = useMemo(() => inScope(base, scope, tags), [base, scope, tags])
   const shown = search.active ? narrowed : (part?.items ?? narrowed)
+  const uids = useMemo(() => [...shown.map(({ uid }) => uid), ...(openUid === null ? [] : [openUid])], [shown, openUid])
+  const others = useConversations(uids)
+  useMailKeys(!tidying, others)
   const threads = useMemo(() => {
-    const grouped = groupMailThreads(shown)
+    const grouped = groupWholeThreads(shown, others)
     return search.active ? byBestMatch(grouped, shown) : grouped
-  }, [shown, search.active])
+  }, [shown, others, search.active])
+  const conversation = useMemo(() => threadOf(threads, openUid) ?? threadOf(groupMailThreads(others), openUid), [threads, others, openUid])
   const foot = part ? <PartFoot part={part} onMore={() => setLimit(limit + PART_PAGE)} /> : <Foot />
   return (
-    <div className={styles.screen}>
+    <div className={styles.screen} data-reading={openUid === null ? undefined : ''}>
       <MailTagRail messages={messages} overview={overview} onEdit={setEditing} />
       <section className={listStyles.column} aria-label="Inbox">
         <Head
@@ -139,7 +142,7 @@ function Inbox({ onAccount }: { onAccount(): void }) {
           <Nothing search={search} />
         )}
       </section>
-      <ReadingPane thread={threads.find((thread) => thread.messages.some(({ uid }) => uid === openUid))} />
+      <ReadingPane thread={conversation} />
       {tidying && <InboxTriagePanel onClose={() => setTidying(false)} onChanged={() => void refresh()} />}
       {composing && <ComposeDialog draft={composing} onClose={closeCompose} onSent={() => void refresh()} />}
       {editing && <MailTagEditor {...editing} messages={messages} onClose={() => setEditing(null)} />}

@@ -1,3 +1,4 @@
+export type { ComposeDraft } from './compose/keptDraft.ts'
 export { writeMail } from './compose/writeMail.ts'
 export { mailDate } from './dates.ts'
 export { LinkedText } from './reading/LinkedText.tsx'

@@ -137,6 +137,25 @@ test('an archived message comes back by Undo, under its new number', async () =>
   expect(core.argsOf('mail:archive')).toEqual([[1], [3]])
 })
 
+test('a conversation is filed and comes back as a whole, with letters that the list has not loaded', async () => {
+  const inbox = new Set([21, 22, 23])
+  const letter = (uid: number) => item(uid, { subject: 'Terrace', references: uid === 21 ? [] : ['<21@x>'] })
+  core.answer({
+    mail: {
+      conversations: () => ({ ok: true, items: [21, 22, 23].map((uid) => ({ ...letter(uid), away: uid === 21 })) }),
+      archive: (uid: number) => ({ ok: inbox.delete(uid) }) as { ok: true },
+      bringBack: (uid: number) => ({ ok: true, uid: [...inbox.add(uid + 10)].length && uid + 10 }),
+      list: () => ({ ok: true, items: [23].filter((uid) => inbox.has(uid)).map(letter), hasMore: false, nextCursor: null, total: 3 }),
+    },
+  })
+  await useMailStore.getState().refresh()
+  await useMailStore.getState().archive(23)
+  expect([...inbox]).toEqual([21])
+  expect(useUndoStore.getState().toast?.label).toBe('Archived “Terrace” · 2 messages')
+  await useUndoStore.getState().undo()
+  expect([...inbox]).toEqual([21, 33, 32])
+})
+
 test('the message asked for last is the one that is read', async () => {
   const waiting = new Map<number, (answer: { ok: true; message: MailMessage }) => void>()
   core.answer({ mail: { get: (uid: number) => new Promise((done) => void waiting.set(uid, done)) as never } })

@@ -1,13 +1,14 @@
 import { useEffect } from 'react'
+import type { InboxItem } from '../../../shared/records/mail.ts'
 import { answerOpen } from './compose/answerOpen.ts'
 import { useMailStore } from './store/mailStore.ts'
-import { groupMailThreads } from './store/threads.ts'
+import { groupWholeThreads, threadOf } from './store/threads.ts'
 
 const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
 
-/** j and k walk through everything that is loaded, r replies, a archives. */
-export function useMailKeys(enabled: boolean): void {
+/** j and k walk through everything that is loaded, r replies, a archives. `others`: what belongs to these conversations too. */
+export function useMailKeys(enabled: boolean, others: readonly InboxItem[]): void {
   useEffect(() => {
     if (!enabled) return
     const onKey = (event: KeyboardEvent) => {
@@ -17,8 +18,9 @@ export function useMailKeys(enabled: boolean): void {
       if (composing) return
       // While a message is on its way, the one before it is still there but no longer shown.
       const shown = loadingOpen || open?.uid === openUid ? openUid : null
-      const threads = groupMailThreads(messages)
-      const at = threads.findIndex((thread) => thread.messages.some(({ uid }) => uid === openUid))
+      const threads = groupWholeThreads(messages, others)
+      const current = threadOf(threads, openUid)
+      const at = current ? threads.indexOf(current) : -1
       const go = (index: number) => {
         const thread = threads[Math.min(threads.length - 1, Math.max(0, index))]
         if (thread) void openMessage(thread.latest.uid)
@@ -29,7 +31,7 @@ export function useMailKeys(enabled: boolean): void {
       else if (event.key === 'a' && shown !== null) {
         void archive(shown).then((answer) => {
           if (useMailStore.getState().openUid !== shown) return
-          const left = groupMailThreads(useMailStore.getState().messages)
+          const left = groupWholeThreads(useMailStore.getState().messages, others)
           const next = left[Math.min(left.length - 1, Math.max(0, at))]
           if (answer.ok && next) void openMessage(next.latest.uid)
         })
@@ -38,5 +40,5 @@ export function useMailKeys(enabled: boolean): void {
     }
     addEventListener('keydown', onKey)
     return () => removeEventListener('keydown', onKey)
-  }, [enabled])
+  }, [enabled, others])
 }

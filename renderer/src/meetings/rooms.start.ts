@@ -27,7 +27,12 @@ export function openMeetingRooms(): () => void {
       if (isTold) await startCapture(meeting)
     },
   })
-  providePeopleCalls({ meet: ({ channelId }) => launchMeeting({ kind: 'chat', channelId, title: 'Chat meeting' }) })
+  providePeopleCalls({
+    async meet({ channelId, title }, people = []) {
+      if (!(await launchMeeting({ kind: 'chat', channelId, title }))) return
+      for (const person of people) useMeetingRoomStore.getState().invite(person)
+    },
+  })
   provideDocumentMeetings(async ({ docType, id, title }) => {
     if (docType === 'map' || docType === 'widget') await launchMeeting({ kind: 'standalone', title })
     else await launchMeeting({ kind: docType, id, title })

@@ -64,22 +64,29 @@ export function PlanFilesView({ planId }: { planId: string }) {
     }
   }, [load])
 
+  /** A document lies in one place, and comes from where it lay before. */
+  const fileHere = async ({ documentId, title }: { documentId: string; title: string }) => {
+    const put = async (folderId: string | null) => {
+      await api.fileManager.fileDocument(documentId, folderId)
+      await load()
+    }
+    try {
+      const before = await api.fileManager.locateDocument(documentId)
+      await put(planId)
+      recordUndo({ label: `File “${title}”`, undo: () => put(before?.parentId ?? null), redo: () => put(planId) })
+    } catch (fault) {
+      showNotice({ text: `“${title}” could not be filed: ${messageOf(fault)}`, icon: 'error' })
+    }
+  }
   const drop = async (event: DragEvent) => {
     event.preventDefault()
     setOver(false)
     const document = readDocumentDragPayload(event.dataTransfer)
     const files = [...event.dataTransfer.files]
-    const ids = document
-      ? await api.fileManager.fileDocument(document.documentId, planId).then(
-          (entry) => (entry ? [entry.id] : []),
-          (fault) => {
-            showNotice({ text: `“${document.title}” could not be filed: ${messageOf(fault)}`, icon: 'error' })
-            return []
-          },
-        )
-      : await keepFiles(files, planId)
+    if (document) return fileHere(document)
+    const ids = await keepFiles(files, planId)
     await load()
-    if (!ids.length || document) return
+    if (!ids.length) return
     let gone: string[] = []
     recordUndo({
       label: `Add ${counted(ids.length, 'file')}`,

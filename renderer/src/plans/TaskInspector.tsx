@@ -171,6 +171,9 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
           type="number"
           min={0}
           step={0.5}
+          hint={
+            !task.isMilestone && task.planStart !== null && task.planDue !== null ? 'Start and due decide how long it takes.' : undefined
+          }
           value={task.estimateMinutes === null ? '' : String(task.estimateMinutes / MINUTES)}
           onSave={(text) => {
             const hours = readNumber(text)

@@ -9,4 +9,7 @@ export function readDateField(text: string): number | null {
 }
 
 export const today = (now = Date.now()): number => startOfDay(dayOf(now))
-export const amount = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
+const whole = new Intl.NumberFormat(undefined, { maximumFractionDigits: 0 })
+const exact = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+/** Money: without cents, or with both places of them. */
+export const amount = { format: (value: number): string => (Number.isInteger(value) ? whole : exact).format(value) }

@@ -1,36 +1,12 @@
 // Who is invited: people are found while typing, and any address can be given.
-import { type KeyboardEvent, useEffect, useId, useMemo, useState } from 'react'
+import { type KeyboardEvent, useId, useState } from 'react'
 import { type Invitee, parseInviteeToken } from '../../../../shared/bookingText.ts'
-import { api } from '../../lib/api/index.ts'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { Field } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { personName } from '../../lib/services/personName.ts'
-import { usePeopleStore } from '../../lib/stores/people.ts'
+import { findPeople, useKnownPeople } from '../../lib/services/knownPeople.ts'
 import styles from './BlockEditorDialog.module.css'
-
-const MOST = 5
-
-/** The people of the team, then the contacts. */
-function useKnownPeople(): Invitee[] {
-  const people = usePeopleStore((state) => state.people)
-  const [contacts, setContacts] = useState<Invitee[]>([])
-  useEffect(() => {
-    let wanted = true
-    api.contacts.list().then(
-      (list) => wanted && setContacts(list.flatMap(({ name, email }) => (email ? { name, email } : []))),
-      () => {},
-    )
-    return () => {
-      wanted = false
-    }
-  }, [])
-  return useMemo(() => {
-    const all = [...people.flatMap((person) => (person.email ? { name: personName(person), email: person.email } : [])), ...contacts]
-    return [...new Map(all.map((one) => [one.email.toLowerCase(), one])).values()]
-  }, [people, contacts])
-}
 
 export function InviteeField({ invitees, onChange }: { invitees: readonly string[]; onChange: (invitees: string[]) => void }) {
   const [text, setText] = useState('')
@@ -38,13 +14,7 @@ export function InviteeField({ invitees, onChange }: { invitees: readonly string
   const listId = useId()
   const known = useKnownPeople()
   const typed = text.trim().toLowerCase()
-  const found = typed
-    ? known
-        .filter(
-          ({ name, email }) => !invitees.includes(email) && (name.toLowerCase().includes(typed) || email.toLowerCase().includes(typed)),
-        )
-        .slice(0, MOST)
-    : []
+  const found = findPeople(known, typed, invitees)
   const highlighted = found[Math.min(active, found.length - 1)]
 
   const add = (person: Invitee | null | undefined) => {

@@ -1,6 +1,13 @@
 // Books time and changes what is booked, each as one step to undo.
 import { newId } from '../../../../shared/newId.ts'
-import { blockEnd, type TimeBlock, type TimeBlockDraft, type TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
+import type { MeetingInMail } from '../../../../shared/records/mail.ts'
+import {
+  blockEnd,
+  type DeleteScope,
+  type TimeBlock,
+  type TimeBlockDraft,
+  type TimeBlockPatch,
+} from '../../../../shared/records/timeBlock.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
@@ -9,9 +16,10 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
-import { writeMail } from '../../mail/index.ts'
+import { type ComposeDraft, writeMail } from '../../mail/index.ts'
 import { formatDayTimeRange } from '../../workItems/index.ts'
 import {
+  calendarEntry,
   describeMeeting,
   describeSending,
   holdInvitations,
@@ -54,7 +62,7 @@ useTimeBlockStore.subscribe(({ blocks, rangeFrom, rangeTo }) => {
 function inviteLater(block: TimeBlock): () => void {
   if (!block.meeting?.invitees.length) return () => {}
   const { account } = useAccountStore.getState()
-  const hostName = account?.name ?? account?.email
+  let hostName = account?.name ?? account?.email
   // Not when they go: a window that closes has no time to ask.
   let hostAddress: string | undefined
   const holdId = `invitations ${newId()}`
@@ -70,8 +78,9 @@ function inviteLater(block: TimeBlock): () => void {
   unannounced.set(block.id, { block, deleted: false, keep })
   api.mail
     .getAccount()
-    .then(({ email, user }) => {
+    .then(({ email, user, name }) => {
       hostAddress = email || user
+      hostName ||= name
     })
     .catch(() => {})
     .then(keep)
@@ -99,8 +108,17 @@ const invitationOf = ({ title, startMs, durationMin, recurrence, meeting }: Time
   ...{ joinUrl: meeting?.joinUrl, location: meeting?.location, agenda: meeting?.agenda },
 })
 
+/** So that the guests' calendars change with the user's. `before`: as they have it. */
+function changedEntry(now: TimeBlock, before: TimeBlock): MeetingInMail {
+  const { id, seriesId, createdAt, updatedAt } = now
+  // The id names the time that the series gives this one, wherever it was moved to since.
+  const slot = id === seriesId ? before.startMs : Number(id.split('@').at(-1))
+  const sequence = Math.max(1, Math.round((updatedAt - createdAt) / 1000)) || 1
+  return { ...calendarEntry(invitationOf(now)), sequence, ...(seriesId && Number.isFinite(slot) && { occurrence: slot }) }
+}
+
 /** Guests hear of a change from the user alone: says so, with a letter begun. */
-function offerToTell(to: readonly string[], sentence: string, letter: { subject: string; text: string }): WindowNotice {
+function offerToTell(to: readonly string[], sentence: string, letter: Omit<ComposeDraft, 'to'>): WindowNotice {
   const run = () => writeMail({ to: [...to], ...letter })
   const notice = { text: sentence, icon: 'group', action: { label: 'Write to them', run } }
   showNotice(notice, TELL_MS)
@@ -119,23 +137,36 @@ function tellOfChange(before: TimeBlock, now: TimeBlock): WindowNotice | null {
   const title = now.title || 'Meeting'
   const told = guests.filter((one) => before.meeting?.invitees.includes(one))
   const added = guests.filter((one) => !told.includes(one))
-  const about = describeMeeting(invitationOf(now))
+  // This one alone has changed.
+  const about = describeMeeting({ ...invitationOf(now), recurrence: null })
+  const meeting = changedEntry(now, before)
   if (told.length && (before.startMs !== now.startMs || before.durationMin !== now.durationMin)) {
-    const letter = { subject: `New time: ${title}`, text: `Our meeting has a new time.\n\n${about}` }
+    const letter = { subject: `New time: ${title}`, text: `Our meeting has a new time.\n\n${about}`, meeting }
     return offerToTell(guests, 'The guests have not been told of the new time.', letter)
   }
+  const placeOf = ({ meeting }: TimeBlock) => `${meeting?.location ?? ''} ${meeting?.joinUrl ?? ''}`
+  if (told.length && placeOf(before) !== placeOf(now)) {
+    const letter = { subject: `New place: ${title}`, text: `Our meeting has a new place.\n\n${about}`, meeting }
+    return offerToTell(guests, 'The guests have not been told of the new place.', letter)
+  }
   if (!added.length) return null
-  const letter = { subject: `Meeting invitation: ${title}`, text: `Please join us.\n\n${about}` }
+  const letter = { subject: `Meeting invitation: ${title}`, text: `Please join us.\n\n${about}`, meeting }
   return offerToTell(added, 'The new guests have not been invited yet.', letter)
 }
 
-/** After a meeting was deleted. */
-export function tellOfCancelling(block: TimeBlock): void {
+/** After a meeting was deleted, alone or with all that follow it. */
+export function tellOfCancelling(block: TimeBlock, scope: DeleteScope): void {
   const { id, title, startMs, durationMin, meeting } = block
   if (unannounced.has(id) || !meeting?.invitees.length || blockEnd(block) < Date.now()) return
   const name = title || 'Meeting'
-  const text = `Our meeting “${name}” on ${whenInFull(startMs, durationMin)} will not take place.\n`
-  offerToTell(meeting.invitees, 'The guests have not been told that it is off.', { subject: `Cancelled: ${name}`, text })
+  const isSeries = scope === 'series' && block.seriesId !== null
+  const rest = isSeries ? ', and those after it,' : ''
+  const text = `Our meeting “${name}” on ${whenInFull(startMs, durationMin)}${rest} will not take place.\n`
+  const { occurrence, ...entry } = changedEntry({ ...block, updatedAt: Date.now() }, block)
+  // With its first one a series is off as a whole.
+  const isWhole = isSeries && id === block.seriesId
+  const off = { ...entry, cancelled: true, ...(!isWhole && { occurrence, andLater: isSeries }) }
+  offerToTell(meeting.invitees, 'The guests have not been told that it is off.', { subject: `Cancelled: ${name}`, text, meeting: off })
 }
 
 /** What the calendar brings into view. */

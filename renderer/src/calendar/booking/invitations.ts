@@ -1,6 +1,6 @@
 // Invitations to a meeting by mail. They wait a little before they go, so that an undo can still hold them back.
 import { isObject } from '../../../../shared/records/common.ts'
-import type { OutgoingMail } from '../../../../shared/records/mail.ts'
+import type { MeetingInMail, OutgoingMail } from '../../../../shared/records/mail.ts'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
 import { meetingRooms } from '../../lib/services/meetingRoom.ts'
@@ -20,6 +20,7 @@ export interface Invitation {
   agenda?: string | null
   recurrence?: string | null
 }
+type Invited = Omit<Invitation, 'invitees' | 'hostName' | 'hostAddress'>
 export interface SendingResult {
   sent: number
   /** The addresses. */
@@ -45,7 +46,7 @@ export function whenInFull(startMs: number, durationMin: number): string {
 const REPEATS: Partial<Record<string, string>> = { daily: 'every day', weekly: 'every week', monthly: 'every month' }
 
 /** What the meeting is, below a first sentence. */
-export function describeMeeting(meeting: Omit<Invitation, 'invitees' | 'hostName' | 'hostAddress'>): string {
+export function describeMeeting(meeting: Invited): string {
   const { title, startMs, durationMin, roomId, joinUrl, location, agenda, recurrence } = meeting
   // Without rooms the link would lead nowhere.
   const link = meetingRooms() ? roomLink(roomId) : null
@@ -63,16 +64,22 @@ export function describeMeeting(meeting: Omit<Invitation, 'invitees' | 'hostName
   ].join('\n')
 }
 
+/** As guests' own calendars take it. */
+export function calendarEntry({ title, startMs, durationMin, roomId, joinUrl, location, agenda }: Invited): MeetingInMail {
+  const link = (joinUrl || meetingRooms()) && `Join: ${joinUrl || roomLink(roomId)}`
+  return {
+    ...{ uid: `${roomId}@ombridesk`, title, startMs, durationMin, location: location || joinUrl || undefined },
+    description: [agenda, link].filter(Boolean).join('\n\n'),
+  }
+}
+
 /** One for each guest. */
 export function invitationLetters(invitation: Invitation): (Partial<OutgoingMail> & { to: string[] })[] {
   const addresses = [...new Set(invitation.invitees.map((one) => one.trim().toLowerCase()).filter((one) => one.includes('@')))]
-  const { title, startMs, durationMin, roomId, joinUrl, location, agenda } = invitation
+  const { title, recurrence } = invitation
   const host = [...new Set([invitation.hostName, invitation.hostAddress])].filter(Boolean).join(', ')
   const text = `${host ? `${host} has invited you to a meeting.` : 'You have been invited to a meeting.'}\n\n${describeMeeting(invitation)}`
-  const meeting = {
-    ...{ uid: `${roomId}@ombridesk`, title, startMs, durationMin, location: location || joinUrl || undefined },
-    description: [agenda, (joinUrl || meetingRooms()) && `Join: ${joinUrl || roomLink(roomId)}`].filter(Boolean).join('\n\n'),
-  }
+  const meeting = { ...calendarEntry(invitation), ...(recurrence && { recurrence }) }
   return addresses.map((address) => ({ to: [address], subject: `Meeting invitation: ${title}`, text, meeting }))
 }
 

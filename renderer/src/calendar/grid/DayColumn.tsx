@@ -114,7 +114,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
         tint={tint}
         box={box(block.id)}
         lane={lanes.get(block.id)}
-        past={blockEnd(block) < passed || block.status === 'missed'}
+        past={blockEnd(block) < passed || ['missed', 'skipped'].includes(block.status)}
         dragged={false}
         continued={block.startMs < dayStart}
         {...actions}

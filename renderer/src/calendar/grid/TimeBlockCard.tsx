@@ -49,7 +49,9 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
   const [awake, setAwake] = useState(false)
   const title = titleOfBlock(block, linked)
   const when = continued ? `until ${formatTime(blockEnd(block))}` : formatTime(startMs)
-  const isDone = status === 'done'
+  // What became of the work shows on the time that was planned for it.
+  const isFinished = linked?.kind === 'work_item' ? isTerminalWorkItemState(linked.workItemState) : linked?.status === 'done'
+  const isDone = status === 'done' || (isFinished && !block.meeting)
   const item = linked?.kind === 'work_item' && !isTerminalWorkItemState(linked.workItemState) && !isDone ? (linked as WorkItem) : null
   const closing = closeActionFor(item?.intentClass ?? null).label
   const remove = (event: KeyboardEvent) => {
@@ -102,7 +104,7 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
       </button>
       {awake && (
         <>
-          <Tools block={block} linked={linked} title={title} closes={item !== null} />
+          <Tools block={block} linked={linked} title={title} closes={item !== null || (isDone && status !== 'done')} />
           <i
             className={styles.top}
             data-tip="Drag to change the start time"

@@ -132,7 +132,8 @@ export function WeekTimeGrid({
     const morning = getPlannerSettings().dayStartMin / 60 - 1
     const seesNow = hour + 3 < morning + area.clientHeight / pxPerHour
     const first = !isCurrent || (seesNow && hour > morning) ? morning : hour
-    area.scrollTo({ top: Math.max(0, first * pxPerHour) })
+    // The name of the first hour stands across its line.
+    area.scrollTo({ top: Math.max(0, first * pxPerHour - 8) })
   }, [pxPerHour, isCurrent])
 
   // What is proposed would else lie below the edge, and the day look empty.

@@ -2,7 +2,7 @@
 
 import { type CSSProperties, type KeyboardEvent, useRef, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
-import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { blockEnd, isWholeDays, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { join } from '../../lib/kit/join.ts'
@@ -14,7 +14,7 @@ import styles from './WeekTimeGrid.module.css'
 const DAY_MS = 86_400_000
 /** Longer ones would cover all that is between their ends. */
 export const fillsDays = ({ allDay, startMs, endMs }: ExternalEvent): boolean => allDay || endMs - startMs >= DAY_MS
-export const blockFillsDays = ({ durationMin }: TimeBlock): boolean => durationMin * 60_000 >= DAY_MS
+export const blockFillsDays = (block: TimeBlock): boolean => block.durationMin * 60_000 >= DAY_MS || isWholeDays(block)
 
 function wordsOn(day: number, { title, allDay, startMs, endMs }: Pick<ExternalEvent, 'title' | 'allDay' | 'startMs' | 'endMs'>): string {
   const name = title || 'Untitled event'

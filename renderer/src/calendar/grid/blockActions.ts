@@ -72,7 +72,7 @@ export async function deleteBlock(block: TimeBlock): Promise<void> {
       useTimeBlockStore
         .getState()
         .remove(block.id, scope)
-        .then(() => tellOfCancelling(block)),
+        .then(() => tellOfCancelling(block, scope)),
       'This block could not be deleted.',
     )
 }

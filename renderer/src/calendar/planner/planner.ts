@@ -21,6 +21,7 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { addDays, calendarDaysBetween, parseDueValue, resolveDueInfo, startOfDay } from '../../../../shared/workItems/due.ts'
 import { taskAsWorkItem } from '../../../../shared/workItems/items.ts'
 import { parseMentions } from '../../../../shared/workItems/mentions.ts'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { parseTags } from '../../../../shared/workItems/tags.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatWeekday } from '../../lib/dates.ts'
@@ -113,7 +114,14 @@ async function readBooked(day: number, now: number): Promise<Booked> {
 
 const itemIdsOf = (blocks: readonly TimeBlock[]) => [...new Set(blocks.flatMap(({ taskId }) => taskId ?? []))]
 export const isSlipped = (block: TimeBlock, now: number): boolean =>
-  block.status === 'planned' && blockEnd(block) < now && block.taskId !== null && !block.meeting
+  block.status === 'planned' && blockEnd(block) < now && block.taskId !== null && !block.meeting && !isFinished(block.taskId)
+
+/** Whether a task of Focus is closed, or a desk done. */
+export function isFinished(id: string): boolean {
+  const item = useWorkItemStore.getState().items.find((one) => one.id === id)
+  if (item) return isTerminalWorkItemState(item.workItemState)
+  return useNodeStore.getState().nodes.find((node) => node.id === id)?.status === 'done'
+}
 
 /** The items that still have time booked for them. */
 export const idsOnCalendar = (blocks: readonly TimeBlock[], now: number): Set<string> =>

@@ -181,7 +181,7 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
         </>
       )}
       {error && (
-        <p className={styles.error} role="alert">
+        <p ref={(line) => line?.scrollIntoView({ block: 'nearest' })} className={styles.error} role="alert">
           {error}
         </p>
       )}

@@ -1,5 +1,5 @@
 // Writes one message. Nothing leaves the mailbox before a second press has confirmed to whom it goes.
-import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -8,6 +8,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { useSavePause } from '../../lib/savePause.ts'
 import { useMailStore } from '../store/mailStore.ts'
+import { AddressInput } from './AddressInput.tsx'
 import { looksLikeAddress, splitAddresses } from './addresses.ts'
 import styles from './compose.module.css'
 import type { ComposeDraft } from './keptDraft.ts'
@@ -44,6 +45,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   const [state, setState] = useState<'writing' | 'armed' | 'sending'>('writing')
   const [error, setError] = useState<string | null>(null)
   const sending = state === 'sending'
+  const ids = useId()
   const [to, cc, bcc] = FIELDS.map((field) => splitAddresses(fields[field])) as [string[], string[], string[]]
 
   const latest = useRef(fields)
@@ -79,8 +81,8 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     if (state === 'writing') return setState('armed')
     setState('sending')
     const { subject, text } = fields
-    const { inReplyTo, references } = draft
-    const mail = { to, cc, bcc, subject, text, inReplyTo, references }
+    const { inReplyTo, references, meeting } = draft
+    const mail = { to, cc, bcc, subject, text, inReplyTo, references, meeting }
     const answer = await send(mail).catch(() => null)
     if (!answer?.ok) {
       const reason = answer?.error || 'Sending failed — nothing left your mailbox.'
@@ -95,7 +97,8 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     onClose()
   }
 
-  const isChanged = Object.entries(fields).some(([key, value]) => value !== start[key as keyof typeof start])
+  // The draft of an AI can't be had again either.
+  const isChanged = draft.aiDrafted || Object.entries(fields).some(([key, value]) => value !== start[key as keyof typeof start])
   const discard = () => (isChanged ? useMailStore.getState().discard(draft, latest.current) : onClose())
   /** A press beside the dialog must not cost what was written. */
   async function leave() {
@@ -162,17 +165,18 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
       <div ref={form} className={styles.form}>
         <p className={styles.from}>from {account?.email || account?.user}</p>
         {draft.aiDrafted && <p className={styles.drafted}>Drafted by AI in your voice. Read it over and edit anything before you send.</p>}
+        {draft.meeting && <p className={styles.from}>A calendar file goes along, so that their calendars change too.</p>}
         {FIELDS.filter((field) => field === 'to' || copies).map((field) => (
           <div key={field} className={styles.line}>
-            <label>
-              <span>{LABELS[field]}</span>
-              <input
-                type="text"
-                value={fields[field]}
-                onChange={change(field)}
-                placeholder={field === 'to' ? 'name@example.com' : undefined}
-              />
+            <label htmlFor={`${ids}-${field}`} className={styles.name}>
+              {LABELS[field]}
             </label>
+            <AddressInput
+              id={`${ids}-${field}`}
+              value={fields[field]}
+              onChange={(value) => change(field)({ target: { value } })}
+              placeholder={field === 'to' ? 'name@example.com' : undefined}
+            />
             {field === 'to' && !copies && (
               <Button tone="plain" small onClick={() => setCopies(true)}>
                 Cc/Bcc

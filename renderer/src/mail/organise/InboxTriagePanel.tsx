@@ -81,6 +81,19 @@ export function InboxTriagePanel({ onClose, onChanged }: Props) {
 
   const change = (uid: number, part: Partial<Row>) =>
     setRows((now) => now?.map((row) => (row.suggestion.uid === uid ? { ...row, ...part } : row)))
+  /** An undo brings letters back under new numbers, and they can be filed again. */
+  const follow = (before: number, uid: number, isAway: boolean) => {
+    const moved = <T,>(by: Record<number, T>) => (by[before] === undefined ? by : { ...by, [uid]: by[before] })
+    setMails(moved)
+    setTargets(moved)
+    setRows((now) =>
+      now?.map((row) =>
+        row.suggestion.uid === before
+          ? { suggestion: { ...row.suggestion, uid, newCategory: false }, state: isAway ? 'done' : 'pending' }
+          : row,
+      ),
+    )
+  }
   async function apply({ suggestion }: Row): Promise<boolean> {
     const answer = await applyTriageSuggestion(suggestion, targets[suggestion.uid])
     change(suggestion.uid, answer.ok ? { state: 'done' } : { state: 'failed', error: answer.error })
@@ -92,7 +105,7 @@ export function InboxTriagePanel({ onClose, onChanged }: Props) {
     for (const row of some) if (await apply(row)) applied.push(row.suggestion)
     setBusy(false)
     if (!applied.length) return
-    recordTidying(applied, onChanged)
+    recordTidying(applied, onChanged, follow)
     onChanged()
   }
 

@@ -31,6 +31,7 @@ export function MailTagRail({ messages, overview, onEdit }: Props) {
   const [hidden, setHidden] = useState(false)
   const unsorted = useMemo(() => inScope(messages, { kind: 'unsorted' }, tags), [messages, tags])
   const total = useMailStore((state) => state.total)
+  const hasMore = useMailStore((state) => state.hasMore)
   const own = useMailStore(({ account }) => account?.email || account?.user)
   const inbox = overview?.inbox ?? countOf(messages)
   const suggestions = hidden || messages.length < LEAST_MESSAGES ? [] : suggestSenderTags(unsorted, own)
@@ -44,7 +45,6 @@ export function MailTagRail({ messages, overview, onEdit }: Props) {
   )
   return (
     <nav className={styles.rail} aria-label="Mail tags">
-      {/* The server knows how many there are long before all of them are here. */}
       {place({ kind: 'inbox' }, { ...inbox, count: Math.max(inbox.count, total) }, 'All mail', <SymbolIcon name="inbox" size={18} />)}
       {place({ kind: 'unsorted' }, overview?.unsorted ?? countOf(unsorted), 'Unsorted', <SymbolIcon name="label_off" size={18} />)}
       {tags.length > 0 && <h2>Tags</h2>}
@@ -75,12 +75,13 @@ export function MailTagRail({ messages, overview, onEdit }: Props) {
               key={from.join()}
               type="button"
               className={styles.place}
-              title={reason}
+              title={hasMore ? undefined : reason}
               onClick={() => onEdit({ tag: null, seed: { name, from } })}
             >
               <SymbolIcon name="new_label" size={18} />
               <span className={styles.name}>{name}</span>
-              <small>{count}</small>
+              {/* Further down there may be more of them: their number is then that of the dialog. */}
+              {!hasMore && <small>{count}</small>}
             </button>
           ))}
         </>

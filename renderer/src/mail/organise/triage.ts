@@ -24,8 +24,12 @@ export async function applyTriageSuggestion({ uid, action, category, newCategory
 
 const MOVES: ReadonlySet<TriageSuggestion['action']> = new Set(['file', 'trash', 'spam'])
 
-/** One press may have moved a whole page of messages: so does one undo. */
-export function recordTidying(applied: readonly TriageSuggestion[], onChanged: () => unknown): void {
+/** One press may have moved a whole page of messages: so does one undo. `onMoved` is told where each of them is now. */
+export function recordTidying(
+  applied: readonly TriageSuggestion[],
+  onChanged: () => unknown,
+  onMoved: (before: number, now: number, isAway: boolean) => unknown,
+): void {
   const moved = applied.filter(({ action }) => MOVES.has(action))
   if (!moved.length) return
   let now = moved
@@ -37,15 +41,17 @@ export function recordTidying(applied: readonly TriageSuggestion[], onChanged: (
       let error: string | null = null
       for (const one of now) {
         const answer = await api.mail.bringBack(one.uid)
-        if (answer.ok) back.push({ ...one, uid: answer.uid, newCategory: false })
-        else error = answer.error
+        if (answer.ok) {
+          back.push({ ...one, uid: answer.uid, newCategory: false })
+          onMoved(one.uid, answer.uid, false)
+        } else error = answer.error
       }
       now = back
       onChanged()
       if (error) throw new Error(error)
     },
     async redo() {
-      for (const one of now) await applyTriageSuggestion(one)
+      for (const one of now) if ((await applyTriageSuggestion(one)).ok) onMoved(one.uid, one.uid, true)
       onChanged()
     },
   })

@@ -1,7 +1,7 @@
 // What a calendar file in a letter says, and the way onto the user's own calendar.
 import { useCallback, useEffect, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
-import { type CalendarFile, isMoved } from '../../../../shared/records/calendar.ts'
+import { type CalendarFile, type InvitationAnswer, isMoved, isReworded } from '../../../../shared/records/calendar.ts'
 import type { AttachmentChoice, MailAttachment } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatLongWeekday } from '../../lib/dates.ts'
@@ -9,6 +9,13 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { takeCalendarFile } from '../../lib/services/calendarFile.ts'
 import { formatDayTimeRange } from '../../workItems/index.ts'
 import styles from './reading.module.css'
+
+const ANSWERS: Record<InvitationAnswer['answer'], string> = {
+  accepted: 'accepted',
+  declined: 'declined',
+  tentative: 'may come',
+  counter: 'proposes another time',
+}
 
 export const isCalendarFile = ({ filename, contentType }: Pick<MailAttachment, 'filename' | 'contentType'>): boolean =>
   /^(text\/calendar|application\/ics)\b/i.test(contentType) || /\.ics$/i.test(filename)
@@ -40,10 +47,26 @@ export function Invitation({ file: choice }: { file: AttachmentChoice }) {
     setFile(await read())
     setBusy(false)
   }
-  const when = allDay ? formatLongWeekday(startMs) : formatDayTimeRange(startMs, durationMin, Date.now())
+  const lastDay = startMs + (durationMin - 1) * 60_000
+  const days = [...new Set([startMs, lastDay].map(formatLongWeekday))].join(' – ')
+  const when = allDay ? days : formatDayTimeRange(startMs, durationMin, Date.now())
+  if (file.answer) {
+    const { name, answer } = file.answer
+    return (
+      <section className={styles.invitation} aria-label="Calendar">
+        <div>
+          <strong>
+            {name} {ANSWERS[answer]}
+          </strong>
+          <p>{[title, when].join(' · ')}</p>
+        </div>
+      </section>
+    )
+  }
   const action = () => {
-    if (file.cancelled) return known ? 'Take it off my calendar' : null
-    if (file.events.some(isMoved)) return 'Move it on my calendar'
+    if (file.cancelled) return file.events.some((event) => event.known) ? 'Take it off my calendar' : null
+    if (file.events.some(isMoved) || file.dropped.length) return 'Move it on my calendar'
+    if (file.events.some(isReworded)) return 'Change it on my calendar'
     return missing ? 'Add to my calendar' : null
   }
   const label = action()

@@ -4,7 +4,8 @@ import { openMailLink } from './openLink.ts'
 import styles from './reading.module.css'
 
 /** A full stop or bracket at the end belongs to the sentence. */
-const ADDRESS = /(?:https?:\/\/|www\.)[^\s<>"]*[^\s<>".,;:!?)\]}'’”]|[^\s<>"()[\],;:]+@[\w-]+(?:\.[\w-]+)+/gi
+const ADDRESS =
+  /ombrix:\/\/meet\/?\?room=[\w-]+|(?:https?:\/\/|www\.)[^\s<>"]*[^\s<>".,;:!?)\]}'’”]|[^\s<>"()[\],;:]+@[\w-]+(?:\.[\w-]+)+/gi
 
 export function LinkedText({ text }: { text: string }) {
   const parts = useMemo(() => {

@@ -1,5 +1,6 @@
 // One message over the screen that is showing, to be read and answered without leaving it.
 import { useEffect, useRef, useState } from 'react'
+import { sizeLabel } from '../../../../shared/fileSize.ts'
 import type { MailMessage, ThreadMessage } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -112,7 +113,7 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
                 <p className={styles.from}>
                   {fromName || fromAddress} · {fullMailDate(date)}
                 </p>
-                {(bodyText ?? '').trim().slice(0, 600) || '(no text part)'}
+                {(bodyText ?? '').trim() || '(no text part)'}
               </blockquote>
             ))}
           <div className={styles.text}>
@@ -122,7 +123,7 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
             <ul className={styles.attachments}>
               {message.attachments.map(({ filename, contentType, size }, at) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: two attachments may have one name
-                <li key={at} title={`${contentType} · ${Math.round(size / 1024)} KB`}>
+                <li key={at} title={`${contentType} · ${sizeLabel(size)}`}>
                   <button type="button" data-tip="Open" onClick={() => void openAttachment({ uid, filename, index: at })}>
                     <SymbolIcon name="attach_file" size={14} /> {filename}
                   </button>

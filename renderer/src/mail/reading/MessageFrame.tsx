@@ -66,6 +66,9 @@ export function readLetter(html: string): { page: string; links: MailLink[]; hid
     link.removeAttribute('href')
     link.removeAttribute('xlink:href')
   }
+  // Programs don't take these for links.
+  for (const [address] of clean.textContent?.matchAll(/ombrix:\/\/meet\/?\?room=[\w-]+/g) ?? [])
+    links.set(address, { address, label: 'Join the meeting in OmbrixDesk', places: [] })
   const listed = [...links.values()]
   const alike = listed.filter(({ label }) => listed.filter((one) => one.label === label).length > 1)
   for (const [at, link] of alike.entries()) {

@@ -1,6 +1,7 @@
 // The open message and what can be done with it.
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
-import type { InboxItem, MailMessage } from '../../../../shared/records/mail.ts'
+import { sizeLabel } from '../../../../shared/fileSize.ts'
+import type { InboxItem, MailAttachment, MailMessage } from '../../../../shared/records/mail.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
@@ -97,6 +98,10 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
   const many = new Set([...message.toAddresses, ...message.ccAddresses]).size > 1
   const [pictures, setPictures] = useState(() => showsPicturesOf(fromAddress))
   const invitation = attachments.findIndex(isCalendarFile)
+  // Most invitations carry their file twice, for programs of two kinds.
+  const isTwin = (file: MailAttachment, at: number) =>
+    isCalendarFile(file) && attachments.findIndex((one) => isCalendarFile(one) && one.filename === file.filename) < at
+  const listed = attachments.flatMap((file, at) => (isTwin(file, at) ? [] : { ...file, at }))
 
   return (
     <section className={styles.pane} aria-label={subject} data-testid="mail-message">
@@ -128,14 +133,13 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
         </p>
         {to && <p className={styles.to}>to {to.replace(/"([^"<>]*)" </g, '$1 <')}</p>}
         {folder && <p className={styles.to}>in the folder “{folder}”</p>}
-        {(attachments.length > 0 || (letter?.links.length ?? 0) > 0) && (
+        {(listed.length > 0 || (letter?.links.length ?? 0) > 0) && (
           <ul className={styles.parts}>
-            {attachments.map(({ filename, size }, at) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: two attachments may have one name
+            {listed.map(({ filename, size, at }) => (
               <li key={at}>
                 <button type="button" data-tip="Open" onClick={() => void openAttachment({ uid, filename, index: at })}>
                   <SymbolIcon name="attach_file" size={14} />
-                  {filename} <small>{Math.max(1, Math.round(size / 1024)).toLocaleString()} KB</small>
+                  {filename} <small>{sizeLabel(size)}</small>
                 </button>
                 <IconButton
                   small

@@ -2,6 +2,7 @@
 import type { AttachmentChoice } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 const NOTICE_MS = 8000
 const SLOW_MS = 500
@@ -9,7 +10,11 @@ const SLOW_MS = 500
 const withReason = (error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) })
 const tellFailed = (text: string) => showNotice({ text, icon: 'error' }, NOTICE_MS)
 
+/** The letter within a letter that is being read. */
+export const useAttachedLetter = createWindowStore<{ file: AttachmentChoice | null }>(() => ({ file: null }))
+
 export async function openAttachment(file: AttachmentChoice): Promise<void> {
+  if (/\.eml$/i.test(file.filename)) return useAttachedLetter.setState({ file })
   const fetching: WindowNotice = { text: `Fetching “${file.filename}”…`, icon: 'download' }
   const slow = setTimeout(() => showNotice(fetching), SLOW_MS)
   const answer = await api.mail.openAttachment(file).catch(withReason)

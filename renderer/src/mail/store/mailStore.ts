@@ -25,7 +25,7 @@ import {
   type WrittenMail,
 } from '../compose/keptDraft.ts'
 import { replyTo } from './reply.ts'
-import { collectThreadTrail } from './threads.ts'
+import { collectThreadTrail, groupMailThreads, threadOf } from './threads.ts'
 
 type Done = { ok: true } | { ok: false; error: string }
 
@@ -50,6 +50,8 @@ interface MailState {
   nextCursor: number | null
   loadingMore: boolean
   total: number
+  /** In the whole inbox, as the server counts; null until it has. */
+  unread: number | null
   composing: ComposeDraft | null
   /** What was begun and set aside, oldest first. */
   aside: readonly KeptMail[]
@@ -68,7 +70,7 @@ interface MailState {
   openMessage(uid: number): Promise<void>
   closeMessage(): void
   send(mail: OutgoingMail): Promise<SendResult>
-  /** One step to undo. */
+  /** The whole conversation of the message, as one step to undo. */
   archive(uid: number): Promise<Done>
   /** Into the inbox again, from wherever it was moved to. */
   bringBack(uid: number): Promise<Done>
@@ -92,7 +94,16 @@ const said = (error: unknown, otherwise: string) => (error instanceof Error && e
 const newestFirst = (messages: InboxItem[]) => messages.sort((a, b) => b.date - a.date)
 const nothingOpen = { open: null, openUid: null, loadingOpen: false }
 /** Numbers of messages name others in another mailbox: one that stays on the screen would be archived there. */
-const emptyMailbox = { messages: [], ...nothingOpen, error: null, unreached: null, hasMore: false, nextCursor: null, total: 0 }
+const emptyMailbox = {
+  messages: [],
+  ...nothingOpen,
+  error: null,
+  unreached: null,
+  hasMore: false,
+  nextCursor: null,
+  total: 0,
+  unread: null,
+}
 
 let reading: Promise<void> = Promise.resolve()
 // A listing that was on its way while these were done does not know of it yet.
@@ -109,7 +120,9 @@ type Answer<T> = ({ ok: true } & T) | { ok: false; error: string }
 const settled = <T>(call: Promise<Answer<T>>, otherwise: string): Promise<Answer<T>> =>
   call.catch((error: unknown) => ({ ok: false, error: said(error, otherwise) }))
 const listPage = (before?: number) => settled<InboxPage>(api.mail.list(PAGE, before), 'The mailbox did not answer.')
-const pageOf = ({ items, hasMore, nextCursor, total }: InboxPage) => ({ messages: asDone(items), hasMore, nextCursor, total })
+const pageOf = ({ items, hasMore, nextCursor, total, unread }: InboxPage) => {
+  return { messages: asDone(items), hasMore, nextCursor, total, unread: unread ?? null }
+}
 const listStored = (before?: number) => settled<InboxPage>(api.mail.listStored(PAGE, before), 'The stored mail could not be read.')
 
 export const useMailStore = createWindowStore<MailState>((set, get) => ({
@@ -126,6 +139,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   nextCursor: null,
   loadingMore: false,
   total: 0,
+  unread: null,
   composing: null,
   aside: [],
   replyDraft: null,
@@ -183,8 +197,8 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const older = now.messages.filter(({ uid }) => page.nextCursor !== null && uid < page.nextCursor)
     // Without a common message there may be others between the two.
     const goesOn = older.length > 0 && page.items.some(({ uid }) => known.has(uid))
-    const { messages, total } = pageOf(page)
-    set({ unreached: null, ...(goesOn ? { messages: newestFirst([...messages, ...older]), total } : pageOf(page)) })
+    const { messages, total, unread } = pageOf(page)
+    set({ unreached: null, ...(goesOn ? { messages: newestFirst([...messages, ...older]), total, unread } : pageOf(page)) })
   },
   async loadMore() {
     const { account, loadingMore, loadingList, hasMore, nextCursor, unreached } = get()
@@ -236,26 +250,27 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   async archive(uid) {
     const { messages, open } = get()
     const subject = [...messages, open].find((one) => one?.uid === uid)?.subject ?? 'the message'
-    const answer = await takeOut(uid)
-    if (!answer.ok) return answer
-    let now = uid
-    const orThrow = <T>(done: Answer<T>) => {
-      if (!done.ok) throw new Error(done.error)
-      return done
-    }
+    const listed = threadOf(groupMailThreads(messages), uid)?.messages ?? []
+    const whole = conversationOf(uid, messages).then((letters) => letters.flatMap((one) => (one.away ? [] : one.uid)))
+    let { taken: uids, ...answer } = await takeOut([...new Set([uid, ...listed.map((one) => one.uid)])], whole)
+    if (!uids.length) return answer
     recordUndoWithToast({
-      label: `Archived “${subject}”`,
+      label: `Archived “${subject}”${uids.length > 1 ? ` · ${uids.length} messages` : ''}`,
       toastIcon: 'archive',
       undo: async () => {
-        now = orThrow(await putBack(now)).uid
+        uids = await putAllBack(uids)
       },
-      redo: async () => orThrow(await takeOut(now)),
+      redo: async () => {
+        const again = await takeOut(uids)
+        if (!again.ok) throw new Error(again.error)
+      },
     })
     return answer
   },
   async bringBack(uid) {
     const answer = await putBack(uid)
     if (!answer.ok) set({ error: answer.error })
+    else await get().look()
     return answer
   },
 
@@ -325,13 +340,10 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const { uid, subject, date, messageId, references, fromName, fromAddress, text: body } = message
     set({ loadingDraft: true, replyDraft: null, draftUid: uid })
     const from = fromAddress ? `${fromName} <${fromAddress}>` : fromName || 'Unknown sender'
-    const earlier = collectThreadTrail({ uid, subject, date, messageId, inReplyTo: null, references }, get().messages)
-    const answers = await Promise.all(earlier.map((one) => api.mail.get(one.uid).catch(() => null)))
-    const trail = answers.flatMap((answer) =>
-      answer?.ok
-        ? { from: answer.message.fromAddress || answer.message.fromName, date: answer.message.date, body: answer.message.text }
-        : [],
-    )
+    const known = await conversationOf(uid, get().messages)
+    const earlier = collectThreadTrail({ uid, subject, date, messageId, inReplyTo: null, references }, known)
+    const letters = await Promise.all(earlier.map(readLetter))
+    const trail = letters.flatMap((one) => (one ? { from: one.fromAddress || one.fromName, date: one.date, body: one.text } : []))
     const replyDraft = await api.mail
       .suggestReply({ subject, from, body }, trail)
       .catch((error: unknown) => ({ ok: false as const, error: said(error, 'Could not draft a reply.') }))
@@ -349,25 +361,43 @@ onOrgSwitch(() => {
   return loadAccount()
 })
 
-async function takeOut(uid: number): Promise<Done> {
-  const message = useMailStore.getState().messages.find((one) => one.uid === uid)
-  gone.add(uid)
+/** The letter and all others of its conversation: those of the list, and those that only this computer's copy knows. */
+async function conversationOf(uid: number, messages: readonly InboxItem[]): Promise<InboxItem[]> {
+  const answer = await api.mail.conversations([uid]).catch(() => null)
+  const known = new Set(messages.map((one) => one.uid))
+  const others = answer?.ok ? answer.items.filter((one) => !known.has(one.uid)) : []
+  return threadOf(groupMailThreads([...messages, ...others]), uid)?.messages ?? []
+}
+
+/** Those of the list leave it at once, before it is known which others belong to them. The first refusal ends it. */
+async function takeOut(listed: readonly number[], whole: Promise<number[]> | null = null): Promise<Done & { taken: number[] }> {
+  const letters = useMailStore.getState().messages.filter(({ uid }) => listed.includes(uid))
+  for (const uid of listed) gone.add(uid)
   useMailStore.setState(({ messages, open, openUid, loadingOpen }) => ({
-    messages: messages.filter((one) => one !== message),
-    open: open?.uid === uid ? null : open,
-    loadingOpen: loadingOpen && openUid !== uid,
+    messages: messages.filter((one) => !letters.includes(one)),
+    open: open && listed.includes(open.uid) ? null : open,
+    loadingOpen: loadingOpen && (openUid === null || !listed.includes(openUid)),
   }))
-  const answer = await settled(api.mail.archive(uid), 'Could not archive that message.')
-  if (answer.ok) {
-    useMailStore.setState(({ moves }) => ({ moves: moves + 1 }))
-    return answer
+  const uids = [...new Set([...listed, ...((await whole) ?? [])])]
+  for (const uid of uids) gone.add(uid)
+  const taken: number[] = []
+  for (const uid of uids) {
+    const answer = await settled(api.mail.archive(uid), 'Could not archive that message.')
+    if (!answer.ok) {
+      const left = uids.filter((one) => !taken.includes(one))
+      for (const one of left) gone.delete(one)
+      const back = letters.filter((one) => left.includes(one.uid))
+      useMailStore.setState(({ messages, moves }) => ({
+        error: answer.error,
+        moves: moves + 1,
+        messages: newestFirst([...messages.filter((one) => !left.includes(one.uid)), ...back]),
+      }))
+      return { ...answer, taken }
+    }
+    taken.push(uid)
   }
-  gone.delete(uid)
-  useMailStore.setState(({ messages }) => ({
-    error: answer.error,
-    messages: message ? newestFirst([...messages.filter((one) => one.uid !== uid), message]) : messages,
-  }))
-  return answer
+  useMailStore.setState(({ moves, total }) => ({ moves: moves + 1, total: Math.max(0, total - taken.length) }))
+  return { ok: true, taken }
 }
 
 async function putBack(uid: number): Promise<Answer<{ uid: number }>> {
@@ -378,8 +408,30 @@ async function putBack(uid: number): Promise<Answer<{ uid: number }>> {
     moves: moves + 1,
     ...(open?.uid === uid && openUid === uid && { open: { ...open, uid: answer.uid, folder: undefined }, openUid: answer.uid }),
   }))
-  await useMailStore.getState().look()
   return answer
+}
+
+/** Answers their new numbers. */
+async function putAllBack(uids: readonly number[]): Promise<number[]> {
+  const back: number[] = []
+  let refused: string | null = null
+  for (const uid of uids) {
+    const answer = await putBack(uid)
+    if (answer.ok) back.push(answer.uid)
+    else refused = answer.error
+  }
+  await useMailStore.getState().look()
+  if (refused !== null && !back.length) throw new Error(refused)
+  if (refused !== null) useMailStore.setState({ error: refused })
+  return back
+}
+
+/** For the letters before it: as this computer has it, or else from the server. */
+async function readLetter({ uid }: InboxItem): Promise<Pick<MailMessage, 'fromAddress' | 'fromName' | 'date' | 'text'> | null> {
+  const stored = await readStored(uid, [])
+  if (stored) return stored
+  const answer = await api.mail.get(uid).catch(() => null)
+  return answer?.ok ? answer.message : null
 }
 
 /** What this computer has of a message, or null before its text was fetched. */

@@ -1,5 +1,5 @@
 // Which messages belong to one conversation.
-import { isAnswer, normalizeMailSubject } from '../../../../shared/mail/subject.ts'
+import { isAnswer, normalizeMailSubject, withoutPrefixes } from '../../../../shared/mail/subject.ts'
 import type { InboxItem } from '../../../../shared/records/mail.ts'
 
 type Linked = Pick<InboxItem, 'uid' | 'subject' | 'date' | 'messageId' | 'inReplyTo' | 'references'>
@@ -31,6 +31,7 @@ export interface MailThread {
   subject: string
   /** Oldest first. */
   messages: InboxItem[]
+  /** The one that opens with it. */
   latest: InboxItem
   unread: boolean
   flagged: boolean
@@ -79,6 +80,23 @@ export function groupMailThreads(messages: readonly InboxItem[]): MailThread[] {
   return [...sets.values()].map(toThread).sort((a, b) => b.latest.date - a.latest.date)
 }
 
+/**
+ * The conversations of the letters that a list shows, each whole: with those that the list has not loaded, and those that have left the
+ * inbox. The newest of the shown letters stands for its conversation.
+ */
+export function groupWholeThreads(shown: readonly InboxItem[], others: readonly InboxItem[]): MailThread[] {
+  const isShown = new Set(shown.map(({ uid }) => uid))
+  return groupMailThreads([...shown, ...others.filter(({ uid }) => !isShown.has(uid))])
+    .flatMap((thread) => {
+      const latest = thread.messages.findLast(({ uid }) => isShown.has(uid))
+      return latest ? { ...thread, latest } : []
+    })
+    .sort((a, b) => b.latest.date - a.latest.date)
+}
+
+export const threadOf = (threads: readonly MailThread[], openUid: number | null): MailThread | undefined =>
+  threads.find(({ messages }) => messages.some(({ uid }) => uid === openUid))
+
 /** A search gives the best first, and so do its conversations. */
 export function byBestMatch(threads: readonly MailThread[], found: readonly InboxItem[]): MailThread[] {
   const place = new Map(found.map(({ uid }, at) => [uid, at]))
@@ -92,7 +110,7 @@ function toThread(unsorted: InboxItem[]): MailThread {
   const latest = messages.at(-1) as InboxItem
   return {
     id: first.messageId ?? `thread-${first.uid}`,
-    subject: latest.subject.replace(/^((re|fwd?|aw|sv|vs)\s*(\[\d+\])?\s*:\s*)+/i, '').trim() || latest.subject || '(no subject)',
+    subject: withoutPrefixes(latest.subject) || latest.subject || '(no subject)',
     messages,
     latest,
     unread: messages.some(({ seen }) => !seen),

@@ -1,17 +1,17 @@
 // What the inbox on this computer holds as a whole: the window has loaded only the newest of it.
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { InboxRules } from '../../../../shared/mailFilter.ts'
 import type { InboxItem, MailCount, MailOverview } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
-import { asDone, useMailStore } from './mailStore.ts'
+import { asDone, asRead, useMailStore } from './mailStore.ts'
 import { type MailScope, useMailTagStore } from './tagStore.ts'
 
 /** Several changes in a row, such as a page that arrives and is marked as read, are one look. */
 const PAUSE_MS = 150
 const AGAIN_MS = 30_000
 
-/** Reads again whenever the list or the tags change. */
-function useRead<T>(read: () => Promise<T | null>, key: string): T | null {
+/** Reads again whenever the list or the tags change. `older`: until the answer is there, that to another question will do. */
+function useRead<T>(read: () => Promise<T | null>, key: string, older = false): T | null {
   const [found, setFound] = useState<{ key: string; value: T } | null>(null)
   const messages = useMailStore((state) => state.messages)
   const moves = useMailStore((state) => state.moves)
@@ -36,11 +36,32 @@ function useRead<T>(read: () => Promise<T | null>, key: string): T | null {
       clearInterval(again)
     }
   }, [key, messages, moves, tags])
-  return found?.key === key ? found.value : null
+  return found && (older || found.key === key) ? found.value : null
 }
 
-/** null until it is known. */
-export const useOverview = (): MailOverview | null => useRead(() => api.mail.overview(), 'overview')
+/** null until it is known. The server knows how many there are long before all of them are here. */
+export function useOverview(): MailOverview | null {
+  const overview = useRead(() => api.mail.overview(), 'overview')
+  const total = useMailStore((state) => state.total)
+  const unread = useMailStore((state) => state.unread)
+  if (!overview || unread === null || total <= overview.inbox.count) return overview
+  return { ...overview, inbox: { count: total, unread } }
+}
+
+const NOBODY: readonly InboxItem[] = []
+/** All letters of the conversations that these belong to. */
+export function useConversations(uids: readonly number[]): readonly InboxItem[] {
+  const read = async () => {
+    if (!uids.length) return []
+    const answer = await api.mail.conversations([...uids])
+    if (!answer.ok) throw new Error(answer.error)
+    return answer.items
+  }
+  const found = useRead(read, uids.join(' '), true)
+  const messages = useMailStore((state) => state.messages)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is a new one whenever a message was read
+  return useMemo(() => (found ? asRead(found) : NOBODY), [found, messages])
+}
 
 /** How many messages some rules let through; null until it is known. */
 export function useCountByRules(rules: Partial<InboxRules> | null): number | null {

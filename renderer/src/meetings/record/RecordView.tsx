@@ -236,7 +236,7 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
             {durationSec !== null && ` · ${lengthLabel(durationSec)}`}
           </p>
         </div>
-        {details.segments && <Chip>{statusOf(segments, meeting.transcript)}</Chip>}
+        {details.segments && <Chip>{statusOf(meeting, segments, audio?.present === true)}</Chip>}
         <span className={styles.space} />
         {progress !== null && (
           <span className={styles.quiet} role="status">

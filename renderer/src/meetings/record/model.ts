@@ -2,6 +2,7 @@
 import { parseMeetingLink } from '../../../../shared/meetings/link.ts'
 import type { BriefSpan, MeetingRecord, TranscriptSegment } from '../../../../shared/meetings/records.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { formatFullDay } from '../../lib/dates.ts'
 
 export const speakerOf = ({ speakerName }: Pick<TranscriptSegment, 'speakerName'>): string => speakerName.trim() || 'Speaker'
 export const sectionOf = ({ section }: Pick<BriefSpan, 'section'>): string => section || 'Notes'
@@ -105,7 +106,14 @@ export const yourNotes = (meeting: MeetingRecord): string =>
     .map(({ text }) => text)
     .join('\n')
 
-export function statusOf(segments: readonly unknown[], transcript: string): string {
+export function statusOf(meeting: MeetingRecord, segments: readonly unknown[], hasSound: boolean): string {
   if (segments.length) return 'Transcribed'
-  return transcript.trim() ? 'Transcript pasted' : 'Notes only'
+  if (meeting.transcript.trim()) return 'Transcript pasted'
+  return hasSound && !yourNotes(meeting).trim() ? 'Recording only' : 'Notes only'
+}
+
+/** One that was given no name of its own carries its day already. */
+export function nameWithDay(title: string, time: number): string {
+  const day = formatFullDay(time)
+  return title.includes(day) ? title : `${title || 'Meeting'} — ${day}`
 }

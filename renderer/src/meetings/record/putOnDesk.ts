@@ -1,12 +1,12 @@
 // A desk for what follows from a meeting, with the meeting's record on it.
 
 import type { MeetingRecord } from '../../../../shared/meetings/records.ts'
-import { formatFullDay } from '../../lib/dates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
+import { nameWithDay } from './model.ts'
 
 const CORNER = 40
 const BESIDE_RECORD = 500
@@ -21,7 +21,7 @@ export async function putOnDesk({ id, title, createdAt }: MeetingRecord, { deskN
   const { beginBatch, endBatch } = useUndoStore.getState()
   beginBatch()
   try {
-    const name = `${title} — ${formatFullDay(createdAt)}`
+    const name = nameWithDay(title, createdAt)
     const taskId = deskNodeId ?? (await useNodeStore.getState().create({ kind: 'task', title: name, parentId: null })).id
     const place = async (kind: string, widget: { title: string; content: string; x: number }) => {
       const { defaultWidth: width, defaultHeight: height } = findWidgetKind(kind) ?? {}

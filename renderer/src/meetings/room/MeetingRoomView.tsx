@@ -185,6 +185,7 @@ function Bar() {
     bodyDouble,
     layout,
     localStream,
+    participants,
     toggleMute,
     toggleCamera,
     toggleScreenShare,
@@ -235,7 +236,7 @@ function Bar() {
       <CallButton icon="call" label="Leave" ends onClick={leave} />
       <div className={styles.end}>
         {!bodyDouble && (
-          <Button tone="plain" icon="person_add" onClick={(event) => void openInvite(event)}>
+          <Button tone={participants.size ? 'plain' : 'primary'} icon="person_add" onClick={(event) => void openInvite(event)}>
             Invite
           </Button>
         )}

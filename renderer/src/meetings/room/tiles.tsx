@@ -5,7 +5,8 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { StreamSound, StreamVideo } from '../../lib/peers/StreamVideo.tsx'
-import { personName } from '../../lib/services/personName.ts'
+import { accountName, personName } from '../../lib/services/personName.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
 import styles from './room.module.css'
 import type { Participant } from './roomState.ts'
 import { showMember, useMeetingRoomStore } from './roomStore.ts'
@@ -13,11 +14,19 @@ import { showMember, useMeetingRoomStore } from './roomStore.ts'
 const hasPicture = (stream: MediaStream | null): stream is MediaStream => (stream?.getVideoTracks().length ?? 0) > 0
 
 function OwnTile() {
-  const { localStream, cameraOff, muted } = useMeetingRoomStore()
+  const { localStream, cameraOff, muted, participants } = useMeetingRoomStore()
+  const account = useAccountStore((state) => state.account)
+  const name = (account && accountName(account)) || 'You'
   const shown = !cameraOff && hasPicture(localStream) ? localStream : null
   return (
-    <figure className={styles.tile} data-testid="own-tile">
-      {shown ? <StreamVideo stream={shown} muted mirrored /> : <span className={styles.you}>You</span>}
+    <figure className={join(styles.tile, !shown && !participants.size && styles.waiting)} data-testid="own-tile">
+      {shown ? (
+        <StreamVideo stream={shown} muted mirrored />
+      ) : (
+        <span className={styles.nobody}>
+          <Avatar name={name} colour={colourOfPerson(account?.handle || name)} named={false} />
+        </span>
+      )}
       <figcaption>
         {muted && <SymbolIcon name="mic_off" size={14} />}
         You{muted && ' · muted'}

@@ -46,7 +46,7 @@ export default function WrapupPanel() {
       </div>
       <footer>
         {status === 'processing' && <small>You can close this and go on. It comes back when it is done.</small>}
-        {status === 'error' && <Button onClick={() => void again()}>Try again</Button>}
+        {(status === 'error' || (status === 'review' && error)) && <Button onClick={() => void again()}>Try again</Button>}
         {meetingId && status !== 'processing' && <Button onClick={showRecord}>Open the meeting</Button>}
         <Button onClick={dismiss}>{status === 'review' ? 'Done' : 'Close'}</Button>
       </footer>
@@ -55,7 +55,7 @@ export default function WrapupPanel() {
 }
 
 function Review() {
-  const { title, summary, commitments, carried, lastMeeting, meetingId, deskNodeId, proposals } = useWrapupStore()
+  const { title, summary, commitments, carried, lastMeeting, meetingId, deskNodeId, proposals, error } = useWrapupStore()
   const [isFiled, setFiled] = useState(false)
   return (
     <>
@@ -69,10 +69,12 @@ function Review() {
           onFiled={() => setFiled(true)}
         />
       )}
-      <section>
-        <h3>Summary</h3>
-        <p className={styles.summary}>{summary || 'No summary was produced for this conversation.'}</p>
-      </section>
+      {(summary || !error) && (
+        <section>
+          <h3>Summary</h3>
+          <p className={styles.summary}>{summary || 'No summary was produced for this conversation.'}</p>
+        </section>
+      )}
       <Deliverables key={proposals.map(({ id }) => id).join()} />
     </>
   )
@@ -81,7 +83,7 @@ function Review() {
 const ROOT = 'root'
 
 function Deliverables() {
-  const { proposals, folderId, folderName, meetingId, transcriptDocId } = useWrapupStore()
+  const { proposals, folderId, folderName, meetingId, transcriptDocId, error } = useWrapupStore()
   const [folders, setFolders] = useState<readonly FileEntry[]>([])
   const [destination, setDestination] = useState(folderId ?? ROOT)
   const [gone, setGone] = useState<ReadonlySet<string>>(new Set())
@@ -117,23 +119,26 @@ function Deliverables() {
           )}
         </section>
       )}
-      <section>
-        <h3>Deliverables{proposals.length > 0 && ` (${proposals.length})`}</h3>
-        {proposals.length ? (
-          <ProposalCardList
-            proposals={waiting}
-            activeTaskId={desk}
-            destinationFolderId={destination === ROOT ? null : destination}
-            workItemSource={{ sourceType: 'meeting', sourceRef: meetingId }}
-            appliedProposals={applied}
-            onApplied={(id, report) => setApplied((before) => ({ ...before, [id]: report }))}
-            onUnapplied={(id) => setApplied(({ [id]: _, ...others }) => others)}
-            onConsume={(id) => setGone((before) => new Set([...before, id]))}
-          />
-        ) : (
-          <p className={styles.quiet}>Nothing actionable came out of this conversation.</p>
-        )}
-      </section>
+      {/* Where nobody looked, nothing can have come out. */}
+      {(proposals.length > 0 || !error) && (
+        <section>
+          <h3>Deliverables{proposals.length > 0 && ` (${proposals.length})`}</h3>
+          {proposals.length ? (
+            <ProposalCardList
+              proposals={waiting}
+              activeTaskId={desk}
+              destinationFolderId={destination === ROOT ? null : destination}
+              workItemSource={{ sourceType: 'meeting', sourceRef: meetingId }}
+              appliedProposals={applied}
+              onApplied={(id, report) => setApplied((before) => ({ ...before, [id]: report }))}
+              onUnapplied={(id) => setApplied(({ [id]: _, ...others }) => others)}
+              onConsume={(id) => setGone((before) => new Set([...before, id]))}
+            />
+          ) : (
+            <p className={styles.quiet}>Nothing actionable came out of this conversation.</p>
+          )}
+        </section>
+      )}
     </>
   )
 }

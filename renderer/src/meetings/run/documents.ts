@@ -1,9 +1,9 @@
 // The texts that a meeting leaves in Files: its transcript and the user's own notes, in a folder of the meeting.
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import { api } from '../../lib/api/index.ts'
-import { formatFullDay } from '../../lib/dates.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { nameWithDay } from '../record/model.ts'
 
 const MEETINGS = 'Meetings'
 
@@ -19,7 +19,7 @@ async function folderNamed(parentId: string | null, name: string): Promise<strin
 
 /** Meetings of a series share one. null when there is none to be had: documents then go to the top level. */
 export async function findMeetingFolder(title: string, time: number, seriesId?: string | null): Promise<MeetingFolder | null> {
-  const folderName = seriesId ? title || 'Meeting' : `${title || 'Meeting'} — ${formatFullDay(time)}`
+  const folderName = seriesId ? title || 'Meeting' : nameWithDay(title, time)
   try {
     return { folderId: await folderNamed(await folderNamed(null, MEETINGS), folderName), folderName }
   } catch (error) {

@@ -92,6 +92,18 @@ test('without a speech model the recording stays, and the same one can be tried 
   expect(state()).toMatchObject({ status: 'review', title: 'Roof' })
 })
 
+test('a summary that failed is asked for again, and the meeting stays one', async () => {
+  const processMeetingEnd = () => ({ ok: true as const, summary: 'Late, but here.', proposals: [] })
+  core.answer({ voiceNote: { processMeetingEnd: () => ({ ok: false, error: 'The line is cut.' }) as never } })
+  await state().begin({ recording: recordingOf('Roof') })
+  expect(state()).toMatchObject({ status: 'review', summary: '', error: expect.stringContaining('The line is cut.') })
+  const heard = core.argsOf('ai:transcribeAudio').length
+  core.answer({ voiceNote: { processMeetingEnd: processMeetingEnd as never } })
+  await state().again()
+  expect(state()).toMatchObject({ status: 'review', meetingId: 'Roof', summary: 'Late, but here.', error: null })
+  expect(core.argsOf('ai:transcribeAudio')).toHaveLength(heard)
+})
+
 test('without a key for AI only the summary is missing', async () => {
   core.answer({ voiceNote: { processMeetingEnd: () => ({ ok: false, reason: 'no_key', error: 'No key.', needsApiKey: true }) } })
   await state().begin({ recording: recordingOf('Roof') })

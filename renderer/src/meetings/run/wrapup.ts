@@ -55,7 +55,7 @@ export interface WrapupResults {
 interface WrapupState extends WrapupResults {
   status: 'idle' | 'processing' | 'review' | 'error'
   begin(input: WrapupInput): Promise<void>
-  /** Runs again what ended in an error. */
+  /** Runs again what ended in an error: all of it, or only the questions about what was said. */
   again(): Promise<void>
   /** The run goes on; its result shows again. */
   dismiss(): void
@@ -89,7 +89,7 @@ const orNull = <T>(what: string, asked: Promise<T>): Promise<T | null> =>
 
 /** Only the newest run shows; an older one still stores its meeting. */
 let runs = 0
-let failed: { input: WrapupInput; origin: MeetingOrigin | null } | null = null
+let failed: (() => Promise<void>) | null = null
 
 export const useWrapupStore = createWindowStore<WrapupState>((set) => {
   async function run(input: WrapupInput, origin: MeetingOrigin | null) {
@@ -98,8 +98,11 @@ export const useWrapupStore = createWindowStore<WrapupState>((set) => {
     const show = (part: Partial<WrapupState>) => {
       if (number === runs) set(part)
     }
+    const offerAgain = (work: () => Promise<void>) => {
+      if (number === runs) failed = work
+    }
     const fail = (part: Partial<WrapupState>) => {
-      if (number === runs) failed = { input, origin }
+      offerAgain(() => run(input, origin))
       show({ status: 'error', ...part })
     }
     try {
@@ -107,7 +110,7 @@ export const useWrapupStore = createWindowStore<WrapupState>((set) => {
       // Too short to be a meeting; what the user wrote in it is no less worth.
       if (!kept) return await saveNotesAlone(input)
       show({ ...NOTHING, status: 'processing', title: kept.title, meetingId: kept.meetingId, step: 'Transcribing the conversation…' })
-      await new Run(kept, { ...input, origin, show, fail }).go()
+      await new Run(kept, { ...input, origin, show, fail, offerAgain }).go()
     } catch (fault) {
       console.error('[meetings] the wrap-up failed:', fault)
       fail({ ...NOTHING, error: `The meeting wrap-up could not finish: ${messageOf(fault)}.` })
@@ -118,7 +121,9 @@ export const useWrapupStore = createWindowStore<WrapupState>((set) => {
     ...NOTHING,
     begin: (input) => run(input, takeMeetingOrigin()),
     async again() {
-      if (failed) await run(failed.input, failed.origin)
+      const work = failed
+      failed = null
+      await work?.()
     },
     dismiss: () => set({ status: 'idle', ...NOTHING }),
   }
@@ -129,7 +134,9 @@ interface RunOptions extends WrapupInput {
   origin: MeetingOrigin | null
   show(part: Partial<WrapupState>): void
   fail(part: Partial<WrapupState>): void
+  offerAgain(work: () => Promise<void>): void
 }
+type Said = Pick<WrapupResults, 'summary' | 'proposals' | 'commitments' | 'error' | 'needsApiKey'>
 
 class Run {
   readonly #kept: KeptRecording
@@ -164,14 +171,27 @@ class Run {
     if (!heard.ok) {
       const whose = heard.speaker ? ` for ${heard.speaker}` : ''
       const why = 'Meeting audio never leaves this machine, so there is no cloud fallback — fix the local engine and re-run.'
-      return fail({ error: `On-device transcription failed${whose}: ${heard.error} ${why}` })
+      return fail({ error: `On-device transcription failed${whose}: ${heard.error} ${why} The recording is kept with the meeting.` })
     }
     const { segments, transcript } = heard
     if (!isPlausible(segments.map(({ text }) => text).join(' '), heard.durationSec)) return fail({ error: NO_SPEECH })
     await update(meetingId, { transcript })
     const transcriptDocId = await saveMeetingTranscriptDoc(title, transcript, folderId)
-    show({ transcript, folderId, folderName: folder?.folderName ?? '', transcriptDocId, step: 'Summarising and finding deliverables…' })
+    show({ transcript, folderId, folderName: folder?.folderName ?? '', transcriptDocId })
 
+    const said = await this.#summarise(transcript, segments)
+    const prep = this.#seriesId ? await orNull('the last meeting', this.#prepare(this.#seriesId)) : null
+    await orNull('removing the recording', this.#forgetSound())
+    const deskNodeId = await orNull('the desk of a meeting', this.#place(transcriptDocId))
+    show({ status: 'review', step: '', ...said, carried: prep?.carried ?? [], lastMeeting: prep?.lastMeeting ?? null, deskNodeId })
+  }
+
+  /** Can be asked again when it fails: the words are there. */
+  async #summarise(transcript: string, segments: readonly TranscriptSegment[]): Promise<Said> {
+    const { meetingId, title } = this.#kept
+    const { show, offerAgain } = this.#options
+    const { update } = useMeetingsStore.getState()
+    show({ step: 'Summarising and finding deliverables…' })
     const end = await api.voiceNote
       .processMeetingEnd({ transcript, meetingTitle: title })
       .catch((fault: unknown) => ({ ok: false as const, error: messageOf(fault), needsApiKey: undefined }))
@@ -183,23 +203,20 @@ class Run {
     const commitments = end.ok ? await this.#askModel(segments) : []
     if (commitments.length) await update(meetingId, { actionItems: commitments.map((one) => one.title) })
 
-    const prep = this.#seriesId ? await orNull('the last meeting', this.#prepare(this.#seriesId)) : null
     if (summary) await this.#tellSummary(summary)
-    await orNull('removing the recording', this.#forgetSound())
-    const deskNodeId = await orNull('the desk of a meeting', this.#place(transcriptDocId))
+    if (!end.ok)
+      offerAgain(async () => {
+        show({ status: 'processing', error: null, needsApiKey: false })
+        show({ status: 'review', step: '', ...(await this.#summarise(transcript, segments)) })
+      })
     const isReplaced = ({ kind }: ChatProposal) => commitments.length > 0 && (kind === 'create-task' || kind === 'create-work-item')
-    show({
-      status: 'review',
-      step: '',
+    return {
       summary,
       proposals: proposals.filter((one) => !isReplaced(one)),
       commitments,
-      carried: prep?.carried ?? [],
-      lastMeeting: prep?.lastMeeting ?? null,
-      deskNodeId,
       needsApiKey: !end.ok && end.needsApiKey === true,
       error: end.ok ? null : this.#withoutSummary(end),
-    })
+    }
   }
 
   #withoutSummary({ error, needsApiKey }: { error: string; needsApiKey?: boolean }): string {

@@ -10,6 +10,7 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useSavedText } from '../../lib/savedText.ts'
+import { openFocusItem } from '../../lib/services/focusItem.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
@@ -25,7 +26,7 @@ interface Props {
 }
 export function CalendarDayModal({ day, bucket, onClose, onChanged }: Props) {
   const count = countOf(bucket)
-  const [first] = [...bucket.blocks, ...bucket.events, ...bucket.tasks]
+  const [first] = [...bucket.blocks, ...bucket.events, ...bucket.tasks, ...bucket.items]
   const [open, setOpen] = useState<string | null>(count === 1 ? (first?.id ?? null) : null)
   const line = (id: string, colour: string, title: string, detail: string, body: ReactNode) => (
     <li key={id}>
@@ -74,6 +75,23 @@ export function CalendarDayModal({ day, bucket, onClose, onChanged }: Props) {
             task.title || 'Untitled desk',
             `due · ${task.status.replace('_', ' ')}`,
             <CalendarTaskEditor task={task} onClose={onClose} />,
+          ),
+        )}
+        {bucket.items.map(({ id, title }) =>
+          line(
+            id,
+            'var(--good)',
+            title || 'Untitled task',
+            'due · in Focus',
+            <Button
+              small
+              onClick={() => {
+                onClose()
+                openFocusItem(id)
+              }}
+            >
+              Open this task
+            </Button>,
           ),
         )}
       </ul>

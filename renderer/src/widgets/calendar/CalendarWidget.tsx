@@ -1,11 +1,13 @@
 // A month on a desk: what is due, what is planned, and what subscribed calendars hold.
 
 import { useMemo, useState } from 'react'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { openFocusItem } from '../../lib/services/focusItem.ts'
 import { CALENDAR_COLOUR, useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -15,7 +17,7 @@ import { CalendarDayModal } from './CalendarDayModal.tsx'
 import { CalendarFilterEditor } from './CalendarFilterEditor.tsx'
 import styles from './calendar.module.css'
 import { type CalendarWidgetContent, dayOf, describeCalendarFilter, monthCells, monthOf, readCalendarWidget } from './filter.ts'
-import { countOf, type DayBucket, useMonth } from './useMonth.ts'
+import { countOf, type DayBucket, NOTHING, useMonth } from './useMonth.ts'
 
 const WEEKDAYS = ['M', 'T', 'W', 'T', 'F', 'S', 'S']
 const MOST_DOTS = 3
@@ -46,7 +48,7 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
     setShownMonth(next)
     save({ month: next })
   }
-  const bucketOf = (day: number): DayBucket => buckets.get(day) ?? { tasks: [], blocks: [], events: [] }
+  const bucketOf = (day: number): DayBucket => buckets.get(day) ?? NOTHING
   return (
     <WidgetBodyFrame
       widget={widget}
@@ -101,7 +103,7 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
                 <span>{new Date(day).getDate()}</span>
                 {count > 0 && (
                   <i>
-                    {bucket.tasks.length > 0 && <b style={{ background: 'var(--good)' }} />}
+                    {bucket.tasks.length + bucket.items.length > 0 && <b style={{ background: 'var(--good)' }} />}
                     {[...new Set(colours)].slice(0, MOST_DOTS).map((colour) => (
                       <b key={colour} style={{ background: colour }} />
                     ))}
@@ -156,6 +158,14 @@ function DayStrip({ day, bucket, onOpen }: { day: number; bucket: DayBucket; onO
           <time>due</time>
           <span className={join(status === 'done' && styles.done)}>{title || 'Untitled desk'}</span>
           {status === 'done' && <SymbolIcon name="check" size={14} />}
+        </button>
+      ))}
+      {bucket.items.map(({ id, title, workItemState }) => (
+        <button key={id} type="button" className={styles.entry} title="Open for detail" onClick={() => openFocusItem(id)}>
+          <b style={{ background: 'var(--good)' }} />
+          <time>due</time>
+          <span className={join(isTerminalWorkItemState(workItemState) && styles.done)}>{title || 'Untitled task'}</span>
+          {isTerminalWorkItemState(workItemState) && <SymbolIcon name="check" size={14} />}
         </button>
       ))}
     </section>

@@ -3,6 +3,9 @@ import { useEffect, useMemo, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { parseDueValue } from '../../../../shared/workItems/due.ts'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { api } from '../../lib/api/index.ts'
 import { useExternalCalendarsStore, watchCalendars } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -14,8 +17,11 @@ export interface DayBucket {
   tasks: Node[]
   blocks: TimeBlock[]
   events: ExternalEvent[]
+  /** What is due in Focus and is no desk. */
+  items: WorkItem[]
 }
-export const countOf = ({ tasks, blocks, events }: DayBucket): number => tasks.length + blocks.length + events.length
+export const NOTHING: DayBucket = { tasks: [], blocks: [], events: [], items: [] }
+export const countOf = ({ tasks, blocks, events, items }: DayBucket): number => tasks.length + blocks.length + events.length + items.length
 
 export interface MonthDays {
   days: ReadonlyMap<number, DayBucket>
@@ -72,7 +78,7 @@ export function useMonth(from: number, to: number, filter: CalendarFilter, deskI
     const add = <K extends keyof DayBucket>(key: K, one: DayBucket[K][number], entry: CalendarEntry) => {
       if (entry.startMs < from || entry.startMs >= to || !matchesCalendarFilter(entry, filter)) return
       const day = dayOf(entry.startMs)
-      const bucket = found.get(day) ?? { tasks: [], blocks: [], events: [] }
+      const bucket = found.get(day) ?? { tasks: [], blocks: [], events: [], items: [] }
       ;(bucket[key] as DayBucket[K][number][]).push(one)
       found.set(day, bucket)
     }
@@ -81,6 +87,14 @@ export function useMonth(from: number, to: number, filter: CalendarFilter, deskI
       const { id, title, status, assignee, dueDate, archived, kind } = node
       if (dueDate === null || archived || kind === 'folder') continue
       add('tasks', node, { id, source: 'task', title, startMs: dueDate, status, assignee, inScope: belongs(id) })
+    }
+    const desks = new Set(nodes.map(({ id }) => id))
+    for (const item of items) {
+      const { id, title, dueAt, workItemState } = item
+      const due = desks.has(id) ? null : parseDueValue(dueAt)
+      if (!due) continue
+      const status = isTerminalWorkItemState(workItemState) ? 'done' : 'open'
+      add('items', item, { id, source: 'task', title, startMs: due.ms, status, inScope: belongs(id) })
     }
     for (const block of [...blocks].sort((a, b) => a.startMs - b.startMs)) {
       const { id, title, startMs, taskId } = block

@@ -28,7 +28,7 @@ const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) 
 export async function sendToNewWidget(widget: Widget, note: VoiceNote, kind: string): Promise<boolean> {
   const taskId = useNodeStore.getState().activeTaskId
   const text = noteText(note)
-  if (!taskId) tell('Open a task before sending — work widgets need a parent task.')
+  if (!taskId) tell('Open a desk before sending — work widgets stand on one.')
   else if (!text.trim()) tell('Nothing to send — record + transcribe first.')
   else {
     const entry = findWidgetKind(kind)
