@@ -74,6 +74,8 @@ export interface ChatRequest {
   webSearch?: boolean
   supportsQuestions?: boolean
   includeMemory?: boolean
+  /** The caller reads JSON out of the answer: it comes as it was written. */
+  wantsData?: true
 }
 export interface ChatStreamRequest extends ChatRequest {
   /** Names the turn's event channel. */

@@ -3,6 +3,7 @@ import { readableCellValue } from '../cellValues.ts'
 import { type InboxRules, readInboxRules } from '../mailFilter.ts'
 import { isObject, parseJson } from '../records/common.ts'
 import type { ChartConfig } from '../records/table.ts'
+import { readInboundHook } from '../widgetContent/inboundHook.ts'
 import { ownTaskItems } from '../widgetContent/taskList.ts'
 import { capped, chartDataSummary, mindmapOutline, tableToMarkdownText, taskChecklist } from './lists.ts'
 import { contentToPlainText, dayOf, plural, squash } from './plainText.ts'
@@ -107,6 +108,12 @@ const diagram: Read = (_, json) => {
 const mindmap: Read = (_, json) => {
   const outline = mindmapOutline(json?.root)
   return outline ? `Mind map:\n${outline}` : '(empty mind map)'
+}
+/** Whoever has the whole address may write into the desk: what reads the desk gets what came, and never the way in. */
+const inboundHook: Read = ({ content }) => {
+  const { url, lastPayload } = readInboundHook(content)
+  if (lastPayload.trim()) return lastPayload
+  return url ? `Inbound hook receiving at ${url.replace(/(\/hook\/)[^/?#]+/, '$1…')}` : '(inbound hook, not registered)'
 }
 const streamDeck: Read = (_, json) => {
   const pages = isObject(json?.taskDeck) && isObject(json.taskDeck.pages) ? Object.values(json.taskDeck.pages) : []
@@ -296,9 +303,12 @@ const READERS: Readonly<Record<string, Read>> = {
   drive,
   video: simply('Video: ', '(empty video)'),
   webhook: fromJson('url', 'Outgoing webhook to ', '(webhook, no URL set)'),
-  'inbound-hook': fromJson('url', 'Inbound hook receiving at ', '(inbound hook, not registered)'),
+  'inbound-hook': inboundHook,
   'task-list': taskList,
-  calendar: (_, json) => `Calendar of what is due${trimmed(json?.scope) && ` (${trimmed(json?.scope)})`}`,
+  calendar(_, json) {
+    const scope = trimmed(isObject(json?.filter) ? json.filter.scope : json?.scope)
+    return `Calendar of what is due${scope && ` (${scope})`}`
+  },
   inbox,
   contacts,
   attention,

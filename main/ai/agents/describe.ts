@@ -3,6 +3,7 @@ import { widgetToText } from '../../../shared/contentText/widgetText.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
+import { WAITS_TO_BE_OPENED } from '../../../shared/webAddress/waitingPage.ts'
 import { getNode } from '../../db/nodes.ts'
 import { listLinksByTask } from '../../db/widgetLinks.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
@@ -53,6 +54,7 @@ export async function describeWidgetForAgent(widget: Widget, liveText?: string):
     if (!isReadForAll(widget)) return ONLY_YOURS
     if (kind === 'webview') {
       const address = widget.content.trim()
+      if (widget.mode === WAITS_TO_BE_OPENED) return `Browser tab at ${address}, which the user has not opened yet`
       return `Browser tab at ${address || '(no URL)'}\n\n${await pageText(address, liveText)}`
     }
     if (kind === 'portal') return aggregatePortalContent(widget)

@@ -49,7 +49,8 @@ async function finish(
   if (response && needsActionRepair(response) && stopReason !== 'aborted' && !stopped?.aborted) {
     response = (await repairMissingActions(client, prepared, text, gate, stopped)) ?? response
   }
-  response ??= unparseableChatResponse(text, stopReason, sources, mentions)
+  const isData = request.wantsData && stopReason !== 'max_tokens' && /[[{]/.test(text)
+  response ??= isData ? stoppedAnswer(text) : unparseableChatResponse(text, stopReason, sources, mentions)
   const asked = { question: lastUserText(request.messages), supplied: groundingSupplied }
   return withFitNotice(groundChatResponse(response, model, asked), fitNotice)
 }

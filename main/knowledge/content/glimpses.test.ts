@@ -23,13 +23,21 @@ test('a table and its chart are seen with its first rows, prices with their sign
   createRows(id, [{ cells: { n: 'Mug', p: 12 } }, { cells: { n: 'Bowl', p: 30 } }, ...Array.from({ length: 40 }, () => ({ cells: {} }))])
   const table = look('table', id)
   expect(table).toMatchObject({ form: 'grid', head: ['Pot', 'Price'], figures: [1] })
-  expect(table?.form === 'grid' && [table.rows.length, table.rows[0]]).toEqual([14, ['Mug', '£12']])
+  expect(table?.form === 'grid' && [table.rows.length, table.rows[0]]).toEqual([14, ['Mug', '£ 12']])
   const series = [{ columnId: 'p', agg: 'sum' }]
   expect(look('chart', JSON.stringify({ tableId: id, type: 'bar', xColumnId: 'n', series }))).toMatchObject({
     form: 'chart',
     values: [12, 30, 0],
     labels: ['Mug', 'Bowl', ''],
   })
+})
+
+test('a cell that refers to records says their names', () => {
+  const people = createTable({ schema: { columns: [{ id: 'n', type: 'text-short', label: 'Name', config: {} }] } })
+  const [ada] = createRows(people.id, [{ cells: { n: 'Ada' } }])
+  const lent = createTable({ schema: { columns: [{ id: 'w', type: 'relation', label: 'Who', config: { tableId: people.id } }] } })
+  createRows(lent.id, [{ cells: { w: [ada?.id, 'gone'] } }])
+  expect(look('table', lent.id)).toMatchObject({ rows: [['Ada']] })
 })
 
 test('a document is seen with its first lines, a desk by its name', () => {

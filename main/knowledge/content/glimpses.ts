@@ -1,4 +1,5 @@
 // The first rows of a table, the first lines of a document, the bars of a chart: what small pictures of widgets show.
+import { numberInWords } from '../../../shared/cells/cellText.ts'
 import { readableCellValue } from '../../../shared/cellValues.ts'
 import { computeChartData, seriesKey } from '../../../shared/charts/chartData.ts'
 import { docBodyToText, tabsOf } from '../../../shared/contentText/documentText.ts'
@@ -7,8 +8,10 @@ import type { WidgetSource } from '../../../shared/contentText/resolvers.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Glimpse, GlimpseBox, GlimpseQuestion } from '../../../shared/records/glimpse.ts'
 import { CHART_TYPES, type ChartConfig, type ChartSeries } from '../../../shared/records/table.ts'
+import { regionOf } from '../../../shared/sheets/region.ts'
 import { selectEntries } from '../../db/fileEntries.ts'
 import { getNode } from '../../db/nodes.ts'
+import { withNames } from '../../db/references.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
 import { mainWidgetResolvers } from './resolvers.ts'
@@ -45,9 +48,12 @@ function tableGlimpse(tableId: string): Glimpse | null {
   const columns = table.schema.columns.slice(0, MOST_COLUMNS)
   const written = (column: (typeof columns)[number], value: unknown) => {
     const text = shown(readableCellValue(column, value))
-    return text && column.type === 'number' ? `${column.config.prefix ?? ''}${text}${column.config.suffix ?? ''}` : text
+    return text && column.type === 'number' ? numberInWords(value, column.config, regionOf()) : text
   }
-  const rows = listRows(tableId, MOST_ROWS).map(({ cells }) => columns.map((column) => written(column, cells[column.id])))
+  const named = withNames(columns)
+  const rows = listRows(tableId, MOST_ROWS)
+    .map(({ cells }) => named(cells))
+    .map((cells) => columns.map((column) => written(column, cells[column.id])))
   const figures = columns.flatMap(({ type }, at) => (type === 'number' ? [at] : []))
   return { form: 'grid', head: columns.map(({ label }) => cut(label)), rows, figures }
 }

@@ -8,6 +8,7 @@ import type { Node } from '../../../shared/records/node.ts'
 import { listContactsForNode } from '../../calendar/contacts.ts'
 import { getFile } from '../../db/files.ts'
 import { listNodes } from '../../db/nodes.ts'
+import { withNames } from '../../db/references.ts'
 import { sql } from '../../db/statements.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { getAccountKey } from '../../mail/account.ts'
@@ -26,7 +27,8 @@ const jsonOf = ({ content }: WidgetSource): Record<string, unknown> => {
 export function tableText(id: string): TextTable | null {
   const table = getTable(id)
   if (!table) return null
-  return { title: table.title, columns: table.schema.columns, rows: listRows(id).map(({ cells }) => cells) }
+  const named = withNames(table.schema.columns)
+  return { title: table.title, columns: table.schema.columns, rows: listRows(id).map(({ cells }) => named(cells)) }
 }
 
 type MailRow = Omit<TextMail, 'seen' | 'flagged' | 'hasAttachments'> & Record<'seen' | 'flagged' | 'hasAttachments', number>

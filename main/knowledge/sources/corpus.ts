@@ -6,6 +6,7 @@ import { localText } from '../../../shared/workItems/localTime.ts'
 import { getDb, onDatabaseClose } from '../../db/database.ts'
 import { listDecisions } from '../../db/decisions.ts'
 import { listNodes } from '../../db/nodes.ts'
+import { withNames } from '../../db/references.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { DESK_OF_TABLE } from '../../db/shown.ts'
 import { sql, sqlLists, sqlValue } from '../../db/statements.ts'
@@ -43,7 +44,7 @@ function tables(): CorpusEntry[] {
   )
   return listTables().map((table) => {
     const rows = first.all(table.id).map((cells) => parseJson(cells))
-    const text = tableToText(table, rows.filter(isObject))
+    const text = tableToText(table, rows.filter(isObject).map(withNames(table.schema.columns)))
     return { cand: { docId: table.id, title: table.title || 'Untitled table', docType: 'table', text }, taskId: null }
   })
 }

@@ -17,8 +17,9 @@ interface Answers {
 
 type Findings = Pick<FeatureAnswer, 'replaced' | 'toCheck'>
 const findingsOf = ({ repaired, flagged }: LocalAiGrounding): Findings => ({
-  replaced: repaired.map(({ span }) => span),
-  toCheck: flagged.map(({ span }) => span),
+  // Each once, however often it is said.
+  replaced: [...new Set(repaired.map(({ span }) => span))],
+  toCheck: [...new Set(flagged.map(({ span }) => span))],
 })
 
 export const useAnswerStore = createWindowStore<Answers>((set, get) => {

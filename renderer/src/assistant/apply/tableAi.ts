@@ -1,7 +1,7 @@
 // Fills a table from free material: the model says which rows are new and which have changed. Rows are never removed.
 
 import type { ProposedColumn } from '../../../../shared/assistant/types.ts'
-import { mapRowSpecToCells } from '../../../../shared/cellValues.ts'
+import { readRow } from '../../../../shared/cellValues.ts'
 import { cutText } from '../../../../shared/cutText.ts'
 import { isFieldType } from '../../../../shared/fieldTypes.ts'
 import { isObject } from '../../../../shared/records/common.ts'
@@ -87,7 +87,7 @@ export async function applyTableAi(tableId: string | null, material: string, req
   const cells: { id: string; cells: Cells }[] = []
   const create: Cells[] = []
   for (const spec of found) {
-    const { cells: own } = mapRowSpecToCells(all, isObject(spec.cells) ? spec.cells : spec)
+    const { cells: own } = readRow(all, isObject(spec.cells) ? spec.cells : spec)
     if (!Object.keys(own).length) continue
     const id = key && byKey.get(normal(own[key.id]))
     if (id) cells.push({ id, cells: own })

@@ -1,5 +1,5 @@
 // Tables that the assistant makes and fills.
-import { mapRowSpecToCells } from '../../../../shared/cellValues.ts'
+import { readRow } from '../../../../shared/cellValues.ts'
 import type { Cells, Table } from '../../../../shared/records/table.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -33,6 +33,8 @@ async function findTable(ref: string, context: ProposalApplyContext, noun: strin
   return table ? { table } : refused(`No table with id ${id.slice(0, 8)}…`)
 }
 
+/** Values that say nothing in their column: told, since they are not in the table. */
+const unfit = (labels: readonly string[]) => (labels.length ? ` (values that do not fit their column: ${labels.join(', ')})` : '')
 const unmapped = (keys: readonly string[]) =>
   refused(keys.length ? `No matching columns for: ${keys.join(', ')}` : 'No cell values provided.')
 const isEmpty = (cells: Cells) => !Object.keys(cells).length
@@ -46,29 +48,34 @@ export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cel
     const size = { width: measureTableWidgetWidth(schema.columns.length), height: findWidgetKind('table')?.defaultHeight ?? 440 }
     await addWidget(activeTaskId, { kind: 'table', title, content: table.id, ...size }, size)
     resolvedIds.set(id, table.id)
-    const create = rows.map((row) => mapRowSpecToCells(schema.columns, row).cells).filter((cells) => !isEmpty(cells))
+    const read = rows.map((row) => readRow(schema.columns, row))
+    const create = read.map(({ cells }) => cells).filter((cells) => !isEmpty(cells))
     // Undoing the widget takes the table from sight, rows and all: they are no step of their own.
     const added = create.length ? await store.change(table.id, { create }).catch(() => null) : []
     const said = added?.length ? `, ${counted(added.length, 'row')}` : ''
     const lacking = added ? '' : `, but its ${counted(create.length, 'row')} could not be saved: ask for them again`
-    return done(`Added table "${title}" (${counted(columns.length, 'column')}${said})${lacking}`)
+    const unread = [...new Set(read.flatMap((row) => row.unread))]
+    return done(`Added table "${title}" (${counted(columns.length, 'column')}${said})${lacking}${unfit(unread)}`)
   },
 
   async 'add-table-row'({ tableId, cells: spec }, context) {
     const found = await findTable(tableId, context, 'Row')
     if ('ok' in found) return found
     const { table } = found
-    const { cells, unrecognised } = mapRowSpecToCells(table.schema.columns, spec)
+    const { cells, unrecognised, unread } = readRow(table.schema.columns, spec)
+    if (isEmpty(cells) && unread.length) return refused(`The values do not fit their columns: ${unread.join(', ')}`)
     if (isEmpty(cells)) return unmapped(unrecognised)
     await useTableStore.getState().addRow(table.id, cells)
-    return done(`Added row to "${table.title}"${unrecognised.length ? ` (skipped: ${unrecognised.join(', ')})` : ''}`)
+    const skipped = unrecognised.length ? ` (skipped: ${unrecognised.join(', ')})` : ''
+    return done(`Added row to "${table.title}"${skipped}${unfit(unread)}`)
   },
 
   async 'set-cell'({ tableId, rowId, cells: spec }, context) {
     const found = await findTable(tableId, context, 'Cell')
     if ('ok' in found) return found
     const { table } = found
-    const { cells, unrecognised } = mapRowSpecToCells(table.schema.columns, spec)
+    const { cells, unrecognised, unread } = readRow(table.schema.columns, spec)
+    if (isEmpty(cells) && unread.length) return refused(`The values do not fit their columns: ${unread.join(', ')}`)
     if (isEmpty(cells)) return unmapped(unrecognised)
     const store = useTableStore.getState()
     const said = counted(Object.keys(cells).length, 'cell')
@@ -79,6 +86,6 @@ export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cel
     } catch (error) {
       return refused(`Could not update the row: ${reasonOf(error)}`)
     }
-    return done(`Updated ${said} in "${table.title || 'table'}"`)
+    return done(`Updated ${said} in "${table.title || 'table'}"${unfit(unread)}`)
   },
 }
