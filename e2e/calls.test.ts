@@ -41,7 +41,7 @@ beforeAll(async () => {
   line = await startLine(services.first.url)
   const people = [await services.signUp({ firstName: 'Anna' }), await services.signUp({ firstName: 'Ben' })] as const
   const org = (await ask(services.first.url, 'POST /orgs', people[0].token, { name: 'Studio' })).json.id
-  await ask(services.first.url, `POST /orgs/${org}/members`, people[0].token, { email: people[1].email, role: 'member' })
+  await services.hire(people[0], org, people[1])
   provider = await startProviderServer()
   provider.answer(ANSWER)
   models = createServer(({ url = '' }, response) => {

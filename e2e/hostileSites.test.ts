@@ -89,7 +89,7 @@ async function openDeskWith(server: Server, path: string): Promise<{ desk: strin
   // Guests are counted from one.
   const find = () =>
     inPage<number>(`(() => {
-      const element = document.querySelector('[data-web-for="${widget}"] controlledframe')
+      const element = document.querySelector('[data-web-for="${widget}"] iframe')
       return element ? Array.from({ length: 50 }, (_, id) => id).find((id) => __zvWebPages.card(id)?.element === element) ?? 0 : 0
     })()`)
   await expect.poll(find).toBeGreaterThan(0)
@@ -118,7 +118,7 @@ test('a file leaves what was typed alone, and a site that closes itself can be o
   // What is left when it calls close(), which the browser allows only some.
   await inPage(`__zvWebPages.card(${guest}).element.remove()`)
   await application.page.getByRole('button', { name: 'Open it again' }).click()
-  await expect.poll(() => inPage(`document.querySelectorAll('[data-web-for] controlledframe').length`)).toBeGreaterThan(0)
+  await expect.poll(() => inPage(`document.querySelectorAll('[data-web-for] iframe').length`)).toBeGreaterThan(0)
   await application.page.getByText('This site has closed itself').waitFor({ state: 'detached' })
 })
 

@@ -22,10 +22,11 @@ const OFFICES = [
 ]
 
 /** An organisation with three offices, a channel in it, and both people in all of that. */
-async function makeTeam({ first: { url } }: TestServices): Promise<void> {
+async function makeTeam(services: TestServices): Promise<void> {
+  const { url } = services.first
   const { json: made } = await ask(url, 'POST /orgs', ada.token, { name: 'Fern & Field' })
   const org = made.id
-  await ask(url, `POST /orgs/${org}/members`, ada.token, { email: nora.email, role: 'member' })
+  await services.hire(ada, org, nora)
   const offices = await Promise.all(OFFICES.map(async (office) => (await ask(url, `POST /orgs/${org}/offices`, ada.token, office)).json.id))
   const place = (person: TestPerson, officeId: string | undefined) =>
     ask(url, `POST /orgs/${org}/members/${person.id}/profile`, ada.token, { officeId })

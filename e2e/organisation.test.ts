@@ -70,7 +70,7 @@ test('people come and go, and with them what the organisation shared', async ({ 
   await inPage(there, `__zvView.getState().goDocument('${own}')`)
   await there.getByTestId(`tray-item-document:${own}`).getByText('Own plan').waitFor()
 
-  await ask(url, `POST /orgs/${org}/members`, ada.token, { email: ben.email, role: 'member' })
+  await services.hire(ada, org, ben)
   await here.getByText('2 people', { exact: false }).waitFor()
   await picture(here, 'members')
 

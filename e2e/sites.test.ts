@@ -43,7 +43,7 @@ async function openDeskWith(path: string): Promise<{ desk: string; guest: number
   // Guests are counted from one.
   const find = () =>
     inPage<number>(`(() => {
-      const element = document.querySelector('[data-web-for="${widget}"] controlledframe')
+      const element = document.querySelector('[data-web-for="${widget}"] iframe')
       return element ? Array.from({ length: 50 }, (_, id) => id).find((id) => __zvWebPages.card(id)?.element === element) ?? 0 : 0
     })()`)
   await expect.poll(find).toBeGreaterThan(0)
@@ -81,26 +81,27 @@ test('what was typed and where one had read to is there after other desks and sc
   expect(requests.filter((one) => one === '/letter')).toHaveLength(1)
 })
 
-test('in full view and back on the desk a site has what was typed into it', async () => {
+test('in full view and back on the desk a site is the same page, with what was typed into it', async () => {
   const { page } = application
   await openDeskWith('/letter')
   const words = (code: string) =>
     inPage<string | undefined>(`(() => {
-      const element = document.querySelector('[data-web-for]:not([style*="hidden"]) controlledframe')
+      const element = document.querySelector('[data-web-for]:not([style*="hidden"]) iframe')
       const guest = Array.from({ length: 50 }, (_, id) => __zvWebPages.card(id)).find((card) => card?.element === element)
       return guest?.run(${JSON.stringify(code)})
     })()`)
-  const value = 'document.querySelector("textarea")?.value'
-  await expect.poll(() => words(value)).toBe('')
-  await words('document.querySelector("textarea").value = "Dear Ada"')
+  // A page that had loaded anew would know of no mark.
+  const value = 'globalThis.mark + document.querySelector("textarea")?.value'
+  await expect.poll(() => words(value)).toBe('undefined')
+  await words('globalThis.mark = "To "; document.querySelector("textarea").value = "Ada"')
   const frame = page.locator('[data-canvas-world] [data-widget-kind=webview]').last()
   await frame.hover({ position: { x: 60, y: 10 } })
   await frame.getByRole('button', { name: 'Full view' }).click()
   await page.locator('[data-full-view]').waitFor()
-  await expect.poll(() => words(value)).toBe('Dear Ada')
+  await expect.poll(() => words(value)).toBe('To Ada')
   await page.getByRole('button', { name: 'Back to the desk' }).click()
   await page.locator('[data-full-view]').waitFor({ state: 'detached' })
-  await expect.poll(() => words(value)).toBe('Dear Ada')
+  await expect.poll(() => words(value)).toBe('To Ada')
 })
 
 test('a sign-in opens as a card, tells its opener, and goes', async () => {

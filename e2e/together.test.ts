@@ -172,7 +172,7 @@ test('three talk at once over such lines, and nobody misses a word', async ({ sk
   const [owner, ...others] = people as [TestPerson, TestPerson, TestPerson]
   const { url } = services.first
   const org = (await ask(url, 'POST /orgs', owner.token, { name: 'Party' })).json.id
-  for (const { email } of others) await ask(url, `POST /orgs/${org}/members`, owner.token, { email, role: 'member' })
+  for (const person of others) await services.hire(owner, org, person)
   const channelId = await chat(url, 'createChannel', owner.token, { orgId: org, name: 'Kitchen' })
   for (const { token } of others) await chat(url, 'joinChannel', token, { channelId })
   const pages = windows.map(({ page }) => page)

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { coerceCellValue, convertCellValue, mapRowSpecToCells, readNumber } from './cellValues.ts'
+import { coerceCellValue, convertCellValue, mapRowSpecToCells, readCell, readNumber } from './cellValues.ts'
 import type { TableColumn } from './records/table.ts'
 import { regionOf } from './sheets/region.ts'
 
@@ -77,6 +77,16 @@ test.each([
   ['de-DE', Date.UTC(2026, 3, 3)],
 ])('in %s the text "3/4/2026" becomes that day', (locale, expected) => {
   expect(convertCellValue('text-short', 'date', '3/4/2026', regionOf(locale))).toBe(expected)
+})
+
+test.each([
+  ['date', '20260105', Date.UTC(2026, 0, 5)],
+  ['date', '2026', undefined],
+  ['date', '2026-03-05T23:30:00-05:00', Date.UTC(2026, 2, 5, 23, 30)],
+  ['number', 'ca. 60', undefined],
+  ['number', '', null],
+] as const)('for a column of the type %s "%s" is %j, and undefined leaves the cell alone', (type, text, expected) => {
+  expect(readCell({ type, config: {} }, text).value).toBe(expected)
 })
 
 test('a row is mapped by column ids, then by labels, and tells what it could not place', () => {

@@ -85,12 +85,16 @@ export const KEY_GLYPH: Readonly<Record<string, KeyNames>> = {
   space: { mac: 'Space', other: 'Space', accelerator: 'Space' },
   plus: { mac: '+', other: '+', accelerator: 'Plus' },
   minus: { mac: '−', other: '-', accelerator: '-' },
+  pageup: { mac: 'Page Up', other: 'Page Up', accelerator: 'PageUp' },
+  pagedown: { mac: 'Page Down', other: 'Page Down', accelerator: 'PageDown' },
+  home: { mac: 'Home', other: 'Home', accelerator: 'Home' },
+  end: { mac: 'End', other: 'End', accelerator: 'End' },
 }
 
 function keyName(key: string, naming: keyof KeyNames): string {
   const name = key.toLowerCase()
   if (Object.hasOwn(KEY_GLYPH, name)) return KEY_GLYPH[name]?.[naming] ?? key
-  return [...key].length === 1 ? key.toUpperCase() : key
+  return [...key].length === 1 || /^f\d+$/.test(key) ? key.toUpperCase() : key
 }
 
 export function actionKeys(entry: MenuCommand, platform: string): readonly string[] | undefined {

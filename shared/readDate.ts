@@ -1,13 +1,12 @@
 // Reads a date that a person or a program wrote. The platform's own parser takes "Room 12" for a day in 2001.
 
-const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
-const MONTH = `(${MONTHS.join('|')})[a-z]*\\.?`
+const MONTH = '(\\p{L}{3,12})\\.?'
 const TIME = '(?:[T ,]+(\\d{1,2}):(\\d{2})(?::(\\d{2})(?:\\.(\\d{1,9}))?)?\\s*(am|pm)?\\s*(z|utc|gmt|[+-]\\d{2}:?\\d{2})?)?'
-const pattern = (day: string) => new RegExp(`^${day}${TIME}$`, 'i')
+const pattern = (day: string) => new RegExp(`^${day}${TIME}$`, 'iu')
 
 const ISO = pattern('(\\d{4})-(\\d{1,2})(?:-(\\d{1,2}))?')
 const DAY_NAME = /^(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*\.?,?\s+/i
-const DAY_MONTH = pattern(`(\\d{1,2})(?:st|nd|rd|th)?[ -]${MONTH}(?:,?[ -](\\d{4}|\\d{2}))`)
+const DAY_MONTH = pattern(`(\\d{1,2})(?:st|nd|rd|th|\\.)?[ -](?:de )?${MONTH}(?:,?[ -](?:de )?(\\d{4}|\\d{2}))`)
 const MONTH_DAY = pattern(`${MONTH} (\\d{1,2})(?:st|nd|rd|th)?(?:,? (\\d{4}))`)
 const YEAR_FIRST = pattern('(\\d{4})([/.])(\\d{1,2})\\2(\\d{1,2})')
 const SEPARATED = pattern('(\\d{1,2})([/.-])(\\d{1,2})\\2(\\d{4}|\\d{2})')
@@ -42,9 +41,9 @@ export function readDate(text: string, isMonthFirst = false): number | null {
 export const ZONED = /(?<=\d:\d{2}.*?)(?:z|utc|gmt|[+-]\d{2}:?\d{2})$/i
 
 /** The same, for the clock of whoever writes: a text without a zone is in the one of this computer. */
-export function readLocalDate(text: string): number | null {
+export function readLocalDate(text: string, isMonthFirst = false): number | null {
   const written = text.trim()
-  const time = readDate(written)
+  const time = readDate(written, isMonthFirst)
   if (time === null || /^\d+$/.test(written) || ZONED.test(written)) return time
   const date = new Date(time)
   const local = new Date(0)
@@ -53,7 +52,25 @@ export function readLocalDate(text: string): number | null {
   return local.getTime()
 }
 
-const monthOf = (name = '') => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1
+/** Their names and short names in the languages of Europe. */
+const MONTHS = new Map(
+  [
+    'january jan januar janvier janv enero ene gennaio gen janeiro januari stycznia sty',
+    'february feb februar février févr febrero febbraio fevereiro fev februari lutego lut',
+    'march mar märz mars marzo março maart mrt marca marts mrz',
+    'april apr avril avr abril abr aprile kwietnia kwi',
+    'may mai mayo maggio mag maio mei maja maj',
+    'june jun juni juin junio giugno giu junho czerwca cze',
+    'july jul juli juillet juil julio luglio lug julho lipca lip',
+    'august aug août agosto ago augustus sierpnia sie augusti',
+    'september sep sept septembre septiembre settembre set setembro września wrz',
+    'october oct oktober okt octobre octubre ottobre ott outubro out października paź',
+    'november nov novembre noviembre novembro listopada lis',
+    'december dec dezember dez décembre déc diciembre dic dicembre dezembro grudnia gru desember des',
+  ].flatMap((names, index) => names.split(' ').map((name) => [name, index + 1])),
+)
+/** Counted from 1; 0 for a word that is no month. */
+const monthOf = (name = '') => MONTHS.get(name.toLowerCase()) ?? 0
 
 function fullYear(text = ''): number {
   const year = Number(text)

@@ -53,8 +53,10 @@ export const documents = {
   resolveComment: call<(id: string, resolved: boolean) => boolean>([string, boolean], { channel: 'docComments:resolve' }),
   setCommentAnchor: call<(id: string, anchor: string | null) => boolean>([string, nullable(string)], { channel: 'docComments:setAnchor' }),
   listSnapshots: call<(docId: string) => DocSnapshot[]>([string]),
-  /** Of the body as it is stored now. */
-  keepVersion: call<(docId: string, label: string) => DocSnapshot | null>([string, string]),
+  /** Of the body as it is stored now, or of another one, as JSON text. */
+  keepVersion: call<(docId: string, label: string, body?: string) => DocSnapshot | null>([string, string, optional(string)], {
+    large: true,
+  }),
   restoreSnapshot: call<(snapshotId: string) => Document | null>([string]),
   restore: call<(id: string) => boolean>([string]),
   purge: call<(id: string) => boolean>([string]),

@@ -1,5 +1,5 @@
 // A page of HTML as a file, as it is or printed to a PDF.
-import { call, object, type Page } from '../family.ts'
+import { call, event, object, type Page } from '../family.ts'
 
 /** Without `error` the user has cancelled. */
 export type SaveAnswer = { ok: true; path: string } | { ok: false; error?: string }
@@ -13,6 +13,8 @@ export interface PageExport {
 export const exportDoc = {
   html: call<(given: PageExport) => SaveAnswer>([object], { channel: 'export:html', large: true }),
   pdf: call<(given: PageExport) => SaveAnswer>([object], { channel: 'export:pdf', large: true }),
+  /** A file takes a while, of whatever kind; null when it is there, or failed. */
+  onMaking: event<[fileName: string | null]>('export:making'),
 }
 
 declare module '../api.ts' {

@@ -37,6 +37,8 @@ export const mail = {
     ) => Result<{ items: InboxItem[]; coverage: MailSyncProgress }>
   >([string, optional(object), optional(object)]),
   storedThread: call<(request: StoredThreadRequest) => Result<{ messages: ThreadMessage[] }>>([object]),
+  /** These letters and all others of their conversations, also those that have left the inbox. */
+  conversations: call<(uids: number[]) => Result<{ items: InboxItem[] }>>([any]),
   archive: call<(uid: number) => Result>([number]),
   /** Into the inbox again, from wherever it was moved to. `uid` is its new number. */
   bringBack: call<(uid: number) => Result<{ uid: number }>>([number]),
@@ -59,6 +61,8 @@ export const mail = {
   get: call<(uid: number) => Result<{ message: MailMessage }>>([number]),
   /** With the program that the system has for such files; a kind that could act is only saved. */
   openAttachment: call<(file: AttachmentChoice) => Result>([object]),
+  /** One that was forwarded or came back as a whole. */
+  readLetter: call<(file: AttachmentChoice) => Result<{ message: MailMessage }>>([object]),
   /** An invitation, or a whole calendar. Changes nothing. */
   readCalendarFile: call<(file: AttachmentChoice) => Result<{ file: CalendarFile }>>([object]),
   /** Asks where to. */

@@ -30,11 +30,17 @@ interface ReadFile {
   /** By kind and count, for the user to read. */
   notKept?: string
 }
-/** `quote`: the words that it is about. */
+/** `quote`: the words that it is about, told apart from others alike by those around them. */
 export interface FileComment {
   author: string
   text: string
   quote: string
+  before?: string
+  after?: string
+  time?: number
+  /** The number of the comment that it answers. */
+  parent?: number
+  resolved?: true
 }
 export type OfficeFile =
   | (ReadFile & { docType: 'doc'; html: string; page?: DocPageSetup; comments?: FileComment[] })

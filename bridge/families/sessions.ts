@@ -6,6 +6,8 @@ export const sessions = {
   setKeepSignedIn: call<(keep: boolean) => { keep: boolean }>([boolean], { channel: 'session:setKeepSignedIn' }),
   /** After a removed application's data has been cleared: its sealed sign-ins go as well. */
   forget: call<(appId: string) => void>([string], { channel: 'session:forget' }),
+  /** The sign-in that browsers on desks have at the address, for an application that has none there yet. */
+  takeAlong: call<(appId: string, address: string) => void>([string, string], { channel: 'session:takeAlong' }),
   /** Leaves a line in the log that tells whether cookies were lost. */
   reportSignedOut: call<(appId: string, address: string, signal: string) => void>([string, string, string], {
     channel: 'session:reportSignedOut',

@@ -13,7 +13,8 @@ export interface DrmNotice {
 export const webview = {
   /** Whether the page belongs to this computer or its network. */
   isInside: call<(address: string) => boolean>([string]),
-  onLinkClicked: event<[link: { sourceWebContentsId: number; url: string }]>('webview:link-clicked'),
+  /** `inBackground`: pressed with a key held, by somebody who stays where they are. */
+  onLinkClicked: event<[link: { sourceWebContentsId: number; url: string; inBackground?: boolean }]>('webview:link-clicked'),
   onDrmNotice: event<[notice: DrmNotice]>('webview:drm-notice'),
 }
 

@@ -29,6 +29,8 @@ export const widgetFiles = {
   createAndPlace: call<
     (draft: WidgetFileDraft, at: WidgetPlace, options?: { defaultContent?: string }) => { file: WidgetFile; widget: Widget }
   >([object, object, optional(object)], { large: true }),
+  /** The file of a table, made when it has none. */
+  ofTable: call<(tableId: string) => WidgetFile | null>([string]),
   promote: call<(widgetId: string) => WidgetFile | null>([string]),
   trash: call<(id: string) => boolean>([string]),
   export: call<(id: string) => SavedFile>([string]),

@@ -6,6 +6,8 @@ export interface AppliedItems {
   applied: number
   /** Kept in the core until what they belong to arrives; the cursor moves on. */
   waiting: number
+  /** Where two people wrote at once, and words of one gave way or stand beside the other's. */
+  apart?: { type: 'widget' | 'document'; id: string; title: string; deskId: string | null; hasBoth: boolean }[]
 }
 export interface FileBytes {
   ext: string
@@ -61,6 +63,9 @@ export const workspaceSync = {
   giveWorkspaceTo: call<(accountId: string, email: string) => void>([string, string]),
   /** Where both changed something while this computer was kept by itself, the others' version holds. */
   yieldToOthers: call<() => void>([]),
+  /** A backup was put back, and nobody has said yet whether it holds on the person's other devices too. */
+  isRestoreUnsettled: call<() => boolean>([]),
+  settleRestore: call<(holds: boolean) => void>([boolean]),
   filesToSend: call<() => FilePlace[]>([]),
   noteFileSent: call<(id: string) => void>([string]),
   filesToFetch: call<() => FilePlace[]>([]),
@@ -68,6 +73,8 @@ export const workspaceSync = {
   carryDeskFiles: call<(headers: Record<string, string>) => Carried>([object]),
   carryDocumentFiles: call<(files: DocumentFiles, headers: Record<string, string>) => CarriedFiles>([object, object]),
   advanceBaseRev: call<Push>(pushed, { channel: 'workspace:advanceBaseRev' }),
+  /** True when the service has gone back to a backup: everything of that scope is sent again. */
+  noteLineage: call<(scope: string, lineage: string) => boolean>([string, string]),
   pending: call<() => PendingChanges>([], { channel: 'workspace:pending' }),
   markPushed: call<Push>(pushed, { channel: 'workspace:markPushed' }),
   /** Many at once are one write to the disk. */
@@ -93,6 +100,8 @@ export const workspaceSync = {
   adoptSharedDesk: call<(rootId: string) => boolean>([string], { channel: 'workspace:adoptSharedDesk' }),
   /** Gives the title of an own desk with what never reached the others, if there is any. */
   pruneSharedDesk: call<(rootId: string) => string | null>([string], { channel: 'workspace:pruneSharedDesk' }),
+  /** Of a desk where this person may only look. Gives its title when unsent words of theirs were kept on a desk of their own. */
+  yieldDesk: call<(rootId: string) => string | null>([string]),
   /** The organisations whose documents stand on a desk: these stay behind when it is shared. */
   orgsOfDocumentsOn: call<(rootId: string) => string[]>([string]),
   /** Organisations with rows here that this account was in. `now`: all that it is in. */

@@ -3,7 +3,14 @@ import { generateDocument } from '../ai/features/documents.ts'
 import { generateSlides } from '../ai/features/slides.ts'
 import { addDocComment, listDocComments, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
 import { writeWhenSound } from '../db/documentBodies.ts'
-import { captureDocSnapshot, changeDocument, listDocSnapshots, restoreDocSnapshot, saveWhenSound } from '../db/documentSnapshots.ts'
+import {
+  captureDocSnapshot,
+  changeDocument,
+  keepDocVersion,
+  listDocSnapshots,
+  restoreDocSnapshot,
+  saveWhenSound,
+} from '../db/documentSnapshots.ts'
 import {
   createDocument,
   getDocument,
@@ -39,7 +46,12 @@ export const handlers: Handlers<typeof documents> = {
   resolveComment: resolveDocComment,
   setCommentAnchor: setDocCommentAnchor,
   listSnapshots: listDocSnapshots,
-  keepVersion: (id, label) => captureDocSnapshot(id, label),
+  keepVersion(id, label, body) {
+    if (body === undefined) return captureDocSnapshot(id, label)
+    const { title = '' } = getDocumentMeta(id) ?? {}
+    keepDocVersion(id, { label, title, body })
+    return null
+  },
   restoreSnapshot: restoreDocSnapshot,
   restore: restoreDocument,
   reindex: () => meanings().refresh('document'),

@@ -19,8 +19,9 @@ import { getActiveOrgId } from '../db/session.ts'
 import { setMailSearchCache } from '../knowledge/search/index.ts'
 import * as account from '../mail/account.ts'
 import { announceNewMail } from '../mail/announce.ts'
-import { openAttachment, readAttachment, readChoice, saveAttachment } from '../mail/attachments.ts'
+import { openAttachment, readAttachedLetter, readAttachment, readChoice, saveAttachment } from '../mail/attachments.ts'
 import { resetConnection, testConnection } from '../mail/connection.ts'
+import { conversationsOf, withoutDoubles } from '../mail/conversations.ts'
 import { holdLetters, releaseLetters } from '../mail/heldLetters.ts'
 import {
   archiveMessage,
@@ -91,15 +92,15 @@ async function listPage(config: account.MailConfig, limit: unknown, beforeUid: u
   } catch (error) {
     console.error('[mail] a page could not be stored:', error)
   }
-  const { uids, uidValidity: _, ...page } = listing
-  const items = page.items.map((item) => withSnippet(item, config))
+  const { uids, unseen, hasMore, nextCursor, total } = listing
+  const items = listing.items.map((item) => withSnippet(item, config))
   if (before === undefined) {
     announceNewMail(listing, config)
     const found = items.map((item) => ({ ...item, snippet: item.snippet ?? '' }))
     setMailSearchCache(found, orgId)
     backfillBodies(config, { listed: uids }).catch((error) => console.warn('[mail] texts could not be fetched:', error))
   }
-  return { ok: true, ...page, items }
+  return { ok: true, items, hasMore, nextCursor, total, unread: unseen.length }
 }
 
 function toListed(message: StoredMail): InboxItem {
@@ -135,7 +136,10 @@ function readMeeting(value: unknown): MeetingInMail | undefined {
     description: asText(value.description),
     location: asText(value.location),
   }
-  return { ...words, startMs, durationMin }
+  const number = (given: unknown) => (typeof given === 'number' ? given : undefined)
+  const recurrence = asText(value.recurrence) || undefined
+  const flags = { andLater: value.andLater === true, cancelled: value.cancelled === true }
+  return { ...words, startMs, durationMin, recurrence, occurrence: number(value.occurrence), sequence: number(value.sequence), ...flags }
 }
 
 const readLetter = (draft: Partial<Record<keyof OutgoingMail, unknown>>): OutgoingMail => ({
@@ -202,6 +206,7 @@ export const handlers: Handlers<typeof mail> = {
       return { ok: true as const, message: { ...toMessage(uid, moved.mail), folder: moved.folder } }
     }),
   openAttachment: (file) => done((config) => openAttachment(config, readChoice(file))),
+  readLetter: (file) => withAccount(async (config) => ({ ok: true as const, message: await readAttachedLetter(config, readChoice(file)) })),
   readCalendarFile: (file) => withAccount(async (config) => readCalendarFile(decodeText(await readAttachment(config, readChoice(file))))),
   saveAttachment: (file) => withAccount(async (config) => ({ ok: true as const, saved: await saveAttachment(config, readChoice(file)) })),
   markSeen: (uid) =>
@@ -227,10 +232,13 @@ export const handlers: Handlers<typeof mail> = {
     if (!accountKey) return NO_ACCOUNT
     const hits = searchStoredMail(query, { accountKey, filter, limit: options?.limit ?? 60, beforeDate: options?.beforeDate })
     const items = hits.map(({ message }) => toListed(message))
-    // Brought back by another device, a message has a second number.
-    const there = new Set(items.flatMap(({ away, messageId }) => (away ? [] : (messageId ?? []))))
-    const shown = items.filter(({ away, messageId }) => !away || !messageId || !there.has(messageId))
-    return { ok: true, items: shown, coverage: mailSyncProgress() }
+    return { ok: true, items: withoutDoubles(items), coverage: mailSyncProgress() }
+  },
+  conversations(uids) {
+    const accountKey = account.getAccountKey()
+    if (!accountKey) return NO_ACCOUNT
+    const asked = (Array.isArray(uids) ? uids : []).filter(Number.isSafeInteger)
+    return { ok: true, items: conversationsOf(asked, { accountKey }).map(toListed) }
   },
   storedThread(request) {
     const accountKey = asText(request.accountKey).trim() || account.getAccountKey()

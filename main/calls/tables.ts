@@ -9,14 +9,10 @@ import {
   getTable,
   listRows,
   listTables,
-  reorderRows,
-  restoreRow,
   rowsSince,
-  updateRow,
   updateTable,
 } from '../db/tables.ts'
 import type { Handlers } from './handlers.ts'
-import { asTexts } from './readArguments.ts'
 
 export const handlers: Handlers<typeof tables> = {
   list: () => listTables(),
@@ -26,10 +22,7 @@ export const handlers: Handlers<typeof tables> = {
   delete: (id, origin) => byOrigin(origin, () => deleteTable(id)),
   listRows,
   createRow: (draft, origin) => byOrigin(origin, () => createRow(draft)),
-  updateRow: (id, patch, origin) => byOrigin(origin, () => updateRow(id, patch)),
   deleteRow: (id, origin) => byOrigin(origin, () => deleteRow(id)),
-  restoreRow,
   change: changeTable,
   rowsSince,
-  reorderRows: (tableId, ids) => reorderRows(tableId, asTexts(ids)),
 }

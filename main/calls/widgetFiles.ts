@@ -2,6 +2,7 @@ import type { widgetFiles } from '../../bridge/families/widgetFiles.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { ALL_FILE_TYPES, DOCUMENT_FILE_TYPES } from '../../shared/widgetFileTypes.ts'
 import { exportOmbrixFile, importOmbrixFileText } from '../db/envelope.ts'
+import { fileOfTable } from '../db/tableFiles.ts'
 import {
   createAndPlaceWidgetFile,
   createWidgetFile,
@@ -48,6 +49,7 @@ export const handlers: Handlers<typeof widgetFiles> = {
   placements: (ids) => widgetFilePlacements(asTexts(ids)),
   place: placeWidgetFile,
   createAndPlace: ({ kind }, place, options) => createAndPlaceWidgetFile(kind, place, { defaultContent: options?.defaultContent }),
+  ofTable: fileOfTable,
   promote: promoteWidget,
   trash: trashWidgetFile,
   async export(id) {

@@ -23,12 +23,12 @@ export function addDocComment(draft: DocCommentDraft): DocComment {
     anchor: draft.anchor ?? null,
     author: draft.author,
     body: draft.body,
-    resolved: false,
-    createdAt: Date.now(),
+    resolved: draft.resolved === true,
+    createdAt: draft.createdAt ?? Date.now(),
   }
   sql(
-    'INSERT INTO doc_comments (id, doc_id, parent_id, anchor_id, anchor, author, body, resolved, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, 0, ?)',
-  ).run(comment.id, comment.docId, comment.parentId, comment.anchorId, comment.anchor, comment.author, comment.body, comment.createdAt)
+    'INSERT INTO doc_comments (id, doc_id, parent_id, anchor_id, anchor, author, body, resolved, created_at) VALUES (@id, @docId, @parentId, @anchorId, @anchor, @author, @body, @resolved, @createdAt)',
+  ).run({ ...comment, resolved: Number(comment.resolved) })
   return comment
 }
 

@@ -52,9 +52,15 @@ const rowToDecision = (row: DecisionRow): Decision => ({
   updatedAt: row.updated_at,
 })
 
+/** What was decided for a desk goes to the trash with it. */
+const IS_IN_USE = `(affected_desk_ids = '[]' OR EXISTS (
+  SELECT 1 FROM json_each(CASE WHEN json_valid(affected_desk_ids) THEN affected_desk_ids ELSE '[]' END) desk JOIN nodes ON nodes.id = desk.value AND nodes.trashed_at IS NULL))`
+
 /** Oldest first. */
 export function createDecisionStore(db: Database, orgId: string): { all(): Decision[] } {
-  const read = db.prepare<[string], DecisionRow>('SELECT * FROM decisions WHERE organisation_id = ? ORDER BY created_at, rowid')
+  const read = db.prepare<[string], DecisionRow>(
+    `SELECT * FROM decisions WHERE organisation_id = ? AND ${IS_IN_USE} ORDER BY created_at, rowid`,
+  )
   return { all: () => read.all(orgId).map(rowToDecision) }
 }
 

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cancelDecision, createDecision, getObjectHealth, listDecisionsWithRisk } from './decisions.ts'
 import { emitObjectEvent, getContextEngine, markReviewed } from './events.ts'
+import { createNode } from './nodes.ts'
 import { mirrorUserRelation, relatedObjectIds, unmirrorUserRelation } from './relationships.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
+import { trashNode } from './trash.ts'
 
 let workspace: TestDatabase
 beforeEach(() => {
@@ -63,4 +65,8 @@ test('a decision is at risk from an edit of what it rests on until the user has 
   expect([cancelDecision(decision.id), cancelDecision(decision.id)]).toEqual([true, true])
   expect(listDecisionsWithRisk()).toEqual([])
   expect(() => cancelDecision('unknown')).toThrow('no longer exists')
+
+  const desk = createNode({ kind: 'task', title: 'Kitchen' })
+  createDecision({ title: 'No gas', affectedDeskIds: [desk.id] })
+  expect([listDecisionsWithRisk().length, trashNode(desk.id).length, listDecisionsWithRisk().length]).toEqual([1, 1, 0])
 })

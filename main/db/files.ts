@@ -100,6 +100,13 @@ export function insertFileRow({ updatedAt, ...meta }: FileRow & { updatedAt?: nu
   return rowToFile(meta)
 }
 
+/** Another program has written over the stored file. */
+export async function noteNewBytes(id: string, sizeBytes: number, updatedAt: number): Promise<void> {
+  if (!sql('UPDATE zv_files SET size_bytes = ?, updated_at = ? WHERE id = ?').run(sizeBytes, updatedAt, id).changes) return
+  await removeThumbnails(id)
+  notify('fileChanged', id, true)
+}
+
 /** Removes the file for good. The row goes first: bytes without a row harm nobody, a row without bytes shows a broken file. */
 export async function deleteFile(id: string): Promise<boolean> {
   const file = getFile(id)

@@ -74,7 +74,7 @@ test('moving keeps the order and refuses circles and work items', () => {
   expect(moveNode('item', null, null)?.parentId).toBeNull()
 })
 
-test('a desk moved to an organisation takes its widgets, tables and rows along', () => {
+test('a desk moved to an organisation takes its widgets, tables, rows and documents along', () => {
   make('room', 'folder')
   make('desk', 'task', 'room')
   make('other', 'task')
@@ -82,6 +82,10 @@ test('a desk moved to an organisation takes its widgets, tables and rows along',
     INSERT INTO zv_tables (id, task_id, created_at, updated_at) VALUES ('made here', 'desk', 1, 1), ('loose', NULL, 1, 1), ('of another', 'other', 1, 1);
     INSERT INTO zv_rows (id, table_id, created_at, updated_at) SELECT 'row of ' || id, id, 1, 1 FROM zv_tables;
     INSERT INTO widgets (id, task_id, kind, content, created_at, updated_at) VALUES ('w1', 'desk', 'table', 'loose', 1, 1), ('w2', 'desk', 'table', 'of another', 1, 1);
+    INSERT INTO documents (id, doc_type, title, body, created_at, updated_at)
+      VALUES ('letter', 'doc', '', '{}', 1, 1), ('on both', 'doc', '', '{}', 1, 1);
+    INSERT INTO widgets (id, task_id, kind, content, created_at, updated_at)
+      VALUES ('w3', 'desk', 'doc', 'letter', 1, 1), ('w4', 'desk', 'doc', 'on both', 1, 1), ('w5', 'other', 'doc', 'on both', 1, 1);
     UPDATE nodes SET sync_rev = 3, needs_sync = 0; UPDATE widgets SET sync_rev = 3, needs_sync = 0;
     UPDATE zv_tables SET sync_rev = 3, needs_sync = 0; UPDATE zv_rows SET sync_rev = 3, needs_sync = 0;
   `)
@@ -89,7 +93,8 @@ test('a desk moved to an organisation takes its widgets, tables and rows along',
   expect(moveNodeToOrg('desk', 'team', 'crew')).toEqual(['desk'])
   expect(all("SELECT id FROM zv_tables WHERE org_id = 'team' AND team_id = 'crew' ORDER BY id")).toEqual(['loose', 'made here'])
   expect(all('SELECT id FROM zv_rows WHERE sync_rev = 0 AND needs_sync = 1 ORDER BY id')).toEqual(['row of loose', 'row of made here'])
-  expect(all('SELECT count(*) FROM widgets WHERE sync_rev = 0 AND needs_sync = 1')).toEqual([2])
+  expect(all('SELECT count(*) FROM widgets WHERE sync_rev = 0 AND needs_sync = 1')).toEqual([4])
+  expect(all("SELECT id FROM documents WHERE org_id = 'team' AND team_id = 'crew'")).toEqual(['letter'])
   expect(listNodes().map(({ id }) => id)).toEqual(['room', 'other'])
   setActiveOrgId('team')
   expect(childrenOf(null)).toEqual(['desk'])

@@ -8,6 +8,7 @@ import { type ColumnShape, toColumns } from './columns.ts'
 import { getDb } from './database.ts'
 import { getNode, listSubtree, selectNodes } from './nodeRecords.ts'
 import { isSyncApply } from './origin.ts'
+import { SHOWS_RECORD } from './schema/core.ts'
 import { nodesTableAcceptsWorkItems } from './schema/workItems.ts'
 import { getActiveOrgId, PERSONAL_ORG_ID } from './session.ts'
 import { inTransaction, sql, sqlLists, sqlValue, updateColumns } from './statements.ts'
@@ -177,7 +178,7 @@ export function moveNode(id: string, parentId: string | null, beforeId: string |
 }
 
 const SHARED_CONTAINER_ID = 'shared-with-me'
-/** Moves the subtree with its widgets, tables and rows; all of them are sent anew there. Gives the moved ids. */
+/** Moves the subtree with its widgets, and the tables and documents that they show; all are sent anew there. Gives the moved ids. */
 export function moveNodeToOrg(id: string, orgId: string, teamId: string | null): string[] {
   // What others share stays with the person, and its folder has one id on all devices.
   if (!orgId || id === SHARED_CONTAINER_ID) return []
@@ -194,7 +195,15 @@ export function moveNodeToOrg(id: string, orgId: string, teamId: string | null):
          WHERE widgets.task_id ${inNodes} AND widgets.kind = 'table' AND zv_tables.task_id IS NULL`,
       ).all(nodes, nodes),
     )
+    const documents = JSON.stringify(documentsOnlyOn(nodes))
     sql(`UPDATE nodes SET org_id = ?, team_id = ?, needs_sync = 1, sync_rev = 0 WHERE id ${inNodes}`).run(orgId, teamId, nodes)
+    sql(`UPDATE documents SET org_id = ?, team_id = ?, needs_sync = 1, sync_rev = 0 WHERE id ${inNodes}`).run(orgId, teamId, documents)
+    // Where it was filed is a folder of the one that it leaves.
+    sql(`UPDATE zv_files SET org_id = ?, team_id = ?, parent_id = NULL, needs_sync = 1, sync_rev = 0 WHERE doc_id ${inNodes}`).run(
+      orgId,
+      teamId,
+      documents,
+    )
     // A parent left behind in the other organisation would hide the node there and here.
     sql('UPDATE nodes SET parent_id = NULL WHERE id = ? AND parent_id IN (SELECT id FROM nodes WHERE org_id != ?)').run(id, orgId)
     sql(`UPDATE widgets SET needs_sync = 1, sync_rev = 0 WHERE task_id ${inNodes}`).run(nodes)
@@ -203,6 +212,16 @@ export function moveNodeToOrg(id: string, orgId: string, teamId: string | null):
     return ids
   })
 }
+
+/** The documents that belong to whom the desks (a list as JSON) belong, and stand nowhere else. Of what others wrote there none is taken. */
+const documentsOnlyOn = (desks: string): string[] =>
+  sqlValue<[{ desks: string }], string>(
+    `SELECT d.id FROM widgets w JOIN nodes n ON n.id = w.task_id JOIN documents d ON d.id = w.content AND d.org_id = n.org_id
+     WHERE w.${SHOWS_RECORD} AND w.trashed_at IS NULL AND w.shared_root_id IS NULL AND d.trashed_at IS NULL
+       AND w.task_id IN (SELECT value FROM json_each(@desks)) AND NOT EXISTS (
+         SELECT 1 FROM widgets other WHERE other.content = d.id AND other.trashed_at IS NULL
+           AND other.task_id NOT IN (SELECT value FROM json_each(@desks)))`,
+  ).all({ desks })
 
 /** The folder under which desks shared by others appear. */
 export function ensureSharedContainer(): string {

@@ -128,7 +128,7 @@ test.each(damages)(`a file damaged %s is set aside and the newest good backup ta
   copyDatabase(db, join(folder, 'backups', 'auto-1.zvbackup'))
   createNode({ kind: 'task', title: 'newer' })
   copyDatabase(db, join(folder, 'backups', 'auto-2.zvbackup'))
-  const desk = createNode({ kind: 'task', title: 'lost', description: 'x'.repeat(900_000) })
+  const desk = createNode({ kind: 'task', title: 'lost', description: 'x'.repeat(2_000_000) })
   expect(desk.title).toBe('lost')
   closeDb()
   writeFileSync(join(folder, 'backups', 'auto-3.zvbackup'), 'no backup at all')

@@ -78,9 +78,14 @@ export async function loadAccountState(): Promise<AccountState> {
   }
 }
 
+/** Of a sign-in that no keyring could keep: it holds as long as the application runs. */
+let heldToken: string | null = null
+export const sessionForCore = async (): Promise<string | null> => heldToken ?? (await loadAccountState()).sessionToken
+
 export const canSaveSession = (): Promise<boolean> => platform().secrets.available()
 
 export async function saveSession(token: string, email?: string | null): Promise<void> {
+  heldToken = token
   if (!(await canSaveSession()))
     throw new Error('OS secure storage is unavailable, so the session cannot be saved securely on this device.')
   const encryptedToken = Buffer.from(await platform().secrets.seal(token)).toString('base64')
@@ -88,6 +93,7 @@ export async function saveSession(token: string, email?: string | null): Promise
 }
 
 export function clearSession(): void {
+  heldToken = null
   changeSession({ encryptedToken: null })
 }
 
@@ -125,6 +131,7 @@ export function anonymousLaunchAllowed(): boolean {
 /** For tests and for a user-data folder that changed. */
 export function forgetSession(): void {
   stored = null
+  heldToken = null
   countedAnonymous = false
 }
 

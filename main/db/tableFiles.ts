@@ -1,29 +1,44 @@
 // Widget files whose text comes from a table: their derived titles, their dates and their search text follow the table.
-import { isObject, parseJson } from '../../shared/records/common.ts'
+import { FIGURE_KINDS } from '../../shared/charts/shownFigures.ts'
+import type { WidgetFile } from '../../shared/records/widgetFile.ts'
+import { namesInContent } from '../../shared/widgetContent/names.ts'
 import { notify, onNotice } from './notices.ts'
 import { dateShowing } from './shown.ts'
-import { sql } from './statements.ts'
-import { renewDerivedTitle } from './widgetFiles.ts'
+import { inTransaction, sql, sqlValue } from './statements.ts'
+import { createWidgetFile, getWidgetFile, promoteWidget, renewDerivedTitle } from './widgetFiles.ts'
 
 const QUIET_MS = 1500
 
-interface TableFile {
-  id: string
-  tableId: string
-}
-/** Files that show one of the tables itself or a chart of it. */
-function filesOfTables(tableIds: { has(id: string): boolean }): TableFile[] {
+/** Files that show one of the tables itself or figures of it, and when that one was last written. */
+function filesOfTables(changed: ReadonlyMap<string, number>): { id: string; at: number }[] {
   const files = sql<[], { id: string; kind: string; content: string }>(
     `SELECT id, json_extract(body, '$.kind') AS kind, json_extract(body, '$.content') AS content FROM documents
-     WHERE doc_type = 'widget' AND trashed_at IS NULL AND json_valid(body) AND json_extract(body, '$.kind') IN ('table', 'chart')`,
+     WHERE doc_type = 'widget' AND trashed_at IS NULL AND json_valid(body) AND json_extract(body, '$.kind') IN ('table', '${[...FIGURE_KINDS].join("', '")}')`,
   ).all()
-  return files
-    .map(({ id, kind, content }) => {
-      const chart = kind === 'chart' ? parseJson(content) : null
-      return { id, tableId: kind === 'table' ? content : isObject(chart) ? String(chart.tableId) : '' }
-    })
-    .filter(({ tableId }) => tableIds.has(tableId))
+  return files.flatMap(({ id, kind, content }) => {
+    const times = namesInContent(kind, content).tables.flatMap((table) => changed.get(table) ?? [])
+    return times.length ? { id, at: Math.max(...times) } : []
+  })
 }
+
+/**
+ * The table as a work widget of Files: there it is opened and found, and from there it goes on any desk. Made when there is none yet.
+ * Null without such a table.
+ */
+export const fileOfTable = (tableId: string): WidgetFile | null =>
+  inTransaction(() => {
+    const orgId = sqlValue<[string], string>('SELECT org_id FROM zv_tables WHERE id = ? AND trashed_at IS NULL').get(tableId)
+    if (orgId === undefined) return null
+    const known = sqlValue<[string], string>(
+      `SELECT id FROM documents WHERE doc_type = 'widget' AND trashed_at IS NULL AND archived = 0 AND json_valid(body)
+       AND json_extract(body, '$.kind') = 'table' AND json_extract(body, '$.content') = ?`,
+    ).get(tableId)
+    if (known) return getWidgetFile(known)
+    const onDesk = sqlValue<[string], string>("SELECT id FROM widgets WHERE kind = 'table' AND content = ? AND trashed_at IS NULL").get(
+      tableId,
+    )
+    return (onDesk && promoteWidget(onDesk)) || createWidgetFile({ kind: 'table', content: tableId }, { orgId })
+  })
 
 /** Starts following the tables; gives the way to stop. */
 export function followTables(quietMs = QUIET_MS): () => void {
@@ -34,9 +49,9 @@ export function followTables(quietMs = QUIET_MS): () => void {
     const tables = new Map(changed)
     changed.clear()
     try {
-      for (const { id, tableId } of filesOfTables(tables)) {
+      for (const { id, at } of filesOfTables(tables)) {
         renewDerivedTitle(id)
-        dateShowing('documents', [id], tables.get(tableId) ?? 0)
+        dateShowing('documents', [id], at)
         notify('documentChanged', id)
       }
     } catch (error) {

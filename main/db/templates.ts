@@ -5,6 +5,7 @@ import type { Spot } from '../../shared/placement/types.ts'
 import type { Template, TemplateWidget } from '../../shared/records/desk.ts'
 import type { Widget } from '../../shared/records/widget.ts'
 import { sql } from './statements.ts'
+import { wiresFrom } from './widgetLinks.ts'
 import { listWidgetsByTask } from './widgets.ts'
 
 const SECTION_INSET = 48
@@ -37,12 +38,13 @@ export function createTemplateFromTask(taskId: string, name: string, description
   const listed = widgetIds && new Set(widgetIds)
   const all = listWidgetsByTask(taskId)
   const places = placesInSections(all)
-  const widgets = all
-    .filter((widget) => !widget.archived && (!listed || listed.has(widget.id) || listed.has(widget.parentSectionId ?? '')))
-    .map(({ id, kind, title, content, x, y, width, height, color, livingQuery, livingPaused }): TemplateWidget => {
-      const living = livingQuery ? { livingQuery, livingPaused } : {}
-      return { id, kind, title, content, ...(places.get(id) ?? { x, y }), width, height, color, ...living }
-    })
+  const taken = all.filter((widget) => !widget.archived && (!listed || listed.has(widget.id) || listed.has(widget.parentSectionId ?? '')))
+  const ids = new Set(taken.map(({ id }) => id))
+  const widgets = taken.map(({ id, kind, title, content, x, y, width, height, color, livingQuery, livingPaused }): TemplateWidget => {
+    const living = livingQuery ? { livingQuery, livingPaused } : {}
+    const wires = wiresFrom(id, ids)
+    return { id, kind, title, content, ...(places.get(id) ?? { x, y }), width, height, color, ...living, ...(wires.length && { wires }) }
+  })
   return createTemplate({ name, description, widgets, sourceTaskId: taskId })
 }
 

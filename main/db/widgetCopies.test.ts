@@ -6,9 +6,11 @@ import { createNode } from './nodes.ts'
 import { branchSnapshot, createSnapshot } from './snapshots.ts'
 import { sqlValue } from './statements.ts'
 import { createRows, createTable, getTable, listRows } from './tables.ts'
+import { createTemplateFromTask } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { bringBackCopies, copyWidgets, separateWidget, takeBackCopies } from './widgetCopies.ts'
 import { getWidgetFile, placeWidgetFile } from './widgetFiles.ts'
+import { createLink, listLinksByTask, updateLink } from './widgetLinks.ts'
 import { createWidget, deleteWidget, getWidget, listWidgetsByTask, updateWidget } from './widgets.ts'
 
 let workspace: TestDatabase
@@ -83,6 +85,28 @@ test('what a template kept of a table that is gone comes empty and is named; the
     ['', '', 'Fire slowly'],
     ['Costs', 'Document'],
   ])
+})
+
+test('copies are wired as their originals are, also when a template of them is all that is left', () => {
+  const [plan, letter, outside] = [make('note', 'Fire slowly'), make('note'), make('note')]
+  const wire = createLink(plan.id, letter.id, desk, 'transform')
+  updateLink(wire?.id ?? '', { verb: 'Make it polite', enabled: false })
+  createLink(plan.id, outside.id, desk)
+  const template = createTemplateFromTask(desk, 'Letter', '', [plan.id, letter.id])
+  const pasted = copyWidgets(other, [plan, letter]).wires
+  updateLink(wire?.id ?? '', { verb: 'Make it short' })
+  const fromTemplate = copyWidgets(other, template.widgets).wires
+  expect([pasted, fromTemplate, listLinksByTask(other)]).toMatchObject([
+    [{ type: 'transform', verb: 'Make it polite', enabled: false }],
+    [{ type: 'transform', verb: 'Make it polite', enabled: false }],
+    [...pasted, ...fromTemplate],
+  ])
+  expect(
+    copyWidgets(
+      other,
+      [plan, letter].map((one) => ({ ...one, inStepWith: one.id })),
+    ).wires,
+  ).toEqual([])
 })
 
 test('when one cannot be written nothing is', () => {

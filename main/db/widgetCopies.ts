@@ -1,6 +1,6 @@
 // Copies of work widgets. Each has a table or document of its own, and what names another one of them names its copy.
 import { newId } from '../../shared/newId.ts'
-import type { CopiedWidgets, MadeWithCopies, Widget, WidgetCopy } from '../../shared/records/widget.ts'
+import type { CopiedWidgets, MadeWithCopies, Widget, WidgetCopy, WidgetLink } from '../../shared/records/widget.ts'
 import { bodyKeptElsewhere, withOtherIds } from '../../shared/widgetContent/names.ts'
 import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { DOCUMENT_FILE_TYPES, widgetFileTypeOf } from '../../shared/widgetFileTypes.ts'
@@ -8,6 +8,7 @@ import { copyDocument, documentTrashTime, restoreDocument, trashDocument } from 
 import { inTransaction, sqlValue } from './statements.ts'
 import { copyTable, deleteTable, restoreTable, rowIdsOfTable } from './tables.ts'
 import { deskOrg, promoteWidget } from './widgetFiles.ts'
+import { createLink, updateLink, wiresFrom } from './widgetLinks.ts'
 import { getWidget, insertWidget, selectWidgets, widgetTrashTime } from './widgetRecords.ts'
 import { deleteWidget, fileQuietly, restoreWidget, updateWidget } from './widgets.ts'
 
@@ -52,6 +53,25 @@ const filesOf = (widgets: readonly Widget[]) => widgets.flatMap(({ syncGroupId }
 const nameOf = ({ kind, title }: WidgetCopy) =>
   title?.trim() || (widgetFileTypeOf(kind) ?? DOCUMENT_FILE_TYPES.get(kind))?.label || 'Work widget'
 
+const STANDS_ON_SHARED_DESK = `SELECT 1 FROM widgets w JOIN nodes n ON n.id = w.task_id
+  WHERE w.id = ? AND n.id <> ? AND n.shared_root_id IS NOT NULL`
+
+/** Copies in step with their originals get none: what runs between those reaches them anyway. */
+function copyWires(copies: readonly WidgetCopy[], taskId: string, ids: ReadonlyMap<string, string>): WidgetLink[] {
+  const copied = new Set(copies.flatMap(({ id }) => id ?? []))
+  return copies.flatMap(({ id, wires }) => {
+    const source = ids.get(id ?? '')
+    if (!id || !source) return []
+    // Somebody else may have drawn it there, where it has to ask before it runs by itself.
+    const mayRun = !sqlValue<[string, string], number>(STANDS_ON_SHARED_DESK).get(id, taskId)
+    return (wires ?? wiresFrom(id, copied)).flatMap(({ targetWidgetId, type, verb, enabled }) => {
+      const target = copied.has(targetWidgetId) && ids.get(targetWidgetId)
+      const link = target && createLink(source, target, taskId, type)
+      return (link && updateLink(link.id, { verb, enabled: enabled && mayRun })) || []
+    })
+  })
+}
+
 /** Brings all of them onto the desk, or none. Whoever lies in a section that is copied too lies in its copy. */
 export function copyWidgets(taskId: string, copies: readonly WidgetCopy[]): CopiedWidgets {
   return inTransaction(() => {
@@ -67,7 +87,7 @@ export function copyWidgets(taskId: string, copies: readonly WidgetCopy[]): Copi
     }
     const contentOf = (copy: WidgetCopy) => (isGone(copy) ? '' : withOtherIds(copy.content ?? '', ids))
 
-    const made = copies.map(({ inStepWith, ...copy }) => {
+    const made = copies.map(({ inStepWith, wires, ...copy }) => {
       const { widget } = insertWidget({
         ...copy,
         // A text that writes itself does so in one place, or each would write over the other.
@@ -83,6 +103,7 @@ export function copyWidgets(taskId: string, copies: readonly WidgetCopy[]): Copi
     const files = filesOf(made.filter((_, at) => !copies[at]?.inStepWith))
     return {
       widgets: made,
+      wires: copyWires(independent, taskId, ids),
       made: { widgets: made.map(({ id }) => id), files, ...bodies },
       missing: independent.filter(isGone).map(nameOf),
     }

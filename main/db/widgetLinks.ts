@@ -1,6 +1,7 @@
 // Wires between the widgets of a desk, and the log of what each run of a wire wrote.
 import { newId } from '../../shared/newId.ts'
 import {
+  type CopiedWire,
   WIRE_TYPES,
   type WidgetLink,
   type WidgetLinkPatch,
@@ -38,6 +39,12 @@ export const getLink = (id: string): WidgetLink | null => selectLinks('id = ?', 
 export function listLinksByTask(taskId: string): WidgetLink[] {
   return selectLinks('task_id = ? ORDER BY created_at, rowid', taskId)
 }
+
+/** What a widget hands on to the others, as its copy does. */
+export const wiresFrom = (widgetId: string, to: ReadonlySet<string>): CopiedWire[] =>
+  selectLinks('source_widget_id = ? ORDER BY created_at, rowid', widgetId)
+    .filter(({ targetWidgetId }) => to.has(targetWidgetId))
+    .map(({ targetWidgetId, type, verb, enabled }) => ({ targetWidgetId, type, verb, enabled }))
 
 /** One wire for each ordered pair: wiring it again gives the wire that is there. Null for a wire from a widget to itself. */
 export function createLink(

@@ -11,6 +11,7 @@ import DatabaseFile from '../db/sqliteFile.ts'
 import { sqlValue } from '../db/statements.ts'
 import { userDataDir, userDataPath } from '../db/userData.ts'
 import { platform } from '../platform/contract.ts'
+import { noteRestored } from '../sync/restored.ts'
 import { type CopyAnswer, FILES_TABLE, runCopyThread } from './copyThread.ts'
 
 const DUE_AFTER = 12 * 3_600_000
@@ -174,6 +175,9 @@ async function askAndRestore(path: string, prepare?: () => Promise<unknown>): Pr
   if (answer !== 1) return { ok: false, canceled: true }
   await prepare?.()
   const result = restoreBackup(path)
-  if (result.ok) dropOld('pre-restore')
+  if (result.ok) {
+    noteRestored()
+    dropOld('pre-restore')
+  }
   return result
 }

@@ -4,9 +4,10 @@ import { newId } from '../../shared/newId.ts'
 import type { WorkItem } from '../../shared/records/workItem.ts'
 import { canonicalIntentClass, DEFAULT_INTENT_CLASS, INTENT_LABELS, type IntentClass } from '../../shared/workItems/intents.ts'
 import type { NotificationDelivery, NotificationInput, NotificationPosted } from '../../shared/workItems/notices.ts'
-import { isTerminalWorkItemState, type WorkItemState } from '../../shared/workItems/states.ts'
+import { ACTIVE_WORK_ITEM_STATES, isTerminalWorkItemState, type WorkItemState } from '../../shared/workItems/states.ts'
 import { inTransaction, sql, sqlValue } from '../db/statements.ts'
 import { getWorkItem } from './reads.ts'
+import { EFFECTIVE_STATE, listed } from './scope.ts'
 
 const HOUR = 3_600_000
 const MINUTE = 60_000
@@ -115,10 +116,10 @@ function markDelivered({ id }: DueRow, now: number, collapsed: boolean): void {
 function stillTrue(row: DueRow, now: number): DueRow | null {
   if (row.trigger === 'time-block-lead') {
     const start = Number(row.dedupeKey?.split(':').at(-1))
-    const block = sql<[string | null], { start: number; status: string }>(
-      'SELECT start_ms AS start, status FROM time_blocks WHERE id = ? AND trashed_at IS NULL',
+    const block = sql<[string | null], { start: number; status: string; taskId: string | null }>(
+      'SELECT start_ms AS start, status, task_id AS taskId FROM time_blocks WHERE id = ? AND trashed_at IS NULL',
     ).get(row.ref)
-    if (!block || block.start !== start || hasEnded(block.status) || start <= now) return null
+    if (!block || block.start !== start || hasEnded(block.status) || start <= now || (block.taskId && !isOpen(block.taskId))) return null
     return { ...row, body: startsIn(start - now) }
   }
   if (row.trigger !== 'deadline-proximity' || !row.ref) return row
@@ -126,11 +127,16 @@ function stillTrue(row: DueRow, now: number): DueRow | null {
   return item && !isTerminalWorkItemState(item.workItemState) ? row : null
 }
 
+/** Time is planned for desks too, which have a status only. */
+export const isOpen = (id: string): boolean =>
+  sqlValue<[string], number>(
+    `SELECT 1 FROM nodes WHERE id = ? AND trashed_at IS NULL AND ${EFFECTIVE_STATE} IN (${listed(ACTIVE_WORK_ITEM_STATES)})`,
+  ).get(id) === 1
+
 // ── before a block of planned time ───────────────────────────────────────────
 export const BLOCK_REMINDER_LEAD_MS = 5 * MINUTE
 
-/** Done, or skipped. */
-const hasEnded = (status: string): boolean => status === 'done' || status === 'missed'
+const hasEnded = (status: string): boolean => ['done', 'missed', 'skipped'].includes(status)
 const startsIn = (ms: number): string => {
   const minutes = Math.max(1, Math.round(ms / MINUTE))
   return `Starts in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`

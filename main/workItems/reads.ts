@@ -32,13 +32,16 @@ export function kindOfNode(id: string): string | null {
   return sqlValue<[string], string>('SELECT kind FROM nodes WHERE id = ?').get(id) ?? null
 }
 
-export function attentionBadgeCounts(): AttentionBadgeCounts {
+const IS_AWAKE = 'NOT EXISTS (SELECT 1 FROM wi_local WHERE item_id = nodes.id AND snooze_until > @now)'
+
+/** Of what the lists show: what is snoozed does not need anybody yet. */
+export function attentionBadgeCounts(now = Date.now()): AttentionBadgeCounts {
   const { condition, args } = concernsMe()
   const rows = sql<[object], { intent: string | null; origin: string | null; count: number }>(
     `SELECT nodes.intent_class AS intent, nodes.wi_origin AS origin, count(*) AS count FROM nodes
      WHERE nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition}
-       AND ${EFFECTIVE_STATE} IN (${listed(ACTIVE_WORK_ITEM_STATES)}) GROUP BY 1, 2`,
-  ).all({ ...args, org: getActiveOrgId() })
+       AND ${EFFECTIVE_STATE} IN (${listed(ACTIVE_WORK_ITEM_STATES)}) AND ${IS_AWAKE} GROUP BY 1, 2`,
+  ).all({ ...args, org: getActiveOrgId(), now })
   const counts: AttentionBadgeCounts = { headline: 0, byIntent: {} }
   for (const { intent, origin, count } of rows) {
     const queue = canonicalIntentClass(intent) ?? (intent || DEFAULT_INTENT_CLASS)
@@ -63,7 +66,7 @@ export function listPressingItems(limit: number, now = Date.now()): PressingItem
        CASE nodes.kind WHEN 'task' THEN nodes.due_date ELSE CAST(round(unixepoch(nodes.due_at, 'subsec') * 1000) AS INTEGER) END AS due FROM nodes
      WHERE nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition}
        AND ${EFFECTIVE_STATE} IN (${listed(ACTIVE_WORK_ITEM_STATES)})
-       AND NOT EXISTS (SELECT 1 FROM wi_local WHERE item_id = nodes.id AND snooze_until > @now)
+       AND ${IS_AWAKE}
      ORDER BY due IS NULL, due, nodes.created_at DESC LIMIT @limit`,
   ).all({ ...args, org: getActiveOrgId(), now, limit })
 }

@@ -158,8 +158,9 @@ export async function runStandup(request: StandupRequest, nowMs = Date.now()): P
     .map(({ id, status, priority, importance, dueDate }) => {
       return { id, title: known.get(id)?.title ?? '', status, priority, importance, dueDate }
     })
-  const blocks = listBlocksInRange(nowMs, nowMs + 7 * DAY_MS).map(({ title, startMs, durationMin }) => {
-    return { title: cleanBriefTitle(title, 'Time block'), startMs, durationMin }
+  const blocks = listBlocksInRange(nowMs, nowMs + 7 * DAY_MS).map(({ title, taskId, startMs, durationMin }) => {
+    const own = title || (taskId && (known.get(taskId) ?? getWorkItem(taskId))?.title) || ''
+    return { title: cleanBriefTitle(own, 'Time block'), startMs, durationMin }
   })
   const docs = documents.slice(0, 8).map(({ id, docType }) => ({ title: known.get(id)?.title ?? '', docType }))
 

@@ -69,6 +69,7 @@ test('a day with its items, into summer time', async () => {
   // 24 hours before five in the afternoon it is still winter time. The item sleeps until the evening, and its word waits.
   snoozeWorkItem(call.id, at(28, 20))
   expect(listWorkItems().filter((item) => matchesWorkItemFilter(item, 'open', Date.now()))).toMatchObject([{ title: 'A blue door' }])
+  expect(attentionBadgeCounts().headline).toBe(1)
   expect(banners(at(28, 10, 56))).toEqual(['Write: Starts in 4 minutes.'])
   expect(banners(at(28, 16, 30))).toEqual([])
   expect(banners(at(28, 20, 1))).toEqual(['Call Dana: Due within 24 hours.'])

@@ -1,5 +1,7 @@
 // Calendars, whoever keeps them, and the events that were read from those of others.
 
+import type { BlockMeeting } from './timeBlock.ts'
+
 export type CalendarProvider = 'internal' | 'ics' | 'google' | 'microsoft'
 export type AccountProvider = 'google' | 'microsoft'
 export type SyncMode = 'read' | 'write' | 'both'
@@ -127,16 +129,39 @@ export interface CalendarFileEvent {
   /** Later versions of an event have higher numbers. */
   sequence: number
   /** What stands on the user's calendar for it already. */
-  known: { id: string; startMs: number; durationMin: number; sequence: number } | null
+  known: KnownEvent | null
+}
+export interface KnownEvent {
+  id: string
+  title: string
+  startMs: number
+  durationMin: number
+  sequence: number
+  meeting: BlockMeeting | null
 }
 /** Whether it would give the block on the calendar another time. What an older version of the event says holds no more. */
 export const isMoved = ({ known, sequence, startMs, durationMin }: CalendarFileEvent): boolean =>
   known !== null && sequence >= known.sequence && (known.startMs !== startMs || known.durationMin !== durationMin)
+/** Whether a newer version has another name or place. What the user has written there since stays until then. */
+export function isReworded({ known, sequence, title, joinUrl, location }: CalendarFileEvent): boolean {
+  if (!known || sequence <= known.sequence) return false
+  const { joinUrl: link, location: place } = known.meeting ?? {}
+  return known.title !== title || (link ?? null) !== joinUrl || (place ?? null) !== location
+}
 
+/** What somebody answered to an invitation. */
+export interface InvitationAnswer {
+  name: string
+  answer: 'accepted' | 'declined' | 'tentative' | 'counter'
+}
 export interface CalendarFile {
   /** It says that these will not take place. */
   cancelled: boolean
   events: CalendarFileEvent[]
+  /** Days that a series no longer has, and that are still on the user's calendar. */
+  dropped: KnownEvent[]
+  /** With one, the file brings nothing onto a calendar: the events are the user's own. */
+  answer: InvitationAnswer | null
   /** There were more than can be taken in. */
   isCut: boolean
 }

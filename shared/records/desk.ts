@@ -1,9 +1,11 @@
 // What stands around a desk: templates, its own history, its layout per device, and what was shared.
-import type { Widget } from './widget.ts'
+import type { CopiedWire, Widget } from './widget.ts'
 
 export interface TemplateWidget
   extends Pick<Widget, 'kind' | 'title' | 'content' | 'x' | 'y' | 'width' | 'height' | 'color'>,
-    Partial<Pick<Widget, 'id' | 'livingQuery' | 'livingPaused'>> {}
+    Partial<Pick<Widget, 'id' | 'livingQuery' | 'livingPaused'>> {
+  wires?: readonly CopiedWire[]
+}
 export interface Template {
   id: string
   name: string

@@ -73,6 +73,9 @@ export interface DocCommentDraft {
   anchor?: string | null
   author: string
   body: string
+  /** Of one that comes from a file. */
+  createdAt?: number
+  resolved?: boolean
 }
 
 export interface BrandHeadingStyle {

@@ -58,6 +58,8 @@ export interface InboxPage {
   /** The lowest number on the page: the next one begins below it. */
   nextCursor: number | null
   total: number
+  /** In the whole inbox, as far as that is known. */
+  unread?: number
 }
 
 export interface MailAttachment {
@@ -215,6 +217,16 @@ export interface MeetingInMail {
   durationMin: number
   description?: string
   location?: string
+  /** How it repeats. */
+  recurrence?: string
+  /** For one day of a series: the time that the series itself gives it. */
+  occurrence?: number
+  /** And all that follow it. */
+  andLater?: boolean
+  /** Later versions have higher numbers. */
+  sequence?: number
+  /** It will not take place. */
+  cancelled?: boolean
 }
 /** `rejected` are the recipients that the server refused while it took the message for the others. */
 export type SendResult = { ok: true; rejected?: string[] } | { ok: false; error: string }

@@ -1,4 +1,5 @@
 // Booked time of the user's day.
+import { startOfDay } from '../workItems/due.ts'
 
 export const RECURRENCES = ['daily', 'weekly', 'monthly'] as const
 export type Recurrence = (typeof RECURRENCES)[number]
@@ -78,3 +79,8 @@ export type TimeBlockPatch = Partial<
 export type DeleteScope = 'one' | 'series'
 
 export const blockEnd = ({ startMs, durationMin }: Pick<TimeBlock, 'startMs' | 'durationMin'>): number => startMs + durationMin * 60_000
+/** From midnight to midnight, such as holidays; a day has 23 hours when the clocks go forward. */
+export function isWholeDays(block: Pick<TimeBlock, 'startMs' | 'durationMin'>): boolean {
+  const end = blockEnd(block)
+  return startOfDay(block.startMs) === block.startMs && startOfDay(end) === end
+}

@@ -65,7 +65,10 @@ export interface WidgetCopy extends Partial<Omit<Widget, 'taskId' | 'zIndex' | '
   isPasted?: boolean
   /** The copy stays in step with the widgets of this group, and shows the very table or document that they show. */
   inStepWith?: string
+  /** Its wires to others that are copied with it, where they are not asked of the desk. */
+  wires?: readonly CopiedWire[]
 }
+export type CopiedWire = Pick<WidgetLink, 'targetWidgetId' | 'type' | 'verb' | 'enabled'>
 /** All that came into being with copies. */
 export interface MadeWithCopies {
   widgets: string[]
@@ -76,6 +79,8 @@ export interface MadeWithCopies {
 }
 export interface CopiedWidgets {
   widgets: Widget[]
+  /** Between the copies. */
+  wires: WidgetLink[]
   made: MadeWithCopies
   /** The names of those that came empty, since the table or document that they showed is gone. */
   missing: string[]

@@ -101,10 +101,3 @@ const ACTIONABLE: readonly IntentClass[] = ['to_do', 'to_review', 'to_meet', 'to
 export const ACTIONABLE_INTENTS = ACTIONABLE
 /** Something is owed by a time: only these are nudged. */
 export const isActionableIntent = (intent: string | null): boolean => ACTIONABLE.some((known) => known === canonicalIntentClass(intent))
-
-/** "#rrggbb" as "r g b". */
-export function hexToRgbTriplet(hex: string): string {
-  const value = Number.parseInt(hex.slice(1), 16)
-  return `${value >> 16} ${(value >> 8) & 255} ${value & 255}`
-}
-export const hexToRgba = (hex: string, alpha: number): string => `rgba(${hexToRgbTriplet(hex).split(' ').join(', ')}, ${alpha})`

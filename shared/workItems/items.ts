@@ -93,6 +93,13 @@ function dueScore({ days, overdue }: { days: number; overdue: boolean }): number
   return days <= 7 ? 40 : 10
 }
 
+/** Higher stands further up. What is due comes by its days, or nobody could follow the order. */
+export function rankInList(item: WorkItem, now: number): number {
+  const score = scoreWorkItemPriority(item, now)
+  const due = resolveDueInfo(item.dueAt, now)
+  return due ? dueScore(due) * 1e6 - due.days * 1000 + score : score * 1e6
+}
+
 export function describeItemStatusLine(item: WorkItem, now: number): string | null {
   if (item.reasonCode === 'decayed') return 'Faded out quietly'
   if (item.dueAt) {

@@ -2,7 +2,7 @@
 import type { WorkItem } from '../records/workItem.ts'
 import { addDays, calendarDaysBetween, parseDueValue, resolveDueInfo } from './due.ts'
 import { closeActionFor, INTENT_CLASSES, INTENT_LABELS, type IntentClass, intentClassOf } from './intents.ts'
-import { isLiveWorkItem, scoreWorkItemPriority } from './items.ts'
+import { isLiveWorkItem, rankInList } from './items.ts'
 import { isTerminalWorkItemState, WAITING_STATES } from './states.ts'
 
 export interface ItemGroup<Key extends string = string> {
@@ -15,8 +15,8 @@ export interface ItemGroup<Key extends string = string> {
 function groupLive(items: readonly WorkItem[], now: number, keyOf: (item: WorkItem) => string): Map<string, WorkItem[]> {
   const ranked = items
     .filter((item) => isLiveWorkItem(item, now))
-    .map((item) => ({ item, score: scoreWorkItemPriority(item, now) }))
-    .sort((a, b) => b.score - a.score)
+    .map((item) => ({ item, rank: rankInList(item, now) }))
+    .sort((a, b) => b.rank - a.rank)
   const groups = new Map<string, WorkItem[]>()
   for (const { item } of ranked) {
     const key = keyOf(item)
@@ -124,9 +124,6 @@ export function recentlyClosedItems(items: readonly WorkItem[], now: number, day
   const since = addDays(now, -days)
   return items.filter((item) => wasClosed(item) && item.updatedAt > since).sort(newestChange)
 }
-
-export const archivedItems = (items: readonly WorkItem[]): WorkItem[] =>
-  items.filter((item) => item.workItemState === 'archived').sort(newestChange)
 
 export const WORK_ITEM_FILTERS = [
   { id: 'open', label: 'Open', icon: 'radio_button_unchecked' },

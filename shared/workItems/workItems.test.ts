@@ -135,6 +135,12 @@ test('queues show what presses first, and only what is live', () => {
   expect(scopeItemsToDesk(items, 'desk').fellBack).toBe(true)
 })
 
+test('what is due comes by its days, however long it lies', () => {
+  const due = (id: string, day: number, changed: number) => item(id, { dueAt: iso(day, 17), updatedAt: at(changed) })
+  const items = [due('tomorrow', 11, 1), due('today', 10, 10), due('far', 30, 1), due('farther', 31, 1), due('nearer', 25, 10)]
+  expect(ids(groupItemsByQueue(items, now())[0]?.items ?? [])).toBe('today tomorrow nearer far farther')
+})
+
 test('rows of one desk stand together, single ones flow', () => {
   const rows = ['A', 'B', 'A', null, 'C'].map((parentId, at) => ({ at, item: { parentId } }))
   const runs = groupRowsByDesk(rows).map(({ deskId, rows: own }) => [deskId, own.map((row) => row.at)])

@@ -27,6 +27,7 @@ export function ensureTimeBlockSchema(db: Db): void {
       last_synced_at: 'INTEGER',
       file_uid: 'TEXT',
       file_sequence: 'INTEGER',
+      time_zone: 'TEXT',
     },
   })
   migrateTimeBlocksStatusCheck(db)

@@ -1,6 +1,9 @@
 // Mail tags, and the local copy of a mailbox with its full-text index.
 import { type Db, ensureColumns, ensureTable } from './tools.ts'
 
+/** The first letter of a conversation, as far as this one knows it. */
+export const CONVERSATION_ROOT = "coalesce(refs ->> '$[0]', in_reply_to, message_id)"
+
 export function ensureMailTagSchema(db: Db): void {
   db.exec(`
     CREATE TABLE IF NOT EXISTS mail_folders (id TEXT PRIMARY KEY, name TEXT NOT NULL, colour TEXT NOT NULL DEFAULT 'sky',
@@ -27,6 +30,8 @@ export function ensureMailStoreSchema(db: Db): void {
   db.exec(`
     CREATE INDEX IF NOT EXISTS idx_mail_messages_date ON mail_messages(account_key, mailbox, date DESC);
     CREATE INDEX IF NOT EXISTS idx_mail_messages_bodyless ON mail_messages(account_key, mailbox, body_at, date DESC);
+    CREATE INDEX IF NOT EXISTS idx_mail_messages_id ON mail_messages(account_key, mailbox, message_id);
+    CREATE INDEX IF NOT EXISTS idx_mail_messages_root ON mail_messages(account_key, mailbox, ${CONVERSATION_ROOT});
     CREATE TABLE IF NOT EXISTS mail_attachments (account_key TEXT NOT NULL, mailbox TEXT NOT NULL DEFAULT 'INBOX', uid INTEGER NOT NULL,
       filename TEXT NOT NULL DEFAULT '', content_type TEXT NOT NULL DEFAULT '', size_bytes INTEGER NOT NULL DEFAULT 0, text_content TEXT,
       extracted_at INTEGER, PRIMARY KEY (account_key, mailbox, uid, filename));

@@ -1,6 +1,7 @@
 // What syncing needs in the database itself: when each field was last edited, what was deleted for good,
 // the log of edits and the published desks. The triggers see every write, whichever store makes it.
 import type { SyncItemType } from '../../../shared/sync/items.ts'
+import { WRITTEN_KINDS } from '../../../shared/sync/mergeContent.ts'
 import { type Db, ensureColumns, ensureTable, ensureTrigger, hasTable, tableColumns } from './tools.ts'
 
 /** The synced kinds of items and their tables. */
@@ -52,6 +53,7 @@ export function ensureSyncSchema(db: Db): void {
       item TEXT NOT NULL, source TEXT NOT NULL, noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS idx_sync_waiting_reason ON sync_waiting(reason);
     CREATE TABLE IF NOT EXISTS sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_words (id TEXT PRIMARY KEY REFERENCES widgets(id) ON DELETE CASCADE, content TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS shared_files (scope TEXT NOT NULL, id TEXT NOT NULL, state TEXT NOT NULL, name TEXT NOT NULL DEFAULT '',
       ext TEXT NOT NULL DEFAULT '', mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, noted_at INTEGER NOT NULL, PRIMARY KEY (scope, id)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS idx_shared_files_id ON shared_files(id);
@@ -71,13 +73,22 @@ export function ensureSyncSchema(db: Db): void {
     later: { last_check_at: 'INTEGER', last_skip: 'TEXT' },
   })
   for (const [type, table] of Object.entries(SYNC_TABLES)) ensureSyncTriggers(db, type as SyncItemType, table)
-  // By the body that the service has, two people's edits are put together.
+  // By the text that the service has, two people's edits are put together.
   ensureTrigger(
     db,
     'documents_base',
     `CREATE TRIGGER documents_base BEFORE UPDATE OF body ON documents
   WHEN NEW.body IS NOT OLD.body AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_bases VALUES (OLD.id, OLD.body);
+END`,
+  )
+  ensureTrigger(
+    db,
+    'widgets_base',
+    `CREATE TRIGGER widgets_base BEFORE UPDATE OF content ON widgets
+  WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN (${WRITTEN_KINDS.map((kind) => `'${kind}'`).join(', ')})
+    AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_words VALUES (OLD.id, coalesce(OLD.content, ''));
 END`,
   )
   const isUpgrade = !db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'widgets_document_shared'").get()

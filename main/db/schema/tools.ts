@@ -11,10 +11,6 @@ export function tableColumns(db: Db, table: string): string[] {
   return db.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table)
 }
 
-export function ensureColumn(db: Db, table: string, column: string, rule: string): void {
-  ensureColumns(db, table, { [column]: rule })
-}
-
 export function ensureColumns(db: Db, table: string, columns: Readonly<Record<string, string>>): void {
   const present = new Set(tableColumns(db, table))
   for (const [column, rule] of Object.entries(columns))

@@ -20,6 +20,8 @@ export const importFileToDesk = async () => (await import('./canvas/intake/impor
 export const addToShownDesk = async (entry: WidgetKindEntry) => (await import('./canvas/addObject.ts')).addObject(entry)
 /** A new widget beside another one and wired to it, such as the page that a link leads to. */
 export const addBesideWidget = async (spec: LinkedWidget) => (await import('./menus/spawnWidgets.ts')).spawnAndTell(spec)
+/** As a press on its frame does; for a press that the frame cannot hear. */
+export const activateWidget = async (id: string) => (await import('./canvas/press.ts')).activate(id)
 export { isDeskLocked, setArrangeRule } from './menus/arrangeGate.ts'
 export { openDeskDialog } from './panels/deskDialog.ts'
 export { type DeskViewMode, useDeskViewModeStore } from './stores/viewMode.ts'

@@ -107,7 +107,7 @@ export function TagMentionInput(props: TagMentionInputProps) {
   )
 }
 
-const tipOf = ({ kind, title }: ItemMention) => (kind === 'person' ? `${title} — mentioned (notifications arrive with routing)` : title)
+const tipOf = ({ kind, title }: ItemMention) => (kind === 'person' ? `${title} — mentioned` : title)
 
 const Remove = ({ name, onClick }: { name: string; onClick: () => void }) => (
   <button type="button" aria-label={`Remove ${name}`} onClick={onClick}>

@@ -240,6 +240,7 @@ test('a shared desk is left or archived, never trashed', () => {
     'Open',
     'Add to Focus…',
     'Rename',
+    'Details…',
     'Unarchive',
     'Share…',
     'Remove from Plans',

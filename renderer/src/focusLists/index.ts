@@ -16,7 +16,16 @@ export {
   useStaleDesks,
 } from './FocusCards.tsx'
 export { DenseWorkItemRow, FocusItemList, FocusItemRow } from './FocusItemRow.tsx'
-export { archiveItem, closeItem, openItemMenu, reopenItem, snoozeUntilTomorrow, sourceLabel } from './itemActions.ts'
+export {
+  archiveItem,
+  closeItem,
+  openItemMenu,
+  reopenItem,
+  snoozeItem,
+  snoozeOrWake,
+  snoozeUntilTomorrow,
+  sourceLabel,
+} from './itemActions.ts'
 export { askAssistantAboutItems, buildMultiItemPrompt, buildWorkItemPrompt, stageForAssistant } from './itemPrompts.ts'
 export { openItemSource } from './itemSource.ts'
 export { buildFocusItemMenuItems, buildNodeMenuItems, type FocusItemActions } from './menus.ts'

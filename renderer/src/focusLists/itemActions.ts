@@ -4,13 +4,14 @@ import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { parseConversationLink } from '../../../shared/workItems/conversationLink.ts'
 import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
 import { closeActionFor } from '../../../shared/workItems/intents.ts'
+import { isSnoozed } from '../../../shared/workItems/items.ts'
 import { parseMailLink } from '../../../shared/workItems/mailLink.ts'
 import { isTerminalWorkItemState, type WorkItemState } from '../../../shared/workItems/states.ts'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { openFocusItem } from '../lib/services/focusItem.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
-import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordUndoWithToast } from '../lib/undo/undo.ts'
 import { closeTask } from '../workItems/index.ts'
 import { askAssistantAboutItems, openDesk } from './itemPrompts.ts'
@@ -55,21 +56,28 @@ export const archiveItem = (item: WorkItem): Promise<void> =>
 const MORNING_HOUR = 8
 
 /** Until the morning of the next calendar day. */
-export async function snoozeUntilTomorrow(item: WorkItem): Promise<void> {
+export const snoozeUntilTomorrow = (item: WorkItem): Promise<void> =>
+  snoozeItem(item, new Date(addDays(startOfDay(Date.now()), 1)).setHours(MORNING_HOUR), 'until tomorrow')
+
+/** `words` say until when. Null brings it back. */
+export async function snoozeItem(item: WorkItem, until: number | null, words = ''): Promise<void> {
   const { snooze, refresh } = useWorkItemStore.getState()
-  const until = new Date(addDays(startOfDay(Date.now()), 1)).setHours(MORNING_HOUR)
   const put = (time: number | null) => async () => {
     await snooze(item.id, time)
     await refresh()
+    announceWorkItems()
   }
   if (!(await isKept(put(until)()))) return
   recordUndoWithToast({
-    label: `Snoozed “${item.title || 'Untitled task'}” until tomorrow`,
+    label: until === null ? `Brought back “${item.title || 'Untitled task'}”` : `Snoozed “${item.title || 'Untitled task'}” ${words}`,
     toastIcon: 'snooze',
     undo: put(item.snoozeUntil ?? null),
     redo: put(until),
   })
 }
+
+export const snoozeOrWake = (item: WorkItem) =>
+  isSnoozed(item, Date.now()) ? { wake: () => snoozeItem(item, null) } : { snooze: () => snoozeUntilTomorrow(item) }
 
 export function sourceLabel(address: string): string {
   if (address.startsWith('ombrix://meeting/')) return 'Open the meeting'
@@ -88,7 +96,7 @@ export function openItemMenu(event: MouseEvent, item: WorkItem): void {
     ...(isDesk && parentId && { openDesk: () => openDesk(parentId) }),
     ...(sourceUrl && { openSource: { label: sourceLabel(sourceUrl), run: () => openItemSource(sourceUrl) } }),
     ...(isLive && {
-      snooze: () => snoozeUntilTomorrow(item),
+      ...snoozeOrWake(item),
       askAssist: () => askAssistantAboutItems([item]),
       archive: () => archiveItem(item),
     }),

@@ -2,6 +2,7 @@
 import { isPersonalOrg } from '../../../shared/organisation.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { type ContextMenuItem, composeMenuGroups, type MenuAction } from '../lib/menu/items.ts'
+import { openNodeDetails } from '../lib/services/nodeDetails.ts'
 import { objectChat } from '../lib/services/objectChat.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
@@ -41,6 +42,7 @@ export function buildNodeMenuItems(node: Node, { onShare }: { onShare: () => voi
       row('open', 'Open', 'open_in_new', () => (isRoom ? useViewStore.getState().goRoom(node.id) : openDesk(node.id))),
       row('focus', 'Add to Focus…', 'add_task', () => dispatchEvent(new CustomEvent('zv:command-new-work-item', { detail: focus }))),
       row('rename', 'Rename', 'edit', () => renameNode(node)),
+      row('details', 'Details…', 'tune', () => openNodeDetails({ node })),
       node.archived && row('unarchive', shared ? 'Unarchive for me' : 'Unarchive', 'unarchive', () => archiveNodes([node], false)),
       row('share', 'Share…', 'share', onShare),
       isPersonalOrg(activeOrgId) && teams.length > 0 && row('share-team', 'Share with team or group…', 'group_add', shareWithTeam),
@@ -77,6 +79,7 @@ export interface FocusItemActions {
   openSource?: { label: string; run: () => unknown }
   moveToDesk?: () => unknown
   snooze?: () => unknown
+  wake?: () => unknown
   assign?: () => unknown
   detach?: () => unknown
   copy?: () => unknown
@@ -95,6 +98,7 @@ export function buildFocusItemMenuItems(actions: FocusItemActions): ContextMenuI
       row('source', openSource?.label ?? '', 'link', openSource?.run),
       row('move', 'Move to a desk…', 'drive_file_move', actions.moveToDesk),
       row('snooze', 'Snooze until tomorrow', 'snooze', actions.snooze),
+      row('wake', 'Bring back now', 'alarm_on', actions.wake),
       row('assign', 'Assign…', 'person_add', actions.assign),
       row('detach', 'Detach from its group', 'link_off', actions.detach),
     ]),

@@ -117,7 +117,7 @@ async function carryBetween(run: Run, source: Widget, target: Widget): Promise<v
   await requireAgreement(source, target)
   if (source.kind === 'image' || source.kind === 'video') {
     throw new Error(
-      `An ${source.kind} has no text to send. Use a text file (PDF, Word, spreadsheet), a Browser, Note, Page, Document or Table as the source.`,
+      `${source.kind === 'image' ? 'An image' : 'A video'} has no text to send. Use a text file (PDF, Word, spreadsheet), a Browser, Note, Page, Document or Table as the source.`,
     )
   }
   if (target.kind === 'webhook') return sendToWebhook(link, source, target)
@@ -237,7 +237,13 @@ async function writeToDocument(run: Run, { kind, content }: Widget, text: string
 const carryChange: WidgetChangeListener = (widget, { type, patch, isOpen }) => {
   if (type !== 'updated' || patch?.content === undefined) return
   const path = pathOf(widget.id, patch.content)
-  if (widget.kind !== 'agent') schedule(widget, path)
+  // What others send arrives on desks that are not open, too.
+  if (widget.kind === 'inbound-hook' && !isOpen)
+    void api.widgetLinks.listByTask(widget.taskId).then(
+      (links) => schedule(widget, path, links),
+      (error: unknown) => console.error('[wires]', error),
+    )
+  else if (widget.kind !== 'agent') schedule(widget, path)
   else if (path.has(widget.id)) void handOn(widget, path, isOpen).catch((error: unknown) => console.error('[wires]', error))
 }
 

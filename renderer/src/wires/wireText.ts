@@ -1,10 +1,13 @@
 // What a widget hands on through a wire, and what the text of a wire becomes in the widget at its end.
-import { coerceCellValue, readableCellValue } from '../../../shared/cellValues.ts'
+import { readableCellValue, readCell } from '../../../shared/cellValues.ts'
 import { mindmapOutline } from '../../../shared/contentText/lists.ts'
+import { cutText } from '../../../shared/cutText.ts'
 import { pageToText, textToPage } from '../../../shared/markdown/pageText.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
+import type { FieldType } from '../../../shared/records/table.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../shared/webAddress/toHttpUrl.ts'
+import { readInboundHook } from '../../../shared/widgetContent/inboundHook.ts'
 import { newMindmapContent, type Outline } from '../../../shared/widgetContent/mindmap.ts'
 import { ownTaskItems } from '../../../shared/widgetContent/taskList.ts'
 import { parseWireConfig } from '../lib/agentContent.ts'
@@ -34,6 +37,7 @@ export async function wireText(widget: Widget): Promise<string> {
     const { lastText, lastOutput } = parseWireConfig(content)
     return typeof lastText === 'string' ? lastText : lastOutput
   }
+  if (kind === 'inbound-hook') return readInboundHook(content).lastPayload
   if (kind === 'card' && isObject(stored)) return [textOf(stored.title), textOf(stored.body)].filter(Boolean).join('\n')
   if (kind === 'page') return isObject(stored) ? pageToText(stored) : content
   if (kind === 'doc') {
@@ -49,13 +53,16 @@ export async function wireText(widget: Widget): Promise<string> {
   return api.wires.readSource(widget.id)
 }
 
+const MOST_TITLE = 100
+
 function toCard(text: string, before: unknown): string {
   const lines = text.split('\n')
   const first = lines.findIndex((line) => line.trim())
   const named = (lines[first] ?? '').trim().replace(/^(?:#+\s*|[-*]\s+)/, '')
-  const title = named.slice(0, 100)
+  const title = named.slice(0, MOST_TITLE)
+  // A whole paragraph is no title: it stands in the card as well.
   const body = lines
-    .slice(first + 1)
+    .slice(named.length > MOST_TITLE ? first : first + 1)
     .join('\n')
     .trim()
   const accent = (isObject(before) && textOf(before.accent)) || '#6366f1'
@@ -91,7 +98,9 @@ export function wireTextToContent({ kind, content }: Pick<Widget, 'kind' | 'cont
   if (kind === 'field') {
     const def = isObject(stored) ? stored.def : null
     if (!isObject(def)) return null
-    const value = coerceCellValue(textOf(def.type) || 'text-short', text, isObject(def.config) ? def.config : {})
+    const type = (textOf(def.type) || 'text-short') as FieldType
+    const { value } = readCell({ type, config: isObject(def.config) ? def.config : {} }, text)
+    if (value === undefined) throw new Error(`“${cutText(text.trim(), 40)}” does not fit this field, so it keeps its value.`)
     return JSON.stringify({ ...(stored as object), value })
   }
   if (kind === 'webview' || kind === 'file' || kind === 'image') {

@@ -6,10 +6,10 @@ import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 export function runWires() {
   const isNeeded = () =>
     useWidgetLinkStore.getState().links.length > 0 || useWidgetStore.getState().widgets.some(({ kind }) => kind === 'agent')
-  const begin = () => {
+  const begin = (first?: Parameters<WidgetChangeListener>) => {
     for (const stop of stops) stop()
     // Whoever has just drawn a wire types into its source before the rest is here.
-    const missed: Parameters<WidgetChangeListener>[] = []
+    const missed: Parameters<WidgetChangeListener>[] = first ? [first] : []
     const stopWaiting = onWidgetChange((...change) => missed.push(change))
     Promise.all([import('./runWires.ts'), import('./runAgents.ts')]).then(
       ([wires, agents]) => {
@@ -24,6 +24,10 @@ export function runWires() {
     )
   }
   const stops = [
+    onWidgetChange((...change) => {
+      // It may have come while no desk with wires was open.
+      if (change[0].kind === 'inbound-hook' && change[1].type === 'updated') begin(change)
+    }),
     useWidgetLinkStore.subscribe(() => isNeeded() && begin()),
     useWidgetStore.subscribe(({ widgets }, before) => widgets !== before.widgets && isNeeded() && begin()),
   ]

@@ -72,5 +72,3 @@ export async function closeTask(item: WorkItem, state: WorkItemState): Promise<v
   })
   if (answer === 'done') await update(desk.id, { status: 'done' })
 }
-
-export const useCloseTask = () => closeTask

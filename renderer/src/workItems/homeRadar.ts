@@ -1,7 +1,7 @@
 // What the cards of the home screen pick from the work items.
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { DAY_MS, formatDueLabel, resolveDueInfo } from '../../../shared/workItems/due.ts'
-import { isLiveWorkItem, scoreWorkItemPriority } from '../../../shared/workItems/items.ts'
+import { isLiveWorkItem, rankInList } from '../../../shared/workItems/items.ts'
 import { recentlyClosedItems } from '../../../shared/workItems/lists.ts'
 
 const dueOf = (item: WorkItem, now: number) => resolveDueInfo(item.dueAt, now)
@@ -32,7 +32,7 @@ export function newestItemActivity(items: readonly WorkItem[], now: number, coun
 export function topItems(items: readonly WorkItem[], now: number, count: number): { item: WorkItem; reason: string }[] {
   return items
     .filter((item) => isLiveWorkItem(item, now))
-    .map((item) => ({ item, score: scoreWorkItemPriority(item, now) }))
+    .map((item) => ({ item, score: rankInList(item, now) }))
     .sort((a, b) => b.score - a.score)
     .slice(0, count)
     .map(({ item }) => ({ item, reason: reasonFor(item, now) }))

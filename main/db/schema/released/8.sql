@@ -94,11 +94,12 @@ CREATE TABLE sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NUL
 CREATE TABLE sync_meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
 CREATE TABLE sync_waiting (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, rev INTEGER NOT NULL, reason TEXT NOT NULL,
       item TEXT NOT NULL, source TEXT NOT NULL, noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
+CREATE TABLE sync_words (id TEXT PRIMARY KEY REFERENCES widgets(id) ON DELETE CASCADE, content TEXT NOT NULL);
 CREATE TABLE templates (id TEXT PRIMARY KEY, name TEXT NOT NULL, description TEXT NOT NULL DEFAULT '', source_task_id TEXT,
       widgets_json TEXT NOT NULL DEFAULT '[]', created_at INTEGER NOT NULL);
 CREATE TABLE time_blocks (id TEXT PRIMARY KEY, task_id TEXT REFERENCES nodes(id) ON DELETE CASCADE, title TEXT NOT NULL DEFAULT '',
       start_ms INTEGER NOT NULL, duration_min INTEGER NOT NULL, status TEXT NOT NULL DEFAULT 'planned',
-      created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', recurrence TEXT, series_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1, meeting_json TEXT, origin TEXT NOT NULL DEFAULT 'manual', locked INTEGER NOT NULL DEFAULT 0, push_policy TEXT NOT NULL DEFAULT 'local', transparency TEXT, visibility TEXT, external_event_id TEXT, external_calendar_id TEXT, calendar_id TEXT, external_etag TEXT, sync_state TEXT, last_synced_at INTEGER, file_uid TEXT, file_sequence INTEGER);
+      created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', recurrence TEXT, series_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1, meeting_json TEXT, origin TEXT NOT NULL DEFAULT 'manual', locked INTEGER NOT NULL DEFAULT 0, push_policy TEXT NOT NULL DEFAULT 'local', transparency TEXT, visibility TEXT, external_event_id TEXT, external_calendar_id TEXT, calendar_id TEXT, external_etag TEXT, sync_state TEXT, last_synced_at INTEGER, file_uid TEXT, file_sequence INTEGER, time_zone TEXT);
 CREATE TABLE usage_counters (key TEXT PRIMARY KEY, value INTEGER NOT NULL DEFAULT 0);
 CREATE TABLE vault_entries (id TEXT PRIMARY KEY, title TEXT NOT NULL, url TEXT, username TEXT, iv TEXT NOT NULL, ciphertext TEXT NOT NULL,
       sort_order INTEGER NOT NULL DEFAULT 0, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal');
@@ -233,6 +234,8 @@ CREATE INDEX idx_mail_folders_node ON mail_folders(node_id);
 CREATE INDEX idx_mail_folders_sort ON mail_folders(sort_order);
 CREATE INDEX idx_mail_messages_bodyless ON mail_messages(account_key, mailbox, body_at, date DESC);
 CREATE INDEX idx_mail_messages_date ON mail_messages(account_key, mailbox, date DESC);
+CREATE INDEX idx_mail_messages_id ON mail_messages(account_key, mailbox, message_id);
+CREATE INDEX idx_mail_messages_root ON mail_messages(account_key, mailbox, coalesce(refs ->> '$[0]', in_reply_to, message_id));
 CREATE INDEX idx_node_relations_a ON zv_node_relations(node_a);
 CREATE INDEX idx_node_relations_b ON zv_node_relations(node_b);
 CREATE INDEX idx_node_relations_org ON zv_node_relations(org_id);
@@ -392,7 +395,7 @@ CREATE TRIGGER time_blocks_mark_dirty AFTER UPDATE ON time_blocks WHEN NEW.sync_
   INSERT INTO sync_edits VALUES ('timeblock', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
-      edited(name) AS (SELECT 'task_id' WHERE NEW.task_id IS NOT OLD.task_id UNION ALL SELECT 'title' WHERE NEW.title IS NOT OLD.title UNION ALL SELECT 'start_ms' WHERE NEW.start_ms IS NOT OLD.start_ms UNION ALL SELECT 'duration_min' WHERE NEW.duration_min IS NOT OLD.duration_min UNION ALL SELECT 'status' WHERE NEW.status IS NOT OLD.status UNION ALL SELECT 'org_id' WHERE NEW.org_id IS NOT OLD.org_id UNION ALL SELECT 'recurrence' WHERE NEW.recurrence IS NOT OLD.recurrence UNION ALL SELECT 'series_id' WHERE NEW.series_id IS NOT OLD.series_id UNION ALL SELECT 'meeting_json' WHERE NEW.meeting_json IS NOT OLD.meeting_json UNION ALL SELECT 'origin' WHERE NEW.origin IS NOT OLD.origin UNION ALL SELECT 'locked' WHERE NEW.locked IS NOT OLD.locked UNION ALL SELECT 'push_policy' WHERE NEW.push_policy IS NOT OLD.push_policy UNION ALL SELECT 'transparency' WHERE NEW.transparency IS NOT OLD.transparency UNION ALL SELECT 'visibility' WHERE NEW.visibility IS NOT OLD.visibility UNION ALL SELECT 'external_event_id' WHERE NEW.external_event_id IS NOT OLD.external_event_id UNION ALL SELECT 'external_calendar_id' WHERE NEW.external_calendar_id IS NOT OLD.external_calendar_id UNION ALL SELECT 'calendar_id' WHERE NEW.calendar_id IS NOT OLD.calendar_id UNION ALL SELECT 'external_etag' WHERE NEW.external_etag IS NOT OLD.external_etag UNION ALL SELECT 'sync_state' WHERE NEW.sync_state IS NOT OLD.sync_state UNION ALL SELECT 'last_synced_at' WHERE NEW.last_synced_at IS NOT OLD.last_synced_at UNION ALL SELECT 'file_uid' WHERE NEW.file_uid IS NOT OLD.file_uid UNION ALL SELECT 'file_sequence' WHERE NEW.file_sequence IS NOT OLD.file_sequence)
+      edited(name) AS (SELECT 'task_id' WHERE NEW.task_id IS NOT OLD.task_id UNION ALL SELECT 'title' WHERE NEW.title IS NOT OLD.title UNION ALL SELECT 'start_ms' WHERE NEW.start_ms IS NOT OLD.start_ms UNION ALL SELECT 'duration_min' WHERE NEW.duration_min IS NOT OLD.duration_min UNION ALL SELECT 'status' WHERE NEW.status IS NOT OLD.status UNION ALL SELECT 'org_id' WHERE NEW.org_id IS NOT OLD.org_id UNION ALL SELECT 'recurrence' WHERE NEW.recurrence IS NOT OLD.recurrence UNION ALL SELECT 'series_id' WHERE NEW.series_id IS NOT OLD.series_id UNION ALL SELECT 'meeting_json' WHERE NEW.meeting_json IS NOT OLD.meeting_json UNION ALL SELECT 'origin' WHERE NEW.origin IS NOT OLD.origin UNION ALL SELECT 'locked' WHERE NEW.locked IS NOT OLD.locked UNION ALL SELECT 'push_policy' WHERE NEW.push_policy IS NOT OLD.push_policy UNION ALL SELECT 'transparency' WHERE NEW.transparency IS NOT OLD.transparency UNION ALL SELECT 'visibility' WHERE NEW.visibility IS NOT OLD.visibility UNION ALL SELECT 'external_event_id' WHERE NEW.external_event_id IS NOT OLD.external_event_id UNION ALL SELECT 'external_calendar_id' WHERE NEW.external_calendar_id IS NOT OLD.external_calendar_id UNION ALL SELECT 'calendar_id' WHERE NEW.calendar_id IS NOT OLD.calendar_id UNION ALL SELECT 'external_etag' WHERE NEW.external_etag IS NOT OLD.external_etag UNION ALL SELECT 'sync_state' WHERE NEW.sync_state IS NOT OLD.sync_state UNION ALL SELECT 'last_synced_at' WHERE NEW.last_synced_at IS NOT OLD.last_synced_at UNION ALL SELECT 'file_uid' WHERE NEW.file_uid IS NOT OLD.file_uid UNION ALL SELECT 'file_sequence' WHERE NEW.file_sequence IS NOT OLD.file_sequence UNION ALL SELECT 'time_zone' WHERE NEW.time_zone IS NOT OLD.time_zone)
     SELECT json_patch(times, json_patch(json_object('_', t.t), json_group_object(name, t.t) FILTER (WHERE name IS NOT NULL)))
     FROM t LEFT JOIN edited
   ) WHERE type = 'timeblock' AND id = NEW.id;
@@ -412,6 +415,11 @@ CREATE TRIGGER widgets_arrived AFTER INSERT ON widgets BEGIN
   DELETE FROM sync_gone WHERE type = 'widget' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, (SELECT coalesce('desk:' || o.shared_root_id, nullif('org:' || o.org_id, 'org:personal'), 'personal') FROM nodes o WHERE o.id = NEW.task_id),
     (SELECT g.scope FROM sync_gone g WHERE g.type = 'node' AND g.id = NEW.task_id), 'personal');
   UPDATE widgets SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
+END;
+CREATE TRIGGER widgets_base BEFORE UPDATE OF content ON widgets
+  WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN ('sticky', 'note', 'markdown', 'page', 'living-doc', 'card', 'custom-block', 'task-list', 'mindmap', 'diagram', 'scratchpad')
+    AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_words VALUES (OLD.id, coalesce(OLD.content, ''));
 END;
 CREATE TRIGGER widgets_document_shared AFTER UPDATE OF content ON widgets
   WHEN NEW.shared_root_id IS NOT NULL AND NEW.content IS NOT OLD.content AND NEW.kind IN ('doc', 'sheet', 'slides', 'map', 'design', 'draw') AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN

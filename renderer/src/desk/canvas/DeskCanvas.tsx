@@ -7,7 +7,7 @@ import { type Presentation, PresentationContext } from '../../lib/widgetFrame/su
 import { PinnedLayer } from '../frame/PinnedLayer.tsx'
 import { isArranged } from '../frame/places.ts'
 import { DeskChrome } from '../menus/chrome/DeskChrome.tsx'
-import { openCanvasMenu } from '../menus/openMenu.ts'
+import { openAddMenuAt, openCanvasMenu } from '../menus/openMenu.ts'
 import { WireLayer } from '../panels/wires/WireLayer.tsx'
 import { Tiles } from '../views/workcentre/Tiles.tsx'
 import { startCamera } from './camera.ts'
@@ -118,10 +118,15 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
       event.preventDefault()
       openCanvasMenu({ clientX: event.clientX, clientY: event.clientY, ...toDesk(event) })
     }
+    const onDoubleClick = (event: MouseEvent) => {
+      if (isArranged() || !(event.target as Element).matches('[data-bare-canvas]')) return
+      openAddMenuAt({ clientX: event.clientX, clientY: event.clientY, ...toDesk(event) })
+    }
     // Listened to by hand: React's own wheel listener may not keep the browser from zooming the page.
     surface.addEventListener('wheel', wheelDesk, { passive: false })
     surface.addEventListener('pointerdown', pressCanvas)
     surface.addEventListener('contextmenu', onMenu)
+    surface.addEventListener('dblclick', onDoubleClick)
     // On the document, so that the widgets under the pointer are asked before the desk: React hears them only at its root.
     const onDesk = (run: (event: DragEvent) => void) => (event: DragEvent) => surface.contains(event.target as Node) && run(event)
     const [onDragOver, onDrop] = [onDesk(handleCanvasDragOver), onDesk(handleCanvasDrop)]
@@ -136,6 +141,7 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
       surface.removeEventListener('wheel', wheelDesk)
       surface.removeEventListener('pointerdown', pressCanvas)
       surface.removeEventListener('contextmenu', onMenu)
+      surface.removeEventListener('dblclick', onDoubleClick)
       document.removeEventListener('dragover', onDragOver)
       document.removeEventListener('drop', onDrop)
     }

@@ -103,6 +103,7 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
   x: () => (getSelection()?.isCollapsed === false ? false : runDeskCommand('cut')),
   v: () => runDeskCommand('paste'),
   d: () => runDeskCommand('duplicate'),
+  g: ({ shiftKey }) => runDeskCommand(shiftKey ? 'ungroup' : 'group'),
   // On a Mac the system hides the application with this chord.
   ...(!apple && { h: fitAllToView }),
 }
@@ -125,7 +126,7 @@ function onKey(event: KeyboardEvent) {
 function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) => unknown) | undefined {
   const { shiftKey, altKey } = event
   const mod = apple ? event.metaKey : event.ctrlKey
-  if (mod) return altKey || (shiftKey && key !== 'z') ? undefined : withModifier[key]
+  if (mod) return altKey || (shiftKey && key !== 'z' && key !== 'g') ? undefined : withModifier[key]
   if (altKey || event.ctrlKey || event.metaKey) return undefined
   if (key === 'Escape') return leave
   if (key === 'Enter' && !shiftKey) return enter

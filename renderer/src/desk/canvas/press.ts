@@ -5,7 +5,7 @@ import { arrangement } from '../frame/arrangement.ts'
 import { dragFrame, type Edge } from '../frame/moveWidgets.ts'
 import { placeOf } from '../frame/places.ts'
 import { resizeFrame } from '../frame/resizeFrame.ts'
-import { guardArrangeDrag } from '../menus/arrangeGate.ts'
+import { guardArrangeDrag, isDeskLocked } from '../menus/arrangeGate.ts'
 import { meets } from './culling.ts'
 import { keepEarlyClick } from './earlyClick.ts'
 import { pressDesk } from './panAndSelect.ts'
@@ -72,11 +72,11 @@ function liveTarget(event: PointerEvent): Element {
   return document.elementFromPoint(event.clientX, event.clientY) ?? target
 }
 
-function activate(id: string) {
+export function activate(id: string) {
   const { activeWidgetId, setActive, selectedIds, clearSelection, bringToFront } = useWidgetStore.getState()
   if (selectedIds.length && !selectedIds.includes(id)) clearSelection()
   if (activeWidgetId !== id) setActive(id)
-  if (isCovered(id)) bringToFront(id).catch(() => {})
+  if (!isDeskLocked() && isCovered(id)) bringToFront(id).catch(() => {})
 }
 
 /** Only a widget that something lies over has to come to the front; the others would be written for nothing. */

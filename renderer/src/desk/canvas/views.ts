@@ -2,6 +2,7 @@
 
 import { drawnRect, looseWidgets } from '../../lib/deskGeometry/sections.ts'
 import { boundsOf, fitBoundsToView, viewportCentre, zoomToRect } from '../../lib/deskGeometry/view.ts'
+import { pageZoom } from '../../lib/kit/place.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { allPlaces, placeOf } from '../frame/places.ts'
 import { travelTo } from './camera.ts'
@@ -22,16 +23,17 @@ export function fitAllToView() {
   else resetView()
 }
 
-/** The usual size, from the desk's upper left corner on. What stands above or left of that corner is still shown. */
+/** As large as the rest of the window, from the desk's upper left corner on. What stands above or left of that corner is still shown. */
 export function resetDeskView() {
   const { widgets, dockInset } = useWidgetStore.getState()
   const { width, height } = viewport()
-  const near = looseWidgets(widgets).filter(({ x, y }) => x < width && y < height && x > -width && y > -height)
+  const zoom = pageZoom()
+  const near = looseWidgets(widgets).filter(({ x, y }) => Math.abs(x) * zoom < width && Math.abs(y) * zoom < height)
   const beyond = (side: 'x' | 'y', margin: number) => {
     const least = Math.min(0, ...near.map((widget) => widget[side]))
-    return least < 0 ? margin - least : 0
+    return least < 0 ? margin - least * zoom : 0
   }
-  travelTo({ zoom: 1, panX: dockInset + beyond('x', SIGHT_MARGIN), panY: beyond('y', PILL) })
+  travelTo({ zoom, panX: dockInset + beyond('x', SIGHT_MARGIN), panY: beyond('y', PILL) })
 }
 
 /** Whether it can be seen whole, and read, without another zoom. */

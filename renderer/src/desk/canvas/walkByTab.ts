@@ -67,6 +67,8 @@ function goOnFromActive({ target, shiftKey }: KeyboardEvent): boolean {
 }
 
 function followKey(event: KeyboardEvent) {
+  // On a busy computer the next keys come before the timer below.
+  isBack = null
   if (event.key !== 'Tab') return
   if (goOnFromActive(event)) return event.preventDefault()
   isBack = event.shiftKey

@@ -4,6 +4,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
 import { NameField as AnyNameField, type NameFieldProps } from '../../lib/NameField.tsx'
 import { assistant } from '../../lib/services/assistant.ts'
 import { useWidgetFilePlacements } from '../../lib/stores/widgetFiles.ts'
@@ -15,10 +16,10 @@ import { arrangement } from './arrangement.ts'
 import styles from './FrameControls.module.css'
 import { growWidget, shrinkWidget } from './frameActions.ts'
 import { setRenaming, useIsAwake, useIsRenaming } from './frameState.ts'
-import { type HeaderAction, splitHeaderActions } from './headerActions.ts'
+import { type HeaderAction, splitHeaderActions, widthOfButtons } from './headerActions.ts'
 import { tellNotSaved } from './moveWidgets.ts'
 import { PinZonePopover } from './PinZonePopover.tsx'
-import { usePlace } from './places.ts'
+import { type Place, usePlace } from './places.ts'
 import { removeWidget } from './removeWidget.ts'
 import { type OverflowItem, WidgetOverflowMenu } from './WidgetOverflowMenu.tsx'
 
@@ -66,21 +67,41 @@ function CopyMark({ widget }: { widget: Widget }) {
 /** Of a widget, column or section: it stands in the header as the name does. */
 export const NameField = (props: NameFieldProps) => <AnyNameField {...props} className={styles.name} />
 
-export function FrameControls({ id }: { id: string }) {
+export function FrameControls({ id, keepRoom = false }: { id: string; keepRoom?: boolean }) {
   const awake = useIsAwake(id)
-  const isTile = usePlace(id)?.as === 'tile'
-  const Other = isTile && arrangement()?.Controls
-  return awake && (Other ? <Other id={id} /> : <AwakeControls id={id} />)
-}
-
-function AwakeControls({ id }: { id: string }) {
   const widget = useWidget(id)
   const place = usePlace(id)
+  const Other = place?.as === 'tile' && arrangement()?.Controls
+  if (Other) return awake && <Other id={id} />
+  if (!widget) return null
+  const actions = actionsOf(widget, place)
+  if (awake) return <AwakeControls widget={widget} {...actions} isOver={!keepRoom} />
+  return keepRoom && <span className={styles.room} style={{ width: widthOfButtons(actions.visible.length + 1) }} />
+}
+
+function actionsOf(widget: Widget, place: Place | undefined) {
+  const present: HeaderAction[] = [
+    ...(aiOfWidget(widget) || assistant() ? (['ai'] as const) : []),
+    'rename',
+    ...(widget.pinned ? [] : (['link'] as const)),
+    ...(place?.sectionId ? [] : (['pin', 'shrink', 'grow'] as const)),
+    'expand',
+    'remove',
+  ]
+  return splitHeaderActions(present, Math.min(MOST, (place?.width ?? widget.width) - NAME))
+}
+
+interface AwakeProps extends ReturnType<typeof actionsOf> {
+  widget: Widget
+  /** They lie over the end of a long name, which would otherwise be cut anew whenever the pointer comes. */
+  isOver: boolean
+}
+
+function AwakeControls({ widget, visible, overflow, isOver }: AwakeProps) {
+  const { id } = widget
   const more = useRef<HTMLButtonElement>(null)
   const [pinning, setPinning] = useState(false)
-  if (!widget) return null
   const ai = aiOfWidget(widget)
-  const isChild = !!place?.sectionId
   const { setFocused } = useWidgetStore.getState()
 
   const items: Record<HeaderAction, Omit<OverflowItem, 'id'>> = {
@@ -121,18 +142,8 @@ function AwakeControls({ id }: { id: string }) {
     expand: { label: 'Full view', title: 'Full view — hide everything else', icon: 'open_in_full', onSelect: () => setFocused(id) },
     remove: { label: 'Remove work widget', icon: 'close', testId: 'widget-remove', onSelect: () => void removeWidget(id) },
   }
-  const present: HeaderAction[] = [
-    ...(ai || assistant() ? (['ai'] as const) : []),
-    'rename',
-    ...(widget.pinned ? [] : (['link'] as const)),
-    ...(isChild ? [] : (['pin', 'shrink', 'grow'] as const)),
-    'expand',
-    'remove',
-  ]
-  const room = Math.min(MOST, (place?.width ?? widget.width) - NAME)
-  const { visible, overflow } = splitHeaderActions(present, room)
   return (
-    <span className={styles.controls} data-no-drag>
+    <span className={join(styles.controls, isOver && styles.over)} data-no-drag>
       {visible.map((action) => {
         const { label, icon, iconFilled, testId, onSelect } = items[action]
         return (

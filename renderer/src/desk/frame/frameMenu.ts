@@ -33,12 +33,8 @@ export function keepInsertTarget(id: string, target: InsertTarget | null) {
   else insertTargets.delete(id)
   snippetPlaces.get(id)?.()
   snippetPlaces.delete(id)
-  const widget = target?.take && widgetById(id)
-  if (widget)
-    snippetPlaces.set(
-      id,
-      offerSnippetPlace(widget, () => insertTargets.get(id)),
-    )
+  const widget = target?.snippets && widgetById(id)
+  if (widget && target?.snippets) snippetPlaces.set(id, offerSnippetPlace(widget, target.snippets))
 }
 
 /** The whole selection when the pressed widget belongs to it. */
@@ -76,7 +72,7 @@ export function frameMenuHooks(widget: Widget, insertTarget: InsertTarget | null
     }),
     ...(widget.kind !== 'section' && { onSaveAsSnippet: () => void saveWidgetAsSnippet(id).catch(tellNotSaved) }),
     ...(insertTarget?.onPaste && { onPaste: () => void insertTarget.onPaste?.() }),
-    ...(insertTarget?.take && { onInsertSnippet: () => openSnippetLibrary({ targetId: snippetPlaceOf(id) }) }),
+    ...(insertTarget?.snippets && { onInsertSnippet: () => openSnippetLibrary({ targetId: snippetPlaceOf(id) }) }),
     ...(widget.parentSectionId && { onEjectFromSection: () => void ejectFromSection(id).catch(tellNotSaved) }),
     ...(documentOf(widget) && { onOpenFile: () => useViewStore.getState().goDocument(documentOf(widget) ?? '') }),
     // New widgets are filed by themselves: this is for one whose filing failed.

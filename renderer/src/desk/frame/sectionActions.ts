@@ -29,7 +29,13 @@ export async function confirmRemoveSection(id: string): Promise<void> {
     confirmLabel: 'Remove section',
     danger: true,
   })
-  if (!sure) return
+  if (sure) await removeSection(id)
+}
+
+/** One step to undo. */
+export async function removeSection(id: string): Promise<void> {
+  const section = widgetById(id)
+  if (!section) return
   const { beginBatch, endBatch } = useUndoStore.getState()
   await flushDrafts()
   beginBatch()
@@ -41,6 +47,6 @@ export async function confirmRemoveSection(id: string): Promise<void> {
   } catch {
     tellNotSaved()
   } finally {
-    endBatch(`Remove section “${title}”`)
+    endBatch(`Remove section “${section.title || 'Section'}”`)
   }
 }

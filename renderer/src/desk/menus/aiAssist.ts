@@ -2,7 +2,7 @@
 import { AI_DIRECT_ACTIONS, AI_LANGUAGES, AI_MENU_LABELS, AI_TONES, resolveTextAction } from '../../../../shared/aiTextActions.ts'
 import { assistant } from '../../lib/services/assistant.ts'
 import { type DeskAction, type MenuContext, widgetOf } from './actions.ts'
-import { textOfWidget } from './widgetText.ts'
+import { textForAssistant } from './widgetText.ts'
 
 export { resolveTextAction as resolveAiMenuAction } from '../../../../shared/aiTextActions.ts'
 
@@ -11,7 +11,7 @@ export function buildAiAssistMenu(context: MenuContext): DeskAction | null {
   const widget = widgetOf(context)
   const services = assistant()
   if (!widget || !services) return null
-  const text = context.selection?.text ?? textOfWidget(widget)
+  const text = context.selection?.text ?? textForAssistant(widget)
   if (!text.trim()) return null
   const run = (id: string) => () => {
     const action = resolveTextAction(id)

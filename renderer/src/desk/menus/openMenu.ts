@@ -1,4 +1,5 @@
 // Opens the menus of the desk. Frames, sections, the canvas and widget bodies call these with the point that was pressed.
+import type { Spot } from '../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
 import type { ContextMenuItem } from '../../lib/menu/items.ts'
@@ -6,7 +7,7 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { addObject, addObjectAt } from '../canvas/addObject.ts'
-import { arrangeByType } from '../canvas/arrange/arrange.ts'
+import { arrangeByType, groupInSection } from '../canvas/arrange/arrange.ts'
 import { pasteOntoDesk } from '../canvas/intake/intake.ts'
 import { insertSnippetOnDesk } from '../canvas/intake/pasteSnippet.ts'
 import { selectableWidgets } from '../canvas/panAndSelect.ts'
@@ -14,6 +15,7 @@ import { fitAllToView, resetDeskView } from '../canvas/views.ts'
 import { duplicateWidgets } from '../frame/frameActions.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { removeWidget } from '../frame/removeWidget.ts'
+import { removeSection } from '../frame/sectionActions.ts'
 import { openDeskDialog } from '../panels/deskDialog.ts'
 import { buildSelectionMenuContext, buildWidgetMenuContext, type MenuContext } from './actions.ts'
 import { buildAddObjectMenu, buildCanvasMenu, buildQuickAddMenu } from './canvasMenu.ts'
@@ -77,7 +79,14 @@ export function openCanvasMenu(at: PressedPoint & { x: number; y: number }): voi
 export const openAddMenu = (button: Element): void =>
   openMenu(button, guarded(buildQuickAddMenu(addObject)), { testid: 'desk-add-menu', label: 'Add to this desk' })
 
-export type DeskCommand = 'copy' | 'cut' | 'paste' | 'duplicate' | 'remove'
+/** The same where the desk itself was pressed twice. */
+export const openAddMenuAt = (at: PressedPoint & Spot): void =>
+  openMenu(at, guarded(buildQuickAddMenu((entry) => addObjectAt(entry, at.x, at.y))), {
+    testid: 'desk-add-menu',
+    label: 'Add to this desk',
+  })
+
+export type DeskCommand = 'copy' | 'cut' | 'paste' | 'duplicate' | 'remove' | 'group' | 'ungroup'
 
 function chosen(): Widget[] {
   const { selectedIds, activeWidgetId } = useWidgetStore.getState()
@@ -92,6 +101,11 @@ async function duplicateAll(widgets: readonly Widget[]) {
   useWidgetStore.getState().setActive(copies[0]?.id ?? null)
 }
 
+async function ungroup(widgets: readonly Widget[]) {
+  const sections = widgets.flatMap(({ id, kind, parentSectionId }) => (kind === 'section' ? id : (parentSectionId ?? [])))
+  for (const id of new Set(sections)) await removeSection(id)
+}
+
 /**
  * The menu's commands by their keys: for the selection, else for the active widget.
  * False leaves the key to the browser: its own paste brings files and private forms, which no command can read.
@@ -102,6 +116,8 @@ export function runDeskCommand(command: DeskCommand): Promise<void> | false {
   if (command === 'copy') return copyWidgets(widgets)
   if (command === 'cut') return copyWidgets(widgets).then(() => cutFromDesk(widgets))
   if (command === 'duplicate') return duplicateAll(widgets)
+  if (command === 'group') return groupInSection(widgets)
+  if (command === 'ungroup') return ungroup(widgets)
   const [only] = widgets
   return widgets.length === 1 && only ? removeWidget(only.id) : removeSelection(widgets)
 }

@@ -24,6 +24,8 @@ export interface LinkedWidget {
   width?: number
   height?: number
   wireType?: WireType
+  /** The user stays where they are, and is told of it. */
+  inBackground?: boolean
 }
 
 const connect = (source: Widget, target: string, type?: WireType) =>
@@ -47,7 +49,7 @@ function freeBeside(wanted: Spot & WidgetSize, sectionId: string | null): Spot {
   return { x: Math.round(spot.x), y: Math.round(spot.y) }
 }
 
-export async function spawnLinkedWidget({ sourceWidgetId, kind, wireType, ...given }: LinkedWidget): Promise<Spawned> {
+export async function spawnLinkedWidget({ sourceWidgetId, kind, wireType, inBackground, ...given }: LinkedWidget): Promise<Spawned> {
   const source = widgetById(sourceWidgetId)
   if (!source) return { ok: false, error: 'Source tool not found.' }
   const { taskId, color, parentSectionId } = source
@@ -63,7 +65,10 @@ export async function spawnLinkedWidget({ sourceWidgetId, kind, wireType, ...giv
       const widget = await create({ taskId, kind, title, content, color, ...spot, ...size, parentSectionId })
       if (!widget?.id) return { ok: false, error: 'Tool create returned no id.' }
       await connect(source, widget.id, wireType)
-      setActive(widget.id)
+      if (inBackground) {
+        const action = { label: 'Show', run: () => useWidgetStore.getState().focusOn(widget.id) }
+        showNotice({ text: 'Opened beside it', icon: 'add_to_queue', action }, 6000)
+      } else setActive(widget.id)
       return { ok: true, newWidgetId: widget.id }
     })
   } catch (error) {

@@ -21,6 +21,14 @@ export function textOfWidget(widget: Widget): string {
   return isPlaceholderText(text) ? '' : text.trim()
 }
 
+/** With the signs of its headings, lists and boxes, where the answer is to have them again. Pictures are no words. */
+export function textForAssistant(widget: Widget): string {
+  const { kind, title, content } = widget
+  const page = kind === 'page' ? widgetTextForms({ widgetKind: kind, title: title ?? '', content }) : []
+  const markdown = page.find((one) => one.kind === 'markdown')?.value.replace(/!\[[^\]]*\]\([^)\s]*\)\n*/g, '')
+  return markdown?.trim() || textOfWidget(widget)
+}
+
 /** For other programs: cells and formatted words as they would copy them themselves. */
 export function copyOfWidget(widget: Widget): { text: string; html: string } {
   const { kind, title, content } = widget

@@ -23,7 +23,7 @@ let made: NodeDraft[]
 let widgets: WidgetDraft[]
 const copy = (taskId: string, copies: readonly WidgetCopy[]): CopiedWidgets => {
   widgets.push(...copies.map((one) => ({ taskId, ...one })))
-  return { widgets: [], made: { widgets: [], files: [], tables: [], documents: [] }, missing: [] }
+  return { widgets: [], wires: [], made: { widgets: [], files: [], tables: [], documents: [] }, missing: [] }
 }
 let closed: number
 

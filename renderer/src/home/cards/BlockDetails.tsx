@@ -15,7 +15,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { openMeetingRecord, useMeetingsStore } from '../../meetings/index.ts'
 import styles from './BlockDetails.module.css'
 
-const STATUSES: Partial<Record<string, string>> = { planned: 'Planned', done: 'Done', missed: 'Missed' }
+const STATUSES: Partial<Record<string, string>> = { planned: 'Planned', done: 'Done', missed: 'Missed', skipped: 'Skipped' }
 const OPENS: Partial<Record<string, string>> = { folder: 'Open the room', task: 'Open the desk', work_item: 'Open it in Focus' }
 
 interface Props {
@@ -144,7 +144,7 @@ export default function BlockDetails({ block, title, now, anchor, onEdit, onClos
           <IconButton small icon="check" label="Mark it done" onClick={run(() => setBlockStatus(block, title, 'done'))} />
         )}
         {status === 'planned' ? (
-          <IconButton small icon="skip_next" label="Skip it" onClick={run(() => setBlockStatus(block, title, 'missed'))} />
+          <IconButton small icon="skip_next" label="Skip it" onClick={run(() => setBlockStatus(block, title, 'skipped'))} />
         ) : (
           <IconButton small icon="undo" label="Back to planned" onClick={run(() => setBlockStatus(block, title, 'planned'))} />
         )}

@@ -1,6 +1,6 @@
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue } from '../../../../shared/workItems/due.ts'
-import { isLiveWorkItem, scoreWorkItemPriority } from '../../../../shared/workItems/items.ts'
+import { isLiveWorkItem, rankInList } from '../../../../shared/workItems/items.ts'
 import { openFocusItem, useNow } from '../../focusLists/index.ts'
 import { formatNearDay } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -15,7 +15,7 @@ export function mostPressing(items: readonly WorkItem[], now: number): WorkItem 
   let most = Number.NEGATIVE_INFINITY
   for (const item of items) {
     if (!isLiveWorkItem(item, now)) continue
-    const score = scoreWorkItemPriority(item, now)
+    const score = rankInList(item, now)
     if (score > most) [best, most] = [item, score]
   }
   return best

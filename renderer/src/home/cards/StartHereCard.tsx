@@ -36,15 +36,15 @@ export function StartHereCard({ variant = 'compact' }: { variant?: 'compact' | '
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && !event.nativeEvent.isComposing) ask()
   }
-  const isBand = variant === 'band'
+  const isSmall = variant === 'compact'
   const plan = {
     label: 'Plan my day →',
     tip: 'Open the calendar and let Ombrix lay the day out — preview first, nothing books itself',
     run: useViewStore.getState().goCalendar,
   }
   return (
-    <HomeCard title="Start here" icon="auto_awesome" tone="amber" action={isBand ? plan : undefined}>
-      {isBand && (
+    <HomeCard title="Start here" icon="auto_awesome" tone="amber" action={isSmall ? undefined : plan}>
+      {!isSmall && (
         <div className={styles.ask}>
           <input
             type="text"
@@ -64,7 +64,7 @@ export function StartHereCard({ variant = 'compact' }: { variant?: 'compact' | '
           </Button>
         </div>
       )}
-      <ol className={isBand ? styles.tiles : styles.rows}>
+      <ol className={variant === 'band' ? styles.tiles : styles.rows}>
         {top.map(({ item, reason }, index) => (
           <li key={item.id}>
             <b>{index + 1}</b>

@@ -96,6 +96,9 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
   )
 }
 
+/** Left out on purpose, or moved to another time. */
+const MARKS: Partial<Record<string, string>> = { skipped: 'Skipped', missed: 'Missed' }
+
 function BlockRow({ block, now }: { block: DayBlock; now: number }) {
   const { title, isMeeting, startMs, endMs, place, status, own, joinUrl, event } = block
   const words = useRef<HTMLButtonElement>(null)
@@ -103,11 +106,19 @@ function BlockRow({ block, now }: { block: DayBlock; now: number }) {
   const close = () => setShown(null)
   const isLive = startMs <= now && endMs > now
   const isDone = status === 'done'
+  const mark = MARKS[status]
   const minutes = Math.round((endMs - startMs) / 60_000)
-  const detail = [place ?? (isMeeting ? 'Meeting' : 'Focus time'), isLive ? 'now' : `${minutes} min`].join(', ')
+  const detail = [mark ?? place ?? (isMeeting ? 'Meeting' : 'Focus time'), isLive && !mark ? 'now' : `${minutes} min`].join(', ')
   const name = title || (isMeeting ? 'Meeting' : 'Focus time')
   return (
-    <div className={join(styles.block, isMeeting && styles.meeting, isLive && styles.live, (endMs < now || isDone) && styles.past)}>
+    <div
+      className={join(
+        styles.block,
+        isMeeting && styles.meeting,
+        isLive && !mark && styles.live,
+        (endMs < now || isDone || mark) && styles.past,
+      )}
+    >
       <i />
       <button
         ref={words}
@@ -131,8 +142,11 @@ function BlockRow({ block, now }: { block: DayBlock; now: number }) {
             onClick={() => void setBlockStatus(own, name, isDone ? 'planned' : 'done')}
           />
         )}
-        {own && !isDone && (
-          <IconButton small icon="skip_next" label={`Skip ${name}`} onClick={() => void setBlockStatus(own, name, 'missed')} />
+        {own && mark && (
+          <IconButton small icon="undo" label={`Back to planned: ${name}`} onClick={() => void setBlockStatus(own, name, 'planned')} />
+        )}
+        {own && !isDone && !mark && (
+          <IconButton small icon="skip_next" label={`Skip ${name}`} onClick={() => void setBlockStatus(own, name, 'skipped')} />
         )}
       </span>
       <Suspense>

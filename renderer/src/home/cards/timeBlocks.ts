@@ -2,6 +2,7 @@
 import { useEffect, useMemo } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { isObject } from '../../../../shared/records/common.ts'
+import type { Node } from '../../../../shared/records/node.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../../shared/workItems/due.ts'
 import { claimEventRange, useExternalEventsStore, watchCalendars } from '../../lib/stores/calendars.ts'
@@ -43,6 +44,30 @@ export function readBlocks(answer: unknown): DayBlock[] {
   })
 }
 
+/** Planned time without a name is called as what it is for. */
+export const ownBlocks = (blocks: readonly TimeBlock[], named: readonly Pick<Node, 'id' | 'title'>[]): DayBlock[] =>
+  blocks.flatMap((own) =>
+    readBlocks([own]).map((block) => {
+      const title = block.title || (own.taskId && named.find(({ id }) => id === own.taskId)?.title) || ''
+      return { ...block, title, own }
+    }),
+  )
+
+export const othersEvents = (events: readonly ExternalEvent[]): DayBlock[] =>
+  events
+    .filter(({ allDay, selfResponse }) => !allDay && selfResponse !== 'declined')
+    .map((event) => ({
+      id: event.id,
+      title: event.title || 'Untitled event',
+      startMs: event.startMs,
+      endMs: event.endMs,
+      isMeeting: true,
+      status: 'planned',
+      place: event.location,
+      joinUrl: event.conferenceUrl,
+      event,
+    }))
+
 export function useBlocksOfDay(now: number): DayBlock[] {
   const from = startOfDay(now)
   const to = addDays(from, 1)
@@ -58,21 +83,6 @@ export function useBlocksOfDay(now: number): DayBlock[] {
   }, [from, to])
   return useMemo(() => {
     const isToday = ({ startMs }: { startMs: number }) => startMs >= from && startMs < to
-    const planned = blocks.filter((block) => isToday(block) && block.status !== 'missed')
-    const titleOf = (id: string | null) =>
-      (id && (items.find((item) => item.id === id) ?? nodes.find((node) => node.id === id))?.title) || ''
-    const own = readBlocks(planned).map((block, index): DayBlock => {
-      const source = planned[index]
-      return { ...block, title: block.title || titleOf(source?.taskId ?? null), own: source }
-    })
-    const others = events
-      .filter((event) => isToday(event) && !event.allDay && event.selfResponse !== 'declined')
-      .map(
-        (event): DayBlock => ({
-          ...{ id: event.id, title: event.title || 'Untitled event', startMs: event.startMs, endMs: event.endMs },
-          ...{ isMeeting: true, status: 'planned', place: event.location, joinUrl: event.conferenceUrl, event },
-        }),
-      )
-    return [...own, ...others]
+    return [...ownBlocks(blocks.filter(isToday), [...items, ...nodes]), ...othersEvents(events.filter(isToday))]
   }, [blocks, events, items, nodes, from, to])
 }

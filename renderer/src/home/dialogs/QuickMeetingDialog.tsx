@@ -15,6 +15,7 @@ import {
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { accountName } from '../../lib/services/personName.ts'
@@ -58,20 +59,29 @@ async function startNow(title: string, durationMin: number, invitees: readonly s
   return true
 }
 
+const WORDS = { title: '', invitees: [] as string[], joinUrl: '', location: '', agenda: '' }
+
 export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
-  const [form, setForm] = useState(() => {
+  const [words, setWords, forgetWords] = useKeptWords('new meeting', WORDS)
+  const [choices, setChoices] = useState(() => {
     const start = nextStart()
     return {
-      ...{ when: 'now' as 'now' | 'later', title: '', invitees: [] as string[], date: dateField(start), time: timeField(start) },
-      ...{ durationMin: 30, place: 'link' as 'link' | 'inperson', joinUrl: '', location: '', agenda: '', recurrence: '', taskId: '' },
+      ...{ when: 'now' as 'now' | 'later', date: dateField(start), time: timeField(start), durationMin: 30 },
+      ...{ place: 'link' as 'link' | 'inperson', recurrence: '', taskId: '' },
     }
   })
+  const form = { ...words, ...choices }
+  const finish = () => {
+    forgetWords()
+    onClose()
+  }
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
   const isBusy = useRef(false)
   const formId = useId()
   const nodes = useNodeStore((state) => state.nodes)
-  const set = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }))
+  const write = (part: Partial<typeof WORDS>) => setWords((before) => ({ ...before, ...part }))
+  const set = (part: Partial<typeof choices>) => setChoices((before) => ({ ...before, ...part }))
   const isLater = form.when === 'later'
 
   /** Answers what went wrong. */
@@ -108,7 +118,7 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
     isBusy.current = false
     setBusy(false)
     if (fault) setError(fault)
-    else onClose()
+    else finish()
   }
   const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
   return (
@@ -121,7 +131,7 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
       testId="home-quick-meeting"
       actions={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button onClick={finish}>Cancel</Button>
           <Button tone="primary" type="submit" form={formId} disabled={busy}>
             {isLater ? 'Schedule' : 'Start'}
           </Button>
@@ -130,8 +140,8 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
     >
       <form id={formId} className={styles.form} onSubmit={(event) => void submit(event)}>
         <Segmented label="When" value={form.when} options={[...WHEN]} onChange={(when) => set({ when })} />
-        <TextField label="Title" value={form.title} placeholder={DEFAULT_TITLE} onChange={(title) => set({ title })} />
-        <InviteeField invitees={form.invitees} onChange={(invitees) => set({ invitees })} />
+        <TextField label="Title" value={form.title} placeholder={DEFAULT_TITLE} onChange={(title) => write({ title })} />
+        <InviteeField invitees={form.invitees} onChange={(invitees) => write({ invitees })} />
         {isLater && (
           <>
             <div className={styles.row}>
@@ -155,12 +165,12 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
                 label="Link"
                 hint="Without one you meet in OmbrixDesk."
                 value={form.joinUrl}
-                onChange={(joinUrl) => set({ joinUrl })}
+                onChange={(joinUrl) => write({ joinUrl })}
               />
             ) : (
-              <TextField label="Place" value={form.location} onChange={(location) => set({ location })} />
+              <TextField label="Place" value={form.location} onChange={(location) => write({ location })} />
             )}
-            <TextArea label="Agenda" rows={3} value={form.agenda} onChange={(agenda) => set({ agenda })} />
+            <TextArea label="Agenda" rows={3} value={form.agenda} onChange={(agenda) => write({ agenda })} />
           </>
         )}
         {error && <p role="alert">{error}</p>}

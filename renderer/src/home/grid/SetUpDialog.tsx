@@ -6,6 +6,7 @@ import { TextField } from '../../lib/kit/Field.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { homeWidgetDef } from '../layout/catalogue.ts'
+import { NoneFound } from '../live/NoneFound.tsx'
 import type { PickerProps } from '../live/Picker.tsx'
 import type { SetUpTarget } from '../types.ts'
 import styles from './SetUpDialog.module.css'
@@ -83,7 +84,7 @@ export default function SetUpDialog() {
             onClick={() => answer({ [field]: node.id })}
           />
         ))}
-        {!found.length && <p>{config === 'room' ? 'No rooms match.' : 'No desks match.'}</p>}
+        {!found.length && <NoneFound kind={kind} onLeave={close} />}
       </div>
     </Dialog>
   )

@@ -26,6 +26,7 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
 
   const chosen = (question && answers.choices[question.id]) ?? []
   const own = (question && answers.other[question.id]) ?? ''
+  const isAnswered = chosen.length > 0 || own.trim() !== ''
   const toggle = (id: string) => {
     if (!question) return
     const next = chosen.includes(id) ? chosen.filter((one) => one !== id) : [...chosen, id]
@@ -58,8 +59,8 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
             </Button>
           )}
           {question ? (
-            <Button tone="primary" onClick={() => setStep(step + 1)}>
-              {chosen.length || own.trim() ? 'Next' : 'Skip'}
+            <Button tone={isAnswered ? 'primary' : undefined} onClick={() => setStep(step + 1)}>
+              {isAnswered ? 'Next' : 'Skip'}
             </Button>
           ) : (
             <>

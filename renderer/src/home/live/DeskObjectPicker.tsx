@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { Row } from '../../lib/kit/Row.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
+import { NoneFound } from './NoneFound.tsx'
 import { Picker, type PickerProps } from './Picker.tsx'
 import { useAnswer } from './useAnswer.ts'
 
@@ -45,12 +46,8 @@ export default function DeskObjectPicker({ answer }: PickerProps) {
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, MOST_DESKS)
   return (
-    <Picker
-      {...frame}
-      title="Which desk?"
-      search={{ placeholder: 'Search desks…', value: query, onChange: setQuery }}
-      said={!desks.length && 'No desks match.'}
-    >
+    <Picker {...frame} title="Which desk?" search={{ placeholder: 'Search desks…', value: query, onChange: setQuery }}>
+      {!desks.length && <NoneFound kind="task" onLeave={() => answer(null)} />}
       {desks.map(({ id, title, updatedAt }) => (
         <Row key={id} icon="desk" label={title || 'Untitled desk'} end={formatTimeAgo(updatedAt)} onClick={() => setDeskId(id)} />
       ))}

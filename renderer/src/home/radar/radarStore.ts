@@ -4,7 +4,8 @@ import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { readBlocks } from '../cards/timeBlocks.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { othersEvents, ownBlocks } from '../cards/timeBlocks.ts'
 import {
   collectMeetingRadarSuggestions,
   collectReplyRadarSuggestions,
@@ -44,15 +45,22 @@ export const useRadarStore = createWindowStore<Radar>((set, get) => {
       const own = ++latest
       const now = Date.now()
       const nothing = () => null
-      const [blocks, mails] = await Promise.all([
-        api.timeBlocks.list(now - 20 * MINUTE, now + 26 * 60 * MINUTE).catch(nothing),
+      const none = () => []
+      const [from, to] = [now - 20 * MINUTE, now + 26 * 60 * MINUTE]
+      const [blocks, events, mails] = await Promise.all([
+        api.timeBlocks.list(from, to).catch(none),
+        api.externalCalendars.listEvents(from, to).catch(none),
         api.mail.list(MAILS).catch(nothing),
       ])
       if (own !== latest) return
       const { dismissed } = get()
+      const { nodes } = useNodeStore.getState()
       const found = [
-        ...collectMeetingRadarSuggestions(readBlocks(blocks), now),
-        ...collectTaskRadarSuggestions(useNodeStore.getState().nodes, now),
+        ...collectMeetingRadarSuggestions(
+          [...ownBlocks(blocks, [...useWorkItemStore.getState().items, ...nodes]), ...othersEvents(events)],
+          now,
+        ),
+        ...collectTaskRadarSuggestions(nodes, now),
         ...collectReplyRadarSuggestions(mails, now),
       ]
       set({ suggestions: found.filter(({ id }) => !dismissed.has(id)) })

@@ -47,12 +47,12 @@ export function collectTaskRadarSuggestions(nodes: readonly Node[], now: number)
 
 export function collectMeetingRadarSuggestions(blocks: readonly DayBlock[], now: number): RadarSuggestion[] {
   return blocks
-    .filter(({ startMs }) => startMs <= now + 60 * MINUTE && startMs >= now - 15 * MINUTE)
+    .filter(({ status, startMs }) => status === 'planned' && startMs <= now + 60 * MINUTE && startMs >= now - 15 * MINUTE)
     .map(
       ({ id, title, startMs }): RadarSuggestion => ({
         id: `meeting_soon:${id}`,
         kind: 'meeting_soon',
-        title: `"${title || 'Untitled'}" starts ${minutesUntilLabel(now, startMs)}`,
+        title: `"${title || 'Focus time'}" starts ${minutesUntilLabel(now, startMs)}`,
         detail: 'on your calendar',
         nav: { view: 'calendar' },
         severity: 'warn',

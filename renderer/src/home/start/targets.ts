@@ -29,7 +29,13 @@ export function runStartTarget(intent: Exclude<AddressIntent, { kind: 'ask' }>) 
 export const searchWeb = (query: string) => runStartTarget({ kind: 'search', url: query })
 
 /** False: nobody has taken it, and it must stay in the field. */
-export const askFromHome = (text: string): boolean => assistant()?.begin?.(text) ?? false
+export function askFromHome(text: string): boolean {
+  if (!assistant()?.begin?.(text)) return false
+  // The question is about no desk, and its answer needs room.
+  useNodeStore.getState().setActive(null)
+  useViewStore.getState().goOmbrix()
+  return true
+}
 
 export function openPickerRow({ type, id, taskId }: PickerRow): void {
   const view = useViewStore.getState()

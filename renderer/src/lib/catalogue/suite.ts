@@ -255,8 +255,8 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
     { kind: 'forms' },
     {
       tagline: 'Ask once, get it sorted.',
-      about: 'Forms whose answers arrive as rows of a table on your desk.',
-      edges: ['You build it beside what others will see.', 'Answers can start a flow.'],
+      about: 'Forms that are filled in on this computer, and whose answers arrive as rows of a table.',
+      edges: ['You build it beside the finished form.', 'Answers can start a flow.'],
       insteadOf: 'questions by mail and answers by hand',
     },
   ),
@@ -399,7 +399,7 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
     { kind: 'sign' },
     {
       tagline: 'Signed, without the paper.',
-      about: 'Documents sent for signature, with their state in view and a record of each step.',
+      about: 'Agreements that everybody signs on this computer, one after the other, with a record of each step.',
       edges: ['You see who still has to sign.', 'A certificate shows whether a word was changed later.'],
       insteadOf: 'print, sign, scan, send',
     },

@@ -67,5 +67,4 @@ export const STARTER_TEMPLATES: readonly Template[] = [
   ]),
 ]
 
-export const findStarterTemplate = (id: string): Template | undefined => STARTER_TEMPLATES.find((template) => template.id === id)
 export const isStarterTemplate = (template: Pick<Template, 'id'>): boolean => template.id.startsWith('starter-')

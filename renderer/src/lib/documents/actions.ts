@@ -16,6 +16,7 @@ export type PrintRequest = { title: string } & (
   | { app: 'deck'; body: object }
   | { app: 'design'; design: object }
   | { app: 'diagram'; map: object }
+  | { app: 'draw'; draw: object }
   | { app: 'cells'; sheet: object; paper: 'a4' | 'letter' }
 )
 

@@ -33,9 +33,12 @@ const tell = (text: string, icon: string) => showNotice({ text, icon }, 10_000)
 
 /** The document finds the words of each when it opens, as it does after changes. */
 async function addComments(docId: string, comments: readonly FileComment[]): Promise<void> {
-  for (const { author, text, quote } of comments) {
-    const anchor = quote ? JSON.stringify({ quote, before: '', after: '', at: 0 }) : null
-    await api.documents.addComment({ docId, author, body: text, anchor })
+  const ids: string[] = []
+  for (const { author, text, quote, before = '', after = '', time, parent, resolved } of comments) {
+    const parentId = parent === undefined ? undefined : ids[parent]
+    const anchor = quote && !parentId ? JSON.stringify({ quote, before, after, at: 0 }) : null
+    const more = { ...(parentId && { parentId }), ...(time && { createdAt: time }), ...(resolved && { resolved }) }
+    ids.push((await api.documents.addComment({ docId, author, body: text, anchor, ...more })).id)
   }
 }
 

@@ -1,6 +1,5 @@
 // Signs a removed application out on this computer: everything that its sites have kept here goes.
 import { api } from '../api/index.ts'
-import type { Controlled } from './element.ts'
 import { guestLayer, guestPanes } from './panes.ts'
 
 /** What this browser can clear. An unknown name refuses all of them. */
@@ -13,7 +12,8 @@ export async function clearSession(appId: string): Promise<void> {
   guestLayer().append(pane.element)
   try {
     await pane.id
-    await (pane.element as Controlled).clearData?.({ since: 0 }, Object.fromEntries(ALL.map((kind) => [kind, true])))
+    const site = await pane.site
+    await site.clearData?.({ since: 0 }, Object.fromEntries(ALL.map((kind) => [kind, true])))
     await api.sessions.forget(appId)
   } finally {
     pane.element.remove()

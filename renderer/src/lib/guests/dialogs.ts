@@ -9,6 +9,7 @@ const MOST_IN_A_ROW = 5
 const QUIET_MS = 5000
 /** For a site in an endless loop each no is only the next question: it waits for them. */
 const REFUSED_MS = 1000
+const WAITS_MS = 30_000
 const rows = new WeakMap<HTMLElement, { count: number; answeredAt: number }>()
 
 /** A site that asks without end would keep the user from everything else, the way out included. */
@@ -20,18 +21,40 @@ function countInRow(element: HTMLElement): number {
   return count
 }
 
+/** One question of a site at a time waits for its user. */
+const waiting = new WeakSet<HTMLElement>()
+
+/** Before a question of the core opens over everything: who writes beside the site, or does not see it, is told, and answers when they like. */
+export async function whenFree(element: HTMLElement, address: string): Promise<boolean> {
+  if (isInSight(element) && !isWritingBeside(element)) return true
+  if (waiting.has(element)) return false
+  waiting.add(element)
+  const host = URL.parse(address)?.host ?? 'A site'
+  const isWanted = await new Promise<boolean>((done) => {
+    showNotice({ text: `${host} has a question for you.`, icon: 'help', action: { label: 'See it', run: () => done(true) } }, WAITS_MS)
+    setTimeout(done, WAITS_MS, false)
+  })
+  waiting.delete(element)
+  return isWanted
+}
+
 /** Some guests run out of sight, and nobody could tell what their question is about. */
-function isInSight(element: HTMLElement): boolean {
+export function isInSight(element: HTMLElement): boolean {
   const { left, top, right, bottom } = element.getBoundingClientRect()
   return element.checkVisibility({ visibilityProperty: true }) && right > 0 && bottom > 0 && left < innerWidth && top < innerHeight
+}
+
+/** A box would take their words, and their Enter for an answer. What is pressed within another page nobody here can tell. */
+export function isWritingBeside(element: HTMLElement): boolean {
+  const active = document.activeElement
+  return isEditableTarget(active) || (active !== element && active?.localName === 'iframe')
 }
 
 export async function answerDialog(event: SiteDialog, element: HTMLElement, address: string): Promise<void> {
   event.preventDefault()
   const { dialog } = event
   const site = URL.canParse(address) ? new URL(address).host : 'This site'
-  // Its box would take the words of somebody who writes beside it, and their Enter for an answer.
-  if (!isInSight(element) || isEditableTarget(document.activeElement)) return refuse(dialog)
+  if (!isInSight(element) || isWritingBeside(element)) return refuse(dialog)
   const count = countInRow(element)
   if (count === MOST_IN_A_ROW + 1)
     showNotice(
@@ -39,7 +62,8 @@ export async function answerDialog(event: SiteDialog, element: HTMLElement, addr
       8000,
     )
   if (count > MOST_IN_A_ROW) await refuse(dialog)
-  else await inTurn(() => ask(event, `${site} says`))
+  // Until it is its turn, somebody may have begun to write.
+  else await inTurn(() => (isWritingBeside(element) ? refuse(dialog) : ask(event, `${site} says`)))
   const row = rows.get(element)
   if (row) row.answeredAt = Date.now()
 }

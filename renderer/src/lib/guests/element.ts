@@ -5,10 +5,14 @@ export interface Controlled extends HTMLElement {
   forward(): void
   reload(): void
   stop(): void
+  print(): void
+  setZoom(factor: number): Promise<void>
+  setZoomMode(mode: 'per-origin' | 'per-view'): Promise<void>
   canGoBack(): Promise<boolean>
   canGoForward(): Promise<boolean>
   clearData?(since: { since: number }, kinds: Record<string, boolean>): Promise<void>
   getAudioState?(): Promise<boolean>
+  setAudioMuted?(muted: boolean): void
 }
 export interface PermissionRequest extends Event {
   readonly permission: string

@@ -1,14 +1,19 @@
-// Foreign sites as elements of the page. Moving such an element within the document reloads its site, so whoever places
-// guests keeps them in one layer and lays them over their slots.
+// Foreign sites as elements of the page.
 import { realAddress } from '../../../../bridge/pageAddress.ts'
 import { type OwnLink, openLink, type Remove } from '../link/pageLink.ts'
+import { showNotice } from '../notice/notices.ts'
 import { layers } from '../view/overlay.ts'
-import { answerDialog } from './dialogs.ts'
+import { answerDialog, whenFree } from './dialogs.ts'
 import { type Controlled, isControlled, type NewWindow, type PermissionRequest, type SiteDialog } from './element.ts'
+import { holdSite } from './holder.ts'
+import { followProgramLink } from './programs.ts'
+import { pointOfSite, type SiteTurn, turnWheelOver, zoomSite } from './zoom.ts'
 
-/** An ordinary element: it can be moved off screen, scaled, clipped and covered. Re-parenting it loses the page. */
+/** An ordinary element: it can be scaled, clipped and covered. In another place it keeps its page only when it is moved there by `moveInto`. */
 export interface GuestPane {
   readonly element: HTMLElement
+  /** The browser's own element in it. */
+  readonly site: Promise<Controlled>
   /** Known once the element is in the document; the same number as the core's guest. */
   readonly id: Promise<number>
   address(): string
@@ -23,8 +28,16 @@ export interface GuestPane {
   sleep(asleep: boolean): Promise<void>
   /** Whether it plays something that can be heard. */
   sounds(): Promise<boolean>
-  /** "closed": the site has closed itself, and nothing is left of it. */
-  on(event: 'loading' | 'stopped' | 'dom-ready' | 'loaded' | 'failed' | 'closed', run: () => void): Remove
+  /** "closed": the site has closed itself, and nothing is left of it. "pressed": by its user. */
+  on(event: 'loading' | 'stopped' | 'dom-ready' | 'loaded' | 'failed' | 'closed' | 'pressed', run: () => void): Remove
+  /** Keys that the site has no use for, written like "C-S-k". Return true to keep one from the application's own shortcuts. */
+  onKey(run: (key: string) => boolean): Remove
+  /** By the browser's own dialog. */
+  print(): void
+  /** 0: as large as the site wants to be. */
+  zoom(step: 1 | 0 | -1): void
+  /** Whether the wheel moves what lies around the site, until the site is in use. */
+  passWheel(passes: boolean): void
   onMove(run: (address: string, kind: 'page' | 'in-page' | 'redirect') => void): Remove
   onTitle(run: (title: string) => void): Remove
 }
@@ -43,13 +56,16 @@ export interface GuestPanes {
 
 type Move = Parameters<Parameters<GuestPane['onMove']>[0]>
 interface Kept extends GuestPane {
-  readonly element: Controlled
   become(id: number): void
   titled(title: string): void
+  pressed(): void
+  turned(turn: SiteTurn): void
+  takesKey(key: string): boolean
   ended(): void
   moved(...move: Move): void
 }
 
+const SAVED_MS = 12_000
 const panes = new Map<number, Kept>()
 const expected = new Map<string, { pane: Kept; address: string }>()
 const keepers = new Map<string, HTMLElement>()
@@ -63,7 +79,9 @@ const ready = openLink().then((opened) => {
     const waiting = expected.get(ticket)
     expected.delete(ticket)
     waiting?.pane.become(id)
-    if (waiting) waiting.pane.element.src = waiting.address
+    void waiting?.pane.site.then((site) => {
+      site.src = waiting.address
+    })
   })
   opened.on('~guest.title', (given) => {
     const { id, title } = given as { id: number; title: string }
@@ -80,19 +98,23 @@ const ready = openLink().then((opened) => {
   })
   opened.on('~guest.keeper', (given) => {
     const { ticket, session } = given as { ticket: string; session: string }
-    const element = makeElement(session)
-    element.style.cssText = 'position: absolute; width: 1px; height: 1px; opacity: 0; pointer-events: none'
-    element.src = `about:blank#ombrix-${ticket}`
-    keepers.set(ticket, element)
-    guestLayer().append(element)
+    const { frame, site } = holdSite(session, () => {})
+    frame.style.cssText = 'position: absolute; width: 1px; height: 1px; opacity: 0; pointer-events: none'
+    void site.then((made) => {
+      made.src = `about:blank#ombrix-${ticket}`
+    })
+    keepers.set(ticket, frame)
+    guestLayer().append(frame)
   })
   opened.on('~guest.drop', (ticket) => {
     keepers.get(ticket as string)?.remove()
     keepers.delete(ticket as string)
   })
   // A shortcut of the application works with the keyboard in a guest as well.
-  opened.on('~guest.key', (key) => {
-    const [, modifiers = '', name = ''] = /^((?:[CAS]-)*)(.+)$/.exec(key as string) ?? []
+  opened.on('~guest.key', (given) => {
+    const { id, key } = given as { id: number; key: string }
+    if (find(id)?.takesKey(key)) return
+    const [, modifiers = '', name = ''] = /^((?:[CAS]-)*)(.+)$/.exec(key) ?? []
     const apple = opened.os === 'darwin'
     const held = { ctrlKey: !apple && modifiers.includes('C'), metaKey: apple && modifiers.includes('C') }
     const event = {
@@ -105,6 +127,18 @@ const ready = openLink().then((opened) => {
     }
     document.body.dispatchEvent(new KeyboardEvent('keydown', event))
   })
+  opened.on('~guest.pressed', (id) => find(id)?.pressed())
+  opened.on('~guest.wheel', (given) => {
+    const { id, turn } = given as { id: number; turn: SiteTurn }
+    find(id)?.turned(turn)
+  })
+  opened.on('~guest.saved', (given) => {
+    const { key, name, isThere } = given as { key: string; name: string; isThere: boolean }
+    if (!isThere) return showNotice({ text: `“${name}” could not be saved.`, icon: 'error' }, SAVED_MS)
+    const action = { label: 'Show', run: () => opened.post('~guest.show-saved', key) }
+    showNotice({ text: `“${name}” is in your Downloads`, icon: 'download', action }, SAVED_MS)
+  })
+  opened.on('~guest.program', (given) => followProgramLink((given as { address: string }).address))
   const asked = (question: string, answer: (pane: Kept, value: unknown) => unknown) =>
     opened.onAsked(`~guest.${question}`, (given) => {
       const { id, value } = given as { id: number; value: unknown }
@@ -112,12 +146,7 @@ const ready = openLink().then((opened) => {
       return pane ? answer(pane, value) : null
     })
   asked('go', (pane, step) => pane.go(step as 'back'))
-  asked('place', ({ element }, point) => {
-    const { x, y } = point as { x: number; y: number }
-    const { left, top, width } = element.getBoundingClientRect()
-    const scale = width / element.offsetWidth || 1
-    return { x: left + x * scale, y: top + y * scale }
-  })
+  asked('place', ({ element }, point) => pointOfSite(element, point as { x: number; y: number }))
   asked('close', (pane) => pane.element.remove())
   return opened
 })
@@ -134,7 +163,7 @@ export function guestLayer(): HTMLElement {
 }
 
 let popupLayer: HTMLElement | null = null
-/** Above the cards that pop-ups lie over, and below dialogs: an element can't be moved there later without losing its page. */
+/** Above the cards that pop-ups lie over, and below dialogs. */
 function layerOfPopups(): HTMLElement {
   if (!popupLayer) {
     popupLayer = document.createElement('div')
@@ -144,21 +173,15 @@ function layerOfPopups(): HTMLElement {
   return popupLayer
 }
 
-function makeElement(session: string): Controlled {
-  const element = document.createElement('controlledframe') as Controlled
-  element.setAttribute('partition', session)
-  element.style.display = 'block'
-  return element
-}
-
 function makePane(session: string, { popups = true, unseen = false }: PaneOptions = {}): Kept {
-  const element = makeElement(session)
   const listeners = new Map<string, Set<() => void>>()
   const movers = new Set<(...move: Move) => void>()
   const titles = new Set<(title: string) => void>()
+  const keys = new Set<(key: string) => boolean>()
   let address = ''
   let number = 0
   let can = { back: false, forward: false }
+  let passesWheel = false
   let failed = false
   /** The next page that comes is the browser's own excuse. */
   let excused = false
@@ -178,30 +201,32 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     set.add(run)
     return () => set.delete(run)
   }
-  const hear = (event: string, run: (event: Event & { url?: string; reason?: string; isTopLevel?: boolean }) => void) =>
-    element.addEventListener(event, (heard) => {
-      if ((heard as { isTopLevel?: boolean }).isTopLevel !== false) run(heard)
-    })
   const ours = (url = '') => url.startsWith('about:blank#ombrix-')
 
+  let shown: Controlled | null = null
+  const { frame: element, site } = holdSite(session, (made) => {
+    shown = made
+    listen(made)
+  })
   const pane: Kept = {
     element,
+    site,
     id,
     address: () => address,
     load: (to) => {
       void Promise.all([ready, id]).then(([opened, known]) => opened.call('~guest.load', [known, to]))
     },
     go(step) {
-      if (step === 'back') can.back && element.back()
-      else if (step === 'forward') element.forward()
-      else element[step]()
+      if (step === 'back') can.back && shown?.back()
+      else if (step === 'forward') shown?.forward()
+      else shown?.[step]()
     },
     canGo: () => can,
     hasFailed: () => failed,
     run: async <T>(script: string, asPress = false) =>
       (await (await ready).call('~guest.run', [await id, script, asPress])) as T | undefined,
     sleep: async (asleep) => void (await (await ready).call('~guest.sleep', [await id, asleep])),
-    sounds: async () => (await element.getAudioState?.()) === true,
+    sounds: async () => (await shown?.getAudioState?.()) === true,
     on(event, run) {
       const own = listeners.get(event) ?? new Set()
       listeners.set(event, own)
@@ -209,6 +234,19 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     },
     onMove: (run) => add(movers, run),
     onTitle: (run) => add(titles, run),
+    onKey: (run) => add(keys, run),
+    passWheel(passes) {
+      passesWheel = passes
+      void Promise.all([ready, id]).then(([opened, known]) => opened.post('~guest.pass-wheel', { id: known, passes }))
+    },
+    turned(turn) {
+      if (passesWheel) turnWheelOver(element, turn)
+      else if (turn.ctrlKey && turn.deltaY) pane.zoom(turn.deltaY < 0 ? 1 : -1)
+    },
+    print: () => shown?.print(),
+    zoom: (step) => void (shown && zoomSite(element, shown, step)),
+    pressed: () => tell('pressed'),
+    takesKey: (key) => [...keys].some((take) => take(key)),
     become(given) {
       number = given
       panes.set(given, pane)
@@ -224,54 +262,60 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
       for (const run of [...movers]) run(to, kind)
     },
   }
-  hear('loadstart', () => {
-    excused = false
-    tell('loading')
-  })
-  hear('contentload', () => !blank && tell('dom-ready'))
-  hear('loadabort', ({ url, reason }) => {
-    if (ours(url)) return
-    blank = false
-    // A file that is saved, an answer without a page, or the next link: what was shown stays.
-    if (reason === 'ERR_ABORTED' && address) return tell(failed ? 'failed' : 'stopped')
-    failed = true
-    excused = true
-    tell('failed')
-  })
-  hear('loadstop', () => {
-    if (blank) return
-    // Whoever hears of the end asks at once where it can go from here.
-    void lookAround()
-      .catch(() => {})
-      .then(() => {
-        tell('loaded')
-        tell('stopped')
+  function listen(made: Controlled) {
+    const hear = (event: string, run: (event: Event & { url?: string; reason?: string; isTopLevel?: boolean }) => void) =>
+      made.addEventListener(event, (heard) => {
+        if ((heard as { isTopLevel?: boolean }).isTopLevel !== false) run(heard)
       })
-  })
-  hear('loadcommit', ({ url }) => {
-    blank = ours(url)
-    failed = excused
-    excused = false
-    if (number && url && !blank) pane.moved(realAddress(url) ?? url, 'page')
-  })
-  hear('loadredirect', (event) => pane.moved((event as Event & { newUrl?: string }).newUrl ?? address, 'redirect'))
-  hear('exit', () => {
-    failed = true
-    tell('failed')
-  })
-  // A pop-up that has closed itself leaves an empty element behind.
-  element.addEventListener('close', () => element.remove())
-  element.addEventListener('permissionrequest', (event) => {
-    const asked = event as PermissionRequest
-    if (!unseen) return void decide(asked, number, address)
-    event.preventDefault()
-    asked.request.deny()
-  })
-  element.addEventListener('dialog', (event) => void answerDialog(event as SiteDialog, element, address))
-  element.addEventListener('newwindow', (event) => {
-    if (popups) void openPopup(event as NewWindow, number)
-    else event.preventDefault()
-  })
+    hear('loadstart', () => {
+      excused = false
+      tell('loading')
+    })
+    hear('contentload', () => !blank && tell('dom-ready'))
+    hear('loadabort', ({ url, reason }) => {
+      if (ours(url)) return
+      blank = false
+      // A file that is saved, an answer without a page, or the next link: what was shown stays.
+      if (reason === 'ERR_ABORTED' && address) return tell(failed ? 'failed' : 'stopped')
+      failed = true
+      excused = true
+      tell('failed')
+    })
+    hear('loadstop', () => {
+      if (blank) return
+      // Whoever hears of the end asks at once where it can go from here.
+      void lookAround()
+        .catch(() => {})
+        .then(() => {
+          tell('loaded')
+          tell('stopped')
+        })
+    })
+    hear('loadcommit', ({ url }) => {
+      blank = ours(url)
+      failed = excused
+      excused = false
+      if (number && url && !blank) pane.moved(realAddress(url) ?? url, 'page')
+    })
+    hear('loadredirect', (event) => pane.moved((event as Event & { newUrl?: string }).newUrl ?? address, 'redirect'))
+    hear('exit', () => {
+      failed = true
+      tell('failed')
+    })
+    // A pop-up that has closed itself leaves an empty element behind.
+    made.addEventListener('close', () => element.remove())
+    made.addEventListener('permissionrequest', (event) => {
+      const asked = event as PermissionRequest
+      if (!unseen) return void decide(asked, number, address)
+      event.preventDefault()
+      asked.request.deny()
+    })
+    made.addEventListener('dialog', (event) => void answerDialog(event as SiteDialog, element, address))
+    made.addEventListener('newwindow', (event) => {
+      if (popups) void openPopup(event as NewWindow, number)
+      else event.preventDefault()
+    })
+  }
   return pane
 }
 
@@ -292,6 +336,7 @@ async function openPopup(event: NewWindow, opener: number) {
     name: event.name,
     size: { ...(width > 0 && { width }), ...(height > 0 && { height }) },
     wants: wants[event.windowOpenDisposition as keyof typeof wants] ?? 'other',
+    byKey: /^new_(background_tab|window)$/.test(event.windowOpenDisposition),
   }
   const admitted = (await link?.call('~guest.popup', [opener, request]).catch(() => null)) as { id: number; session: string } | null
   if (!admitted) return event.window.discard()
@@ -300,7 +345,7 @@ async function openPopup(event: NewWindow, opener: number) {
   pane.element.style.cssText = `position: absolute; inset: 0; width: ${width || 1180}px; height: ${height || 820}px; opacity: 0.001`
   layerOfPopups().append(pane.element)
   pane.become(admitted.id)
-  event.window.attach(pane.element)
+  event.window.attach(await pane.site)
   link?.post('~guest.card', admitted.id)
 }
 
@@ -313,8 +358,16 @@ export const guestPanes: GuestPanes = {
     if (!admitted) return null
     const pane = makePane(session, options)
     expected.set(admitted.ticket, { pane, address: admitted.address })
-    pane.element.src = admitted.blank
+    void pane.site.then((site) => {
+      site.src = admitted.blank
+    })
     return pane
   },
   card: (guest) => panes.get(guest) ?? null,
+}
+
+/** Once its user can be asked without losing what they write elsewhere. */
+export async function maySiteAsk(guest: number): Promise<boolean> {
+  const pane = panes.get(guest)
+  return pane !== undefined && whenFree(pane.element, pane.address())
 }

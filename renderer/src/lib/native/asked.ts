@@ -12,6 +12,8 @@ export interface Question {
   buttons: readonly string[]
   normal: number
   cancel: number
+  /** The guest whose site wants to know. */
+  asker?: number
 }
 export interface Picking {
   what: 'file' | 'files' | 'folder' | 'save'
@@ -59,9 +61,14 @@ function inTurn(ask: (wanted: unknown) => Promise<unknown>) {
 }
 
 export function listenForQuestions() {
+  const ask = inTurn(show('question'))
   void openLink().then((link) => {
     link.onAsked('~menu', show('menu'))
-    link.onAsked('~question', inTurn(show('question')))
+    link.onAsked('~question', async (wanted) => {
+      const { asker } = wanted as Question
+      const isFree = asker === undefined || (await (await import('../guests/panes.ts')).maySiteAsk(asker))
+      return isFree ? ask(wanted) : null
+    })
     link.onAsked('~pick-files', show('picking'))
     link.on('~menu-bar', (menus) => useAsked.setState({ menuBar: menus as readonly Submenu[] }))
   })

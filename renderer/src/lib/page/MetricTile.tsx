@@ -1,5 +1,6 @@
 // One figure with its name, and how it has changed.
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
+import { join } from '../kit/join.ts'
 import { type Accent, accentStyle } from './accents.ts'
 import styles from './MetricTile.module.css'
 import { Sparkline } from './Sparkline.tsx'
@@ -13,11 +14,13 @@ export interface MetricTileProps {
   hint?: string
   /** How it went, small in the corner. */
   sparkline?: readonly number[]
+  /** In one line, where the figure only goes along with the work. */
+  small?: boolean
 }
 
-export function MetricTile({ icon, label, value, tone, delta, hint, sparkline = [] }: MetricTileProps) {
+export function MetricTile({ icon, label, value, tone, delta, hint, sparkline = [], small }: MetricTileProps) {
   return (
-    <div className={styles.tile}>
+    <div className={join(styles.tile, small && styles.small)}>
       <div className={styles.top}>
         <span className={styles.chip} style={accentStyle(tone)}>
           <SymbolIcon name={icon} size={17} />

@@ -1,7 +1,7 @@
 // Hands each frame to those who wait for its kind.
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { RealtimeHandlers, RealtimeSlot, ReceivedFrame } from './frames.ts'
-import { deliverToWidget } from './inboundHook.ts'
+import { collectDeliveries, deliverToWidget } from './inboundHook.ts'
 
 type Handler<Slot extends RealtimeSlot> = RealtimeHandlers[Slot]
 type Run = (...values: unknown[]) => void
@@ -79,7 +79,10 @@ export function dispatch(frame: ReceivedFrame): void {
   const withKind = Object.hasOwn(WITH_KIND, type) ? WITH_KIND[type] : undefined
   if (plain) tellAny(plain, payload)
   if (withKind) tellAny(withKind, frame)
-  if (type === 'authenticated') tellOfNewLine()
+  if (type === 'authenticated') {
+    tellOfNewLine()
+    void collectDeliveries()
+  }
   if (type === 'conversationsChanged') tellRealtime('conversations')
   if (type === 'message' && isObject(payload.message) && typeof payload.conversationId === 'string') {
     const { conversationId, message } = payload

@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readInboundHook } from '../../../../shared/widgetContent/inboundHook.ts'
 import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
+import { cloudEndpoints } from '../cloud/endpoints.ts'
+import { useAccountStore } from '../stores/account.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { onRealtime } from './handlers.ts'
+import { collectDeliveries, deliverToWidget } from './inboundHook.ts'
 import { connectRealtime, disconnectRealtime, sendRealtimeFrame, useRealtimeStore } from './socket.ts'
 
 let core: FakeCore
@@ -126,4 +130,39 @@ test('what another service posts stands in its widget, and in no other', () => {
   for (const targetId of ['hook', 'note', 'elsewhere'])
     receive({ type: 'webhookReceived', payload: { targetKind: 'widget', targetId, payload: 'new' } })
   expect(update.mock.calls).toEqual([['hook', { content: '{"url":"u","lastPayload":"new"}' }]])
+})
+
+test('what was posted while nobody was there, or for a desk that is not open, is put into its widget once', async () => {
+  vi.useRealTimers()
+  const elsewhere = { id: 'far', kind: 'inbound-hook', content: '{"url":"u"}' }
+  const written: string[] = []
+  const update = vi.fn(async (_id: string, { content = '' }: { content?: string }) => {
+    elsewhere.content = content
+    written.push(content)
+  })
+  useWidgetStore.setState({ widgets: [], update } as never)
+  useAccountStore.setState({ sessionToken: 'token' })
+  Object.assign(cloudEndpoints, { httpUrl: 'https://account.test' })
+  const delivery = (id: string, at: number) => ({ id, at, targetKind: 'widget', targetId: 'far', payload: `order ${id}` })
+  const waiting = [delivery('a', 1), { ...delivery('z', 2), targetId: 'only on the laptop' }, delivery('b', 3)]
+  const taken: string[] = []
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
+    if (method === 'POST') taken.push(...JSON.parse(String(body)).ids)
+    const skip = Number(new URL(address).searchParams.get('skip'))
+    const deliveries = waiting.filter(({ id }) => !taken.includes(id)).slice(skip)
+    return Response.json({ ok: true, deliveries })
+  })
+  core.answer({ widgets: { get: (id) => (id === 'far' ? elsewhere : null) as never } })
+  await collectDeliveries()
+  deliverToWidget(delivery('b', 3))
+  deliverToWidget(delivery('c', 4))
+  await expect.poll(() => taken).toEqual(['a', 'b', 'b', 'c'])
+  expect(written).toHaveLength(3)
+  expect(readInboundHook(elsewhere.content)).toMatchObject({
+    url: 'u',
+    lastPayload: 'order c',
+    received: [{ id: 'c' }, { id: 'b' }, { id: 'a' }],
+  })
+  vi.unstubAllGlobals()
+  useAccountStore.setState({ sessionToken: null })
 })

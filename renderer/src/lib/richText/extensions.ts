@@ -15,6 +15,7 @@ import { cellShading } from './cellShading.ts'
 import { ColouredCode } from './colouredCode.ts'
 import { FootnoteNode, OfficeEmbed, SnippetEmbed, TableOfContents, WidgetEmbed } from './embeds.ts'
 import { headerRepeat } from './headerRepeat.ts'
+import { HeardCaret } from './heardCaret.ts'
 import { withMarkdownForm } from './markdownForm.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
 import { Picture } from './picture.ts'
@@ -120,6 +121,6 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     UnknownInline,
     UnknownMark,
     Picture,
-    ...(interactive ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown] : []),
+    ...(interactive ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown, HeardCaret] : []),
   ]
 }

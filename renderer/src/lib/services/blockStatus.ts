@@ -1,10 +1,10 @@
-// Says what became of booked time: done, missed, or still to come.
+// Says what became of booked time: done, skipped, or still to come.
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { showNotice } from '../notice/notices.ts'
 import { useTimeBlockStore } from '../stores/timeBlocks.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 
-const WORDS: Partial<Record<string, string>> = { done: 'Finished', missed: 'Skipped' }
+const WORDS: Partial<Record<string, string>> = { done: 'Finished', skipped: 'Skipped' }
 
 export async function setBlockStatus({ id, status: before }: TimeBlock, title: string, status: string): Promise<void> {
   const { update } = useTimeBlockStore.getState()
@@ -21,7 +21,7 @@ export async function setBlockStatus({ id, status: before }: TimeBlock, title: s
     undo: () => update(id, { status: before }),
     redo: () => update(id, { status }),
   }
-  // What is skipped disappears from the day, so the way back is offered.
-  if (status === 'missed') recordUndoWithToast(entry)
+  // A press beside the one that was meant, so the way back is offered.
+  if (status === 'skipped') recordUndoWithToast(entry)
   else recordUndo(entry)
 }

@@ -28,8 +28,8 @@ test('what a letter calls off comes back by undo, also when its week is not on t
       },
     },
   })
-  const known = { id: 'file-a', startMs: 14 * HOUR, durationMin: 60, sequence: 0 }
-  await takeCalendarFile({ events: [event({ known })], cancelled: true, isCut: false })
+  const known = { id: 'file-a', title: 'Roof terrace', startMs: 14 * HOUR, durationMin: 60, sequence: 0, meeting: null }
+  await takeCalendarFile({ events: [event({ known })], dropped: [], answer: null, cancelled: true, isCut: false })
   expect(isThere).toBe(false)
   await useUndoStore.getState().undo()
   expect(isThere).toBe(true)
@@ -41,7 +41,7 @@ test.each([
   { version: 'an outdated', sequence: 0, moves: 0 },
 ])('$version version of an invitation moves its appointment $moves times', async ({ sequence, moves }) => {
   const core = answerCalls({ timeBlocks: { update: () => ({ id: 'file-a' }) as TimeBlock } })
-  const known = { id: 'file-a', startMs: 16 * HOUR, durationMin: 60, sequence: 1 }
-  await takeCalendarFile({ events: [event({ known, sequence })], cancelled: false, isCut: false })
+  const known = { id: 'file-a', title: 'Roof terrace', startMs: 16 * HOUR, durationMin: 60, sequence: 1, meeting: null }
+  await takeCalendarFile({ events: [event({ known, sequence })], dropped: [], answer: null, cancelled: false, isCut: false })
   expect(core.argsOf('timeblocks:update')).toHaveLength(moves)
 })

@@ -2,7 +2,7 @@
 // called off.
 import { counted } from '../../../../shared/counted.ts'
 import { newId } from '../../../../shared/newId.ts'
-import { type CalendarFile, type CalendarFileEvent, isMoved } from '../../../../shared/records/calendar.ts'
+import { type CalendarFile, type CalendarFileEvent, isMoved, isReworded } from '../../../../shared/records/calendar.ts'
 import type { BlockMeeting } from '../../../../shared/records/timeBlock.ts'
 import { showNotice } from '../notice/notices.ts'
 import { useTimeBlockStore } from '../stores/timeBlocks.ts'
@@ -13,43 +13,54 @@ const NOTICE_MS = 9000
 const meetingOf = ({ joinUrl, location, description }: CalendarFileEvent): BlockMeeting | null =>
   joinUrl || location || description ? { roomId: newId(), invitees: [], joinUrl, location, agenda: description } : null
 
-async function take(event: CalendarFileEvent, cancelled: boolean): Promise<boolean> {
+type Taken = 'added' | 'changed' | 'removed'
+
+async function take(event: CalendarFileEvent, cancelled: boolean): Promise<Taken | null> {
   const { create, update, remove } = useTimeBlockStore.getState()
-  const { id, title, startMs, durationMin, known, uid: fileUid, sequence: fileSequence } = event
+  const { id, title, startMs, durationMin, joinUrl, location, known, uid: fileUid, sequence: fileSequence } = event
   if (cancelled) {
     // Its week may not be loaded, and undo needs to know it all the same.
     if (known) await remove(known.id, 'one', { title })
-    return known !== null
+    return known && 'removed'
   }
   if (!known) {
     await create({ id, title, startMs, durationMin, meeting: meetingOf(event), fileUid, fileSequence })
-    return true
+    return 'added'
   }
-  if (!isMoved(event)) return false
-  const after = { startMs, durationMin, fileUid, fileSequence }
+  const reworded = isReworded(event)
+  if (!isMoved(event) && !reworded) return null
+  const { meeting } = known
+  const words = reworded && { title, meeting: meeting ? { ...meeting, joinUrl, location } : meetingOf(event) }
+  const after = { startMs, durationMin, fileUid, fileSequence, ...words }
   await update(known.id, after)
-  const before = { startMs: known.startMs, durationMin: known.durationMin, fileSequence: known.sequence }
+  const before = { startMs: known.startMs, durationMin: known.durationMin, fileSequence: known.sequence, title: known.title, meeting }
   useUndoStore.getState().record({
     label: `Moved “${title}”`,
     undo: () => update(known.id, before),
     redo: () => update(known.id, after),
   })
-  return true
+  return 'changed'
 }
 
-export async function takeCalendarFile({ events, cancelled, isCut }: CalendarFile): Promise<void> {
+export async function takeCalendarFile({ events, dropped, cancelled, isCut }: CalendarFile): Promise<void> {
   const { beginBatch, endBatch } = useUndoStore.getState()
-  let taken = 0
+  const done: Taken[] = []
   let failed = false
   beginBatch()
   try {
-    for (const event of events) if (await take(event, cancelled)) taken++
+    for (const event of events) done.push(...[(await take(event, cancelled)) ?? []].flat())
+    for (const { id, title } of dropped) {
+      await useTimeBlockStore.getState().remove(id, 'one', { title })
+      done.push('changed')
+    }
   } catch (error) {
     console.error('[calendar] an event of a file could not be kept:', error)
     failed = true
   }
+  const taken = done.length
   const name = events.length === 1 ? `“${events[0]?.title}”` : counted(taken, 'event')
-  const label = cancelled ? `Took ${name} off the calendar` : `Put ${name} on the calendar`
+  const isNew = done.includes('added')
+  const label = cancelled ? `Took ${name} off the calendar` : isNew ? `Put ${name} on the calendar` : `Changed ${name} on the calendar`
   const nothing = async () => {}
   if (taken) recordUndoWithToast({ label, toastIcon: 'event_available', undo: nothing, redo: nothing })
   endBatch(label)

@@ -9,8 +9,8 @@ export interface PeopleCalls {
   call(person: CalledPerson, media: 'audio' | 'video'): unknown
   /** Asks whether somebody has a moment, without ringing. */
   knock(person: CalledPerson): unknown
-  /** A meeting of all who are in a conversation. */
-  meet(origin: { kind: 'chat'; channelId: string; title: string }): unknown
+  /** A meeting about a conversation. `people` are invited at once. */
+  meet(origin: { kind: 'chat'; channelId: string; title: string }, people?: readonly CalledPerson[]): unknown
 }
 
 const useStore = createWindowStore<{ calls: Partial<PeopleCalls> }>(() => ({ calls: {} }))

@@ -1,4 +1,5 @@
 // The way into a meeting. The rooms of the application provide theirs when they are there; without them only a link opens.
+import { roomOfLink } from '../../../../shared/meetings/room.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { openAddress } from './openAddress.ts'
 
@@ -9,7 +10,7 @@ export interface MeetingDetails {
   invitees: string[]
 }
 export interface MeetingRooms {
-  join(roomId: string, title: string, details: MeetingDetails): unknown
+  join(roomId: string, title: string, details?: MeetingDetails): unknown
   /** Records a call that takes place in another program. */
   record?(meeting: { title: string; blockId: string; seriesId: string | null; agenda: string | null }): unknown
 }
@@ -17,6 +18,12 @@ export interface MeetingRooms {
 let rooms: MeetingRooms | null = null
 export function provideMeetingRooms(provided: MeetingRooms | null): void {
   rooms = provided
+}
+/** False for an address that leads into no room. */
+export function joinByLink(address: string): boolean {
+  const roomId = roomOfLink(address)
+  if (roomId) void rooms?.join(roomId, 'Meeting')
+  return roomId !== null
 }
 export const meetingRooms = (): MeetingRooms | null => rooms
 

@@ -1,5 +1,5 @@
 // Clears the desk for a while. What was parked is one press away, and the notice says so.
-import { showNotice } from '../notice/notices.ts'
+import { showNotice, useNoticeStore, type WindowNotice } from '../notice/notices.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 
 const NOTICE_MS = 12_000
@@ -13,12 +13,24 @@ export async function bringBack(ids: readonly string[]): Promise<void> {
     showNotice({ text: 'Not everything could be brought back. Please try again.', icon: 'warning' }, NOTICE_MS)
 }
 
+/** The notice offers a way back only while there is something to bring. */
+function endWithLast(notice: WindowNotice) {
+  const stop = useWidgetStore.subscribe(() => {
+    const { notice: shown, clear } = useNoticeStore.getState()
+    if (shown === notice && parkedWidgets().length) return
+    stop()
+    if (shown === notice) clear()
+  })
+}
+
 /** How many went. The widget one is working in stays. */
 export async function parkEverything(): Promise<number> {
   const before = new Set(parkedWidgets().map(({ id }) => id))
   const count = await useWidgetStore.getState().parkAll(true)
   const parked = parkedWidgets().flatMap(({ id }) => (before.has(id) ? [] : [id]))
-  if (count)
-    showNotice({ text: `${count} parked`, icon: 'inventory_2', action: { label: 'Bring back', run: () => bringBack(parked) } }, NOTICE_MS)
+  if (!count) return 0
+  const notice = { text: `${count} parked`, icon: 'inventory_2', action: { label: 'Bring back', run: () => bringBack(parked) } }
+  showNotice(notice, NOTICE_MS)
+  endWithLast(notice)
   return count
 }

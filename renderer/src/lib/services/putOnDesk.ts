@@ -33,12 +33,10 @@ const isOpen = (deskId: string) => useWidgetStore.getState().deskId === deskId
 /** Where the user is looking; on a desk that is not open, where there is room. */
 async function findRoom(deskId: string, kind: string, size: WidgetSize): Promise<Spot> {
   if (isOpen(deskId)) return chooseNewWidgetSpot(size.width, size.height, kind)
-  const { x, y } = placeOnDesk({
-    kind,
-    ...size,
-    view: BELOW_BAR,
-    obstacles: deskObstacles(await api.widgets.listByTask(deskId)),
-  })
+  const obstacles = deskObstacles(await api.widgets.listByTask(deskId))
+  // How wide the window will be is not known: the first thing on a desk stands where any of them shows it.
+  if (!obstacles.length) return { x: 60, y: BAR + 20 }
+  const { x, y } = placeOnDesk({ kind, ...size, view: BELOW_BAR, obstacles })
   return { x, y }
 }
 

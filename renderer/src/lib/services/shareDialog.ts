@@ -1,4 +1,5 @@
 // What the service for sharing does for other screens. It provides both while it is there.
+import type { SharedItem } from '../../../../shared/records/desk.ts'
 import { showNotice } from '../notice/notices.ts'
 
 export interface ShareSubject {
@@ -11,7 +12,7 @@ interface Sharing {
   /** Opens the dialog that makes a public link to something. */
   openDialog: (subject: ShareSubject) => void
   /** Puts what somebody shared into the list of shared things; fails with a whole sentence. */
-  accept: (token: string) => Promise<unknown>
+  accept: (token: string) => Promise<SharedItem>
 }
 let sharing: Sharing | null = null
 
@@ -28,7 +29,16 @@ export function openShareDialog(subject: ShareSubject) {
 /** For the desk that is shown, whose menu answers. False when none is. */
 export const requestDeskShare = (): boolean => !dispatchEvent(new Event('zv:open-share', { cancelable: true }))
 
-export async function acceptShare(token: string): Promise<void> {
+export async function acceptShare(token: string): Promise<SharedItem> {
   if (!sharing) throw new Error('No sharing service is configured.')
-  await sharing.accept(token)
+  return sharing.accept(token)
+}
+
+let openItem: ((item: SharedItem) => Promise<void>) | null = null
+export function provideSharedItems(open: (item: SharedItem) => Promise<void>): void {
+  openItem = open
+}
+/** Accepts it, takes it into the workspace where that is allowed, and shows it. */
+export async function openShare(token: string): Promise<void> {
+  await openItem?.(await acceptShare(token))
 }

@@ -1,10 +1,12 @@
 // Opening a desk: its widgets, and how this device last saw them. What the user leaves behind is saved before the next desk opens.
+
 import type { DeskLayout } from '../../../../shared/records/desk.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../api/index.ts'
 import { scheduleDeskSnapshot } from '../deskGeometry/deskSnapshots.ts'
 import { applyDeviceLayout, captureDeviceLayout } from '../deskGeometry/deviceLayout.ts'
 import { clampZoom } from '../deskGeometry/view.ts'
+import { pageZoom } from '../kit/place.ts'
 import { onFlush } from '../link/flush.ts'
 import { useAccountStore } from './account.ts'
 import { keepWritten } from './keepWritten.ts'
@@ -69,7 +71,8 @@ const cleared = (dockInset: number): Partial<WidgetState> => ({
   selectedIds: [],
   groupDrag: null,
   groupStart: null,
-  zoom: 1,
+  // Whoever has enlarged the window wants to read the desk too.
+  zoom: pageZoom(),
   panX: dockInset,
   panY: 0,
 })

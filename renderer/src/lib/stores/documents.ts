@@ -56,6 +56,13 @@ interface DocumentsState {
   purge(id: string): Promise<void>
 }
 
+const removed = new Set<(id: string) => void>()
+/** Told of each that somebody puts into the trash here. Returns what ends it. */
+export function onDocumentRemoved(run: (id: string) => void): () => void {
+  removed.add(run)
+  return () => void removed.delete(run)
+}
+
 const BLANK_TITLES: Partial<Record<DocType, string>> = {
   doc: 'Untitled document',
   sheet: 'Untitled sheet',
@@ -132,6 +139,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
   const trash = async (id: string) => {
     await api.documents.delete(id)
     emitDocumentDelete(id)
+    for (const run of removed) run(id)
     if (isActive(id)) {
       closeSaver(id)
       set(CLOSED)

@@ -99,7 +99,7 @@ test('what others write appears, and takes back nothing that is being typed', as
   await settle()
   const [first, second] = store().rows[id] ?? []
   const reads = core.argsOf('tables:listRows').length
-  const writing = store().updateCells(first?.id ?? '', { a: 'mine' })
+  const writing = store().change(id, { cells: [{ id: first?.id ?? '', cells: { a: 'mine' } }] })
   db.updateRow(first?.id ?? '', { cells: { a: 'old', b: 'theirs' } })
   db.createRow({ tableId: id, cells: { a: '3' } })
   expect(cellsShown(id)?.[0]).toEqual({ a: 'mine' })
@@ -123,7 +123,7 @@ test('a row added to a list that was not loaded joins the others; an order drops
   const [one, two, three] = db.createRows(id, [{ cells: { n: 1 } }, { cells: { n: 2 } }, { cells: { n: 3 } }])
   await store().addRow(id, { n: 4 })
   expect(cellsShown(id)).toEqual([{ n: 1 }, { n: 2 }, { n: 3 }, { n: 4 }])
-  await store().reorderRows(id, [three?.id ?? '', one?.id ?? ''])
+  await store().change(id, { order: [three?.id ?? '', one?.id ?? ''] })
   await settle()
   expect([cellsShown(id), cellsStored(id)]).toEqual(Array(2).fill([{ n: 3 }, { n: 1 }, { n: 2 }, { n: 4 }]))
   await store().deleteRow(two?.id ?? '')

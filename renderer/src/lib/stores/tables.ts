@@ -25,6 +25,8 @@ export interface TableEdit extends Pick<TableChange, 'title' | 'schema' | 'cells
 export interface ChangeOptions {
   /** Offers to undo it right away. A text is the icon beside that; else it is the one for things that were removed. */
   toast?: boolean | string
+  /** What that offer says, where the label does not tell all. */
+  said?: string | undefined
 }
 
 interface TablesState {
@@ -39,11 +41,7 @@ interface TablesState {
   updateTable(id: string, patch: { title?: string; schema?: TableSchema }): Promise<void>
   setSchema(id: string, schema: TableSchema): Promise<void>
   addRow(tableId: string, cells?: Cells): Promise<TableRow>
-  /** Records no step to undo: `change` does. */
-  updateCells(rowId: string, cells: Cells): Promise<void>
   deleteRow(rowId: string): Promise<void>
-  /** Rows that are not named keep their order behind the others. */
-  reorderRows(tableId: string, ids: readonly string[]): Promise<void>
   /**
    * Everything one gesture changes in a table: shown at once, written as one, and with a label one step to undo.
    * Returns the new rows.
@@ -226,7 +224,7 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
 
   const tableOfRow = (rowId: string) => Object.entries(get().rows).find(([, rows]) => rows.some((row) => row.id === rowId))?.[0]
 
-  const change: TablesState['change'] = async (id, edit, label, { toast } = {}) => {
+  const change: TablesState['change'] = async (id, edit, label, { toast, said } = {}) => {
     // Otherwise the list would claim to hold nothing but the new rows. What is there changes at once: the next key may need it.
     if (!get().rows[id] || !get().tables[id]) await Promise.all([get().ensureRowsLoaded(id), get().ensureTableLoaded(id)])
     const step = stepOf(id, edit)
@@ -238,6 +236,7 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       const entry: UndoEntry = {
         label,
         ...(typeof toast === 'string' && { toastIcon: toast }),
+        ...(said && { toast: said }),
         undo: async () => {
           again = run(id, await back, false)
           await again
@@ -299,18 +298,11 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       const [row] = await change(tableId, { create: [cells] }, 'Add row')
       return row as TableRow
     },
-    async updateCells(rowId, cells) {
-      const id = tableOfRow(rowId)
-      if (id) await run(id, { change: { cells: [{ id: rowId, cells }] }, rows: [] }, true)
-    },
     async deleteRow(rowId) {
       const id = tableOfRow(rowId)
       if (id) return void (await change(id, { remove: [rowId] }, 'Delete row', { toast: true }))
       await api.tables.deleteRow(rowId)
       emitRowDelete(rowId)
-    },
-    async reorderRows(tableId, ids) {
-      await run(tableId, { change: { order: [...ids] }, rows: [] }, true)
     },
     change,
   }

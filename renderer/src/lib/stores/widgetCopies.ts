@@ -13,6 +13,7 @@ import { addToView, dropFromView, isOnOpenDesk } from './addedWidgets.ts'
 import { useDocumentsStore } from './documents.ts'
 import { tellWidgetChange } from './widgetChanges.ts'
 import { useWidgetStore } from './widgets.ts'
+import { useWidgetLinkStore } from './wires.ts'
 
 /** `names`: of the copies that came without the table or document that they show. */
 export function tellCameEmpty([first, ...more]: readonly string[]) {
@@ -47,7 +48,7 @@ export async function copyOntoDesk(taskId: string, copies: readonly WidgetCopy[]
   const hasDocuments = copies.some(({ kind }) => DOCUMENT_KINDS.has(kind))
   // What an editor has not handed over yet belongs to the copy too.
   if (hasDocuments) await flushPage()
-  const { widgets, made, missing } = await api.widgets.copy(taskId, [...copies])
+  const { widgets, wires, made, missing } = await api.widgets.copy(taskId, [...copies])
   let taken = made
   const show = (shown: readonly Widget[], type: 'created' | 'restored') => {
     addToView(shown)
@@ -55,6 +56,7 @@ export async function copyOntoDesk(taskId: string, copies: readonly WidgetCopy[]
     if (hasDocuments) void useDocumentsStore.getState().refresh()
   }
   show(widgets, 'created')
+  useWidgetLinkStore.getState().show(wires)
   recordUndo({
     label,
     async undo() {

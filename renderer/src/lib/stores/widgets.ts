@@ -1,8 +1,10 @@
 // The widgets of the desk that is open, how it is seen, and what is selected on it. Every change of a widget goes through here.
+
 import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { sortWidgetsInReadingOrder } from '../deskGeometry/readingOrder.ts'
 import { clampZoom } from '../deskGeometry/view.ts'
+import { pageZoom } from '../kit/place.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { IdWatchers, useWatched } from '../storeKit/idWatchers.ts'
 import { deskLoading, scheduleViewSave } from './deskLoading.ts'
@@ -68,7 +70,7 @@ function viewAndSelection(set: SetWidgets, get: GetWidgets): View {
       const { dockInset: old, panX } = get()
       if (dockInset !== old) set({ dockInset, panX: panX + dockInset - old })
     },
-    resetView: () => set(({ dockInset }) => ({ zoom: 1, panX: dockInset, panY: 0 })),
+    resetView: () => set(({ dockInset }) => ({ zoom: pageZoom(), panX: dockInset, panY: 0 })),
     requestCenter: () => set(({ centerToken }) => ({ centerToken: centerToken + 1 })),
     bumpLayoutVersion: () => set(({ layoutVersion }) => ({ layoutVersion: layoutVersion + 1 })),
     focusOn: (id) => set(({ centerToken }) => ({ activeWidgetId: id, centerToken: centerToken + 1 })),

@@ -13,10 +13,10 @@ interface Wires {
   clear(): void
   /** The wire that is there when the two are wired already; null from a widget to itself. */
   create(sourceWidgetId: string, targetWidgetId: string, deskId: string, type?: WireType): Promise<WidgetLink | null>
+  /** Wires that the core has made with widgets. */
+  show(made: readonly WidgetLink[]): void
   update(id: string, patch: WidgetLinkPatch): Promise<void>
   remove(id: string): Promise<void>
-  /** For a widget that is gone; the core has dropped its wires itself. */
-  pruneByWidget(widgetId: string): void
 }
 
 export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
@@ -81,6 +81,12 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
       })
       return made
     },
+    show(made) {
+      for (const link of made) {
+        emitLinkCreate(link)
+        put(link)
+      }
+    },
     async update(id, patch) {
       const link = find(id)
       if (link) {
@@ -114,8 +120,6 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
         redo: () => unmake(current),
       })
     },
-    pruneByWidget: (widgetId) =>
-      set(({ links }) => ({ links: links.filter((link) => link.sourceWidgetId !== widgetId && link.targetWidgetId !== widgetId) })),
   }
 })
 

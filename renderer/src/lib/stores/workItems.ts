@@ -125,8 +125,15 @@ onNodeChange((change) => {
     const item = items.find((one) => one.id === id)
     return !!item && SHOWN_OF_TASKS.some((field) => field in patch && patch[field] !== item[field])
   }
+  // A desk below another one is a task of Focus too, however it came there.
+  const isNew = change.type === 'created' && change.node.kind === 'task' && !!change.node.parentId
+  const isMoved = change.type === 'updated' && 'parentId' in change.patch
   const concerns =
-    change.type === 'removed' || change.type === 'restored' || (change.type === 'updated' && isChanged(change.id, change.patch))
+    change.type === 'removed' ||
+    change.type === 'restored' ||
+    isNew ||
+    isMoved ||
+    (change.type === 'updated' && isChanged(change.id, change.patch))
   if (!concerns) return
   void refresh()
   announceWorkItems()

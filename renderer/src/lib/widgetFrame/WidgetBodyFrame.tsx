@@ -85,7 +85,7 @@ export function WidgetBodyFrame(props: WidgetBodyFrameProps) {
         )}
         <span className={styles.space} />
         {aside}
-        {outer && <outer.Controls id={widget.id} />}
+        {outer && <outer.Controls id={widget.id} keepRoom={!!(header || aside)} />}
       </header>
       {body}
     </>

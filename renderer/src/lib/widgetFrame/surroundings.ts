@@ -1,13 +1,17 @@
 // What stands around a widget's body: the frame on the desk that holds it, or a place elsewhere that shows it.
 import { type ComponentProps, type ComponentType, createContext, useContext } from 'react'
+import type { SnippetBody, SnippetKind } from '../../../../shared/records/snippet.ts'
 import type { ContextMenuItem } from '../menu/items.ts'
 
 /** How a body takes what is pasted into it or dropped on it. */
 export interface InsertTarget {
   /** Takes the system clipboard, for the menu's "Paste". */
   onPaste?: () => unknown
-  /** Takes content of the application itself, such as a saved piece; false when it cannot stand here. */
-  take?: (given: { text: string; html: string; files: readonly File[] }) => boolean
+  /** How it takes a saved piece: which kinds, and a copy of one. */
+  snippets?: {
+    accepts: readonly SnippetKind[]
+    insert(body: SnippetBody): Promise<{ ok: true; notice?: string } | { ok: false; reason: string }>
+  }
   /** Handlers for the element of the body. */
   bodyProps?: Pick<ComponentProps<'div'>, 'onPaste' | 'onDrop' | 'onDragOver' | 'onDragLeave'>
 }
@@ -24,7 +28,8 @@ export interface OuterFrame {
   /** The widget's name in the header, which can be renamed there. */
   Title: ComponentType<{ id: string; label: string }>
   /** The buttons at the end of the header. */
-  Controls: ComponentType<{ id: string }>
+  /** `keepRoom`: something to press stands before them, which must not move when they come. */
+  Controls: ComponentType<{ id: string; keepRoom?: boolean }>
   /** Opens the widget's menu at the pressed point. */
   openMenu(at: { clientX: number; clientY: number }, request?: MenuRequest): void
   setInsertTarget(target: InsertTarget | null): void

@@ -93,12 +93,15 @@ function Chart({ type, values, labels }: Of<'chart'>) {
   if (type === 'kpi') return <strong className={styles.figure}>{values[0]?.toLocaleString()}</strong>
   if (type === 'pie') return <Pie values={values} />
   if (type === 'line' || type === 'area') return <Line values={values} isFilled={type === 'area'} />
-  const most = Math.max(...values.map(Math.abs), 0) || 1
+  const [least, most] = [Math.min(...values, 0), Math.max(...values, 0)]
+  const share = (value: number) => `${(value / (most - least || 1)) * 100}%`
   return (
     <div className={styles.bars}>
       {values.map((value, at) => (
         <div key={labels[at] ?? at} className={styles.bar}>
-          <i style={{ height: `${(Math.abs(value) / most) * 100}%` }} />
+          <div>
+            <i style={{ height: share(Math.abs(value)), bottom: share(Math.min(value, 0) - least) }} data-below={value < 0 || undefined} />
+          </div>
           <small>{labels[at]}</small>
         </div>
       ))}

@@ -5,8 +5,8 @@ import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { join } from '../kit/join.ts'
 import { toneStyle } from '../kit/tones.ts'
 import { widgetDisplayTitle } from '../widgetFrame/lookups.ts'
-import { findWidgetKind, givenTitle } from '../widgetKinds.ts'
-import { GlyphContent, RestContent } from './RestContent.tsx'
+import { findWidgetKind } from '../widgetKinds.ts'
+import { RestContent } from './RestContent.tsx'
 import styles from './WidgetKindPreview.module.css'
 
 /** Fills the element around it. Draw it at the widget's own size and scale that element. */
@@ -29,15 +29,3 @@ export function WidgetKindPreview({ widget }: { widget: Widget }) {
   )
 }
 export { WidgetKindPreview as WidgetPreview }
-
-/** Icon, name and the first words: for kinds that are better known than seen. */
-export const WidgetGlyphPreview = ({ widget, icon, label }: { widget: Widget; icon?: string; label?: string }) => (
-  <div className={styles.card} inert>
-    <div className={styles.head}>
-      <span>{givenTitle(widget.title) || label || widgetDisplayTitle(widget)}</span>
-    </div>
-    <div className={styles.content}>
-      <GlyphContent widget={widget} icon={icon} />
-    </div>
-  </div>
-)

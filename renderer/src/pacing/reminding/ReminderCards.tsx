@@ -2,7 +2,7 @@
 import { counted } from '../../../../shared/counted.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
-import { closeItem, openFocusItem, useNow } from '../../focusLists/index.ts'
+import { closeItem, openFocusItem, snoozeItem, useNow } from '../../focusLists/index.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -73,15 +73,10 @@ function ItemActions({ reminder: { ref }, onDone }: { reminder: WaitingReminder;
     onDone()
     void run()
   }
-  const later = async () => {
-    const { snooze, refresh } = useWorkItemStore.getState()
-    await snooze(item.id, Date.now() + AGAIN_MS)
-    await refresh()
-  }
   return (
     <>
       <Button onClick={then(() => openFocusItem(item.id))}>Open</Button>
-      <Button onClick={then(later)}>In 10 minutes</Button>
+      <Button onClick={then(() => snoozeItem(item, Date.now() + AGAIN_MS, 'for 10 minutes'))}>In 10 minutes</Button>
       <Button tone="primary" onClick={then(() => closeItem(item))}>
         {closeActionFor(item.intentClass).label}
       </Button>

@@ -67,7 +67,7 @@ function noteInput() {
 }
 
 /** A web page on the desk takes the keys from the window, and still the user is here. */
-const isHere = () => !document.hidden && (document.hasFocus() || document.activeElement?.localName === 'controlledframe')
+const isHere = () => !document.hidden && (document.hasFocus() || document.activeElement?.localName === 'iframe')
 
 export function followAttention(): () => void {
   let left: { at: number; deskId: string } | null = null

@@ -4,7 +4,7 @@ import { type CSSProperties, type DragEvent, type ReactNode, useMemo, useState }
 import type { Node } from '../../../../shared/records/node.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { INTENT_COLORS, INTENT_ICONS, type IntentClass } from '../../../../shared/workItems/intents.ts'
-import { scoreWorkItemPriority } from '../../../../shared/workItems/items.ts'
+import { rankInList } from '../../../../shared/workItems/items.ts'
 import { groupRowsByDesk, type ItemGroup } from '../../../../shared/workItems/lists.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -40,7 +40,7 @@ export function AttentionSection(props: AttentionSectionProps) {
   const rows = useMemo(
     () =>
       byQueue
-        ? flattenItemTree(items, (item) => scoreWorkItemPriority(item, now))
+        ? flattenItemTree(items, (item) => rankInList(item, now))
         : items.map((item): ItemTreeRow => ({ item, depth: 0, isChild: false, childCount: 0, descendants: 0 })),
     [items, byQueue, now],
   )

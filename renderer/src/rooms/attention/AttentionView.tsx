@@ -2,6 +2,7 @@
 import { type DragEvent, useEffect, useMemo, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { isLiveWorkItem, isSnoozed } from '../../../../shared/workItems/items.ts'
 import {
   detachedItems,
   groupItemsByDueBucket,
@@ -82,7 +83,15 @@ export default function AttentionView() {
     return found.length ? [{ queue: 'closed', label: 'Closed in the last 7 days', items: recentlyClosedItems(found, now) }] : []
   }, [found, filter, grouping, now])
   const homeless = useMemo(() => (filter === 'open' && !tag && !sought ? detachedItems(items) : []), [items, filter, tag, sought])
-  const shown = [...found, ...homeless]
+  const asleep = useMemo(
+    () =>
+      filter === 'open' && !tag && !sought
+        ? items.filter((item) => isLiveWorkItem(item) && isSnoozed(item, now)).sort((a, b) => (a.snoozeUntil ?? 0) - (b.snoozeUntil ?? 0))
+        : [],
+    [items, filter, tag, sought, now],
+  )
+  const [showsAsleep, setShowsAsleep] = useState(false)
+  const shown = [...found, ...homeless, ...(showsAsleep ? asleep : [])]
   const selected = shown.filter(({ id }) => chosen.includes(id))
 
   const toggle = (id: string) => setChosen(chosen.includes(id) ? chosen.filter((one) => one !== id) : [...chosen, id])
@@ -225,7 +234,15 @@ export default function AttentionView() {
             {...sectionProps}
           />
         )}
+        {asleep.length > 0 && showsAsleep && (
+          <AttentionSection section={{ queue: 'snoozed', label: 'Snoozed', items: asleep }} byQueue={false} {...sectionProps} />
+        )}
       </div>
+      {asleep.length > 0 && (
+        <Button tone="plain" small icon="snooze" aria-expanded={showsAsleep} onClick={() => setShowsAsleep(!showsAsleep)}>
+          {showsAsleep ? 'Hide what is snoozed' : `${asleep.length} snoozed`}
+        </Button>
+      )}
       {!shown.length &&
         (loaded ? (
           <EmptyState className={styles.empty} icon="notifications" title="Nothing needs you here">

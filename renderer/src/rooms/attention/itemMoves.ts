@@ -12,7 +12,7 @@ import {
   buildFocusItemMenuItems,
   openFocusItem,
   openItemSource,
-  snoozeUntilTomorrow,
+  snoozeOrWake,
   sourceLabel,
 } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -114,7 +114,7 @@ export function openItemMenu(event: MouseEvent, item: WorkItem): void {
           open,
           ...(desk && { openDesk: () => openDesk(desk.id) }),
           ...(sourceUrl && { openSource: { label: sourceLabel(sourceUrl), run: () => openItemSource(sourceUrl) } }),
-          snooze: () => snoozeUntilTomorrow(item),
+          ...snoozeOrWake(item),
           ...(!isPersonalOrg(useOrgStore.getState().activeOrgId) && { assign: open }),
           ...(groupId && { detach: () => useWorkItemStore.getState().updateFields(id, { groupId: null }) }),
           copy: () => copy(item),

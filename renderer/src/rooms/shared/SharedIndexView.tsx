@@ -9,25 +9,27 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { askForText } from '../../lib/prompt/prompts.ts'
+import { openAddress } from '../../lib/services/openAddress.ts'
 import { acceptShare } from '../../lib/services/shareDialog.ts'
-import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useViewStore } from '../../lib/view/viewStore.ts'
-import { useShareLinkStore } from '../../sharing/index.ts'
-import { openDesk } from '../nodeList.tsx'
-import { importSharePayload } from './importShare.ts'
+import { publicAddress, useShareLinkStore } from '../../sharing/index.ts'
 import styles from './SharedIndexView.module.css'
 import { parseShareLink } from './shareLink.ts'
+import { takeSharedItem } from './takeShared.ts'
 
 const KINDS: Partial<Record<string, { label: string; icon: string }>> = {
   folder: { label: 'Room', icon: 'meeting_room' },
   task: { label: 'Desk', icon: 'desk' },
+  document: { label: 'Document', icon: 'article' },
+  docfolder: { label: 'Folder', icon: 'folder' },
   file: { label: 'File', icon: 'description' },
 }
 const kindOf = (kind: string) => KINDS[kind] ?? { label: 'Work widget', icon: 'widgets' }
 function titleOf({ snapshot, kind }: SharedItem): string {
   // What is shared stands in the snapshot under the name of its kind.
-  const shared = isObject(snapshot) && isObject(snapshot[kind]) ? snapshot[kind] : snapshot
-  return isObject(shared) && typeof shared.title === 'string' && shared.title ? shared.title : kindOf(kind).label
+  const key = kind === 'docfolder' ? 'folder' : kind
+  const shared = isObject(snapshot) && isObject(snapshot[key]) ? snapshot[key] : snapshot
+  const name = isObject(shared) ? shared.title || shared.name : null
+  return typeof name === 'string' && name ? name : kindOf(kind).label
 }
 const saying = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
@@ -81,11 +83,7 @@ export default function SharedIndexView() {
     setBusy(item.id)
     setFault('')
     try {
-      const { rootNodeId, rootKind } = await importSharePayload(item.snapshot)
-      await api.shares.removeInbox(item.id)
-      await Promise.all([useNodeStore.getState().refresh(), load()])
-      if (rootKind === 'task') openDesk(rootNodeId)
-      else useViewStore.getState().goRoom(rootNodeId)
+      await takeSharedItem(item)
     } catch (error) {
       setFault(`Could not add this to your workspace: ${saying(error)}`)
     } finally {
@@ -135,9 +133,13 @@ export default function SharedIndexView() {
               <p>
                 {label} · from {item.fromHandle ?? 'someone'} · {item.scope === 'copy' ? 'can copy' : 'view only'}
               </p>
-              {item.scope === 'copy' && (
+              {item.scope === 'copy' ? (
                 <Button small icon={busy === item.id ? 'hourglass_empty' : 'add'} disabled={busy === item.id} onClick={() => add(item)}>
                   Add to my workspace
+                </Button>
+              ) : (
+                <Button small icon="open_in_new" onClick={() => void openAddress(publicAddress('share', item.token))}>
+                  Open in the browser
                 </Button>
               )}
             </article>

@@ -10,13 +10,15 @@ import type { TableColumn } from '../../../../shared/records/table.ts'
 import { DOCUMENT_KINDS, FILE_KINDS } from '../../../../shared/sharing/bundle.ts'
 import { PRIVATE_WIDGET_KINDS, placeholderReasonFor } from '../../../../shared/sharing/privateKinds.ts'
 import { api } from '../../lib/api/index.ts'
+import { accountFetch } from '../../lib/cloud/accountService.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 
+/** A room, a desk, a document, a folder of Files or a file in it. */
 export interface ImportedShare {
   rootNodeId: string
-  rootKind: 'folder' | 'task'
+  rootKind: 'folder' | 'task' | 'document' | 'docfolder' | 'file'
 }
 type Fields = Record<string, unknown>
 
@@ -45,9 +47,11 @@ async function ownContent(widget: Fields, kind: string, deskId: string): Promise
   if (!FILE_KINDS.has(kind)) return text(widget.content)
   const [, type = '', data] = /^data:(image\/(?:png|jpeg|webp));base64,([\w+/=]+)$/.exec(text(picture)) ?? []
   // An id that came alone would name a file of this workspace.
+  // A link holds pictures of its files, not the files.
   if (!data) return /^https?:/i.test(text(widget.content)) ? text(widget.content) : ''
   const buffer = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0))
-  const originalName = `${text(widget.title, 'Picture')}.${type.replace('image/', '')}`
+  const name = text(widget.title, 'Picture')
+  const originalName = /\.(?:png|jpe?g|webp)$/i.test(name) ? name : `${name}.${type.replace('image/', '')}`
   return `zv-file://${(await api.files.ingestBuffer({ buffer, originalName, mimeType: type })).id}`
 }
 
@@ -89,6 +93,59 @@ export async function addSharedWidgets(deskId: string, widgets: unknown): Promis
   }
 }
 
+async function createDocument({ docType, title, name, body }: Fields): Promise<string> {
+  if (!DOCUMENT_KINDS.has(text(docType)) || !isObject(body))
+    throw new Error('This shared document is missing its contents and cannot be added.')
+  return (await api.documents.create({ docType: docType as DocType, title: text(title) || text(name), body })).id
+}
+
+async function fillFolder(parentId: string, items: unknown, depth = 0): Promise<void> {
+  if (depth > DEEPEST) return
+  for (const item of list(items)) {
+    if (item.type === 'folder')
+      await fillFolder((await api.fileManager.createFolder(parentId, text(item.name, 'Folder'))).id, item.items, depth + 1)
+    else await api.fileManager.fileDocument(await createDocument(item), parentId)
+  }
+}
+const DEEPEST = 20
+
+/** What comes into Files. Null for what stands on desks. */
+async function copyToFiles(share: Fields, token: string): Promise<ImportedShare | null> {
+  const { record } = useUndoStore.getState()
+  const label = 'Add to my workspace'
+  if (share.kind === 'document') {
+    const id = await createDocument(isObject(share.document) ? share.document : {})
+    record({ label, undo: async () => void (await api.documents.delete(id)), redo: async () => void (await api.documents.restore(id)) })
+    return { rootNodeId: id, rootKind: 'document' }
+  }
+  if (share.kind !== 'docfolder' && share.kind !== 'file') return null
+  const id = share.kind === 'file' ? await fetchFile(share, token) : await makeFolder(share)
+  let gone: string[] = []
+  record({
+    label,
+    undo: async () => {
+      gone = await api.fileManager.delete(id)
+    },
+    redo: async () => void (await api.fileManager.restore(gone)),
+  })
+  if (share.kind === 'docfolder') await fillFolder(id, share.items)
+  return { rootNodeId: id, rootKind: share.kind }
+}
+const makeFolder = async ({ folder }: Fields): Promise<string> =>
+  (await api.fileManager.createFolder(null, isObject(folder) ? text(folder.name, 'Shared folder') : 'Shared folder')).id
+
+/** The bytes of a shared file stand beside its link. */
+async function fetchFile({ file }: Fields, token: string): Promise<string> {
+  const answer = await accountFetch(`/share/${encodeURIComponent(token)}/blob`).catch(() => null)
+  if (!answer) throw new Error('the share service could not be reached.')
+  if (!answer.ok) throw new Error('the file is no longer there.')
+  const { name, mimeType } = isObject(file) ? file : {}
+  const buffer = new Uint8Array(await answer.arrayBuffer())
+  return (
+    await api.files.ingestBuffer({ buffer, originalName: text(name, 'Shared file'), mimeType: text(mimeType) || undefined, parentId: null })
+  ).id
+}
+
 async function copy(share: Fields): Promise<ImportedShare> {
   const sharedFromHandle = text(share.fromHandle).trim() || 'someone'
   const create = (draft: NodeDraft) => useNodeStore.getState().create({ ...draft, sharedFromHandle })
@@ -121,14 +178,14 @@ async function copy(share: Fields): Promise<ImportedShare> {
   return { rootNodeId: await copyDesk({ title, widgets: [widget] }, null), rootKind: 'task' }
 }
 
-/** One step to undo. A failure half-way takes back what was made. */
-export async function importSharePayload(snapshot: unknown): Promise<ImportedShare> {
+/** One step to undo. A failure half-way takes back what was made. `token`: of the link, beside which the bytes of a file stand. */
+export async function importSharePayload(snapshot: unknown, token = ''): Promise<ImportedShare> {
   const share = unwrap(snapshot)
   const { beginBatch, endBatch } = useUndoStore.getState()
   const before = useUndoStore.getState().past.at(-1)
   beginBatch()
   try {
-    const imported = await copy(share)
+    const imported = (await copyToFiles(share, token)) ?? (await copy(share))
     endBatch('Add to my workspace')
     return imported
   } catch (error) {

@@ -18,7 +18,7 @@ const MOST_NAME_LENGTH = 40
 const SAVED_SHOWS_MS = 1600
 
 function SignedOut() {
-  const { sessionToken, signOut } = useAccountStore()
+  const { sessionToken, signOut, offlineSession, cachedEmail } = useAccountStore()
   const requestOpen = useSignInPromptStore((state) => state.requestOpen)
   if (sessionToken) {
     return (
@@ -26,6 +26,21 @@ function SignedOut() {
         <Note>You are signed in, but the account service cannot be reached just now. Your work is kept on this computer.</Note>
         <Buttons>
           <Button onClick={() => void signOut()}>Sign out</Button>
+        </Buttons>
+      </Group>
+    )
+  }
+  if (offlineSession) {
+    return (
+      <Group title="Account" testId="account">
+        <Note>
+          You signed in as {cachedEmail} without a connection. What you write is kept on this computer, and sent as soon as the account
+          service answers.
+        </Note>
+        <Buttons>
+          <Button data-testid="account-sign-in" onClick={requestOpen}>
+            Sign in now
+          </Button>
         </Buttons>
       </Group>
     )

@@ -1,5 +1,5 @@
 // Closing the account. It is archived for a year, and nothing on this computer changes.
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { type ClosedAccount, closeAccount, requestCloseCode, supportAddress } from '../../lib/cloud/account.ts'
 import { formatLongDay } from '../../lib/dates.ts'
@@ -49,6 +49,9 @@ function CloseForm({ token, onClosed, onCancel }: { token: string; onClosed: (cl
   const [needsTotp, setNeedsTotp] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const [isBusy, setBusy] = useState(false)
+  const form = useRef<HTMLFormElement>(null)
+  // It unfolds below the edge of the panel.
+  useEffect(() => form.current?.scrollIntoView({ block: 'start' }), [])
   const change = (part: Partial<typeof NOTHING>) => setFields((now) => ({ ...now, ...part }))
   const proof = byMail ? /^\d{6}$/.test(fields.emailCode.trim()) : fields.password !== ''
   const isReady = fields.confirm.trim() === 'CLOSE' && proof && (!needsTotp || fields.totp.trim() !== '')
@@ -76,6 +79,7 @@ function CloseForm({ token, onClosed, onCancel }: { token: string; onClosed: (cl
   }
   return (
     <form
+      ref={form}
       className={styles.panel}
       onSubmit={(event) => {
         event.preventDefault()

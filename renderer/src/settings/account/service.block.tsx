@@ -1,6 +1,7 @@
 // Where the account service is: anybody can run one.
 import { useEffect, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
+import { cloudRequest } from '../../lib/cloud/accountService.ts'
 import { loadServiceAddress, takeServiceAddress } from '../../lib/cloud/endpoints.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
@@ -15,6 +16,7 @@ function ServiceSettings() {
   const [kept, setKept] = useState('')
   const [isFixed, setFixed] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  const [said, setSaid] = useState<string | null>(null)
   useEffect(() => {
     void loadServiceAddress().then((found) => {
       if (!found) return
@@ -32,6 +34,10 @@ function ServiceSettings() {
     takeServiceAddress(answer.address)
     setAddress(answer.address)
     setKept(answer.address)
+    if (!answer.address) return setSaid(null)
+    setSaid('Looking whether a service answers there…')
+    const { ok } = await cloudRequest('GET', '/health')
+    setSaid(ok ? 'The service answers.' : 'Saved, but no account service answers there now. Check the address with whoever runs it.')
   }
   const why = isFixed
     ? 'It was set when OmbrixDesk was started.'
@@ -60,7 +66,7 @@ function ServiceSettings() {
           Save
         </Button>
       </form>
-      {error ? <Note tone="bad">{error}</Note> : <Note>{why}</Note>}
+      {error ? <Note tone="bad">{error}</Note> : <Note>{said ?? why}</Note>}
     </Group>
   )
 }

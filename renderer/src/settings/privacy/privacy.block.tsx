@@ -4,6 +4,7 @@ import type { PrivacyPrefs } from '../../../../bridge/families/privacy.ts'
 import { api } from '../../lib/api/index.ts'
 import { supportAddress } from '../../lib/cloud/account.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { isKeptLocal, keepLocal } from '../../lib/services/keepLocal.ts'
 import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
@@ -90,6 +91,23 @@ function UpdateCheck() {
   )
 }
 
+/** The newer rows of the other devices would undo a backup that was put back here. Null: not now. */
+async function askAboutRestore(): Promise<'restored' | 'newer' | null> {
+  if (!(await api.workspaceSync.isRestoreUnsettled())) return 'newer'
+  return askToChoose({
+    title: 'Keep the restored state everywhere?',
+    body: 'A backup was put back on this computer, and your other devices have newer changes.',
+    choices: [
+      {
+        value: 'restored',
+        label: 'Keep the restored state',
+        hint: 'Other devices go back to it too. What they have made since then stays.',
+      },
+      { value: 'newer', label: 'Take the newer changes', hint: 'What was changed elsewhere since the backup comes here.' },
+    ],
+  })
+}
+
 function KeepLocal() {
   const archive = useCapabilitiesStore((state) => state.account_archive)
   const [kept, setKept] = useState(isKeptLocal)
@@ -98,6 +116,8 @@ function KeepLocal() {
   async function change(on: boolean) {
     setNote('')
     if (!on) {
+      const holds = await askAboutRestore()
+      if (holds === null) return
       setBusy(true)
       const answer = await api.backup.snapshotBeforeSyncResume().catch(() => null)
       setBusy(false)
@@ -108,7 +128,9 @@ function KeepLocal() {
         return
       }
       // Before the next pass: what also changed elsewhere holds, as the note below the switch says.
-      await api.workspaceSync.yieldToOthers().catch((error: unknown) => console.warn('[sync] edits kept their times:', error))
+      if (holds === 'newer')
+        await api.workspaceSync.yieldToOthers().catch((error: unknown) => console.warn('[sync] edits kept their times:', error))
+      await api.workspaceSync.settleRestore(holds === 'restored')
       const name = answer.path.split(/[/\\]/).at(-1)
       setNote(`Sync resumed. A backup of this computer was saved first (${name}, in the backups folder).`)
     }

@@ -58,6 +58,12 @@ class Glow {
     if (this.frame === null) this.frame = requestAnimationFrame(this.draw)
   }
 
+  /** What was pressed may be gone, such as a row of a menu. */
+  readonly letGo = () => {
+    this.target = null
+    this.frame ??= requestAnimationFrame(this.draw)
+  }
+
   private place(element: HTMLElement, x: number, y: number, isSettled: boolean) {
     const transform = `translate(${x.toFixed(2)}px, ${y.toFixed(2)}px)`
     if (!isSettled) return carry(element, transform)
@@ -91,9 +97,11 @@ export default function CursorGlow() {
     if (!dot.current || !halo.current) return
     const glow = new Glow(dot.current, halo.current)
     addEventListener('mousemove', glow.move, { passive: true })
+    addEventListener('click', glow.letGo)
     document.documentElement.addEventListener('mouseleave', glow.fade)
     return () => {
       removeEventListener('mousemove', glow.move)
+      removeEventListener('click', glow.letGo)
       document.documentElement.removeEventListener('mouseleave', glow.fade)
       glow.end()
     }
@@ -101,7 +109,7 @@ export default function CursorGlow() {
   return (
     <>
       <div ref={halo} className={styles.halo} aria-hidden />
-      {createPortal(<div ref={dot} className={styles.dot} aria-hidden />, document.body)}
+      {createPortal(<div ref={dot} className={styles.dot} data-cursor-dot aria-hidden />, document.body)}
     </>
   )
 }

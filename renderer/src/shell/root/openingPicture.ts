@@ -70,7 +70,7 @@ async function keepPicture(): Promise<boolean> {
 
   const link = await openLink()
   const before = JSON.stringify(patchesOver(place))
-  const taken = (await link.call('~opening.take', [])) as Uint8Array<ArrayBuffer> | null
+  const taken = await withoutGlow(() => link.call('~opening.take', []) as Promise<Uint8Array<ArrayBuffer> | null>)
   const patches = patchesOver(place)
   // Something has moved meanwhile, and a word could show beside its patch.
   if (!taken || JSON.stringify(patches) !== before) return false
@@ -105,6 +105,21 @@ async function keepPicture(): Promise<boolean> {
   writeStored(BUTTON_KEY, shapeOf(document.querySelector(BUTTON)))
   writeStored(KEY, look)
   return true
+}
+
+/** The light of the pointer would stand in the picture for good. */
+async function withoutGlow<T>(take: () => Promise<T>): Promise<T> {
+  const parts = document.querySelectorAll<HTMLElement>('[data-overlay=cursor-glow], [data-cursor-dot]')
+  const show = (visibility: string) => {
+    for (const part of parts) part.style.visibility = visibility
+  }
+  show('hidden')
+  try {
+    await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))
+    return await take()
+  } finally {
+    show('')
+  }
 }
 
 /** In hundredths of the window: its points are others when the page is enlarged. */

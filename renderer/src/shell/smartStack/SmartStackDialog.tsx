@@ -101,7 +101,7 @@ function SmartStackDialog({ onClose }: { onClose: () => void }) {
           <div className={styles.fault} role="alert">
             <SymbolIcon name="warning" size={20} />
             <p>
-              {stage.message}
+              {stage.needsApiKey ? 'No Anthropic API key set. ' : stage.message}
               {stage.needsApiKey && (
                 <span>
                   Open{' '}

@@ -6,6 +6,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import styles from './agent.module.css'
 
@@ -26,12 +27,15 @@ const ICONS: Readonly<Record<string, string>> = {
 const CHOICES = Object.entries(ICONS).map(([value, label]) => ({ value, label, icon: value }))
 
 export function AgentProfileDialog({ onClose, onSave }: { onClose: () => void; onSave: (profile: AgentProfile) => void }) {
-  const [wish, setWish] = useState('')
+  const [{ wish, name, blurb, prompt }, setWords, forgetWords] = useKeptWords('new agent profile', {
+    wish: '',
+    name: '',
+    blurb: '',
+    prompt: '',
+  })
+  const write = (part: Partial<Record<'wish' | 'name' | 'blurb' | 'prompt', string>>) => setWords((before) => ({ ...before, ...part }))
   const [drafting, setDrafting] = useState(false)
   const [icon, setIcon] = useState('smart_toy')
-  const [name, setName] = useState('')
-  const [blurb, setBlurb] = useState('')
-  const [prompt, setPrompt] = useState('')
   const [error, setError] = useState<string | null>(null)
 
   async function draft() {
@@ -41,12 +45,11 @@ export function AgentProfileDialog({ onClose, onSave }: { onClose: () => void; o
     const answer = await api.agents.designProfile(wish.trim()).catch(() => failed)
     setDrafting(false)
     if (!answer.ok) return setError(answer.error || 'Could not generate a profile.')
-    setName(answer.name)
-    setBlurb(answer.blurb)
-    setPrompt(answer.systemPrompt)
+    write({ name: answer.name, blurb: answer.blurb, prompt: answer.systemPrompt })
   }
   function save() {
     if (!name.trim() || !prompt.trim()) return setError('A name and a description of how it works are required.')
+    forgetWords()
     onSave(
       newAgentProfile({
         name: name.trim().slice(0, 40),
@@ -66,7 +69,14 @@ export function AgentProfileDialog({ onClose, onSave }: { onClose: () => void; o
       onClose={onClose}
       actions={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button
+            onClick={() => {
+              forgetWords()
+              onClose()
+            }}
+          >
+            Cancel
+          </Button>
           <Button tone="primary" onClick={save}>
             Save profile
           </Button>
@@ -80,20 +90,25 @@ export function AgentProfileDialog({ onClose, onSave }: { onClose: () => void; o
           placeholder="e.g. reviews supplier contracts and flags risky or unusual clauses with a short rationale"
           rows={2}
           value={wish}
-          onChange={setWish}
+          onChange={(text) => write({ wish: text })}
         />
         <Button small tone="soft" icon="auto_awesome" disabled={drafting || !wish.trim()} onClick={() => void draft()}>
           {drafting ? 'Drafting…' : 'Draft with AI'}
         </Button>
         <Segmented label="Icon" iconsOnly value={icon} options={CHOICES} onChange={setIcon} />
-        <TextField aria-label="Name" placeholder="Profile name (e.g. Contract Reviewer)" value={name} onChange={setName} />
-        <TextField aria-label="Summary" placeholder="One-line summary" value={blurb} onChange={setBlurb} />
+        <TextField
+          aria-label="Name"
+          placeholder="Profile name (e.g. Contract Reviewer)"
+          value={name}
+          onChange={(text) => write({ name: text })}
+        />
+        <TextField aria-label="Summary" placeholder="One-line summary" value={blurb} onChange={(text) => write({ blurb: text })} />
         <TextArea
           label="How it works (its expertise + approach)"
           placeholder="You are a … You approach work by …"
           rows={5}
           value={prompt}
-          onChange={setPrompt}
+          onChange={(text) => write({ prompt: text })}
         />
         {error && (
           <p role="alert" className={styles.wrong}>

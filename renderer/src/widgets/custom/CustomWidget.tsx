@@ -151,6 +151,7 @@ export default function CustomWidget({ widget, inline }: WidgetBodyProps) {
         )}
         {pane === 'wizard' && editable && (
           <CustomWidgetWizard
+            widgetId={id}
             initial={content.answers ?? NO_ANSWERS}
             mode={isBuilt ? 'edit' : 'build'}
             onCancel={() => openPane(id)}

@@ -4,20 +4,22 @@ import { answerText } from '../../../../shared/customWidgets/brief.ts'
 import { WIDGET_BRIEF_QUESTIONS, type WidgetBriefAnswers, type WidgetBriefQuestion } from '../../../../shared/customWidgets/questions.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import styles from './custom.module.css'
 
 const NEXT_MS = 140
 const LAST = WIDGET_BRIEF_QUESTIONS.length
 
 export interface WizardProps {
+  widgetId: string
   initial: WidgetBriefAnswers
   mode: 'build' | 'edit'
   onCancel: () => void
   onDone: (answers: WidgetBriefAnswers) => void
 }
 
-export function CustomWidgetWizard({ initial, mode, onCancel, onDone }: WizardProps) {
-  const [answers, setAnswers] = useState(initial)
+export function CustomWidgetWizard({ widgetId, initial, mode, onCancel, onDone }: WizardProps) {
+  const [answers, setAnswers, forgetAnswers] = useKeptWords(`questions ${widgetId}`, initial)
   const [step, setStep] = useState(0)
   /** The user's own words while they are typed; null: the box is closed. */
   const [own, setOwn] = useState<string | null>(null)
@@ -28,6 +30,11 @@ export function CustomWidgetWizard({ initial, mode, onCancel, onDone }: WizardPr
   useEffect(() => {
     if (!panel.current?.contains(document.activeElement)) panel.current?.focus({ preventScroll: true })
   }, [step])
+
+  const finish = () => {
+    forgetAnswers()
+    onDone(answers)
+  }
 
   const isWriting = own !== null
   const room = useRef<HTMLDivElement>(null)
@@ -165,7 +172,7 @@ export function CustomWidgetWizard({ initial, mode, onCancel, onDone }: WizardPr
             </Button>
           </>
         ) : (
-          <Button small tone="primary" icon="auto_awesome" onClick={() => onDone(answers)}>
+          <Button small tone="primary" icon="auto_awesome" onClick={finish}>
             {mode === 'build' ? 'Build it' : 'Update work widget'}
           </Button>
         )}

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import { type DraftForm, WidgetDraft } from './draft.ts'
-import { mergeFields, mergeTexts } from './mergeEdits.ts'
+import { mergeFields } from './mergeEdits.ts'
 
 const answers: (() => void)[] = []
 const written: string[] = []

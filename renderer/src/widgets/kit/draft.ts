@@ -1,10 +1,10 @@
 // What is typed into a widget: on the screen at once, in the database after a pause or as soon as somebody asks for it.
+import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import { noteWriting } from '../../lib/drafts.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { SavePause } from '../../lib/savePause.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { widgetName } from '../../lib/widgetKinds.ts'
-import { mergeTexts } from './mergeEdits.ts'
 
 export interface DraftForm<T> {
   read(content: string): T

@@ -1,10 +1,14 @@
 // How bodies take what is pasted or dropped. Each gives the insert target that `WidgetBodyFrame` wants.
 import { type RefObject, useMemo, useRef } from 'react'
 import { parseDelimitedText } from '../../../../shared/delimitedText.ts'
+import type { ClipboardOffer } from '../../../../shared/interchange/forms.ts'
 import { lossesOf } from '../../../../shared/interchange/losses.ts'
+import type { SnippetKind } from '../../../../shared/records/snippet.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { hasTextStructure, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
+import { readTable } from '../../lib/pastePayload/clipboardForms.ts'
+import { hasTextStructure, payloadToText, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
+import { storePicture } from '../../lib/pastePayload/storePictures.ts'
 import { caretOffsetAtPoint, typeInto } from '../../lib/services/textField.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
@@ -12,16 +16,20 @@ import type { InsertTarget } from '../../lib/widgetFrame/surroundings.ts'
 import { isPicture, type Pasted, pastedFrom, plainTextOf, readClipboard, storeFile, tellRefusal } from './pasted.ts'
 
 /** A target that stays the same object while its handler changes: the frame registers it once. */
-function useTarget(take: (pasted: Pasted, at?: { clientX: number; clientY: number }) => unknown, wants: (pasted: Pasted) => boolean) {
-  const latest = useRef({ take, wants })
-  latest.current = { take, wants }
+function useTarget(
+  take: (pasted: Pasted, at?: { clientX: number; clientY: number }) => unknown,
+  wants: (pasted: Pasted) => boolean,
+  snippets: { accepts: readonly SnippetKind[]; insert: (offer: ClipboardOffer) => SnippetAnswer | Promise<SnippetAnswer> },
+) {
+  const latest = useRef({ take, wants, snippets })
+  latest.current = { take, wants, snippets }
   return useMemo<InsertTarget>(
     () => ({
       onPaste: async () => latest.current.take(await readClipboard()),
-      take(given) {
-        if (!latest.current.wants(given)) return false
-        void latest.current.take(given)
-        return true
+      snippets: {
+        accepts: latest.current.snippets.accepts,
+        insert: async (body) =>
+          latest.current.snippets.insert(await (await import('../../lib/pastePayload/offerOfBody.ts')).offerOfBody(body)),
       },
       bodyProps: {
         onPaste(event) {
@@ -53,6 +61,10 @@ function useTarget(take: (pasted: Pasted, at?: { clientX: number; clientY: numbe
   )
 }
 
+type SnippetAnswer = { ok: true; notice?: string } | { ok: false; reason: string }
+const done = (lossy: readonly string[] = []): SnippetAnswer => ({ ok: true, ...(lossy.length && { notice: lossy.join(' ') }) })
+const refused = (reason: string): SnippetAnswer => ({ ok: false, reason })
+
 /** Cells and formatted words bring a picture of themselves along; files bring at most their names. */
 const isFilesOnly = ({ text, html, files }: Pasted) => files.length > 0 && !(text && html)
 
@@ -71,20 +83,32 @@ export function useTextareaInsertTarget(
   read: () => string,
   append: (text: string) => void,
 ): InsertTarget {
+  const write = (text: string, at?: { clientX: number; clientY: number }) => {
+    const open = field.current
+    if (open?.isConnected) {
+      const offset = at && caretOffsetAtPoint(open, at.clientX, at.clientY)
+      return typeInto(open, text, typeof offset === 'number' ? [offset, offset] : undefined)
+    }
+    const before = read()
+    append(before && !before.endsWith('\n') ? `${before}\n${text}` : before + text)
+  }
   return useTarget(
     async (pasted, at) => {
       const { text, lossy } = hasTextStructure(pasted) ? await plainTextFrom(pasted) : { text: plainTextOf(pasted), lossy: [] }
       if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
       if (!text.trim()) return tellRefusal(whyNot(pasted, 'This text', 'words'))
-      const open = field.current
-      if (open?.isConnected) {
-        const offset = at && caretOffsetAtPoint(open, at.clientX, at.clientY)
-        return typeInto(open, text, typeof offset === 'number' ? [offset, offset] : undefined)
-      }
-      const before = read()
-      append(before && !before.endsWith('\n') ? `${before}\n${text}` : before + text)
+      write(text, at)
     },
     (pasted) => !isFilesOnly(pasted) && !!plainTextOf(pasted).trim(),
+    {
+      accepts: ['doc', 'sheet', 'slide', 'design', 'widget'],
+      insert({ forms }) {
+        const { text, lossy } = payloadToText(forms)
+        if (!text.trim()) return refused('This text takes words, and there are none in this snippet. Insert it on the desk instead.')
+        write(text)
+        return done(lossy)
+      },
+    },
   )
 }
 
@@ -102,6 +126,16 @@ export function useTableInsertTarget(insert: (rows: string[][], hasHeader: boole
       else if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
     },
     (pasted) => !isFilesOnly(pasted) && rowsOf(pasted).rows.length > 0,
+    {
+      accepts: ['sheet', 'doc', 'widget'],
+      async insert({ forms }) {
+        const found = forms.find((one) => one.kind === 'rows')
+        if (!found?.value.rows.length) return refused('This table takes rows, and there are none in this snippet.')
+        const { rows, header = false } = found.value
+        const refusal = await insert(rows, header)
+        return refusal ? refused(refusal) : done(found.lossy)
+      },
+    },
   )
 }
 
@@ -113,7 +147,7 @@ export function rowsOf({ text, html }: Pick<Pasted, 'text' | 'html'>): {
   if (html.includes('<table')) {
     const { body } = new DOMParser().parseFromString(html, 'text/html')
     const [table, more] = body.querySelectorAll('table')
-    const rows = [...(table?.rows ?? [])].map((row) => [...row.cells].map((cell) => (cell.textContent ?? '').trim()))
+    const rows = table ? readTable(table).rows : []
     const hasHeader = !!table?.rows[0]?.querySelector('th')
     for (const element of [table, ...body.querySelectorAll('style, title')]) element?.remove()
     const lossy = lossesOf([!!more && 'firstTableOnly', !more && !!body.textContent?.trim() && 'tableOnly'])
@@ -133,5 +167,15 @@ export function useImageInsertTarget(widget: Pick<Widget, 'id'>): InsertTarget {
       if (content) await useWidgetStore.getState().update(widget.id, { content })
     },
     ({ files }) => files.some(isPicture),
+    {
+      accepts: ['draw', 'diagram', 'slide', 'design', 'widget'],
+      async insert({ forms }) {
+        const shown = forms.find((one) => one.kind === 'image' || one.kind === 'svg')
+        const stored = shown && (await storePicture(shown.kind === 'svg' ? { svg: shown.value } : shown.value))
+        if (!stored) return refused('This frame takes a picture, and there is none in this snippet.')
+        await useWidgetStore.getState().update(widget.id, { content: stored.src })
+        return done()
+      },
+    },
   )
 }

@@ -2,36 +2,22 @@
 
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { extensionOf } from './fileNames.ts'
+import { type ClipboardInput, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 
-export interface Pasted {
-  text: string
-  html: string
+export interface Pasted extends Omit<ClipboardInput, 'pictures'> {
   files: readonly File[]
 }
 
-export const pastedFrom = (data: DataTransfer | null): Pasted => ({
-  text: data?.getData('text/plain') ?? '',
-  html: data?.getData('text/html') ?? '',
-  files: [...(data?.files ?? [])],
-})
+export const pastedFrom = (data: DataTransfer | null): Pasted => {
+  const { pictures: _, ...input } = inputOf(data)
+  return { ...input, files: [...(data?.files ?? [])] }
+}
 
 /** For commands, which have no event to read from. */
 export async function readClipboard(): Promise<Pasted> {
-  const pasted = { text: '', html: '', files: [] as File[] }
-  try {
-    for (const item of await navigator.clipboard.read()) {
-      for (const type of item.types) {
-        const blob = await item.getType(type)
-        if (type === 'text/plain') pasted.text = await blob.text()
-        else if (type === 'text/html') pasted.html = await blob.text()
-        else if (type.startsWith('image/')) pasted.files.push(new File([blob], `Picture.${extensionOf(type)}`, { type }))
-      }
-    }
-  } catch {
-    pasted.text ||= await navigator.clipboard.readText().catch(() => '')
-  }
-  return pasted
+  const { pictures, ...input } = await readSystemClipboard()
+  return { ...input, files: pictures }
 }
 
 /** The readable text, also of markup that came without any. Markup is only ever parsed, never put into the page. */

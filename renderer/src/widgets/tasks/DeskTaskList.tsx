@@ -1,6 +1,7 @@
 // The tasks of the desk, as one list to work through.
 import { type CSSProperties, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
+import { FocusItemList } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -14,7 +15,15 @@ import { mergeFields } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { AddTask } from './AddTask.tsx'
 import { DeskListOptions } from './DeskListOptions.tsx'
-import { changeDeskList, type DeskListSettings, groupTasks, readDeskList, selectDeskTasks, subtasksByTask } from './deskTasks.ts'
+import {
+  changeDeskList,
+  type DeskListSettings,
+  groupTasks,
+  readDeskList,
+  selectCaptured,
+  selectDeskTasks,
+  subtasksByTask,
+} from './deskTasks.ts'
 import { ListOptionsBar, ListOptionsButton } from './ListOptions.tsx'
 import { predecessorOf } from './planning.ts'
 import { TaskDetailEditor } from './TaskDetailEditor.tsx'
@@ -54,6 +63,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
     return held.ids.flatMap((id) => all.find(({ task }) => task.id === id) ?? [])
   }, [held.isHeld, held.ids, wanted, nodes, items, deskId, settings, now])
   const shown = useMemo(() => rows.slice(0, most), [rows, most])
+  const captured = useMemo(() => selectCaptured({ items, deskId, settings, now }), [items, deskId, settings, now])
   const groups = useMemo(() => groupTasks(shown, settings.group, now), [shown, settings.group, now])
   const tasks = useMemo(() => shown.map(({ task }) => task), [shown])
   const subtasks = useMemo(() => subtasksByTask(nodes), [nodes])
@@ -158,7 +168,18 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
           Show {Math.min(PAGE, rows.length - shown.length)} more
         </button>
       )}
-      {!rows.length && (
+      {captured.length > 0 && (
+        <section aria-label="Captured" className={styles.captured}>
+          {rows.length > 0 && (
+            <h3 className={styles.heading}>
+              <span>Captured</span>
+              {captured.length}
+            </h3>
+          )}
+          <FocusItemList dense onDesk items={captured.slice(0, most)} now={now} />
+        </section>
+      )}
+      {!rows.length && !captured.length && (
         <p className={styles.empty}>
           <span>{settings.filter === 'done' ? 'Nothing finished yet' : 'Nothing outstanding'}</span>
           {inDesk && <small>Tasks filed under this desk appear here.</small>}

@@ -14,6 +14,7 @@ import { dayMonth } from './dates.ts'
 import type { TaskRowData } from './deskTasks.ts'
 import { countDone, initialsOfAssignee, readAttachments, startOf, TASK_STATUSES } from './planning.ts'
 import styles from './TaskRows.module.css'
+import { patchTask } from './taskActions.ts'
 
 export interface TaskRowProps {
   row: TaskRowData
@@ -41,8 +42,11 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   const status = !isDone && task.status !== 'open' && TASK_STATUSES.find(({ value }) => value === task.status)
   const done = countDone(subtasks)
   const close = async () => {
+    const { nodes, refresh } = useNodeStore.getState()
+    // A desk that stands by itself is no task of Focus, and is closed as a desk.
+    if (nodes.find(({ id }) => id === task.parentId)?.kind !== 'task') return patchTask(task.id, { status: isDone ? 'open' : 'done' })
     await (isDone ? reopenItem(item) : closeItem(item))
-    await useNodeStore.getState().refresh()
+    await refresh()
   }
   return (
     <div className={join(styles.row, isDone && styles.done)} data-task-id={task.id}>

@@ -3,7 +3,7 @@
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { resolveDueInfo } from '../../../../shared/workItems/due.ts'
+import { parseDueValue, resolveDueInfo } from '../../../../shared/workItems/due.ts'
 import {
   INTENT_CLASSES,
   INTENT_COLORS,
@@ -12,7 +12,7 @@ import {
   type IntentClass,
   intentClassOf,
 } from '../../../../shared/workItems/intents.ts'
-import { isSnoozed, scoreWorkItemPriority, taskAsWorkItem } from '../../../../shared/workItems/items.ts'
+import { isSnoozed, rankInList, taskAsWorkItem } from '../../../../shared/workItems/items.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 
 const one = <T extends string>(value: unknown, allowed: readonly T[], otherwise: T): T =>
@@ -104,7 +104,7 @@ export function selectDeskTasks({ nodes, items, deskId, settings, now }: TaskSel
     .map((task): TaskRowData & { score: number } => {
       // When it sleeps is known only to the list of work items.
       const item = { ...taskAsWorkItem(task), snoozeUntil: itemsById.get(task.id)?.snoozeUntil ?? null }
-      const score = ranked ? scoreWorkItemPriority(item, now) : 0
+      const score = ranked ? rankInList(item, now) : 0
       return {
         task,
         item,
@@ -120,6 +120,18 @@ export function selectDeskTasks({ nodes, items, deskId, settings, now }: TaskSel
     (a, b) =>
       Number(a.isDone) - Number(b.isDone) || (ranked ? b.score - a.score : later(due(a), due(b))) || a.task.sortOrder - b.task.sortOrder,
   )
+}
+
+/** What was captured for the desk and never became one of its own tasks: to Focus and to the user it is to be done here too. */
+export function selectCaptured({ items, deskId, settings: { scope, filter }, now }: Omit<TaskSelection, 'nodes'>): WorkItem[] {
+  const due = ({ dueAt }: WorkItem) => parseDueValue(dueAt)?.ms ?? Number.MAX_SAFE_INTEGER
+  return items
+    .filter((item) => item.kind === 'work_item' && (scope === 'all' || !deskId || item.parentId === deskId))
+    .filter((item) => {
+      const isClosed = isTerminalWorkItemState(item.workItemState)
+      return filter === 'all' || (isClosed === (filter === 'done') && !isSnoozed(item, now))
+    })
+    .sort((a, b) => Number(isTerminalWorkItemState(a.workItemState)) - Number(isTerminalWorkItemState(b.workItemState)) || due(a) - due(b))
 }
 
 export interface TaskGroup {

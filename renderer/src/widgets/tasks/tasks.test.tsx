@@ -10,7 +10,7 @@ import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { dueChipFor, timeOfDay } from './dates.ts'
-import { groupTasks, readDeskList, selectDeskTasks } from './deskTasks.ts'
+import { groupTasks, readDeskList, selectCaptured, selectDeskTasks } from './deskTasks.ts'
 import { duePill } from './duePill.ts'
 import { durationOf, patchForDuration, startOf } from './planning.ts'
 import { TaskDetailEditor } from './TaskDetailEditor.tsx'
@@ -150,6 +150,24 @@ test('a desk lists its own tasks: done last, without subtasks, snoozed ones only
   expect(ids('{"filter":"done"}')).toEqual(['done', 'letGo'])
   expect(ids('{"scope":"all"}')).toEqual(['late', 'desk', 'other', 'plain'])
   expect(groupTasks(list('{}'), 'due', NOW).map(({ label }) => label)).toEqual(['Overdue', 'No date'])
+})
+
+test('what was captured for the desk stands in its list, the first due at the top', () => {
+  const item = (id: string, more: Partial<WorkItem> = {}) => ({ id, kind: 'work_item', parentId: 'desk', dueAt: null, ...more }) as WorkItem
+  const items = [
+    item('seeds'),
+    item('pots', { dueAt: new Date(day(12)).toISOString() }),
+    item('asleep', { snoozeUntil: NOW + 1 }),
+    item('bought', { workItemState: 'completed' }),
+    item('elsewhere', { parentId: 'other' }),
+    item('subtask', { kind: 'task' }),
+  ]
+  const ids = (content: string) => selectCaptured({ items, deskId: 'desk', settings: readDeskList(content), now: NOW }).map(({ id }) => id)
+  expect([ids('{}'), ids('{"filter":"done"}'), ids('{"scope":"all"}')]).toEqual([
+    ['pots', 'seeds'],
+    ['bought'],
+    ['pots', 'seeds', 'elsewhere'],
+  ])
 })
 
 test('a pasted list becomes tasks in one step, also when it stops half-way', async () => {

@@ -1,7 +1,8 @@
 // The content of Markdown notes.
+
 import type { Editor } from '@tiptap/core'
+import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import { readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
-import { mergeTexts } from '../kit/mergeEdits.ts'
 import type { TextForm } from './editor/useTextEditor.ts'
 
 function isBlank({ state: { doc } }: Editor) {

@@ -1,9 +1,10 @@
 // The content of pages: a rich-text tree as JSON. Older ones hold Markdown.
+
 import type { Editor } from '@tiptap/core'
+import { mergeParts } from '../../../../shared/mergeTexts.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { bodyWithTree, type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../../lib/richText/body.ts'
 import { readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
-import { mergeParts } from '../kit/mergeEdits.ts'
 import type { TextForm } from './editor/useTextEditor.ts'
 
 export function readPage(editor: Editor, content: string): DocTree {

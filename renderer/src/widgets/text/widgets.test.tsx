@@ -144,11 +144,31 @@ const outer: OuterFrame = {
     if (target) targets.push(target)
   },
 }
-const FramedNote = (props: WidgetBodyProps) => (
+const framed = (Body: ComponentType<WidgetBodyProps>) => (props: WidgetBodyProps) => (
   <OuterFrameContext value={outer}>
-    <MarkdownWidget {...props} />
+    <Body {...props} />
   </OuterFrameContext>
 )
+const FramedNote = framed(MarkdownWidget)
+
+test('a saved piece comes into a page as it is, and into a note as far as words can say it', async () => {
+  const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const tasks = { type: 'taskList', content: [{ type: 'taskItem', attrs: { checked: true }, content: [paragraph('Clay')] }] }
+  const picture = { type: 'image', attrs: { src: 'zv-file://p', alt: 'Kiln' } }
+  const body = { kind: 'doc' as const, content: [tasks, picture], text: 'Clay' }
+  show(framed(PageWidget), { kind: 'page', content: '' })
+  await act(async () => void (await targets.at(-1)?.snippets?.insert(body)))
+  await flushDrafts()
+  expect(widgetById('w')?.content).toMatch(/"checked":true.*"src":"zv-file:\/\/p"/)
+  cleanup()
+  show(framed(NoteWidget), { kind: 'note', content: 'List' })
+  let answer: unknown
+  await act(async () => {
+    answer = await targets.at(-1)?.snippets?.insert(body)
+  })
+  await flushDrafts()
+  expect([widgetById('w')?.content, answer]).toEqual(['List\n[x] Clay', { ok: true, notice: 'Pictures cannot stand in plain text.' }])
+})
 
 test('what the menu pastes stands behind a text that nobody has been in', async () => {
   show(FramedNote, { kind: 'markdown', content: '# Kiln\n\n- cones' })

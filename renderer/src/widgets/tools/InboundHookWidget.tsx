@@ -1,26 +1,21 @@
 // An address to which other services post. What comes stands in the widget and runs the wires that are drawn out of it.
 import { useEffect, useRef, useState } from 'react'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import { readInboundHook } from '../../../../shared/widgetContent/inboundHook.ts'
 import { accountServiceUrl } from '../../lib/cloud/accountService.ts'
 import { registerInboundHook } from '../../lib/cloud/organisations.ts'
+import { formatMoment } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import styles from './tools.module.css'
 
 const COPIED_MS = 1400
-
-export function readInboundHook(content: string): { url: string; lastPayload: string } {
-  const read = parseJson(content)
-  if (!isObject(read)) return { url: '', lastPayload: '' }
-  const { url, lastPayload } = read
-  const payload = typeof lastPayload === 'string' || lastPayload === undefined ? lastPayload : JSON.stringify(lastPayload, null, 2)
-  return { url: typeof url === 'string' ? url : '', lastPayload: payload ?? '' }
-}
 
 /** By widget, since a body can be drawn twice at a time. */
 const registering = new Set<string>()
@@ -37,7 +32,9 @@ function useRegistration(id: string, title: string, url: string, mayRegister: bo
     void registerInboundHook(token, { targetKind: 'widget', targetId: id, label: newest.current })
       .then((hook) => {
         if (!hook) return setFailed(true)
-        const content = { hookId: hook.id, url: accountServiceUrl(`/hook/${hook.token}`) }
+        // What came to an earlier address stays.
+        const stored = parseJson(widgetById(id)?.content ?? '')
+        const content = { ...(isObject(stored) && stored), hookId: hook.id, url: accountServiceUrl(`/hook/${hook.token}`) }
         return useWidgetStore.getState().update(id, { content: JSON.stringify(content) }, { record: false })
       })
       .finally(() => registering.delete(id))
@@ -46,7 +43,8 @@ function useRegistration(id: string, title: string, url: string, mayRegister: bo
 }
 
 export default function InboundHookWidget({ widget, inline }: WidgetBodyProps) {
-  const { url, lastPayload } = readInboundHook(widget.content)
+  const { url, lastPayload, received } = readInboundHook(widget.content)
+  const isSignedOut = useAccountStore(({ sessionToken }) => !sessionToken)
   const { editable } = usePresentation()
   const state = useRegistration(widget.id, widget.title, url, editable)
   const [copied, setCopied] = useState(false)
@@ -74,6 +72,17 @@ export default function InboundHookWidget({ widget, inline }: WidgetBodyProps) {
             </div>
             <small>POST to this URL and the body lands here, firing any wire drawn out of this tool.</small>
             {lastPayload && <pre className={styles.payload}>{lastPayload}</pre>}
+            {received.length > 1 && (
+              <details>
+                <summary>Earlier ({received.length - 1})</summary>
+                {received.slice(1).map(({ id, at, payload }) => (
+                  <section key={id}>
+                    <small>{formatMoment(at)}</small>
+                    <pre className={styles.payload}>{payload}</pre>
+                  </section>
+                ))}
+              </details>
+            )}
           </>
         )}
         {!url && state === 'registering' && (
@@ -85,6 +94,11 @@ export default function InboundHookWidget({ widget, inline }: WidgetBodyProps) {
           <small>
             Inbound webhooks aren't available on your server yet. Once it's updated, reopen this desk and a URL will appear here.
           </small>
+        )}
+        {!url && isSignedOut && editable && (
+          <Button small onClick={() => useSignInPromptStore.getState().requestOpen()}>
+            Sign in to get an address
+          </Button>
         )}
       </div>
     </WidgetBodyFrame>

@@ -1,11 +1,13 @@
 // Small tools for a desk.
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import { readInboundHook } from '../../../../shared/widgetContent/inboundHook.ts'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { GlyphContent } from '../../lib/widgetPreview/RestContent.tsx'
 import { isPlaying } from '../kit/playing.ts'
 import { describeHex } from './ColorWidget.tsx'
 import { evaluateCalcExpression, formatCalcResult } from './calculate.ts'
+import { replaceAddress } from './hookAddress.ts'
 import { clockText, elapsedOf, readTimer } from './timer.ts'
 import styles from './tools.module.css'
 
@@ -27,6 +29,11 @@ const MadePicturePreview: WidgetKindBody['preview'] = ({ widget }) => {
   return <img className={styles.made} src={pageAddress(`zv-file://${fileId}`)} alt="" loading="lazy" draggable={false} />
 }
 
+const hookRows: WidgetKindBody['menuRows'] = (widget) => {
+  const { hookId } = readInboundHook(widget.content)
+  return hookId ? [{ id: 'new-address', label: 'New address…', icon: 'refresh', onClick: () => void replaceAddress(widget) }] : []
+}
+
 export const kinds: WidgetKindBody[] = [
   {
     kind: 'timer',
@@ -42,5 +49,5 @@ export const kinds: WidgetKindBody[] = [
   { kind: 'video', load: () => import('./VideoWidget.tsx'), keepMounted: ({ id }) => isPlaying(id) },
   { kind: 'portal', load: () => import('./PortalWidget.tsx') },
   { kind: 'webhook', load: () => import('./WebhookWidget.tsx') },
-  { kind: 'inbound-hook', load: () => import('./InboundHookWidget.tsx') },
+  { kind: 'inbound-hook', load: () => import('./InboundHookWidget.tsx'), menuRows: hookRows },
 ]

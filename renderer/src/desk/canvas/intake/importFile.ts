@@ -1,10 +1,10 @@
 // One file read into a widget that can be worked in: rows into a table, text into a page or note.
 
-import { mapRowSpecToCells } from '../../../../../shared/cellValues.ts'
-import type { TableSchema } from '../../../../../shared/records/table.ts'
+import type { ImportResult } from '../../../../../bridge/families/fileImport.ts'
 import { api } from '../../../lib/api/index.ts'
 import { chooseNewWidgetSpot, defaultSizeOfKind } from '../../../lib/deskGeometry/newWidget.ts'
 import { showNotice } from '../../../lib/notice/notices.ts'
+import { mapImportColumns, planTableImport } from '../../../lib/pastePayload/tableImport.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useTableStore } from '../../../lib/stores/tables.ts'
 import { addArrival, finishArrival } from './arrivals.ts'
@@ -12,10 +12,12 @@ import { addArrival, finishArrival } from './arrivals.ts'
 /** A desk takes text and tables. The editor for documents reads more. */
 const WORD = 'Word files open in OmbrixWrite: in a document, choose File › Import Word (.docx).'
 
-async function tableOf(taskId: string, title: string, schema: TableSchema, rows: readonly Record<string, string>[]) {
+async function tableOf(taskId: string, { title, schema, rows, isWritten }: Extract<ImportResult, { kind: 'table' }>) {
   const { createTable, change } = useTableStore.getState()
   const table = await createTable({ taskId, title, schema })
-  if (rows.length) await change(table.id, { create: rows.map((row) => mapRowSpecToCells(table.schema.columns, row).cells) })
+  const grid = { headers: schema.columns.map(({ label }) => label), rows, isWritten }
+  const { inserts } = planTableImport({ schema, grid, mappings: mapImportColumns(schema, grid) })
+  if (inserts.length) await change(table.id, { create: inserts })
   return table.id
 }
 
@@ -28,7 +30,7 @@ export async function importFileToDesk(): Promise<void> {
     if (!('kind' in result)) return fail(result.reason === 'docx_not_supported' ? WORD : result.error)
     const kind = result.kind === 'table' ? 'table' : result.kind === 'text' ? result.targetKind : 'page'
     const size = defaultSizeOfKind(kind) ?? { width: 360, height: 280 }
-    const content = result.kind === 'table' ? await tableOf(taskId, result.title, result.schema, result.rows) : result.content
+    const content = result.kind === 'table' ? await tableOf(taskId, result) : result.content
     const spot = chooseNewWidgetSpot(size.width, size.height, kind)
     const widget = await addArrival({ taskId, kind, title: result.title, content, ...spot, ...size })
     finishArrival([widget], `Import “${result.title}”`)

@@ -3,7 +3,7 @@ import { markdownTable } from '../../../../../shared/interchange/forms.ts'
 import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { showNotice } from '../../../lib/notice/notices.ts'
-import { type ClipboardInput, formsOf } from '../../../lib/pastePayload/clipboardForms.ts'
+import { type ClipboardInput, isOwnCopy, offerOf } from '../../../lib/pastePayload/clipboardForms.ts'
 import { type DeskPlan, planDeskPlacement, type Verb } from '../../../lib/pastePayload/deskPlan.ts'
 import { storeMarkdownPictures, storeNodePictures, storePicture } from '../../../lib/pastePayload/storePictures.ts'
 import { createTableFromRows } from '../../../lib/pastePayload/tableImport.ts'
@@ -20,18 +20,18 @@ interface Prepared {
 
 const pictures = (count: number) => (count ? [`${count} ${count === 1 ? 'picture' : 'pictures'} could not be stored.`] : [])
 
-async function prepare(plan: DeskPlan, taskId: string): Promise<Prepared | { refused: string }> {
+async function prepare(plan: DeskPlan, taskId: string, isWritten = false): Promise<Prepared | { refused: string }> {
   const lossy = [...plan.lossy]
   switch (plan.widget) {
     case 'table': {
       const { rows, header } = plan
-      const table = await createTableFromRows(taskId, undefined, rows, header)
+      const table = await createTableFromRows(taskId, undefined, rows, header, isWritten)
       if (table) return { kind: 'table', content: table, lossy }
       lossy.push('The rows could not become a table and were kept as a Markdown table.')
       return { kind: 'markdown', content: markdownTable(rows), lossy }
     }
     case 'page': {
-      const { nodes, unstored } = await storeNodePictures(plan.nodes)
+      const { nodes, unstored } = await storeNodePictures(plan.nodes, { fetches: isWritten })
       return { kind: 'page', content: JSON.stringify({ type: 'doc', content: nodes }), lossy: [...lossy, ...pictures(unstored)] }
     }
     case 'markdown': {
@@ -50,10 +50,11 @@ async function prepare(plan: DeskPlan, taskId: string): Promise<Prepared | { ref
 
 export async function createDeskWidgetFromPlan(
   plan: DeskPlan,
-  { taskId, title, at }: { taskId: string; title?: string; at?: Spot },
+  /** `isWritten`: its amounts are as somebody wrote them, in the way of a region. */
+  { taskId, title, at, isWritten }: { taskId: string; title?: string; at?: Spot; isWritten?: boolean },
 ): Promise<{ ok: true; widget: Widget; lossy: readonly string[] } | { ok: false; reason: string }> {
   const { width, height } = plan
-  const prepared = await prepare(plan, taskId)
+  const prepared = await prepare(plan, taskId, isWritten)
   if ('refused' in prepared) return { ok: false, reason: prepared.refused }
   const { kind, content, lossy } = prepared
   const name = title || prepared.title
@@ -68,8 +69,9 @@ export async function createDeskWidgetFromPlan(
 
 /** False, with the reason told, when nothing was added. */
 export async function placeContent(input: ClipboardInput, taskId: string, verb: Verb, at?: Spot): Promise<boolean> {
-  const plan = planDeskPlacement(await formsOf(input), verb)
-  const result = plan.ok ? await createDeskWidgetFromPlan(plan, { taskId, at }) : plan
+  const { forms, refused } = await offerOf(input)
+  const plan: ReturnType<typeof planDeskPlacement> = refused ? { ok: false, reason: refused } : planDeskPlacement([...forms], verb)
+  const result = plan.ok ? await createDeskWidgetFromPlan(plan, { taskId, at, isWritten: !isOwnCopy(input) }) : plan
   if (!result.ok) {
     showNotice({ text: result.reason, icon: 'info' }, 6000)
     return false

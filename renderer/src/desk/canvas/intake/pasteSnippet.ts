@@ -1,6 +1,6 @@
 // Saved pieces on a desk, and widgets of a desk as saved pieces.
 import type { Spot } from '../../../../../shared/placement/types.ts'
-import { SNIPPET_KINDS, type Snippet } from '../../../../../shared/records/snippet.ts'
+import type { Snippet } from '../../../../../shared/records/snippet.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
@@ -53,17 +53,16 @@ export async function saveWidgetAsSnippet(id: string): Promise<void> {
 export const snippetPlaceOf = (widgetId: string): string => `widget:${widgetId}`
 
 /** An open work widget takes a saved piece as it takes a paste. Returns what ends it. */
-export function offerSnippetPlace({ id, kind, title }: Widget, target: () => InsertTarget | undefined): () => void {
+export function offerSnippetPlace({ id, kind, title }: Widget, { accepts, insert }: NonNullable<InsertTarget['snippets']>): () => void {
   const noun = (findWidgetKind(kind)?.label ?? 'work widget').toLowerCase()
   return registerSnippetTarget({
     id: snippetPlaceOf(id),
     label: title?.trim() ? `“${title.trim()}” ${noun}` : `This ${noun}`,
-    accepts: SNIPPET_KINDS,
+    accepts,
     supports: ['duplicate'],
     async insert({ body }, mode) {
       if (mode === 'live') return { ok: false, reason: 'Work widgets take a copy of a snippet, not a live one.' }
-      const { plainPasteOf } = await import('../../../lib/pastePayload/widgetPaste.ts')
-      return target()?.take?.(await plainPasteOf(body)) ?? false
+      return insert(body)
     },
   })
 }

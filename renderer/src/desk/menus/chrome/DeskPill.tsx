@@ -1,9 +1,10 @@
 // The small bar of what concerns the whole desk.
-import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { askToSaveTemplate } from '../../../lib/deskTemplates/saveTemplate.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
+import { toStyleLength } from '../../../lib/kit/place.ts'
 import { openMenu } from '../../../lib/menu/openMenu.ts'
 import { useDeskActions } from '../../../lib/services/deskActions.ts'
 import { tierOf, weighWidgets } from '../../../lib/services/deskLoad.ts'
@@ -46,6 +47,7 @@ function FloatingPill({ deskId }: { deskId: string }) {
   const [top, setTop] = useState(TOP)
   const [isHeld, setHeld] = useState(false)
   const pill = useRef<HTMLDivElement>(null)
+  const { shift, hasWords, aim } = useWords(isHeld, pill)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
   const { tone, label } = useLoad()
@@ -65,13 +67,14 @@ function FloatingPill({ deskId }: { deskId: string }) {
     <div
       ref={pill}
       id="floating-pill"
-      className={join(styles.pill, styles[tone], label === 'Overloaded' && styles.overloaded)}
-      style={{ top: shownTop }}
+      className={join(styles.pill, styles[tone], label === 'Overloaded' && styles.overloaded, hasWords && styles.wide)}
+      style={{ top: shownTop, marginLeft: shift }}
       data-floating-menu
       data-edge-pan-quiet
       data-testid="desk-pill"
-      onPointerEnter={() => {
+      onPointerEnter={(event) => {
         clearTimeout(timer.current)
+        if (!isHeld) aim(event)
         setHeld(true)
       }}
       onPointerLeave={() => {
@@ -88,6 +91,28 @@ function FloatingPill({ deskId }: { deskId: string }) {
     </div>
   )
 }
+
+/** The words come with the pointer and make the bar wider. What one aims at stays under it; where that leaves no room, no words come. */
+function useWords(isHeld: boolean, pill: RefObject<HTMLElement | null>) {
+  const [{ shift, fits }, setPlace] = useState(NARROW)
+  const aimedAt = useRef<{ button: Element; left: number } | null>(null)
+  const aim = ({ clientX, clientY }: PointerEvent) => {
+    const button = document.elementFromPoint(clientX, clientY)?.closest('#floating-pill button')
+    aimedAt.current = button ? { button, left: button.getBoundingClientRect().left } : null
+  }
+  useLayoutEffect(() => {
+    const [bar, around] = [pill.current, pill.current?.offsetParent].map((element) => element?.getBoundingClientRect())
+    if (!isHeld || !bar || !around) return setPlace(NARROW)
+    const { button, left } = aimedAt.current ?? {}
+    const by = button && left !== undefined ? left - button.getBoundingClientRect().left : 0
+    const isInside = bar.left + by >= around.left && bar.right + by <= around.right
+    setPlace(isInside ? { shift: toStyleLength(by), fits: true } : { shift: 0, fits: false })
+  }, [isHeld, pill])
+  return { shift, hasWords: isHeld && fits, aim }
+}
+const NARROW = { shift: 0, fits: true }
+
+const Word = ({ children }: { children: string }) => <span className={styles.word}>{children}</span>
 
 const STATUS_ICONS: Readonly<Record<PresenceStatus, string>> = {
   online: 'light_mode',
@@ -136,6 +161,7 @@ function FocusControl({ deskId }: { deskId: string }) {
       on={isActive}
       label={isActive ? 'Focus session active' : 'Start a focus session'}
       data-tip={isActive ? 'A focus session is running' : 'Start a focus session on this desk'}
+      badge={<Word>{isActive ? 'Focused' : 'Focus'}</Word>}
       onClick={(event) => chooseFocus(event, deskId, isActive)}
     />
   )
@@ -146,8 +172,8 @@ function PillControls({ deskId, isDocked }: { deskId: string; isDocked?: boolean
   const status = usePresenceStore((state) => state.myStatus)
   const { chat, meeting, build, resume } = useDeskActions()
   const { label } = PRESENCE[status]
-  const control = (action: typeof chat, icon: string, name: string, tip: string) =>
-    action && <IconButton round icon={icon} label={name} data-tip={tip} onClick={() => action.run(deskId)} />
+  const control = (action: typeof chat, icon: string, word: string, name: string, tip = name) =>
+    action && <IconButton round icon={icon} label={name} data-tip={tip} badge={<Word>{word}</Word>} onClick={() => action.run(deskId)} />
   return (
     <>
       <IconButton
@@ -157,6 +183,7 @@ function PillControls({ deskId, isDocked }: { deskId: string; isDocked?: boolean
         aria-haspopup="menu"
         data-testid={isDocked ? undefined : 'desk-add'}
         className={styles.add}
+        badge={<Word>Add</Word>}
         onClick={({ currentTarget }) => openAddMenu(currentTarget)}
       />
       <IconButton
@@ -164,23 +191,31 @@ function PillControls({ deskId, isDocked }: { deskId: string; isDocked?: boolean
         icon={STATUS_ICONS[status]}
         label={`Your status — ${label}`}
         data-tip={`Your status — ${label}. Click to change it.`}
+        badge={<Word>{label}</Word>}
         onClick={chooseStatus}
       />
       <i className={styles.line} />
       <FocusControl deskId={deskId} />
-      {control(chat, 'forum', 'Open chat for this desk', 'Open chat for this desk')}
-      {control(meeting, 'videocam', 'Start or join a meeting', 'Start or join a meeting in this desk’s room')}
+      {control(chat, 'forum', 'Chat', 'Open chat for this desk')}
+      {control(meeting, 'videocam', 'Meeting', 'Start or join a meeting', 'Start or join a meeting in this desk’s room')}
       <i className={styles.line} />
-      {!isDocked && <TidyControl />}
-      {control(build, 'auto_awesome', 'Build this desk with AI', 'Build this desk with AI — it suggests and configures the work widgets')}
+      {!isDocked && <TidyControl badge={<Word>Tidy</Word>} />}
+      {control(
+        build,
+        'auto_awesome',
+        'Build',
+        'Build this desk with AI',
+        'Build this desk with AI — it suggests and configures the work widgets',
+      )}
       <IconButton
         round
         icon="bookmark_add"
         label="Save as template"
         data-tip="Save this desk as a template you can start new desks from"
+        badge={<Word>Template</Word>}
         onClick={() => askToSaveTemplate({ deskId, context: 'toolbar' })}
       />
-      {control(resume, 'description', 'Resume handoff document', 'Resume handoff — the note of where you left off on this desk')}
+      {control(resume, 'description', 'Resume', 'Resume handoff document', 'Resume handoff — the note of where you left off on this desk')}
     </>
   )
 }

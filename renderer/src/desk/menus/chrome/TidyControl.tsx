@@ -1,5 +1,5 @@
 // Lays the desk out: by a click in the usual way, or in one of five ways that come out while the pointer rests on it.
-import { useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { useOfWidgets } from '../../../lib/stores/widgets.ts'
 import { cleanUpDesk } from '../../canvas/arrange/arrange.ts'
@@ -16,7 +16,7 @@ const MODES: readonly { mode: TidyMode; icon: string; label: string }[] = [
 ]
 const CLOSE_AFTER = 220
 
-export function TidyControl() {
+export function TidyControl({ badge }: { badge?: ReactNode }) {
   const [open, setOpen] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const hasWidgets = useOfWidgets((widgets) => widgets.some((widget) => !widget.archived && !widget.pinned))
@@ -41,6 +41,7 @@ export function TidyControl() {
         label="Tidy the desk"
         data-tip={open ? undefined : 'Tidy the desk — arrange the work widgets'}
         data-testid="desk-tidy"
+        badge={badge}
         disabled={!hasWidgets}
         onClick={() => tidy()}
       />

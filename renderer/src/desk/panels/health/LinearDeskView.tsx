@@ -15,7 +15,8 @@ interface Props {
 export function linearName({ title, kind, content }: Pick<Widget, 'title' | 'kind' | 'content'>): string {
   const words = kind.replace(/[-_]/g, ' ')
   const said = kind === 'sticky' ? content.trim().split('\n', 1)[0]?.slice(0, 60) : ''
-  return `${givenTitle(title) || said || words} (${words})`
+  const name = givenTitle(title) || said
+  return name ? `${name} (${words})` : words
 }
 
 export const LinearDeskView = memo(function LinearDeskView({ widgets, deskTitle, onOpen }: Props) {

@@ -133,7 +133,10 @@ export function DeskHistoryPanel({ deskId, onClose }: { deskId: string; onClose:
                 Branch
               </Button>
             </div>
-            <p className={styles.note}>Restoring first saves your current desk as a snapshot, so you can always come back.</p>
+            <p className={styles.note}>
+              Restoring first saves your current desk as a snapshot, so you can always come back. What stands in tables and documents stays
+              as it is; documents have earlier versions of their own.
+            </p>
           </div>
         </div>
       )}

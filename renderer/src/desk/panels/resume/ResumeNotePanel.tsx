@@ -61,7 +61,7 @@ export function ResumeNotePanel({ task, onClose }: { task: Node; onClose: () => 
       {note ? (
         <Prose markdown={note} style={withoutLinks} className={styles.note} />
       ) : (
-        <EmptyState icon="description" title="No resume saved yet for this task.">
+        <EmptyState icon="description" title="No resume saved yet for this desk.">
           Generate one to capture where you are right now.
         </EmptyState>
       )}

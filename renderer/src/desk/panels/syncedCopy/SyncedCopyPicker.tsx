@@ -107,7 +107,7 @@ function Widgets({ desk, targetTaskId, onClose }: Props & { desk: Node }) {
     }
   }
   if (!widgets) return <p className={styles.none}>Loading…</p>
-  if (!widgets.length) return <p className={styles.none}>No bringable work widgets on that task.</p>
+  if (!widgets.length) return <p className={styles.none}>No bringable work widgets on that desk.</p>
   return (
     <div className={styles.list}>
       {widgets.map((widget) => (

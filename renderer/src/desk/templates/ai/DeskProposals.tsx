@@ -11,6 +11,7 @@ import { Chip } from '../../../lib/kit/Chip.tsx'
 import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { TextArea } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../../lib/kit/keptWords.ts'
 import { toneStyle } from '../../../lib/kit/tones.ts'
 import { useMagneticHover } from '../../../lib/kit/useMagneticHover.ts'
 import { openAddress } from '../../../lib/services/openAddress.ts'
@@ -205,12 +206,16 @@ const EXAMPLES = ['Plan a trip to Tokyo', 'Track job applications', 'Daily stand
 
 /** Widgets from a sentence of the user. */
 export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props & { initialPrompt?: string }) {
-  const [prompt, setPrompt] = useState(initialPrompt)
+  const [prompt, setPrompt, forgetPrompt] = useKeptWords(initialPrompt ? null : `build ${deskId}`, initialPrompt)
+  const finish = () => {
+    forgetPrompt()
+    onClose()
+  }
   const [research, setResearch] = useState(true)
   const [added, setAdded] = useState<ReadonlySet<string>>(new Set())
   const [since, setSince] = useState(0)
   const { plan, refusal, thinking, ask } = usePlan()
-  const { chosen, toggle, accept, placing, error } = useAccepting(deskId, 'Build with AI', plan, onClose)
+  const { chosen, toggle, accept, placing, error } = useAccepting(deskId, 'Build with AI', plan, finish)
   const generateButton = useMagneticHover<HTMLButtonElement>(4, 18)
   const addButton = useMagneticHover<HTMLButtonElement>(4, 18)
   const wanted = prompt.trim()
@@ -247,7 +252,7 @@ export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props
             <span className={styles.count}>
               {chosen.size} of {plan.suggestions.length} selected
             </span>
-            <Button onClick={onClose}>Cancel</Button>
+            <Button onClick={finish}>Cancel</Button>
             <Button ref={addButton} tone="primary" disabled={!chosen.size || placing} onClick={() => void accept()}>
               Add {chosen.size} to canvas
             </Button>

@@ -1,6 +1,7 @@
 // The cards of one column, of which only those near the view are drawn.
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { memo, type PointerEvent, useRef } from 'react'
+import { markdownWords } from '../../../../../shared/markdown/markdownWords.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { toneStyle } from '../../../lib/kit/tones.ts'
@@ -64,8 +65,11 @@ export function BoardCards({ items, onCardPress, moveTo }: Props) {
   )
 }
 
-/** What begins a line of Markdown says nothing on a card of two lines. */
-const SIGNS = /^\s*(?:#{1,6}\s+|>\s+|(?:[-*]|\d{1,3}[.)])\s+(?:\[[ xX]\]\s+)?)/gm
+const SHOWN = 160
+/** Signs of a list say nothing on a card of two lines. */
+const LIST_SIGNS = /^(?:•|\d+\.) (?:\[[ xX]\] )?/gm
+/** Formatting makes a text longer than what is read of it. */
+const wordsAtStart = (text: string) => markdownWords(text.slice(0, 4 * SHOWN)).replace(LIST_SIGNS, '')
 
 /** Kinds whose text is what the user has written. That of others is made for the search, and reads like it. */
 const HAVE_WORDS: ReadonlySet<string> = new Set('sticky note markdown page living-doc card voice-recorder'.split(' '))
@@ -77,14 +81,14 @@ const CardFace = memo(function CardFace({ card }: { card: Widget }) {
   const kind = findWidgetKind(card.kind)
   const title = widgetDisplayTitle(card)
   const glimpse = useGlimpse(card)
-  const text = HAVE_WORDS.has(card.kind) ? textOfWidget(card).replace(SIGNS, '') : glimpse ? wordsOfGlimpse(glimpse) : ''
+  const text = HAVE_WORDS.has(card.kind) ? wordsAtStart(textOfWidget(card)) : glimpse ? wordsOfGlimpse(glimpse) : ''
   return (
     <>
       <span className={styles.title}>
         <SymbolIcon name={kind?.icon ?? 'widgets'} size={16} style={toneStyle(kind?.tone)} />
         <strong>{title}</strong>
       </span>
-      {text && (text !== title || title.length > LONGEST_TITLE) && <span className={styles.text}>{text.slice(0, 160)}</span>}
+      {text && (text !== title || title.length > LONGEST_TITLE) && <span className={styles.text}>{text.slice(0, SHOWN)}</span>}
       {!text && (
         <span className={styles.picture} inert>
           <RestContent widget={card} />

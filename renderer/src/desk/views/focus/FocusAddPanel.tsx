@@ -53,7 +53,7 @@ export function FocusAddPanel({ onOpenWidget }: { onOpenWidget: (widgetId: strin
       <div className={styles.inner}>
         <h2>Add to this desk</h2>
         <p className={styles.quiet}>Create something new or open an existing document — it opens right here.</p>
-        {!deskId && <p className={styles.notice}>Open a task first — new documents attach to whichever task is on the desk.</p>}
+        {!deskId && <p className={styles.notice}>Open a desk first — new documents come onto the desk that is open.</p>}
         {error && (
           <p className={styles.error} role="alert">
             {error}

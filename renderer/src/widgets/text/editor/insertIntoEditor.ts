@@ -1,7 +1,10 @@
 // What is pasted or dropped into formatted text. Words are the editor's own work; pictures become stored files first.
 import type { Editor, JSONContent } from '@tiptap/core'
 import { useMemo } from 'react'
-import { takeOwnCopy } from '../../../lib/pastePayload/intoText.ts'
+import { SNIPPET_KINDS } from '../../../../../shared/records/snippet.ts'
+import { isDrawnCopy } from '../../../lib/pastePayload/clipboardForms.ts'
+import { insertBody } from '../../../lib/pastePayload/insertOffer.ts'
+import { hasManyCells, takeOwnCopy, takeOwnInput, textTarget } from '../../../lib/pastePayload/intoText.ts'
 import { picturesIn, storePictures } from '../../../lib/richText/storePictures.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../../lib/services/pastedFiles.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
@@ -18,7 +21,7 @@ async function insertPictures(editor: Editor, files: readonly File[]) {
     const src = await storeFile(file)
     if (src) pictures.push({ type: 'image', attrs: { src, alt: file.name.replace(/\.\w+$/, '') } })
   }
-  if (editor.isDestroyed) return tellRefusal('This work widget is not open.')
+  if (editor.isDestroyed) return tellRefusal(NOT_OPEN)
   // The caret goes behind them: a picture that stays selected is replaced by the next key.
   if (pictures.length)
     editor
@@ -75,12 +78,21 @@ function goToPlace(editor: Editor) {
   editor.view.focus()
 }
 
+const NOT_OPEN = 'This work widget is not open.'
+const NOT_EDITABLE = 'This page is written for you, so nothing can be added to it.'
+
 /** For the widget's menu, and for drops beside the text itself. */
 export function useEditorInsertTarget(editor: Editor): InsertTarget {
   return useMemo(() => {
-    const take = async ({ text, html, files }: Pasted) => {
-      if (editor.isDestroyed) return tellRefusal('This work widget is not open.')
-      if (!editor.isEditable) return tellRefusal('This page is written for you, so nothing can be added to it.')
+    const take = async ({ files, ...input }: Pasted) => {
+      const { text, html } = input
+      if (editor.isDestroyed) return tellRefusal(NOT_OPEN)
+      if (!editor.isEditable) return tellRefusal(NOT_EDITABLE)
+      const copied = { ...input, pictures: files.filter(isPicture) }
+      if (isDrawnCopy(copied.own) || hasManyCells(copied)) {
+        goToPlace(editor)
+        return void takeOwnInput(editor, copied)
+      }
       if (html) {
         goToPlace(editor)
         const before = picturesIn(editor)
@@ -98,10 +110,14 @@ export function useEditorInsertTarget(editor: Editor): InsertTarget {
     }
     return {
       onPaste: async () => take(await readClipboard()),
-      take(given) {
-        if (editor.isDestroyed || !editor.isEditable || !(given.text || given.html || given.files.some(isPicture))) return false
-        void take(given)
-        return true
+      snippets: {
+        accepts: SNIPPET_KINDS,
+        async insert(body) {
+          if (editor.isDestroyed || !editor.isEditable) return { ok: false, reason: editor.isDestroyed ? NOT_OPEN : NOT_EDITABLE }
+          goToPlace(editor)
+          const answer = await insertBody(body, textTarget(editor))
+          return answer.ok ? { ok: true, ...(answer.lossy.length && { notice: answer.lossy.join(' ') }) } : answer
+        },
       },
     }
   }, [editor])
