@@ -35,7 +35,8 @@ async function startPostgres(folder: string): Promise<Postgres> {
   }
   const { initdb, pg_ctl } = await findPrograms(resolve(folder))
   if (!existsSync(home)) await create(initdb, home)
-  if (isRoot) await run('chown', ['-R', `${NOBODY}:${NOBODY}`, home])
+  // Not while it runs: files go while they are counted.
+  if (isRoot && (await stat(home)).uid !== NOBODY) await run('chown', ['-R', `${NOBODY}:${NOBODY}`, home])
   const lock = join(data, 'postmaster.pid')
   // PostgreSQL takes it away once it has brought the copy to one moment.
   const isRestored = existsSync(join(data, 'backup_label'))
