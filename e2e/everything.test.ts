@@ -12,9 +12,9 @@ beforeAll(async () => {
   app = await startApplication()
   page = app.page
   page.on('pageerror', (error) => errors.push(String(error.stack)))
-  // A piece of the screen that fails disappears, and only this tells.
+  // A piece of the screen that fails disappears, and only this tells. Refusals that the screen knows of begin with their tag.
   page.on('console', (line) => {
-    if (line.type() === 'error' && !/Failed to load resource|net::ERR/.test(line.text())) errors.push(line.text())
+    if (line.type() === 'error' && !/^\[[\w ]+\]|Failed to load resource|net::ERR/.test(line.text())) errors.push(line.text())
   })
   page.on('filechooser', (chooser) => chooser.setFiles([]).catch(() => {}))
   await fill()
