@@ -1,10 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { expandRecurrence, MAX_OCCURRENCES } from './recurrence.ts'
 import { parseIcsTime, parseRRule } from './times.ts'
 
-const cases = join(import.meta.dirname, '../../../shared/calendar-cases/icalrecur.txt')
 const DAY = 86_400_000
 const time = (value: string) => parseIcsTime({ value, params: new Map() }, 'UTC')?.ms ?? Number.NaN
 function expand(rule: string, start: string, from: number, to: number, tz = 'UTC') {
@@ -12,26 +9,34 @@ function expand(rule: string, start: string, from: number, to: number, tz = 'UTC
   if (!read) throw new Error(`${rule} was not read`)
   return expandRecurrence(parseIcsTime({ value: start, params: new Map() }, tz)?.ms ?? 0, read, from, to, { tz, date: start.length === 8 })
 }
-const known = existsSync(cases) ? readFileSync(cases, 'utf8').split(/\n\s*\n/) : []
 
-test('rules of every kind give the dates that are known for them', () => {
-  if (!known.length) return console.log('The collection of rules is not here; nothing was compared.')
-  const wrong: string[] = []
-  for (const block of known) {
-    const line = (name: string) => new RegExp(`^${name}:(.*)$`, 'm').exec(block)?.[1]?.trim() ?? ''
-    const rule = line('RRULE')
-    if (!rule || line('INSTANCES').startsWith('*')) continue
-    const instances = line('INSTANCES').split(',').filter(Boolean).map(time)
-    const [from, to] = [time(line('DTSTART')), instances.at(-1) ?? Number.NaN]
-    const found = expand(rule, line('DTSTART'), from, to)
-    // A window that opens in the middle shows the same dates.
-    const middle = instances[Math.floor(instances.length / 2)] ?? from
-    const rest = expand(rule, line('DTSTART'), middle, to)
-    if (String(found) !== String(instances) || String(rest) !== String(instances.filter((at) => at >= middle))) wrong.push(rule)
-  }
-  // Weeks that belong to the year before or after the date are counted by the date's own year.
-  expect(wrong.filter((rule) => !/FREQ=YEARLY;.*BYWEEKNO/.test(rule))).toEqual([])
-  expect(wrong.length).toBeLessThan(9)
+test.each([
+  ['DAILY;COUNT=3', '20240228 20240229 20240301'],
+  ['DAILY;INTERVAL=10;COUNT=4', '20240220 20240301 20240311 20240321'],
+  ['WEEKLY;BYDAY=TU,FR;COUNT=4', '20240102 20240105 20240109 20240112'],
+  ['WEEKLY;INTERVAL=2;BYDAY=MO,SU;WKST=SU;COUNT=4', '20240107 20240108 20240121 20240122'],
+  ['WEEKLY;INTERVAL=2;BYDAY=MO,SU;COUNT=4', '20240107 20240115 20240121 20240129'],
+  ['MONTHLY;COUNT=4', '20240131 20240331 20240531 20240731'],
+  ['MONTHLY;BYMONTHDAY=-1;COUNT=4', '20240131 20240229 20240331 20240430'],
+  ['MONTHLY;BYDAY=1MO;COUNT=3', '20240101 20240205 20240304'],
+  ['MONTHLY;BYDAY=-1FR;COUNT=3', '20240126 20240223 20240329'],
+  ['MONTHLY;BYDAY=MO,TU,WE,TH,FR;BYSETPOS=-1;COUNT=4', '20240131 20240229 20240329 20240430'],
+  ['MONTHLY;BYDAY=FR;BYMONTHDAY=13;COUNT=3', '20240913 20241213 20250613'],
+  ['MONTHLY;INTERVAL=3;BYMONTHDAY=15,30;COUNT=5', '20240115 20240130 20240415 20240430 20240715'],
+  ['YEARLY;COUNT=3', '20240229 20280229 20320229'],
+  ['YEARLY;BYMONTH=3,10;BYDAY=-1SU;COUNT=4', '20240331 20241027 20250330 20251026'],
+  ['YEARLY;BYYEARDAY=1,-1;COUNT=4', '20240101 20241231 20250101 20251231'],
+  ['YEARLY;BYWEEKNO=20;BYDAY=MO;COUNT=3', '20240513 20250512 20260511'],
+  ['YEARLY;BYDAY=TH;BYMONTH=11;BYSETPOS=4;COUNT=3', '20241128 20251127 20261126'],
+  ['DAILY;BYMONTH=2;BYDAY=SA,SU;COUNT=4', '20240203 20240204 20240210 20240211'],
+  ['WEEKLY;UNTIL=20240116', '20240102 20240109 20240116'],
+])('%s falls on %s', (rule, days) => {
+  const known = days.split(' ')
+  const [start = '', last = ''] = [known[0], known.at(-1)]
+  expect(expand(`FREQ=${rule}`, start, time(start), time(last))).toEqual(known.map(time))
+  // A window that opens in the middle shows the same dates.
+  const rest = known.slice(1)
+  expect(expand(`FREQ=${rule}`, start, time(rest[0] ?? ''), time(last))).toEqual(rest.map(time))
 })
 
 test.each([
