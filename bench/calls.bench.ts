@@ -121,8 +121,7 @@ export async function run(): Promise<Row[]> {
     const people = await Promise.all(NAMES.map((firstName) => services.signUp({ firstName })))
     const [owner, ...others] = people
     const org = (await ask(services.first.url, 'POST /orgs', owner?.token ?? '', { name: 'Studio' })).json.id
-    for (const { email } of others)
-      await ask(services.first.url, `POST /orgs/${org}/members`, owner?.token ?? '', { email, role: 'member' })
+    if (owner) for (const other of others) await services.hire(owner, org, other)
     const env = { ...keyring.env, OMBRIX_BROWSER: browserWithDevices(folder), ZV_SIGNAL_URL: services.first.url }
     for (const { email } of people) {
       const application = await startApplication({ env })

@@ -1,11 +1,9 @@
 // Builds the benchmarks as the core is built and runs those whose names are given, or all: npm run bench -- sheets
 import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
-import { setFlagsFromString } from 'node:v8'
 import { setUp } from './setup.mjs'
 
 setUp()
-setFlagsFromString('--enable-experimental-regexp-engine-on-excessive-backtracks')
 // Or the first start measured would pay for it.
 ;(await import('./build.mjs')).build()
 const { build } = await import('vite')
