@@ -24,16 +24,18 @@ export function cellToLabel(value: unknown): string {
   return text || '(empty)'
 }
 
+/** Cents are no fractions that a computer adds up exactly: 0.1 and 0.2 are not 0.30000000000000004. */
+export const sumOf = (values: readonly number[]): number => Number(values.reduce((total, value) => total + value, 0).toPrecision(14))
+
 /** "count" counts the rows, also those whose cell is empty. */
 export function aggregate(values: readonly number[], agg: Aggregation | string, rowCount: number): number | null {
   if (agg === 'count') return rowCount
   if (!values.length) return agg === 'avg' ? null : 0
-  const sum = () => values.reduce((total, value) => total + value, 0)
   switch (agg) {
     case 'sum':
-      return sum()
+      return sumOf(values)
     case 'avg':
-      return sum() / values.length
+      return sumOf(values) / values.length
     // No spread: a table may hold more rows than a call takes arguments.
     case 'min':
       return values.reduce((least, value) => Math.min(least, value))

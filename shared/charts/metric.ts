@@ -5,7 +5,7 @@ import { cellDisplayText, isMoney } from '../cells/cellText.ts'
 import { readNumber } from '../cellValues.ts'
 import { isObject } from '../records/common.ts'
 import type { Cells, Table, TableColumn } from '../records/table.ts'
-import { cellToNumber } from './chartData.ts'
+import { cellToNumber, sumOf } from './chartData.ts'
 
 export const AGGS = {
   count: 'Rows',
@@ -156,9 +156,9 @@ export function aggregateMetricValues(values: readonly unknown[], agg: string): 
   if (!numbers.length) return null
   switch (agg) {
     case 'sum':
-      return numbers.reduce((sum, value) => sum + value, 0)
+      return sumOf(numbers)
     case 'avg':
-      return numbers.reduce((sum, value) => sum + value, 0) / numbers.length
+      return sumOf(numbers) / numbers.length
     // No spread: a table may hold more rows than a call takes arguments.
     case 'min':
       return numbers.reduce((least, value) => Math.min(least, value))

@@ -2,15 +2,22 @@
 import { ArrayBlock, type Block, buildBlock } from '../engine/blocks.ts'
 import { lookupKey } from '../engine/lookup.ts'
 import type { Operand, Run } from '../engine/run.ts'
-import { type Content, FormulaError, fail, toBoolean, toNumber, toText, type Value } from '../values.ts'
+import { type Content, contentValue, FormulaError, fail, toBoolean, toNumber, toText, type Value } from '../values.ts'
 import { type Arguments, content, define, defineArray, type FunctionTable, isMany, truth } from './define.ts'
 
 /** Only the branch that is taken is computed, so that the other may be an error or a loop. */
-function choice(args: string, about: string, choose: (args: Arguments, run: Run) => Operand | Value) {
+function choice(
+  args: string,
+  about: string,
+  choose: (args: Arguments, run: Run) => Operand | Value,
+  chooseMany?: (args: Arguments, run: Run) => Block | undefined,
+) {
   return defineArray(
     args,
     about,
     (given, run) => {
+      const many = chooseMany?.(given, run)
+      if (many) return many
       const chosen = choose(given, run)
       return typeof chosen === 'object' ? chosen.block(run) : new ArrayBlock([[chosen]])
     },
@@ -19,6 +26,26 @@ function choice(args: string, about: string, choose: (args: Arguments, run: Run)
       return typeof chosen === 'object' ? chosen.value(run) : chosen
     },
   )
+}
+
+/** Among the arguments of others a condition over many cells chooses cell by cell: =MAX(IF(A1:A9="Rent", B1:B9)). */
+function chooseEach(args: Arguments, run: Run): Block | undefined {
+  const asked = args[0]?.many ? args[0].block(run) : undefined
+  if (!asked || asked.height * asked.width === 1) return undefined
+  run.spend(asked.height * asked.width)
+  const known: (Block | undefined)[] = []
+  /** A single row, column or value goes along the others. */
+  const from = (which: 1 | 2, r: number, c: number): Content => {
+    const operand = args[which]
+    if (!operand) return which === 1
+    known[which] ??= operand.many ? operand.block(run) : new ArrayBlock([[operand.content(run)]])
+    const { height, width } = known[which]
+    return known[which].at(height === 1 ? 0 : r, width === 1 ? 0 : c) ?? null
+  }
+  return buildBlock(asked.height, asked.width, (r, c) => {
+    const holds = asked.at(r, c) ?? null
+    return holds instanceof FormulaError ? holds : from(toBoolean(contentValue(holds)) ? 1 : 2, r, c)
+  })
 }
 
 function switchTo(args: Arguments, run: Run): Operand | Value {
@@ -98,8 +125,11 @@ const asks = (about: string, holds: (found: Content) => boolean) => define('valu
 const isError = (found: Content) => found instanceof FormulaError
 
 export const logicFunctions: FunctionTable = {
-  IF: choice('condition, then, [else]', 'One value when a condition holds, else another.', (args, run) =>
-    truth(args, run, 0) ? (args[1] ?? true) : (args[2] ?? false),
+  IF: choice(
+    'condition, then, [else]',
+    'One value when a condition holds, else another.',
+    (args, run) => (truth(args, run, 0) ? (args[1] ?? true) : (args[2] ?? false)),
+    chooseEach,
   ),
   IFS: choice('condition1, value1, …', 'The value of the first condition that holds.', firstTrue),
   SWITCH: choice(

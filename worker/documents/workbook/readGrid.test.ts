@@ -30,16 +30,26 @@ test('files become grids with a name for every column', () => {
 
 test.each(['xlsx', 'biff8'] as const)('the first sheet of a %s file keeps dates, numbers and codes', (bookType) => {
   const sheet = utils.aoa_to_sheet([
-    ['When', 'Sum', 'Code', 'Text', 'Share'],
-    [{ t: 'n', v: 45356, z: 'd/m/yyyy' }, { t: 'n', v: 1200.5, z: '#,##0.00' }, { t: 'n', v: 7, z: '000' }, 'a', 1 / 3],
+    ['When', 'Sum', 'Code', 'Text', 'Share', 'Price', 'Tax'],
+    [
+      { t: 'n', v: 45356, z: 'd/m/yyyy' },
+      { t: 'n', v: 1200.5, z: '#,##0.00' },
+      { t: 'n', v: 7, z: '000' },
+      'a',
+      1 / 3,
+      { t: 'n', v: -9.5, z: '#,##0.00 [$€-407]' },
+      { t: 'n', v: 0.19, z: '0%' },
+    ],
   ])
   const book = utils.book_new()
   utils.book_append_sheet(book, sheet, 'One')
   const answer = readGrid(write(book, { type: 'buffer', bookType }), bookType === 'xlsx' ? '.xlsx' : '.xls')
   if (!answer.ok) throw new Error(answer.error)
-  expect(answer.grid.rows).toEqual([{ When: '2024-03-05', Sum: '1200.5', Code: '007', Text: 'a', Share: '0.3333333333333333' }])
+  expect(answer.grid.rows).toEqual([
+    { When: '2024-03-05', Sum: '1200.5', Code: '007', Text: 'a', Share: '0.3333333333333333', Price: '-9.5 €', Tax: '19%' },
+  ])
   const types = answer.grid.headers.map((header) => guessColumnType(answer.grid.rows.map((row) => row[header] ?? '')))
-  expect(types).toEqual(['date', 'number', 'text-short', 'text-short', 'number'])
+  expect(types).toEqual(['date', 'number', 'text-short', 'text-short', 'number', 'number', 'number'])
 })
 
 /** Two cells, the second as far away as there is room. */

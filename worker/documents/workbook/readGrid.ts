@@ -4,7 +4,7 @@ import { decodeText } from '../../../shared/decodeText.ts'
 import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
-import { plainNumber } from '../../../shared/sheets/numbers.ts'
+import { plainNumber, readAmount } from '../../../shared/sheets/numbers.ts'
 import { packAgain, Refusal, unpack } from '../unpack.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
@@ -86,8 +86,18 @@ function textOfCell(cell: Cells[number], date1904: boolean): string {
   if (!cell || cell.v == null) return ''
   if (cell.t !== 'n' || typeof cell.v !== 'number') return cell.w ?? String(cell.v)
   if (typeof cell.z === 'string' && SSF.is_date(cell.z)) return dateText(cell.v, date1904)
-  // Codes such as "00123" exist only as shown; any other number is worth more without its decoration.
-  return cell.w && /^0\d/.test(cell.w) ? cell.w : plainNumber(cell.v)
+  // Codes such as "00123" exist only as shown.
+  return cell.w && /^0\d/.test(cell.w) ? cell.w : withSign(cell.v, typeof cell.z === 'string' ? cell.z : '')
+}
+
+/** Without the decoration of its format, but for the sign that says what it counts: 0.19 that shows as 19% is no 0.19 to its reader. */
+function withSign(value: number, code: string): string {
+  const [format = ''] = code.split(';')
+  if (/(?<!\\)%/.test(format.replace(/"[^"]*"/g, ''))) return `${plainNumber(Number((value * 100).toPrecision(15)))}%`
+  const sign = /\[\$([^\]-]+)/.exec(format)?.[1] ?? /[\p{Sc}]/u.exec(format.replace(/\[[^\]]*\]/g, ''))?.[0]
+  const plain = plainNumber(value)
+  const written = sign && (format.indexOf(sign) < format.search(/[0#]/) ? `${sign}${plain}` : `${plain} ${sign}`)
+  return written && readAmount(written) !== undefined ? written : plain
 }
 
 function dateText(serial: number, date1904: boolean): string {

@@ -208,7 +208,7 @@ test('a formula that fails here leaves its result, and those that read it go on'
     [4, 2],
   ])
   const array = { shareType: 'array', ref: 'C1' }
-  sheet.getCell('C1').value = { formula: 'MAX(IF(A1:A3>2,B1:B3))', result: 6, ...array } as never
+  sheet.getCell('C1').value = { formula: 'SUM(MONTH(A1:A3))', result: 6, ...array } as never
   sheet.getCell('C2').value = { formula: 'ROUND(C1)', result: 6 } as never
   sheet.getCell('C3').value = { formula: 'SUM(A1:A3)', result: 8 } as never
   const { body: read, notKept } = readWorkbook(new Uint8Array(await workbook.xlsx.writeBuffer()), 'x.xlsx')

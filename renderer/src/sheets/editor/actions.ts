@@ -12,6 +12,7 @@ import { sortSheet } from '../tools/sort.ts'
 import { clearCells, pasteFromClipboard } from './clipboard.ts'
 import { commitEdit } from './editing.ts'
 import { selectedBand, wholeLines } from './heads.ts'
+import { makeRoomForFigures } from './roomForFigures.ts'
 import type { SheetSession } from './session.ts'
 import { addTab } from './tabs.ts'
 
@@ -90,7 +91,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
     // Through the page's own event, which may write every form without asking.
     document.execCommand(name)
   }
-  const format: SheetActions['format'] = (part) => {
+  const format = (part: Parameters<SheetActions['format']>[0], run?: string) => {
     commitEdit(session)
     // Cells with the same format before have the same one after: many cells cost one.
     const made = new Map<CellFormat | undefined, CellFormat | null>()
@@ -101,7 +102,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
       made.set(before, next)
       return next
     }
-    session.change((sheet) => changeFormats(sheet, session.selection, changed))
+    session.change((sheet) => changeFormats(sheet, session.selection, changed), run === undefined ? {} : { run })
   }
   /** What is selected afterwards: a whole line when whole lines were, else the cell. */
   const selectAt = (kind: Line, at: number) => {
@@ -170,11 +171,13 @@ export function createSheetActions(session: SheetSession): SheetActions {
     },
     find: () => session.openFind(false),
     findAndReplace: () => session.openFind(true),
-    format,
+    format: (part) => format(part),
     numberFormat(numFmt) {
       commitEdit(session)
       const symbol = numFmt.kind === 'currency' && (currencyIn(session) ?? currencyOfRegion())
-      format({ numFmt: symbol ? { ...numFmt, symbol } : numFmt })
+      const run = 'number format'
+      format({ numFmt: symbol ? { ...numFmt, symbol } : numFmt }, run)
+      makeRoomForFigures(session, session.selection, run)
     },
     mergeCells() {
       commitEdit(session)

@@ -16,6 +16,7 @@ import { type BlockTransform, fillRangeWith, longestRow, pasteBlockIntoRange, wr
 import { insertCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
 import { withRoom } from './files.ts'
+import { makeRoomForFigures } from './roomForFigures.ts'
 import type { SheetSession } from './session.ts'
 
 /** What an editor of this window put on the clipboard last. */
@@ -190,7 +191,9 @@ export function pasteCells(session: SheetSession, text: string, given = '', rows
   // A list that has made the sheet longer goes on below its last row.
   const roomy = written.rows.length > sheet.rows.length ? withRoom(written) : written
   const next = written === sheet ? body : { ...body, sheets: body.sheets.with(session.tab, roomy) }
-  session.changeBody(own?.cut ? followCut(session, next, own, { ...from, height: block.length, width }) : next, selectionOfBlock(covered))
+  const run = 'paste'
+  const pasted = own?.cut ? followCut(session, next, own, { ...from, height: block.length, width }) : next
+  if (session.changeBody(pasted, { ...selectionOfBlock(covered), run })) makeRoomForFigures(session, covered, run)
   for (let r = covered.r0; hidden.size && r <= covered.r1; r++) {
     if (!hidden.has(r)) continue
     session.tell('Some of it went into rows that the filter hides. Undo takes it back.')

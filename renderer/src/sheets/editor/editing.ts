@@ -8,6 +8,7 @@ import { writeField } from '../entry/writeField.ts'
 import { ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, setCell } from '../tools/cells.ts'
+import { makeRoomForFigures } from './roomForFigures.ts'
 import type { SheetSession } from './session.ts'
 import type { Edit } from './state.ts'
 
@@ -117,7 +118,10 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
   const to = beyond ?? (direction === 'none' ? null : stepFrom(session, from, direction))
   if (byTab && to) goAcross(session, edit, to)
   const part = to ? { anchor: to, active: to, reveal: to } : {}
-  if (!session.change(() => (beyond ? growSheet(next, beyond.r + 1, beyond.c + 1) : next), part) && to) session.select(to)
+  const run = 'entry'
+  if (session.change(() => (beyond ? growSheet(next, beyond.r + 1, beyond.c + 1) : next), { ...part, run }))
+    makeRoomForFigures(session, { r0: r, c0: c, r1: r, c1: c }, run)
+  else if (to) session.select(to)
   return true
 }
 

@@ -169,6 +169,18 @@ test.each([
   expect(formatCellValue(session.cellText(0, 0), session.sheet.formats?.['0,0']?.numFmt)).toBe(shown)
 })
 
+test('a column grows with a figure that has no room in it, unless somebody made it narrow', () => {
+  const { session } = open([['1234567890123456', '12']], { colWidths: { 1: 40 } })
+  const actions = createSheetActions(session)
+  const before = session.sheet
+  session.select({ r: 0, c: 1 }, { r: 0, c: 0 })
+  actions.numberFormat({ kind: 'currency', decimals: 2, symbol: '€' })
+  const { colWidths = {} } = session.sheet
+  expect([colWidths[1], (colWidths[0] ?? 0) > 150]).toEqual([40, true])
+  session.undo()
+  expect(session.sheet).toBe(before)
+})
+
 test('a format for whole columns is stored once, and single cells differ from it', () => {
   const { session } = open(Array.from({ length: 5000 }, () => ['1', '2']))
   const actions = createSheetActions(session)

@@ -8,7 +8,8 @@ import type { CellLook } from './painter.ts'
 export const CELL_PADDING = 12
 const BOLD = 650
 const WIDEST_DIGIT = 10
-const TOO_WIDE = '###'
+/** Stands for a figure that has no room. */
+export const TOO_WIDE = '###'
 /** No text is wider; most that could run on need not be looked at. */
 const WIDEST_LETTER = 15
 /** Days and times: without its end, one reads as another. */

@@ -7,6 +7,7 @@ import type { ChartConfig, TableColumn } from '../../../../shared/records/table.
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { chartOn, chartSettings, type DrawnChart } from './drawChart.ts'
 import styles from './figures.module.css'
+import { lettersOf } from './TrendMark.tsx'
 
 interface ChartViewProps {
   config: ChartConfig
@@ -28,9 +29,10 @@ export function ChartView(props: ChartViewProps) {
   if (!first) return <Missing icon="functions">Add at least one value series in the Data panel.</Missing>
   if (computed.empty) return <Missing icon="table_rows">This table has no rows yet. The chart fills in as data arrives.</Missing>
   if (config.type !== 'kpi') return <Drawing {...props} />
+  const figure = computed.kpi === null ? '—' : formatTypedFigure(computed.kpi)
   return (
     <div className={styles.kpi}>
-      <strong>{computed.kpi === null ? '—' : formatTypedFigure(computed.kpi)}</strong>
+      <strong style={lettersOf(figure)}>{figure}</strong>
       <span>{seriesLabel(first, columns)}</span>
     </div>
   )

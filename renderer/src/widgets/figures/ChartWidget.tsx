@@ -11,6 +11,7 @@ import { useTableStore } from '../../lib/stores/tables.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { givenTitle } from '../../lib/widgetKinds.ts'
 import { ChartDataPane } from './ChartDataPane.tsx'
 import { ChartView } from './ChartView.tsx'
 import styles from './figures.module.css'
@@ -21,8 +22,8 @@ import { useSource, useTableChoices } from './useSource.ts'
 const NO_COLUMNS: readonly TableColumn[] = []
 
 function nameOfChart({ title, tableId }: ChartContent): string | undefined {
-  const table = tableId && useTableStore.getState().tables[tableId]
-  return title?.trim() || (table ? `${table.title} chart` : undefined)
+  const table = givenTitle((tableId && useTableStore.getState().tables[tableId]?.title) || '')
+  return title?.trim() || (table ? `${table} chart` : undefined)
 }
 
 export default function ChartWidget({ widget }: WidgetBodyProps) {

@@ -14,7 +14,7 @@ import styles from './figures.module.css'
 import { MetricBindingEditor } from './MetricBindingEditor.tsx'
 import { NoFigures } from './NoFigures.tsx'
 import { useSetupRequest } from './setup.ts'
-import { TrendMark } from './TrendMark.tsx'
+import { lettersOf, TrendMark } from './TrendMark.tsx'
 import { useFigureDraft } from './useFigureDraft.ts'
 import { useMeasured } from './useSource.ts'
 
@@ -131,7 +131,7 @@ function Cell({ cell, onEdit }: { cell: MetricCell; onEdit?: () => void }) {
         )}
       </header>
       <div className={styles.figure}>
-        <strong>{text}</strong>
+        <strong style={lettersOf(text)}>{text}</strong>
         <TrendMark points={points} digits={0} />
       </div>
       {note && <small>{note}</small>}

@@ -10,18 +10,20 @@ import { useTableStore } from '../../lib/stores/tables.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { givenTitle } from '../../lib/widgetKinds.ts'
 import styles from './figures.module.css'
 import { MetricBindingEditor } from './MetricBindingEditor.tsx'
 import { NoFigures } from './NoFigures.tsx'
 import { useSetupRequest } from './setup.ts'
-import { TrendMark } from './TrendMark.tsx'
+import { lettersOf, TrendMark } from './TrendMark.tsx'
 import { useFigureDraft } from './useFigureDraft.ts'
 import { useMeasured } from './useSource.ts'
 
 /** "Sum of Cost in Invoices", until it gets a title. */
 function nameOfCard({ title, binding }: StatCardContent): string | undefined {
   const { groupBy: _, ...measured } = binding ?? {}
-  const own = binding && describeMetricBinding(measured as MetricBinding, useTableStore.getState().tables[binding.source.tableId])
+  const table = binding && useTableStore.getState().tables[binding.source.tableId]
+  const own = binding && describeMetricBinding(measured as MetricBinding, table && { ...table, title: givenTitle(table.title) })
   return title?.trim() || own
 }
 
@@ -91,6 +93,7 @@ export default function StatCardWidget({ widget }: WidgetBodyProps) {
 function Measured({ binding, caption, name }: { binding: MetricBinding; caption: string; name: string }) {
   const { result, rows, table, isLoaded, error } = useMeasured(binding)
   const points = result?.series.map(({ value }) => value) ?? []
+  const text = result ? formatMetricValue(result.value, writtenAs(binding, table?.schema.columns)) : '—'
   const status = error
     ? `Could not read the table: ${error}`
     : !isLoaded
@@ -103,7 +106,7 @@ function Measured({ binding, caption, name }: { binding: MetricBinding; caption:
       {/* The line above says it already. */}
       {caption !== name && <p className={styles.caption}>{caption}</p>}
       <div className={styles.figure}>
-        <strong>{result ? formatMetricValue(result.value, writtenAs(binding, table?.schema.columns)) : '—'}</strong>
+        <strong style={lettersOf(text)}>{text}</strong>
         <TrendMark points={points} digits={1} />
       </div>
       <p className={styles.status}>{status}</p>
@@ -114,12 +117,13 @@ function Measured({ binding, caption, name }: { binding: MetricBinding; caption:
 
 function Reading({ label, caption, display, value, unit, points = [], name }: StatReading & { name: string }) {
   const words = caption || label
+  const text = display || (value === undefined ? '—' : formatTypedFigure(value))
   return (
     <>
       {words && words !== name && <p className={styles.caption}>{words}</p>}
       <div className={styles.figure}>
-        <strong>
-          {display || (value === undefined ? '—' : formatTypedFigure(value))}
+        <strong style={lettersOf(text + (unit ?? ''))}>
+          {text}
           {unit && <small>{unit}</small>}
         </strong>
         <TrendMark points={points} digits={1} />

@@ -97,7 +97,7 @@ export function Grid(props: GridProps) {
     const changed = retypeColumn(newest.current.table, allRows, id, type)
     if (!changed) return
     const { edit, unread } = changed
-    const said = unread.length ? `Changed the type of “${label}”. ${sayUnread(unread)}` : undefined
+    const said = unread.length ? `Changed the type of “${label}”. ${sayUnread(unread, 'the new one')}.` : undefined
     void changeColumns(() => edit, `Change the type of “${label}”`, { toast: 'swap_horiz', said })
   }
   const paste = async (block: string[][], isWritten: boolean) => {

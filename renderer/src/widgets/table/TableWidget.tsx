@@ -132,7 +132,7 @@ async function write(tableId: string, edit: TableEdit, label: string, options?: 
 }
 
 /** Why pasted rows were not added, or null. */
-async function insertRows(tableId: string, block: string[][], hasHeader: boolean, isWritten = true): Promise<string | null> {
+async function insertRows(tableId: string, block: string[][], hasHeader: boolean, isWritten: boolean): Promise<string | null> {
   try {
     const result = await insertRowsIntoTable(tableId, block, hasHeader, isWritten)
     if (!result.ok) return result.reason
@@ -179,7 +179,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   )
   const [panel, setPanel] = useState<'tools' | 'assistant' | null>(null)
   const [file, setFile] = useState<GridFile | null>(null)
-  const insertTarget = useTableInsertTarget((block, hasHeader) => insertRows(tableId, block, hasHeader))
+  const insertTarget = useTableInsertTarget((...rows) => insertRows(tableId, ...rows))
   const actions = useMemo(() => actionsFor(tableId), [tableId])
   const columns = table?.schema.columns
   const { before, area } = useRowsBefore(tableId, isNarrowed)

@@ -77,11 +77,14 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
     setIsRunning(true)
     setError('')
     const columns = asColumns(newColumns)
+    // What a new table begins with, so that there is something to type in, would stand empty beside the file.
+    const isFresh = !updates.length && columns.length === mapped.length && rows.every(({ cells }) => !Object.keys(cells).length)
     try {
       await useTableStore.getState().change(
         id,
         {
-          ...(columns.length && { schema: { columns: [...schema.columns, ...columns] } }),
+          ...(columns.length && { schema: { columns: isFresh ? columns : [...schema.columns, ...columns] } }),
+          ...(isFresh && { remove: rows.map((row) => row.id) }),
           create: inserts,
           cells: updates,
         },

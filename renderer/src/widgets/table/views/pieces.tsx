@@ -66,14 +66,14 @@ export const Nothing = ({ icon, title, button = 'Add a row', mend, addRow, child
     icon={icon}
     title={title}
     action={
-      <>
+      <div className={styles.ways}>
         {mend && (
           <Button tone="primary" onClick={mend.run}>
             {mend.label}
           </Button>
         )}
         <Button onClick={() => void addRow()}>{button}</Button>
-      </>
+      </div>
     }
   >
     {children}
