@@ -11,10 +11,7 @@ const fail = (reason: ImportFailure['reason'], error: string): ImportFailure => 
 export async function importFile(path: string, targetKind = 'page'): Promise<ReadyJson | ImportFailure> {
   const name = extname(path).toLowerCase()
   if (name === '.doc' || name === '.docx')
-    return fail(
-      'docx_not_supported',
-      'Word (.doc / .docx) import is coming soon. For now, save the file as .md or .txt and import that instead.',
-    )
+    return fail('docx_not_supported', 'Word files open in OmbrixWrite: in a document, choose File › Import Word (.docx).')
   if (!IMPORTABLE.some((known) => name === `.${known}`)) {
     return fail('unsupported', `Unsupported file type. Supported: ${IMPORTABLE.join(', ')}.`)
   }

@@ -1,8 +1,6 @@
 // The things that a text mentions.
 import { type Mention, splitMentionSegments } from './mentions.ts'
 
-export const parseMentionText = splitMentionSegments
-
 /** Each thing once, as it was first named. */
 export function extractMentions(text: string): Mention[] {
   const found = new Map<string, Mention>()

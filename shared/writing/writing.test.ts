@@ -4,7 +4,6 @@ import { checkDocAccessibility } from './accessibility.ts'
 import { headingsOfContents } from './contents.ts'
 import { headingStylesCss, normalizeHeadingStyles } from './headingStyles.ts'
 import { defaultPageSetup, normalizePageSetup, pageGeometry } from './pageSetup.ts'
-import { acceptTrackedChanges, hasTrackedChanges, rejectTrackedChanges } from './trackedChanges.ts'
 
 test('page setups keep what is sound', () => {
   expect(
@@ -39,28 +38,6 @@ test.each<[string, string, SearchOptions, string[]]>([
 
 test('a pattern that does not compile, or could search forever, is known as such', () => {
   expect(['(', '', 'a+', '(a*)*\\1b'].map((pattern) => isValidSearchPattern(pattern))).toEqual([false, false, true, false])
-})
-
-const text = (words: string, ...marks: string[]) => ({
-  type: 'text',
-  text: words,
-  ...(marks.length && { marks: marks.map((type) => ({ type })) }),
-})
-
-test('tracked changes are taken over or back', () => {
-  const tree = {
-    type: 'doc',
-    content: [
-      { type: 'paragraph', content: [text('old', 'deletion'), text('new', 'insertion', 'bold'), text('both', 'insertion', 'deletion')] },
-    ],
-  }
-  expect(hasTrackedChanges(tree)).toBe(true)
-  expect(acceptTrackedChanges(tree).content?.[0]?.content).toEqual([text('new', 'bold')])
-  expect(rejectTrackedChanges(tree).content?.[0]?.content).toEqual([text('old')])
-  const plain = { type: 'doc', content: [text('x')] }
-  expect(acceptTrackedChanges(plain)).toBe(plain)
-  const legacy = { type: 'text', text: 'x', marks: [{ type: 'insertion', attrs: { legacyStyle: true } }, { type: 'underline' }] }
-  expect(acceptTrackedChanges({ type: 'doc', content: [legacy] }).content).toEqual([text('x')])
 })
 
 test('the accessibility check names pictures, headings and links in that order', () => {

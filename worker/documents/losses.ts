@@ -1,6 +1,7 @@
 // What an import could not keep, by kind and count, as people read it: "2 charts, 1 picture".
 
 const PLURALS = {
+  'animated slide': 'animated slides',
   chart: 'charts',
   'column layout': 'column layouts',
   comment: 'comments',
@@ -12,13 +13,17 @@ const PLURALS = {
   film: 'films',
   'further header or footer': 'further headers or footers',
   'formula not known here': 'formulas not known here',
+  'framed or coloured paragraph': 'framed or coloured paragraphs',
   'hidden column': 'hidden columns',
   'hidden row': 'hidden rows',
   'hidden text': 'hidden texts',
+  'link on a slide': 'links on slides',
   'link to another workbook': 'links to other workbooks',
   'macro project': 'macro projects',
   object: 'objects of other programs',
   picture: 'pictures',
+  'numbering by letters or words': 'numberings by letters or words',
+  'page colour': 'page colours',
   'pivot table': 'pivot tables',
   'row height': 'row heights',
   shape: 'shapes',
@@ -26,6 +31,7 @@ const PLURALS = {
   'suggested change of format': 'suggested changes of format',
   'suggested joining of paragraphs': 'suggested joinings of paragraphs',
   'tab stop': 'tab stops',
+  'table style': 'table styles',
   'table without lines': 'tables without lines',
 } as const
 export type Loss = keyof typeof PLURALS

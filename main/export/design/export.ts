@@ -35,7 +35,7 @@ export async function designPrintRender(
   const hasMore = format === 'pdf' && design.pages.length > 1
   const [one, all] = printMarks ? [designPrintHtml, designPrintHtmlAllPages] : [designToHtml, designToHtmlAllPages]
   const html = hasMore ? all(design, options) : one(design, options)
-  const head = `<title>${escapeHtml(title || 'Design')}</title><style>${await fontFaces(html)}@page{size:${paper.width}px ${paper.height}px;margin:0}${scale === 1 ? '' : `body{zoom:${scale}}`}</style></head>`
+  const head = `<title>${escapeHtml(title || 'Design')}</title><style>${await fontFaces(html)}@page{size:${paper.width}px ${paper.height}px;margin:0}${scale === 1 ? '' : `html{zoom:${scale}}`}</style></head>`
   return {
     html: html.replace('</head>', () => head),
     size: { width, height },

@@ -44,6 +44,7 @@ export async function printRender(render: PrintRender, title: string): Promise<P
     const job = { title, landscape, ...(typeof paper === 'string' && { paper }) }
     const outcome = await platform().renderer.print(pdf, job)
     if (outcome === 'printed') return { ok: true }
+    if (outcome === 'shown') return { ok: true, shown: true }
     if (outcome === 'cancelled') return { ok: false, cancelled: true }
     return { ok: false, error: `Could not print: ${outcome.failed || 'the printer refused the job'}` }
   } catch (fault) {

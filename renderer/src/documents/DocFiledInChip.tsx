@@ -34,7 +34,9 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
 
   const file = async (folderId: string | null) => {
     try {
-      await api.fileManager.fileDocument(documentId, folderId)
+      // Files may stand open beside it.
+      const { useFilesViewStore } = await import('../files/index.ts')
+      await useFilesViewStore.getState().fileExistingDocument(documentId, folderId)
       setPlace(await load())
     } catch (error) {
       console.error('[documents] could not file a document', error)

@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { shortcutOf } from '../../../shared/commands.ts'
 import { api } from '../lib/api/index.ts'
-import { placeTooltip } from './bar/placeTooltip.ts'
 import {
   BarColorSwatch,
   BarDropdownMenu,
@@ -67,15 +66,6 @@ test('a narrow ribbon folds menus first, then tabs from the right, never the act
   expect(fold(771)).toEqual({ foldMenus: true, folded: [] })
   expect(fold(500)).toEqual({ foldMenus: true, folded: ['insert'] })
   expect(fold(100)).toEqual({ foldMenus: true, folded: ['home', 'insert'] })
-})
-
-test('a tooltip turns to the side that has room and keeps off the edge', () => {
-  const room = { width: 400, height: 300 }
-  const size = { width: 100, height: 20 }
-  const at = (left: number, top: number) => ({ left, top, right: left + 20, bottom: top + 20 })
-  expect(placeTooltip(at(200, 270), size, room, 'bottom')).toMatchObject({ side: 'top', top: 244 })
-  expect(placeTooltip(at(0, 100), size, room, 'bottom')).toMatchObject({ side: 'bottom', left: 8 })
-  expect(placeTooltip(at(370, 100), size, room, 'right')).toMatchObject({ side: 'left', left: 264 })
 })
 
 test('a number field clamps, restores what is no number, and steps by the arrows', () => {

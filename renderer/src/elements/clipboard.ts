@@ -80,16 +80,24 @@ export function copyByMenu(host: Pick<ElementHost, 'focus'>, verb: 'copy' | 'cut
   return document.execCommand(verb)
 }
 
-/** `take`: an editor's own way with what was read. */
-export async function pasteByMenu(
-  host: ElementHost,
-  take: (input: ClipboardInput) => void = (input) => pasteInput(host, input),
-): Promise<void> {
+/** Where the system hands on words alone, they tell that nothing was copied since. */
+function isLastCopy({ html, own, pictures, text }: ClipboardInput): boolean {
+  if (!lastCopy.length || pictures.length || own?.cells || isDrawnCopy(own)) return false
+  return text.replace(/\r\n/g, '\n') === wordsOf(lastCopy) && (text !== '' || html === '')
+}
+interface MenuPaste {
+  /** An editor's own ways with what was read, and with its last copy. */
+  take: (input: ClipboardInput) => void
+  takeLast: () => void
+}
+export async function pasteByMenu(host: ElementHost, { take, takeLast }: Partial<MenuPaste> = {}): Promise<void> {
   const { pageId } = host
   const input = await readSystemClipboard()
   if (pageId !== host.pageId) return
-  if (!input.text && !input.html && !input.pictures.length && !isDrawnCopy(input.own) && !input.own?.cells) host.tell('Nothing to paste.')
-  else take(input)
+  const { html, own, pictures, text } = input
+  if (isLastCopy(input)) (takeLast ?? (() => pasteCopy(host)))()
+  else if (!text && !html && !pictures.length && !own?.cells && !isDrawnCopy(own)) host.tell('Nothing to paste.')
+  else (take ?? ((read: ClipboardInput) => pasteInput(host, read)))(input)
   host.focus()
 }
 

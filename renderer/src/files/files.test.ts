@@ -9,7 +9,7 @@ import { useNodeStore } from '../lib/stores/nodes.ts'
 import { decideFileDrop } from './drop/decide.ts'
 import { settlePersonalFiles } from './drop/personal.ts'
 import { clickSelection, moveKeyboardSelection, typeAhead } from './list/selection.ts'
-import { parseSharedFolderManifest, removeEntry } from './live/manifest.ts'
+import { idsUnder, parseSharedFolderManifest } from './live/manifest.ts'
 import { buildFileEntryMenu, filesUndoKeyIntent } from './menus.ts'
 import { dragRect, placeFlyout } from './panel/geometry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
@@ -117,10 +117,10 @@ test('moving, renaming, making and trashing are undone and done again, and other
   const made = await store().createFolder('New folder')
   await store().undo()
   expect(live.has(made.id)).toBe(false)
-  await store().remove('a')
+  await store().removeMany(['a'])
   await store().undo()
   expect(live.has('a')).toBe(true)
-  await store().remove('gone')
+  await store().removeMany(['gone'])
   expect(store().past).toHaveLength(1)
   setSyncEmitter(null)
 })
@@ -260,6 +260,6 @@ test('a shared tree written by others is read without its traps', () => {
     ['b', 'a', 400],
     ['c', null, 400],
   ])
-  expect(manifest && removeEntry(manifest, 'a').entries.map(({ id }) => id)).toEqual(['c'])
+  expect(manifest && [...idsUnder(manifest, 'a')]).toEqual(['b'])
   expect([parseSharedFolderManifest([]), parseSharedFolderManifest({ entries: 3 })]).toEqual([null, null])
 })

@@ -1,7 +1,6 @@
 // The window's library of saved pieces, the open places that can take one, and who shows one that may change.
 import type { Snippet, SnippetAnswer, SnippetDraft, SnippetKind, SnippetPatch, SnippetQuery } from '../../../shared/records/snippet.ts'
 import { type InsertMode, SNIPPET_KIND_LABELS, targetInsertModes } from '../../../shared/snippets/kinds.ts'
-import { matchesQuery } from '../../../shared/snippets/summary.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
@@ -35,7 +34,6 @@ interface SnippetStore {
   unregisterTarget(id: string): void
   targetsFor(snippet: Snippet): SnippetTarget[]
   insert(snippet: Snippet, mode: InsertMode, targetId: string): Promise<boolean>
-  filter(query: SnippetQuery): Snippet[]
 }
 
 const listeners = new Map<string, Set<() => void>>()
@@ -145,7 +143,6 @@ export const useSnippetStore = createWindowStore<SnippetStore>((set, get) => {
       api.snippets.recordUse(snippet.id).catch(() => undefined)
       return true
     },
-    filter: (query) => get().snippets.filter((snippet) => matchesQuery(snippet, query)),
   }
 })
 

@@ -9,7 +9,7 @@ import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { buildWriteCommands, type DocActions } from './commands.ts'
 import { commentTextIndex, makeCommentAnchor, placeOfAnchor } from './comments/anchors.ts'
 import { DocEditor } from './DocEditor.tsx'
-import { commentDecorations, commentIdAt, commentRanges } from './extensions/commentDecorations.ts'
+import { commentDecorations, commentRanges } from './extensions/commentDecorations.ts'
 import { docSearch, getSearchPosition } from './extensions/docSearch.ts'
 import { findSlashCommands, slashCommand } from './extensions/slashCommand.ts'
 import { insertParts } from './extensions/tableOfContents.ts'
@@ -333,7 +333,7 @@ test('what is cut from a document and pasted again is still the same', () => {
   expect(JSON.parse(tidy(editor.getJSON()))).toMatchObject(JSON.parse(tidy(before)))
 })
 
-test('comments keep to their words, and the narrowest is meant where several overlap', () => {
+test('comments keep to their words', () => {
   const editor = write('the words at the wheel')
   editor.commands.setCommentRanges([
     { id: 'wide', from: 1, to: 99, state: 'open' },
@@ -342,7 +342,6 @@ test('comments keep to their words, and the narrowest is meant where several ove
     { id: 'done', from: 5, to: 7, state: 'resolved' },
   ])
   editor.commands.insertContentAt(1, 'Now ')
-  expect([commentIdAt(editor.state, 11), commentIdAt(editor.state, 20)]).toEqual(['narrow', 'wide'])
   expect(commentRanges(editor.state).get('narrow')).toEqual({ from: 9, to: 14 })
 })
 

@@ -2,7 +2,7 @@
 import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
 import { resolveTheme } from '../../../shared/slides/themes.ts'
 import { SLIDE_H, SLIDE_W, type Slide, type SlideDeck, type SlideElement } from '../../../shared/slides/types.ts'
-import { childOf, childrenOf, first, numberOf, type OfficeParts, openParts, type Xml } from '../package.ts'
+import { all, childOf, childrenOf, first, numberOf, type OfficeParts, openParts, type Xml } from '../package.ts'
 import { Refusal, refuseOle } from '../unpack.ts'
 import { type Place, placeInGroup, placeOnSlide } from './place.ts'
 import { elementsOf, type Reading, Shortfall } from './readElements.ts'
@@ -72,6 +72,10 @@ export function readSlides(file: Uint8Array): ReadDeck {
   const shortfall = new Shortfall()
 
   const slides = names.map((name, index): Slide => {
+    const root = parts.root(name)
+    shortfall.losses.add('link on a slide', all(root, 'a:hlinkClick').filter(({ attribs }) => attribs['r:id']).length)
+    const moves = ['p:set', 'p:anim', 'p:animEffect', 'p:animMotion'].some((move) => first(childOf(root, 'p:timing'), move))
+    shortfall.losses.add('animated slide', moves ? 1 : 0)
     const around = surroundingsOf(name, parts)
     const reading: Reading = { parts, around, unit, place, layer: name, shortfall }
     const groups = new Map<Xml, string>()

@@ -55,9 +55,12 @@ function withWords(text: string, { from, to }: Passage): Passage {
   return { from: Math.max(0, text.lastIndexOf('\n', end - 1) + 1, end - MOST_NAMED), to: end }
 }
 
+const writtenIn = (parts: OfficeParts) => childrenOf(parts.root('word/comments.xml')).filter(({ name }) => name === 'w:comment')
+export const countComments = (parts: OfficeParts): number => writtenIn(parts).length
+
 /** `root`: the main part as it stands in the file. */
 export function commentsOf(parts: OfficeParts, root: Xml | undefined): WordComment[] {
-  const written = childrenOf(parts.root('word/comments.xml')).filter(({ name }) => name === 'w:comment')
+  const written = writtenIn(parts)
   if (!written.length) return []
   const { text: words, passages } = readPassages(root)
   // Threads stand in a part of their own, which calls each comment by its last paragraph.
@@ -69,13 +72,17 @@ export function commentsOf(parts: OfficeParts, root: Xml | undefined): WordComme
     .map((comment) => ({ comment, text: childrenOf(comment).map(wordsIn).join('\n').trim() }))
     .filter(({ text }) => text)
   const numbers = new Map(kept.map(({ comment }, number) => [nameOf(comment), number]))
+  /** Some programs write no threads: what is said about the same words belongs together. */
+  const begun = new Map<string, number>()
   return kept.map(({ comment, text }, number): WordComment => {
     const passage = passages.get(comment.attribs['w:id'] ?? '')
     const { from, to } = passage ? withWords(words, passage) : { from: 0, to: 0 }
     const [before, after] = [words.slice(Math.max(0, from - WORDS_AROUND), from), words.slice(to, to + WORDS_AROUND)]
     const time = Date.parse(comment.attribs['w:date'] ?? '')
     const thread = threads.get(nameOf(comment))
-    const parent = numbers.get(thread?.attribs['w15:paraIdParent'] ?? '-')
+    const place = passage && to > from && !threads.size ? `${passage.from} ${passage.to}` : undefined
+    const parent = place ? begun.get(place) : numbers.get(thread?.attribs['w15:paraIdParent'] ?? '-')
+    if (place && parent === undefined) begun.set(place, number)
     return {
       author: comment.attribs['w:author'] || 'Unknown',
       text,

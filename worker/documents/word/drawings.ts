@@ -20,8 +20,14 @@ export interface DiagramEntry {
   text: string
   inside: readonly DiagramEntry[]
 }
-/** `levels`: which headings the contents name. `added`: its paragraph was, and waits for somebody to agree. */
-export type Drawn = DrawnPicture | { entries: readonly DiagramEntry[] } | { levels: number } | { added: true }
+/** What the converter leaves out of a paragraph. `added`: somebody suggests it. */
+export interface ParagraphLook {
+  added?: true
+  /** Of the size of its letters. */
+  lineHeight?: number
+}
+/** `levels`: which headings the contents name. */
+export type Drawn = DrawnPicture | { entries: readonly DiagramEntry[] } | { levels: number } | { paragraph: ParagraphLook }
 
 const EMU = 9525
 /** Sharp also when it is shown or printed larger. */

@@ -5,7 +5,7 @@ import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import type { Losses } from '../losses.ts'
 import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
 import { addedParagraphs } from './added.ts'
-import { commentsOf, type WordComment } from './comments.ts'
+import { commentsOf, countComments, type WordComment } from './comments.ts'
 import { Drawings, type Drawn, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
 import { leaveOutHidden } from './hidden.ts'
@@ -38,6 +38,8 @@ export const lookName = (index: number): string => `zvLook${index}`
 const TWIPS = 15
 /** Twips: lower rows are as high as their words anyway. */
 const HIGH_ROW = 720
+/** Of 240 for a single line: from there on somebody has chosen it. */
+const WIDE_LINES = 340
 const valOf = (holder: Xml | undefined, name: string) => childOf(holder, name)?.attribs['w:val']
 const element = (name: string, attribs: Record<string, string>, children: unknown[] = []) =>
   ({ type: 'tag', name, attribs, children }) as unknown as Xml
@@ -83,12 +85,15 @@ class Styles {
   readonly usual: Look
   /** Of that, what differs from the look that every new document has: a letter in Times stays in Times. */
   readonly chosen: Pick<Look, 'font' | 'size'>
+  /** How all paragraphs stand that say nothing themselves. */
+  readonly usualParagraph: readonly (Xml | undefined)[]
 
   constructor(root: Xml | undefined) {
     const styles = childrenOf(root).filter(({ name }) => name === 'w:style')
     for (const style of styles) this.#byId.set(style.attribs['w:styleId'] ?? '', style)
     const normal = styles.find(({ attribs }) => attribs['w:type'] === 'paragraph' && attribs['w:default'] === '1')
     this.usual = lookOf([childOf(normal, 'w:rPr'), at(root, 'w:docDefaults', 'w:rPrDefault', 'w:rPr')])
+    this.usualParagraph = [childOf(normal, 'w:pPr'), at(root, 'w:docDefaults', 'w:pPrDefault', 'w:pPr')]
     const { font, size } = this.usual
     this.chosen = {
       ...(font && !PLAIN_FONTS.test(font) && { font }),
@@ -171,6 +176,7 @@ class Preparation {
   /** Behind each cell that the converter will write, in their order; empty for none. */
   readonly shades: string[] = []
   readonly #numbers = new Map<string, number>()
+  readonly lineHeights = new Map<Xml, number>()
 
   readonly drawn: Drawn[] = []
 
@@ -194,8 +200,11 @@ class Preparation {
     if (name === 'w:trPr') remove(node, 'w:del')
     if (name === 'w:rPrChange' || name === 'w:pPrChange') this.losses.add('suggested change of format')
     if (name === 'w:trHeight' && (numberOf(node, 'w:val') ?? 0) >= HIGH_ROW) this.losses.add('row height')
-    if (name === 'w:tbl' && !this.#hasLines(node)) this.losses.add('table without lines')
+    if (name === 'w:tbl') this.#countTableLosses(node)
     if (name === 'w:p') this.#countTabStops(node)
+    if (name === 'w:p') this.#readParagraphLook(node)
+    // A field that says its command beside its words.
+    if (name === 'w:fldSimple') node.name = 'w:smartTag'
     if ((name === 'w:pict' || name === 'w:drawing') && isBackground(node)) {
       this.losses.add('drawn background')
       this.#write(node, '')
@@ -214,10 +223,29 @@ class Preparation {
     for (const child of childrenOf(node)) this.visit(child, change ? { ...next, change } : next)
   }
 
-  #hasLines(table: Xml): boolean {
+  #countTableLosses(table: Xml): void {
     const style = this.styles.chain(valOf(childOf(table, 'w:tblPr'), 'w:tblStyle'))
     const borders = [table, ...style].flatMap((one) => [...all(one, 'w:tblBorders'), ...all(one, 'w:tcBorders')])
-    return borders.flatMap(childrenOf).some(({ attribs }) => !/^(?:nil|none)?$/.test(attribs['w:val'] ?? ''))
+    const hasLines = borders.flatMap(childrenOf).some(({ attribs }) => !/^(?:nil|none)?$/.test(attribs['w:val'] ?? ''))
+    if (!hasLines) this.losses.add('table without lines')
+    // Colours of cells stay, those that come with the style of the table do not.
+    if (style.some((one) => all(one, 'w:shd').some((shade) => groundOf(shade)))) this.losses.add('table style')
+  }
+
+  #readParagraphLook(node: Xml): void {
+    const properties = childOf(node, 'w:pPr')
+    const style = valOf(properties, 'w:pStyle')
+    const chain = this.styles.chain(style).map((one) => childOf(one, 'w:pPr'))
+    const isLook = (one: Xml) => (one.name === 'w:shd' ? !!groundOf(one) : one.name === 'w:pBdr' && childrenOf(one).length > 0)
+    const looks = [properties, ...chain].flatMap(childrenOf).filter(isLook)
+    if (looks.length && !this.styles.isMeant(style)) this.losses.add('framed or coloured paragraph')
+    const spacing = [properties, ...chain, ...this.styles.usualParagraph]
+      .map((one) => childOf(one, 'w:spacing'))
+      .find((one) => one?.attribs['w:line'])
+    const { 'w:line': line, 'w:lineRule': rule = 'auto' } = spacing?.attribs ?? {}
+    // The usual distance is about that of a page here.
+    if (rule === 'auto' && Number(line) >= WIDE_LINES && !/^(?:heading|code)/i.test(this.styles.nameOf(style)))
+      this.lineHeights.set(node, Math.round(Number(line) / 10) / 20)
   }
 
   /** Here a tab leads to the next of places that are all equally far apart. */
@@ -369,6 +397,20 @@ function readContents(root: Xml | undefined, preparation: Preparation): void {
   }
 }
 
+/** Here every list counts in figures. Words and letters of deeper levels are usual, and nobody misses them. */
+function countNumberings(parts: OfficeParts, root: Xml | undefined, losses: Losses): void {
+  const numbering = parts.root('word/numbering.xml')
+  const used = new Set(all(root, 'w:numId').map(({ attribs }) => attribs['w:val']))
+  const kinds = childrenOf(numbering)
+    .filter(({ name, attribs }) => name === 'w:num' && used.has(attribs['w:numId']))
+    .map((one) => valOf(one, 'w:abstractNumId'))
+  for (const kind of new Set(kinds)) {
+    const list = childrenOf(numbering).find(({ name, attribs }) => name === 'w:abstractNum' && attribs['w:abstractNumId'] === kind)
+    const format = valOf(childOf(list, 'w:lvl'), 'w:numFmt') ?? 'decimal'
+    if (!/^(?:decimal|decimalZero|bullet|none)$/.test(format)) losses.add('numbering by letters or words')
+  }
+}
+
 export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
   const root = parts.root(main)
   writeThemeFonts(parts, [root, parts.root('word/styles.xml')])
@@ -385,12 +427,20 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
     if (part && hide(part)) notes[name] = DomUtils.getOuterHTML(part, { xmlMode: true })
   }
   const comments = commentsOf(parts, root)
+  // Drawn by hand, they have no words.
+  losses.add('comment', Math.max(0, countComments(parts) - comments.length))
   const added = addedParagraphs(root, losses)
   const preparation = new Preparation(styles, losses, new Drawings(parts, main))
   readContents(root, preparation)
   if (root) preparation.visit(root, { base: [] })
   // After their words, which may begin with the box of a task.
-  for (const paragraph of added) add(paragraph, element('w:r', {}, run(markOf(preparation.drawn.push({ added: true }) - 1))))
+  for (const node of new Set([...added, ...preparation.lineHeights.keys()])) {
+    const lineHeight = preparation.lineHeights.get(node)
+    const look = { ...(added.has(node) && { added: true as const }), ...(lineHeight && { lineHeight }) }
+    add(node, element('w:r', {}, run(markOf(preparation.drawn.push({ paragraph: look }) - 1))))
+  }
+  losses.add('page colour', /^[\da-f]{6}$/i.test(childOf(root, 'w:background')?.attribs['w:color'] ?? '') ? 1 : 0)
+  countNumberings(parts, root, losses)
   const { looks, columns, shades, drawn } = preparation
   return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', notes, looks, columns, shades, comments, drawn }
 }

@@ -93,7 +93,8 @@ function countRunningLosses(parts: OfficeParts, page: DocPageSetup | undefined, 
   for (const name of parts.names.filter((one) => /^word\/(?:header|footer)\d*\.xml$/i.test(one))) {
     const root = parts.root(name)
     losses.add('picture', all(root, 'a:blip').length || all(root, 'v:imagedata').length)
-    losses.add('shape', all(root, 'wps:wsp').filter((shape) => !first(shape, 'w:txbxContent')).length)
+    const shapes = all(root, 'wps:wsp').length ? all(root, 'wps:wsp') : ['v:shape', 'v:oval', 'v:rect'].flatMap((one) => all(root, one))
+    losses.add('shape', shapes.filter((shape) => !first(shape, 'w:txbxContent') && !first(shape, 'v:imagedata')).length)
     const text = plain(all(root, 'w:t').map(textOf).join(''))
     const isKept = kept.some((one) => one && (one.includes(text) || text.includes(one)))
     if (/\p{L}{2}/u.test(text) && !isKept) losses.add('further header or footer')

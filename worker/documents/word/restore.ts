@@ -1,6 +1,6 @@
 // What the converter of Word files gives, in the form that the editor reads: check boxes, footnotes, head cells, alignment.
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
-import { type DiagramEntry, type Drawn, replaceMarks } from './drawings.ts'
+import { type DiagramEntry, type Drawn, type ParagraphLook, replaceMarks } from './drawings.ts'
 import { type Look, lookName } from './prepare.ts'
 import { childrenOf, type Element, elementsOf, HIGHLIGHT_NAMES, highlightColor, isElement, type Node, parseMarkup, textOf } from './tree.ts'
 
@@ -100,18 +100,18 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     const written = items.map((item) => {
       const checked = 'checked' in (boxOf(item)?.attribs ?? {})
       const inside = writeAll(childrenOf(item)).replace(/^(<p[^>]*>)?\s+/, '$1')
-      const words = item.name === 'p' ? `<p${addedHere()}>${inside}</p>` : inside
+      const words = item.name === 'p' ? `${openParagraph(lookHere())}${inside}</p>` : inside
       return `<li data-type="taskItem" data-checked="${checked}">${words}</li>`
     })
     return `<ul data-type="taskList">${written.join('')}</ul>`
   }
 
-  let isAdded = false
+  let latest: ParagraphLook = {}
   /** Of the paragraph whose words have just been written. */
-  const addedHere = () => {
-    const written = isAdded ? ' data-added=""' : ''
-    isAdded = false
-    return written
+  const lookHere = () => {
+    const own = latest
+    latest = {}
+    return own
   }
 
   /** Lists stand between paragraphs: they wait until the one that holds their mark is written. */
@@ -119,8 +119,8 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
   const drawnPicture = (index: number) => {
     const picture = drawn[index]
     if (!picture) return ''
-    if ('added' in picture) {
-      isAdded = true
+    if ('paragraph' in picture) {
+      latest = picture.paragraph
       return ''
     }
     if (!('src' in picture)) {
@@ -157,32 +157,38 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
       const words = inside()
       const lists = waiting.join('')
       waiting = before
-      const mark = addedHere()
-      return lists ? `${words.trim() && `<p${mark}>${words}</p>`}${lists}` : element(node, words, shown, mark)
+      const own = lookHere()
+      return lists ? `${words.trim() && `${openParagraph(own)}${words}</p>`}${lists}` : element(node, words, shown, own)
     }
     if (name === 'li') {
       const children = childrenOf(node)
       const end = children.findIndex((child) => isElement(child) && BLOCKS.has(child.name))
       const words = writeAll(children.slice(0, end < 0 ? children.length : end))
-      const mark = addedHere()
-      return `<li>${mark ? `<p${mark}>${words}</p>` : words}${end < 0 ? '' : writeAll(children.slice(end))}</li>`
+      const own = lookHere()
+      const first = Object.keys(own).length ? `${openParagraph(own)}${words}</p>` : words
+      return `<li>${first}${end < 0 ? '' : writeAll(children.slice(end))}</li>`
     }
     const look = lookOfSpan(node, looks)
     if (look) return withLook(inside(), look)
     if (name === 'table' && hasAllTables) sizeColumns(node, grids.next().value ?? [], room)
     if (name === 'table') return `<table${elementsOf(node)[0]?.name === 'thead' ? ' data-header-repeat="true"' : ''}>${inside()}</table>`
     const words = EMPTY.has(name) ? '' : inside()
-    return element(node, words, shown, /^h[1-6]$/.test(name) ? addedHere() : '')
+    return element(node, words, shown, /^h[1-6]$/.test(name) ? lookHere() : {})
   }
   const text = writeAll(nodes)
   return text + waiting.join('')
 }
 
-function element(node: Element, inside: string, width: number | undefined, mark = ''): string {
+const openParagraph = ({ added, lineHeight }: ParagraphLook): string =>
+  `<p${lineHeight ? ` style="line-height: ${lineHeight}"` : ''}${added ? ' data-added=""' : ''}>`
+
+function element(node: Element, inside: string, width: number | undefined, { added, lineHeight }: ParagraphLook = {}): string {
   const { name, attribs } = node
-  const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: width && String(width), ...lookOf(node) }
+  const { style: side, ...look } = lookOf(node)
+  const style = [side, lineHeight && `line-height: ${lineHeight}`].filter(Boolean).join('; ')
+  const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: width && String(width), ...look, style }
   const written = Object.entries(kept).map(([key, value]) => (value ? ` ${key}="${escapeHtml(value)}"` : ''))
-  return `<${name}${written.join('')}${mark}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
+  return `<${name}${written.join('')}${added ? ' data-added=""' : ''}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
 }
 
 function contentsOf(nodes: readonly Node[], levels: number, looks: readonly Look[]): string {

@@ -19,6 +19,7 @@ test.each([
   '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>done</p></li><li data-type="taskItem" data-checked="false"><p>open</p></li></ul>',
   '<blockquote><p>Clay remembers.</p><p>Always.</p></blockquote><pre><code>const a = 1\n  if (a &lt; 2) go()\n\nend</code></pre><hr><p>After</p>',
   '<p>Said<sup data-footnote="By the &quot;baker&quot;"></sup> and <a href="https://example.org/?a=1&amp;b=2">linked</a></p>',
+  '<p style="line-height: 2">Wide</p><ul><li><p style="line-height: 2">lines</p></li></ul>',
   '<p><mark data-color="#bbf7d0" style="background-color: #bbf7d0">green</mark></p>',
   '<p>In <span style="color: #c00000; font-family: Georgia; font-size: 24px">red Georgia</span></p>',
 ])('%s', async (html) => expect(await there(html)).toBe(html))
@@ -298,6 +299,13 @@ test('tabs stay, and what a page here cannot place is named', async () => {
   const { html, notKept } = await withBody(`<w:p>${tabs}<w:r><w:t>Clay</w:t><w:tab/><w:t>40</w:t></w:r></w:p>${table}`)
   expect(html).toBe('<p>Clay\t40</p><table><tr><td colwidth="60"><p></p></td></tr></table>')
   expect(notKept).toBe('1 tab stop, 1 table without lines, 1 row height')
+})
+
+test('words of a field that says its command beside them stay', async () => {
+  const field = '<w:fldSimple w:instr=" CITATION a "><w:r><w:t>(Ann, 2008)</w:t></w:r></w:fldSimple>'
+  expect((await withBody(`<w:p><w:r><w:t xml:space="preserve">So it is </w:t></w:r>${field}</w:p>`)).html).toBe(
+    '<p>So it is (Ann, 2008)</p>',
+  )
 })
 
 test('grey patterns and the fonts of the theme stay', async () => {

@@ -55,6 +55,8 @@ const PAPER = { width: 56, height: 44 }
 const SMALL_PAPER = { width: 20, height: 20 }
 const SHELF = { width: 540, gap: 18, tallest: 160 }
 const FIRST_SIZES = 3
+/** What one works on comes before everything that could be begun. */
+const LATEST = 4
 
 /** As large as the room allows, in the proportions of the page. */
 export function paperIn(room: { width: number; height: number }, { w, h }: { w: number; h: number }): { width: number; height: number } {
@@ -103,7 +105,7 @@ export function SizesHub({ docType, title, intro, groups, own }: SizesHubProps) 
       setBusy(false)
     }
   }
-  const mine = list.filter((document) => document.docType === docType)
+  const mine = list.filter((document) => document.docType === docType).toSorted((a, b) => b.updatedAt - a.updatedAt)
   const isSought = findWords(sought)
   const found = mine.filter((document) => isSought(document.title || own.untitled))
   return (
@@ -112,7 +114,7 @@ export function SizesHub({ docType, title, intro, groups, own }: SizesHubProps) 
         title={title}
         subtitle={intro}
         actions={
-          mine.length > 0 && (
+          mine.length > LATEST && (
             <Button onClick={() => below.current?.scrollIntoView({ block: 'start', behavior: 'smooth' })}>
               {own.title}
               <SymbolIcon name="arrow_downward" size={16} />
@@ -125,10 +127,17 @@ export function SizesHub({ docType, title, intro, groups, own }: SizesHubProps) 
           {fault}
         </p>
       )}
+      {mine.length > 0 && (
+        <section className={styles.latest} aria-label="Go on with">
+          {mine.slice(0, LATEST).map((document) => (
+            <OwnCard key={document.id} document={document} name={document.title || own.untitled} onFault={setFault} />
+          ))}
+        </section>
+      )}
       {groups.map((group) => (
         <Group key={group.id} group={group} busy={busy} onBegin={begin} />
       ))}
-      <section ref={below} className={styles.own} aria-label={own.title}>
+      <section ref={below} className={styles.own} aria-label={own.title} hidden={mine.length > 0 && mine.length <= LATEST}>
         <header>
           <h2>{own.title}</h2>
           <FindField among={mine.length} label="Search by name" value={sought} onChange={setSought} />

@@ -1,6 +1,6 @@
 // One command of an editor. Menu bar, strips, rail, context menus and the list of shortcuts are all made from it,
 // so that a label, a key and the reason why something is off are written once.
-import { type CommandId, MENU, type MenuCommand, shortcutLabel, shortcutOf } from '../../../../shared/commands.ts'
+import { type CommandId, MENU, type MenuCommand, shortcutLabel } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import type { ContextMenuItem, MenuAction } from '../../lib/menu/items.ts'
 import type { OfficeMenuItem } from './types.ts'
@@ -28,7 +28,6 @@ export interface EditorCommand {
 }
 
 export const READ_ONLY_REASON = 'This is read-only, so it cannot be changed here.'
-export const NOTHING_TO_PASTE_HINT = 'There is nothing on the clipboard to paste.'
 
 type Overrides = Partial<Omit<EditorCommand, 'id' | 'run'>>
 
@@ -37,7 +36,6 @@ export function verbCommand(id: string, verb: CommandId, run: () => unknown, ove
   const { label, keys, otherKeys, icon }: MenuCommand = MENU[verb]
   return { id, label, ...(keys && { keys }), ...(otherKeys && { otherKeys }), ...(icon && { icon }), run, ...overrides }
 }
-export const commandFromMenu = verbCommand
 
 /** Off while read-only; otherwise the condition decides, and without one it is always on. */
 export function readOnlyGate(
@@ -113,19 +111,6 @@ export function buildContextRow(command: EditorCommand, extras: Partial<MenuActi
     ...(command.danger && { danger: true }),
     ...extras,
   }
-}
-
-/** None or one row for a slot of an object's menu: from a command, or from a bare function worded by the catalogue. */
-export function objectMenuRow(
-  verb: CommandId,
-  slot: EditorCommand | (() => unknown) | undefined,
-  extras: Partial<MenuAction> = {},
-): MenuAction[] {
-  if (!slot) return []
-  if (typeof slot !== 'function') return [buildContextRow(slot, extras.danger ? { danger: true } : {})]
-  const { label, icon }: MenuCommand = MENU[verb]
-  const shortcut = shortcutOf(verb, api.platform)
-  return [{ label, ...(icon && { icon }), ...(shortcut && { shortcut }), onClick: slot, ...extras }]
 }
 
 const MODIFIERS = new Set(['mod', 'ctrl', 'alt', 'shift'])

@@ -47,7 +47,7 @@ function RailTools({ children }: { children: ReactNode }) {
   }, [read])
   return (
     <>
-      <div ref={list} className={styles.tools} onScroll={read}>
+      <div ref={list} className={styles.tools} data-hidden={hidden} onScroll={read}>
         {children}
       </div>
       {hidden !== 'none' && (

@@ -2,8 +2,17 @@
 import { SERIES_CHARTS, type SeriesChartType } from '../../../../shared/charts/series.ts'
 import { heightOfCropped } from '../../../../shared/slides/paint.ts'
 import { withCells } from '../../../../shared/slides/tables.ts'
-import type { Border, Fill, ImageElement, SlideChart } from '../../../../shared/slides/types.ts'
-import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../editorKit/index.ts'
+import type { Border, Fill, ImageElement, SlideChart, TableElement } from '../../../../shared/slides/types.ts'
+import {
+  BarButton,
+  BarColorSwatch,
+  BarDialogButton,
+  BarFontSizeInput,
+  BarGroup,
+  BarNumberInput,
+  BarSelect,
+  BarToggle,
+} from '../../editorKit/index.ts'
 import { patchElement } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
 import { replacePicture } from '../replacePicture.ts'
@@ -203,11 +212,19 @@ export function ImageTab() {
   )
 }
 
+const TABLE_SIZES = [6, 7, 8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32]
+/** The rows keep as much room as their words had: smaller ones make the table lower. */
+const withTextSize = (table: TableElement, fontSize: number): TableElement => ({
+  ...table,
+  fontSize,
+  h: Math.round((table.h * fontSize) / (table.fontSize ?? 16)),
+})
+
 export function TableTab() {
   const { host, name, toggleCells } = useElementTools()
   const element = useSingle('table')
   if (!element) return null
-  const { id, cells, headerRow = false } = element
+  const { id, cells, fontSize = 16, headerRow = false } = element
   const width = cells[0]?.length ?? 1
   const patch = patcher(host, id)
   const set = (next: string[][]) => host.changeElement(id, (one) => (one.type === 'table' ? withCells(one, next) : one))
@@ -232,6 +249,15 @@ export function TableTab() {
         label="Remove last column"
         onClick={() => set(cells.map((row) => row.slice(0, -1)))}
         {...(width < 2 && { disabled: true, disabledReason: 'A table keeps at least one column.' })}
+      />
+      <BarFontSizeInput
+        label="Text size"
+        value={fontSize}
+        min={5}
+        max={200}
+        presets={TABLE_SIZES}
+        onChange={(next) => host.changeElement(id, (one) => (one.type === 'table' ? withTextSize(one, next) : one), { run: `size ${id}` })}
+        testid={`${name}-table-size`}
       />
       <BarToggle icon="table_rows" label="Header row" showLabel pressed={headerRow} onChange={(next) => patch({ headerRow: next })} />
       <BarDialogButton icon="edit" label="Edit cells" onOpen={() => toggleCells()} controls="shell-panel-cells" testid={`${name}-cells`} />

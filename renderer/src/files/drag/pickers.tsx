@@ -12,6 +12,8 @@ import { Row } from '../../lib/kit/Row.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { docTypeOfKind } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
 import { messageOf } from '../store/browser.ts'
 import { documentIcon } from '../store/kinds.ts'
@@ -134,19 +136,11 @@ const PLURALS: Readonly<Record<DocType, string>> = {
 export interface OfficeFilePickerProps {
   title?: string
   onlyType?: DocType
-  /** Documents on the current desk: they come first. */
-  deskDocIds?: readonly string[]
   onPick: (document: { id: string; docType: DocType; title: string }) => void
   onClose: () => void
 }
 
-export function OfficeFilePickerDialog({
-  title = 'Choose an office file',
-  onlyType,
-  deskDocIds = [],
-  onPick,
-  onClose,
-}: OfficeFilePickerProps) {
+export function OfficeFilePickerDialog({ title = 'Choose an office file', onlyType, onPick, onClose }: OfficeFilePickerProps) {
   const [documents, setDocuments] = useState<readonly DocumentMeta[] | null>(null)
   const [type, setType] = useState<DocType | 'all'>(onlyType ?? 'all')
   const [query, setQuery] = useState('')
@@ -160,7 +154,8 @@ export function OfficeFilePickerDialog({
   const shown = (documents ?? []).filter(
     ({ docType, title: name }) => (type === 'all' || docType === type) && name.toLowerCase().includes(wanted),
   )
-  const here = shown.filter(({ id }) => deskDocIds.includes(id))
+  const onDesk = useWidgetStore((state) => state.widgets)
+  const here = shown.filter(({ id }) => onDesk.some(({ kind, content }) => docTypeOfKind(kind) && content.trim() === id))
   const others = shown.filter((document) => !here.includes(document))
   const row = ({ id, docType, title: name }: DocumentMeta) => (
     <Row

@@ -10,7 +10,6 @@ export interface ResolvedWidget {
 }
 
 const DOCUMENT = 'doc:'
-export const toDocumentRef = (documentId: string): string => DOCUMENT + documentId
 
 export async function resolveWidgetById(id: string): Promise<ResolvedWidget | null> {
   if (id.startsWith(DOCUMENT)) {

@@ -77,14 +77,3 @@ export function idsUnder({ entries }: SharedFolderManifest, id: string): Set<str
   }
   return under
 }
-
-const withEntries = (manifest: SharedFolderManifest, entries: SharedFolderEntry[]): SharedFolderManifest => ({ ...manifest, entries })
-export const addEntry = (manifest: SharedFolderManifest, entry: SharedFolderEntry): SharedFolderManifest =>
-  withEntries(manifest, [...manifest.entries, entry])
-export function removeEntry(manifest: SharedFolderManifest, id: string): SharedFolderManifest {
-  const gone = idsUnder(manifest, id).add(id)
-  return withEntries(
-    manifest,
-    manifest.entries.filter((entry) => !gone.has(entry.id)),
-  )
-}

@@ -57,11 +57,9 @@ export interface FilesViewState extends FileBrowserState {
   /** How many moved. */
   moveMany(ids: readonly string[], target: string | null): Promise<number>
   moveToOrg(id: string, orgId: string, teamId?: string | null): Promise<void>
-  remove(id: string): Promise<void>
   removeMany(ids: readonly string[]): Promise<void>
   importFiles(parent?: string | null): Promise<void>
   importFolder(parent?: string | null): Promise<FolderImportCounts | null>
-  ingestBuffers(files: readonly NewFile[], parent?: string | null): Promise<void>
   /** For entries that somebody else has just made. */
   recordAdded(ids: readonly string[], label: string): void
   /** Without a folder into the one that is shown. */
@@ -270,7 +268,6 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       if ((await api.fileManager.moveToOrg(id, orgId, teamId)).length) await changed()
     },
 
-    remove: (id) => get().removeMany([id]),
     async removeMany(ids) {
       let gone: string[] = []
       try {
@@ -309,16 +306,6 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       return { files, folders, skipped }
     },
 
-    async ingestBuffers(files, parent) {
-      const parentId = parentOr(parent)
-      const ids: string[] = []
-      try {
-        for (const file of files) ids.push((await api.files.ingestBuffer({ ...file, parentId })).id)
-      } finally {
-        recordAdded(ids, 'Add files')
-        await changed()
-      }
-    },
     recordAdded,
 
     async fileExistingDocument(docId, folderId = get().cwd) {

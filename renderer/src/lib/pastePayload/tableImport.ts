@@ -130,10 +130,11 @@ export function planTableImport(given: {
 
 const MOST_SHOWN = 40
 /** "“ca. 60” and 2 more do not fit their columns" */
-export function sayUnread(unread: readonly string[]): string {
+export function sayUnread(unread: readonly string[], place?: string): string {
   const [first = ''] = unread
   const named = `“${cutText(first.trim(), MOST_SHOWN)}”`
-  return unread.length > 1 ? `${named} and ${unread.length - 1} more do not fit their columns` : `${named} does not fit its column`
+  if (unread.length === 1) return `${named} does not fit ${place ?? 'its column'}`
+  return `${named} and ${unread.length - 1} more do not fit ${place ?? 'their columns'}`
 }
 
 export const asColumns = (columns: ImportPlan['newColumns']): TableColumn[] =>

@@ -47,13 +47,6 @@ export function commentRanges(state: EditorState): ReadonlyMap<string, { from: n
   return ranges
 }
 
-/** The comment at a position; of several the one about the fewest words. */
-export function commentIdAt(state: EditorState, position: number): string | null {
-  const found = key.getState(state)?.find(position, position) ?? []
-  const narrowest = found.reduce<Decoration | null>((best, one) => (!best || one.to - one.from < best.to - best.from ? one : best), null)
-  return (narrowest?.spec as { commentId?: string } | undefined)?.commentId ?? null
-}
-
 export const commentDecorations = Extension.create({
   name: 'commentDecorations',
   addCommands: () => ({

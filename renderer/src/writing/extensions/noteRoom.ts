@@ -1,4 +1,4 @@
-// The room that footnotes take at the foot of their page. On the screen it stays free; the printed page has them there.
+// The room that footnotes take at the foot of their page.
 import type { Node } from '@tiptap/pm/model'
 
 /** Sizes of the notes on paper, as `shared/writing/paperLook.ts` has them. */

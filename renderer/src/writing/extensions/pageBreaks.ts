@@ -76,7 +76,13 @@ const hide = (element: HTMLElement) => {
   return element
 }
 
-function makeSpacer(height: number): HTMLElement {
+/** Before which row of the contents a page ends. */
+export interface ContentsRoom {
+  row: number
+  height: number
+}
+
+export function makeSpacer(height: number): HTMLElement {
   const spacer = hide(document.createElement('div'))
   spacer.className = SPACER
   spacer.style.height = `${height}px`
@@ -368,6 +374,7 @@ class PagesLayout {
         count++
         const top = block.element.offsetTop - block.above
         if (block.node.type.name === 'table') this.#breakTable(block, top)
+        else if (block.node.type.name === 'tableOfContents') this.#breakContents(block, top)
         else this.#breakBlock(block, top, (size, index) => missing.push({ block, size, index }))
         this.#headings = isHeading(block.node)
           ? { block, top, ...this.#headings, notes: [...(this.#headings?.notes ?? []), ...notesIn(block.node)] }
@@ -450,6 +457,36 @@ class PagesLayout {
       }
       index = first - 1
     }
+  }
+
+  /** Its lines are no text, in which room could be put: the box lays it between them itself. */
+  #breakContents(block: Block, top: number): void {
+    const { element, node, child, position } = block
+    if (this.#takes(top + element.offsetHeight - block.room, [])) return
+    const rooms: ContentsRoom[] = []
+    let [room, index] = [0, 0]
+    for (const row of [...element.children] as HTMLElement[]) {
+      if (isOwn(row)) {
+        room += row.offsetHeight
+        continue
+      }
+      const rowTop = top + row.offsetTop - room
+      if (!this.#takes(rowTop + row.offsetHeight, []) && rowTop > this.#pageTop + SLACK) {
+        // The title stands with its first entry.
+        if (index < 2) this.#breakBefore(block, top)
+        else {
+          const height = Math.max(0, Math.round(this.#pageTop + this.#page - rowTop + this.#between))
+          rooms.push({ row: index, height })
+          this.#addRoom(child, height)
+          this.#breaks.push({ child, top: rowTop, offset: 1 })
+          this.#pageTop = rowTop
+          this.#foot = 0
+        }
+      }
+      index++
+    }
+    const name = rooms.map(({ row, height }) => `${row} ${height}`).join()
+    if (name) this.#decorations.push(Decoration.node(position, position + node.nodeSize, {}, { rooms, key: `contents ${name}` }))
   }
 
   #breakTable(block: Block, top: number): void {

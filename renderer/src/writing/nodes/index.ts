@@ -2,6 +2,8 @@
 import type { NodeViewRenderer } from '@tiptap/core'
 import { type ContentsEntry, headingsOfContents } from '../../../../shared/writing/contents.ts'
 import { FootnoteNode, TableOfContents } from '../../lib/richText/embeds.ts'
+import { SPACER } from '../extensions/blockSizes.ts'
+import { type ContentsRoom, makeSpacer } from '../extensions/pageBreaks.ts'
 import { pageFinder, watchPages } from '../extensions/pagination.ts'
 import { goToHeading, headingsOf } from '../extensions/tableOfContents.ts'
 import styles from './nodes.module.css'
@@ -34,7 +36,7 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
   const makeRow = ({ level, text }: ContentsEntry, index: number) => {
     const row = make('button', styles.entry)
     row.type = 'button'
-    row.style.paddingLeft = `${(level - 1) * 16}px`
+    row.style.setProperty('--inset', `${(level - 1) * 16}px`)
     row.append(make('span', undefined, text || 'Untitled'), make('i'), make('small'))
     row.addEventListener('click', () => {
       const heading = headingsOfContents(items, headingsOf(editor.state.doc))[index]
@@ -42,7 +44,9 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
     })
     return row
   }
+  let shown: unknown
   const show = (next: readonly ContentsEntry[]) => {
+    shown = next
     items = next.map(({ level, text }) => ({ level: Number(level) || 1, text: String(text ?? '') }))
     const head = make('header')
     head.append(make('b', undefined, 'Contents'))
@@ -62,13 +66,20 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
     dom.replaceChildren(head, ...(rows.length ? rows : [make('p', undefined, 'No headings yet — add a heading, then Update.')]))
     showPages()
   }
+  /** Where pages end, the box leaves the room for their foot, the gap and the next head. */
+  const layRooms = (decorations: readonly { spec: { rooms?: readonly ContentsRoom[] } }[]) => {
+    for (const spacer of [...dom.getElementsByClassName(SPACER)]) spacer.remove()
+    const rows = [...dom.children]
+    for (const { row, height } of decorations.flatMap(({ spec }) => spec.rooms ?? [])) rows[row]?.before(makeSpacer(height))
+  }
   show(node.attrs.items)
   const unwatch = watchPages(editor, showPages)
   return {
     dom,
-    update(next) {
+    update(next, decorations) {
       if (next.type !== node.type) return false
-      show(next.attrs.items)
+      if (next.attrs.items !== shown) show(next.attrs.items)
+      layRooms(decorations)
       return true
     },
     stopEvent: () => true,

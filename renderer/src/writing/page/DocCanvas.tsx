@@ -11,6 +11,7 @@ import { useDocSession } from '../session.ts'
 import styles from './DocCanvas.module.css'
 import { PageSheets } from './PageSheets.tsx'
 import { Rulers } from './Rulers.tsx'
+import { usePageNotes } from './usePageNotes.ts'
 
 let scopes = 0
 
@@ -25,6 +26,7 @@ export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
   const [scope] = useState(() => `zv-doc-${++scopes}`)
   const [live, setLive] = useState<PageMargins | null>(null)
   const [pages, setPages] = useState(1)
+  const notes = usePageNotes(editor)
   const geometry = useMemo(() => pageGeometry(page, live ?? page.margin), [page, live])
   const { textHeight, top, bottom } = geometry
 
@@ -73,7 +75,7 @@ export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
         style={{ ...sheet, '--page-text': `${textHeight}px` } as CSSProperties}
         onMouseDown={onMouseDown}
       >
-        {pageView && <PageSheets count={pages} geometry={geometry} page={page as DocPageSetup} />}
+        {pageView && <PageSheets count={pages} geometry={geometry} page={page as DocPageSetup} notes={notes} />}
         <WrittenText editor={editor} className={scope} takesKeys={takesKeys} />
       </div>
     </div>

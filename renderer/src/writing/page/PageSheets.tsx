@@ -2,14 +2,16 @@
 import { memo } from 'react'
 import { type DocPageSetup, PAGE_GAP, type PageGeometry, type RunningLine } from '../../../../shared/writing/pageSetup.ts'
 import styles from './DocCanvas.module.css'
+import type { PageNotes } from './usePageNotes.ts'
 
 interface PageSheetsProps {
   count: number
   geometry: PageGeometry
   page: DocPageSetup
+  notes: PageNotes
 }
 
-export const PageSheets = memo(function PageSheets({ count, geometry, page }: PageSheetsProps) {
+export const PageSheets = memo(function PageSheets({ count, geometry, page, notes }: PageSheetsProps) {
   const { height, top, bottom, left, right } = geometry
   const line = (place: RunningLine | undefined, at: number, number: number) =>
     place && (
@@ -32,6 +34,13 @@ export const PageSheets = memo(function PageSheets({ count, geometry, page }: Pa
             )}
             {line(page.header, Math.max(6, top / 2 - 7), index + 1)}
             {line(page.footer, height - Math.max(20, bottom / 2 + 7), index + 1)}
+            {notes.has(index + 1) && (
+              <div className={styles.notes} style={{ left, right, bottom }}>
+                {notes.get(index + 1)?.map((note) => (
+                  <p key={note}>{note}</p>
+                ))}
+              </div>
+            )}
           </div>
         )
       })}
