@@ -96,7 +96,6 @@ export function blockMarkdown(block: DesignTextBlock): string {
       return block.text
   }
 }
-export const designTextToMarkdown = ({ blocks }: DesignText): string => blocks.map(blockMarkdown).join('\n\n')
 
 const USUAL_SIZE = 16
 type Look = Omit<TextRun, 'text'>

@@ -104,6 +104,18 @@ test('loops reach further out one after the other', () => {
   ])
 })
 
+test('lines to several shapes beyond one end at the sides that face it, and their words do not meet', () => {
+  const below = [node('a', 100, 0, { shape: 'decision' }), node('b', 0, 140), node('c', 200, 140)]
+  const lines = [edge('a', 'b', { label: 'Yes' }), edge('a', 'c', { label: 'Not yet' })]
+  const routes = [...routeAll(below, lines).values()]
+  expect(routes.map(({ targetSide }) => targetSide)).toEqual(['top', 'top'])
+  expect(Math.abs((routes[0]?.labelPoint.x ?? 0) - (routes[1]?.labelPoint.x ?? 0))).toBeGreaterThan(60)
+  const router = createPageRouter()
+  router(below, lines.slice(0, 1))
+  // The first line is another one as soon as there is a second.
+  expect([...router(below, lines).values()]).toEqual(routes)
+})
+
 test('lines between the same two shapes run in lanes, the middle one on the ports', () => {
   const edges = [edge('a', 'b', { id: '1' }), edge('b', 'a', { id: '2' }), edge('a', 'b', { id: '3' })]
   const routes = [...routeAll([node('a', 0, 0), node('b', 300, 0)], edges).values()]

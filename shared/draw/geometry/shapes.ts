@@ -1,5 +1,5 @@
 // The paths of the shapes that are drawn as a box, and smooth paths through points.
-import type { DrawAnchor, DrawBox, DrawPath, DrawPoint, ShapeKind } from '../doc/types.ts'
+import type { DrawAnchor, DrawBox, DrawPath, ShapeKind } from '../doc/types.ts'
 import { rectanglePath } from './path.ts'
 
 /** How far a handle stands from its anchor on a circle of radius 1, for a quarter turn. */
@@ -10,7 +10,7 @@ export interface ShapeParameters {
   sides?: number
   innerRatio?: number
 }
-export const emptyPath = (): DrawPath => ({ subpaths: [] })
+
 const closedPath = (nodes: readonly DrawAnchor[]): DrawPath => ({ subpaths: [{ closed: true, nodes }] })
 
 /** Each quarter of the curve goes from one side to the next; without a length between them the corners meet. */
@@ -86,22 +86,4 @@ export function shapeKindPath(kind: ShapeKind, box: DrawBox, { cornerRadius, sid
     default:
       return rectanglePath(box)
   }
-}
-
-export function curveThroughPoints(points: readonly DrawPoint[], closed = false, tension = 0.22): DrawPath {
-  const { length } = points
-  if (length < 2) return emptyPath()
-  const nodes = points.map(({ x, y }, at): DrawAnchor => {
-    const before = points[closed ? (at - 1 + length) % length : Math.max(0, at - 1)] as DrawPoint
-    const after = points[closed ? (at + 1) % length : Math.min(length - 1, at + 1)] as DrawPoint
-    const dx = (after.x - before.x) * tension
-    const dy = (after.y - before.y) * tension
-    return {
-      x,
-      y,
-      ...((closed || at > 0) && { inX: x - dx, inY: y - dy }),
-      ...((closed || at < length - 1) && { outX: x + dx, outY: y + dy }),
-    }
-  })
-  return { subpaths: [{ closed, nodes }] }
 }

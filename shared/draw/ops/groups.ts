@@ -1,7 +1,6 @@
 // Grouping. Whatever changes its place in the tree keeps its place on the page.
 import { drawId } from '../doc/ids.ts'
 import type { DrawDocV2, DrawGroup, DrawMatrix, DrawNode } from '../doc/types.ts'
-import { clipShapeOf } from '../geometry/clip.ts'
 import { invertMatrix, multiplyMatrix } from '../geometry/matrix.ts'
 import { transformDrawObject } from './transform.ts'
 import {
@@ -87,20 +86,4 @@ export function ungroupDrawObjects(doc: DrawDocV2, ids: Iterable<string>): { doc
   }
   const outermost = groups.filter(({ parents }) => !parents.some(({ id }) => listed.has(id)))
   return { doc: next, ids: outermost.flatMap(({ node }) => children.get(node.id) ?? []), droppedEffects }
-}
-
-export function moveObjectsIntoGroup(doc: DrawDocV2, ids: Iterable<string>, groupId: string): DrawDocV2 {
-  const group = findDrawObject(doc, groupId)
-  if (group?.node.type !== 'group') return doc
-  const { node } = group
-  const places = findDrawObjects(doc, ids).filter(({ parents, node: { id } }) => !parents.length && id !== groupId)
-  const target = parentsMatrix([...group.parents, node])
-  const moved = places.map((place) => broughtInto(place, target)).filter((child) => child !== undefined)
-  // An object cannot go into what it holds itself.
-  const holdsGroup = places.some((place) => group.parents.includes(place.node as DrawGroup))
-  if (!moved.length || moved.length < places.length || holdsGroup) return doc
-  const without = removeDrawObjects(doc, new Set(places.map((place) => place.node.id)))
-  return updateContainerObjects(without, { layerId: group.layerId, groupId }, (children) =>
-    children.toSpliced(children.length - (clipShapeOf(node) ? 1 : 0), 0, ...moved),
-  )
 }

@@ -167,23 +167,6 @@ export function mapDrawObjects(
   })
 }
 
-/** A record that stands in two places would be taken for one object. */
-export function unshareRepeatedObjects<Value>(value: Value): Value {
-  const seen = new Set<object>()
-  const visit = (one: unknown): unknown => {
-    if (typeof one !== 'object' || one === null) return one
-    if (seen.has(one)) return structuredClone(one)
-    seen.add(one)
-    if (Array.isArray(one)) {
-      const list = one.map(visit)
-      return list.every((entry, at) => entry === one[at]) ? one : list
-    }
-    const entries = Object.entries(one).map(([key, field]) => [key, visit(field)] as const)
-    return entries.every(([key, field]) => field === (one as Record<string, unknown>)[key]) ? one : Object.fromEntries(entries)
-  }
-  return visit(value) as Value
-}
-
 /** Stored drawings may hold an id twice; tools and history need each to mean one object. */
 export function withUniqueIds(doc: DrawDocV2): DrawDocV2 {
   const seen = new Set<string>()

@@ -56,6 +56,30 @@ export function floodFillPixels({ data, width, height }: Pixels, x: number, y: n
   return hasChanged
 }
 
+/** A line has a soft edge, which the filling stops at: without the colour below it a light seam would be left between the two. */
+export function fillBelowEdges({ data, width, height }: Pixels, before: Pixels['data'], fill: Rgba): void {
+  const isFilled = (pixel: number) => [0, 1, 2, 3].some((channel) => data[pixel * 4 + channel] !== before[pixel * 4 + channel])
+  const edges: number[] = []
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    const alpha = data[pixel * 4 + 3] as number
+    if (alpha === 0 || alpha === 255 || isFilled(pixel)) continue
+    const x = pixel % width
+    const beside = [
+      x > 0 && pixel - 1,
+      x < width - 1 && pixel + 1,
+      pixel >= width && pixel - width,
+      pixel < width * (height - 1) && pixel + width,
+    ]
+    if (beside.some((other) => other !== false && isFilled(other))) edges.push(pixel)
+  }
+  for (const pixel of edges) {
+    const share = (data[pixel * 4 + 3] as number) / 255
+    for (let channel = 0; channel < 3; channel++)
+      data[pixel * 4 + channel] = Math.round((data[pixel * 4 + channel] as number) * share + (fill[channel] as number) * (1 - share))
+    data[pixel * 4 + 3] = 255
+  }
+}
+
 /** What of a picture is not wholly transparent, in whole pixels. */
 export function paintedPart({ data, height, width }: { data: Uint8ClampedArray; width: number; height: number }): DrawBox | undefined {
   let [left, top, right, bottom] = [width, height, -1, -1]

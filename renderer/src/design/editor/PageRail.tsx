@@ -10,7 +10,8 @@ import { BarDropdownMenu } from '../../editorKit/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
-import { designTemplates } from '../hub/templates.ts'
+import { useBrandKitStore } from '../brand/brandKit.ts'
+import { designTemplates, kitForTemplate } from '../hub/templates.ts'
 import { bringIntoView } from './bringIntoView.ts'
 import type { DesignContext } from './context.ts'
 import styles from './editor.module.css'
@@ -58,7 +59,7 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
   const start = (id: string) => {
     const template = designTemplates().find((one) => one.id === id)
     const size = template && findDesignSize(template.size)
-    if (size) session.changeDesign(() => normalizeDesignBody(template.build(size, session.kit)), fresh)
+    if (size) session.changeDesign(() => normalizeDesignBody(template.build(size, kitForTemplate(id, useBrandKitStore.getState()))), fresh)
   }
   return (
     <div className={join(styles.rail, !onDesk && styles.clear)} data-testid="design-pages">

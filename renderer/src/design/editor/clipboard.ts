@@ -158,7 +158,8 @@ async function pasteInput(session: DesignSession, input: ClipboardInput): Promis
 
 /** Reads the event at once: its data is gone afterwards. */
 export const pasteEvent = (session: DesignSession, data: DataTransfer): void => pasteRead(session, inputOf(data))
-export const pasteIntoDesign = (session: DesignSession): Promise<void> => pasteByMenu(session, (input) => pasteRead(session, input))
+export const pasteIntoDesign = (session: DesignSession): Promise<void> =>
+  pasteByMenu(session, { take: (input) => pasteRead(session, input), takeLast: () => pasteLastCopy(session) })
 
 function pasteRead(session: DesignSession, input: ClipboardInput): void {
   if (input.pictures.length && !input.text && !isDrawnCopy(input.own)) void addPictures(session, input.pictures)

@@ -8,7 +8,7 @@ import { copyFromDesign, pasteLastCopy, pourText, readStory } from './clipboard.
 import { buildDesignCommands } from './commands.ts'
 import { exportDesignFile } from './files.ts'
 import { keptDesigns, recallDesign } from './keptSteps.ts'
-import { insertPageNumberFrame, placeDesignElement } from './place.ts'
+import { insertPageNumberFrame, placeDesignElement, refreshLogo } from './place.ts'
 import { readCustomSize } from './StartMenu.tsx'
 import { DesignSession } from './session.ts'
 
@@ -164,4 +164,51 @@ test('a file that lacks the end of a story says so', async () => {
   session.changeElements((elements) => elements.map((one) => ({ ...one, h: 4 })))
   await exportDesignFile(session, 'News', 'pdf')
   expect(session.state.notice).toContain('The end of a story is missing')
+})
+
+test('a page is numbered once, and clear of the knife', () => {
+  const { session } = open()
+  insertPageNumberFrame(session)
+  insertPageNumberFrame(session)
+  const [number, ...others] = session.elements
+  expect(others).toEqual([])
+  expect((number?.y ?? 0) + (number?.h ?? 0)).toBeLessThanOrEqual(600 - 12)
+})
+
+test('a new logo takes the place of the old one on every page', async () => {
+  answerCalls({ files: { ingestBuffer: () => ({ id: 'new-logo-file' }) as never } })
+  vi.stubGlobal(
+    'Image',
+    class {
+      onload = () => undefined
+      naturalWidth = 200
+      naturalHeight = 100
+      set src(_: string) {
+        queueMicrotask(this.onload)
+      }
+    },
+  )
+  const logo = (id: string) =>
+    ({
+      id,
+      type: 'image',
+      src: 'zv-file://old',
+      logo: 1,
+      crop: { l: 0.1, t: 0, r: 0, b: 0 },
+      x: 5,
+      y: 5,
+      w: 90,
+      h: 60,
+      z: 1,
+    }) as DesignElement
+  const { session, onChange } = open([logo('a'), shape('b')])
+  session.changeDesign((design) => ({ ...design, masters: [{ id: 'm', name: 'Master A', elements: [logo('c')] }] }))
+  session.setKit({ ...DEFAULT_BRAND_KIT, logoUrl: 'data:image/png;base64,AAAA' })
+  await refreshLogo(session)
+  const shown = { src: 'zv-file://new-logo-file', fit: 'contain', naturalW: 200, x: 5, w: 90, h: 60 }
+  expect(session.all.filter(({ type }) => type === 'image')).toMatchObject([shown, shown])
+  const steps = onChange.mock.calls.length
+  await refreshLogo(session)
+  expect(onChange).toHaveBeenCalledTimes(steps)
+  vi.unstubAllGlobals()
 })

@@ -6,7 +6,7 @@ import { DESIGN_SIZES, type DesignSizePreset, findDesignSize, isPrintedSize } fr
 import { type HubGroup, type HubTemplate, SizesHub } from '../../documents/index.ts'
 import { useBrandKitStore } from '../brand/brandKit.ts'
 import { PageView } from '../page/PageView.tsx'
-import { DESIGN_CATEGORIES, designTemplates } from './templates.ts'
+import { DESIGN_CATEGORIES, designTemplates, kitForTemplate } from './templates.ts'
 
 const INTRO =
   'A free-form page designer. Place anything anywhere, thread a story through linked text frames, lay pages out on master pages with real margins, columns and guides, and send it to print with bleed and crop marks.'
@@ -24,6 +24,7 @@ function blankPages(size: DesignSizePreset) {
 
 export default function DesignHub() {
   const kit = useBrandKitStore((state) => state.kit)
+  const isSet = useBrandKitStore((state) => state.isSet)
   useEffect(() => void useBrandKitStore.getState().load(), [])
   const groups = useMemo(
     () =>
@@ -32,7 +33,7 @@ export default function DesignHub() {
           .filter((template) => template.category === category.id)
           .map(({ id, label, size: sizeId, build }): HubTemplate => {
             const size = findDesignSize(sizeId)
-            const body = size && normalizeDesignBody(build(size, kit))
+            const body = size && normalizeDesignBody(build(size, kitForTemplate(id, { kit, isSet })))
             return {
               ...{ id, label, w: size?.w ?? 1, h: size?.h ?? 1 },
               build: body ? () => body : null,
@@ -49,7 +50,7 @@ export default function DesignHub() {
           ...(templates.length && { templates }),
         }
       }),
-    [kit],
+    [kit, isSet],
   )
   return (
     <SizesHub

@@ -13,6 +13,31 @@ export interface DesignTemplate {
   build: (size: DesignSizePreset, kit: BrandKit) => DesignBody
 }
 
+const [GREEN, CLAY, SUN, NIGHT, SEA, SAND] = ['#1f4239', '#b4532f', '#c98a1b', '#17303a', '#2c5572', '#f3d9b8']
+/** The colours that each has until there is a brand: in one colour they would all look alike. */
+const OWN_COLOURS: Readonly<Record<string, readonly [primary: string, secondary: string]>> = {
+  'publication-newsletter': [GREEN, SUN],
+  'publication-menu': [CLAY, SUN],
+  'publication-trifold': [SEA, SUN],
+  'social-quote': [GREEN, SUN],
+  'social-announcement': [CLAY, SUN],
+  'social-stat': [CLAY, SAND],
+  'social-cover': [NIGHT, SUN],
+  'marketing-flyer': [GREEN, SUN],
+  'marketing-promo': [SUN, CLAY],
+  'marketing-card': [GREEN, CLAY],
+  'presentation-cover': [SEA, CLAY],
+  'presentation-section': [GREEN, SUN],
+  'presentation-quote': [CLAY, SUN],
+  'logo-wordmark': [GREEN, SUN],
+  'logo-badge': [CLAY, SUN],
+  'logo-banner': [SEA, SUN],
+}
+export function kitForTemplate(id: string, { kit, isSet }: { kit: BrandKit; isSet: boolean }): BrandKit {
+  const own = isSet ? undefined : OWN_COLOURS[id]
+  return own ? { ...kit, colorPrimary: own[0], colorSecondary: own[1] } : kit
+}
+
 export interface DesignCategory {
   id: string
   label: string

@@ -1,6 +1,6 @@
 // What all that changes artboards has in common: whether it may, and how one of them becomes the active one.
-import type { DrawArtboard, DrawDocV2, DrawPoint } from '../../../../shared/draw/doc/types.ts'
-import { activeArtboard, allArtboardsBox, artboardAtPoint, artboardById, setActiveArtboard } from '../../../../shared/draw/ops/artboards.ts'
+import type { DrawArtboard, DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
+import { activeArtboard, allArtboardsBox, artboardById, setActiveArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { READ_ONLY_REASON } from '../../editorKit/index.ts'
 import { holdsV2Content, olderFormatReason } from '../core/bodies.ts'
@@ -11,7 +11,7 @@ export function artboardEditBlocker(state: DrawStudioState): string | undefined 
   if (state.readOnly) return READ_ONLY_REASON
   return holdsV2Content(state) ? undefined : `Artboards can't be added or changed in this drawing yet: ${olderFormatReason(state)}.`
 }
-export const canEditArtboards = (state: DrawStudioState): boolean => artboardEditBlocker(state) === undefined
+
 /** Says why not. */
 export function ensureArtboardsEditable(editor: DrawEditor): boolean {
   const reason = artboardEditBlocker(editor.get())
@@ -23,10 +23,6 @@ export function ensureArtboardsEditable(editor: DrawEditor): boolean {
 export function activateArtboard(editor: DrawEditor, id: string): void {
   const doc = setActiveArtboard(editor.doc(), id)
   if (doc !== editor.doc()) editor.set({ doc })
-}
-export function activateArtboardAt(editor: DrawEditor, point: DrawPoint): void {
-  const board = artboardAtPoint(editor.doc(), point)
-  if (board && board !== activeArtboard(editor.doc())) activateArtboard(editor, board.id)
 }
 export function goToArtboard(editor: DrawEditor, id: string): void {
   const { artboards } = editor.doc()

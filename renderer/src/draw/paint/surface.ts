@@ -3,7 +3,7 @@ import type { DrawBox } from '../../../../shared/draw/doc/types.ts'
 import { clampNumber } from '../../../../shared/draw/doc/values.ts'
 import type { BrushSettings } from '../../../../shared/draw/paint/brushes.ts'
 import { type BrushDab, brushDabs, dotDabs, type StrokeSample } from '../../../../shared/draw/paint/dabs.ts'
-import { FILL_TOLERANCE, floodFillPixels, parseHexColour } from '../../../../shared/draw/paint/pixels.ts'
+import { FILL_TOLERANCE, fillBelowEdges, floodFillPixels, parseHexColour } from '../../../../shared/draw/paint/pixels.ts'
 
 export type Surface = HTMLCanvasElement
 
@@ -94,14 +94,6 @@ export function drawErased(layer: Surface, before: Surface, stroke: Surface, { h
   context.drawImage(stroke, 0, 0)
   context.restore()
 }
-export function compositeLayer(target: Surface, source: Surface, opacity: number, blend?: string): void {
-  const context = surfaceContext(target)
-  context.save()
-  context.globalAlpha = clampNumber(opacity, 0, 1)
-  context.globalCompositeOperation = operationOf(blend)
-  context.drawImage(source, 0, 0, target.width, target.height)
-  context.restore()
-}
 
 export function pickSurfaceColour(surface: Surface, x: number, y: number): string | undefined {
   const column = Math.floor(x)
@@ -115,8 +107,12 @@ export function bucketFill(surface: Surface, x: number, y: number, colour: strin
   if (!fill) return false
   const context = surfaceContext(surface)
   const pixels = context.getImageData(0, 0, surface.width, surface.height)
-  const hasChanged = floodFillPixels(pixels, Math.floor(x), Math.floor(y), [fill.r, fill.g, fill.b, 255], tolerance)
-  if (hasChanged) context.putImageData(pixels, 0, 0)
+  const before = pixels.data.slice()
+  const ink = [fill.r, fill.g, fill.b, 255] as const
+  const hasChanged = floodFillPixels(pixels, Math.floor(x), Math.floor(y), ink, tolerance)
+  if (!hasChanged) return false
+  fillBelowEdges(pixels, before, ink)
+  context.putImageData(pixels, 0, 0)
   return hasChanged
 }
 
