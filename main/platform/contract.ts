@@ -164,6 +164,8 @@ export interface GuestRules {
   /** Before a guest's first request. */
   prepare(guest: Guest): void
   openWindow(request: PopupRequest): 'refuse' | 'card' | 'window'
+  /** Whether the address belongs to this computer or its network. */
+  isInside(address: string): Promise<boolean>
 }
 export interface PopupRequest {
   opener: Guest
@@ -298,8 +300,11 @@ export interface PdfOptions {
 export interface Renderer {
   /** The page is destroyed in every case, also when `use` fails. */
   withPage<T>(html: string, options: RenderOptions, use: (page: RenderPage) => Promise<T>): Promise<T>
-  /** Opens the system print dialog. */
-  print(pdf: Bytes, job: { title: string; landscape: boolean; paper?: string }): Promise<'printed' | 'cancelled' | { failed: string }>
+  /** Opens the system print dialog; "shown" in another program, which has one. */
+  print(
+    pdf: Bytes,
+    job: { title: string; landscape: boolean; paper?: string },
+  ): Promise<'printed' | 'shown' | 'cancelled' | { failed: string }>
   /** A signed-out, muted visit that grants nothing, downloads nothing and leaves nothing behind. */
   visit<T>(options: { size: Size; userAgent: string; frameReferrer?: string }, use: (page: VisitPage) => Promise<T>): Promise<T>
 }

@@ -33,19 +33,24 @@ export function makeDialogs(around: Surroundings): Dialogs {
   const { link } = around
   const over = (wanted: AppWindow | null | undefined) => (wanted && !wanted.gone ? wanted : (around.focused() ?? around.windows()[0]))
 
+  /** Where somebody was last: they mostly go on there. */
+  const last = { open: '', save: '' }
   async function choose(what: 'file' | 'files' | 'folder' | 'save', options: PickOptions): Promise<readonly string[]> {
     if (!around.headless) {
       const chosen = await chooseOnDesktop(what, options)
       if (chosen) return chosen
     }
+    const use = what === 'save' ? 'save' : 'open'
     const window = over(options.over)
     if (!window) return []
     await whenLoaded(window)
     await window.bringForward().catch(() => {})
-    const { folder, name } = await startOf(options.startAt, what === 'save', around.downloads())
+    const { folder, name } = await startOf(options.startAt, what === 'save', last[use] || around.downloads())
     const { title, message, filters } = options
     const answer = await link.ask(window, 'pick-files', { what, title, message, filters, folder, name }, patience)
-    return Array.isArray(answer) ? answer.filter((path) => typeof path === 'string') : []
+    const paths: string[] = Array.isArray(answer) ? answer.filter((path) => typeof path === 'string') : []
+    if (paths[0]) last[use] = what === 'folder' ? paths[0] : dirname(paths[0])
+    return paths
   }
 
   link.serveOwn('files.list', async (_caller, [wanted, filters]) => {

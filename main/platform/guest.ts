@@ -19,6 +19,8 @@ export interface KeptGuest extends Guest {
   readonly window: AppWindow
   /** Whether the wheel moves what lies around the site. */
   passWheel(passes: boolean): void
+  /** For a site that was opened by somebody else's wish: the origins of this computer and its network that its user has opened. */
+  entered: Set<string> | null
   told: {
     /** Where a pop-up first went, which its own events do not tell. */
     begun(address: string): void
@@ -114,6 +116,7 @@ export function makeGuest(
     inner,
     window,
     session,
+    entered: null,
     get gone() {
       return gone
     },
@@ -207,6 +210,7 @@ export function makeGuest(
       },
       wished: (wanted) => {
         wish = wanted
+        guest.entered?.add(URL.parse(wanted)?.origin ?? '')
       },
       key: (key, repeated) => [...keys].map((run) => run(key, repeated)).some(Boolean),
       gone() {

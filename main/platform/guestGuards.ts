@@ -1,6 +1,7 @@
 // What stands around a guest page before its site loads: our scripts in worlds of their own, the page's own addresses, and a watch over
 // the frames within it.
 import { randomBytes } from 'node:crypto'
+import type { Protocol } from 'devtools-protocol'
 import type { AddressBook } from './addresses.ts'
 import type { KeptGuest } from './guest.ts'
 import { guestBinding, guestScript, guestWorld, sendWhenBound } from './guestScripts.ts'
@@ -15,6 +16,9 @@ export interface GuardParts {
   hear(guest: KeptGuest, payload: string): void
   /** `isWanted`: its user has just pressed something. */
   onWindowOpen(guest: KeptGuest, asked: { address: string; name: string; isWanted: boolean }): void
+  isInside(address: string): Promise<boolean>
+  /** It was led into this computer or its network, and stays where it is. */
+  onHeld(guest: KeptGuest, address: string): void
   guestOf(channel: Channel): KeptGuest | undefined
 }
 
@@ -23,7 +27,15 @@ export function guardGuest(guest: KeptGuest, parts: GuardParts): Promise<unknown
   const { channel, session } = guest
   const { addresses } = parts
   channel.on('Runtime.bindingCalled', ({ name, payload }) => name === guestBinding && parts.hear(guest, payload))
-  channel.on('Fetch.requestPaused', ({ requestId, request }) => {
+  const isHeld = async (address: string) => {
+    const { entered } = guest
+    return !!entered && !entered.has(URL.parse(address)?.origin ?? '') && (await parts.isInside(address).catch(() => false))
+  }
+  channel.on('Fetch.requestPaused', async ({ requestId, request, frameId, resourceType }) => {
+    if (resourceType === 'Document' && frameId === guest.targetId && (await isHeld(request.url))) {
+      parts.onHeld(guest, request.url)
+      return void channel.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {})
+    }
     addresses
       .fulfil(channel, session.name, requestId, request.url, request.headers)
       .then(async (ours) => {
@@ -40,8 +52,10 @@ export function guardGuest(guest: KeptGuest, parts: GuardParts): Promise<unknown
   ]
   const agent = session.userAgent ?? parts.userAgent
   if (agent) steps.push(channel.send('Network.setUserAgentOverride', { userAgent: agent }))
-  const patterns = addresses.patterns(session.name)
-  if (patterns.length) steps.push(channel.send('Fetch.enable', { patterns: patterns.map((urlPattern) => ({ urlPattern })) }))
+  const patterns: Protocol.Fetch.RequestPattern[] = addresses.patterns(session.name).map((urlPattern) => ({ urlPattern }))
+  if (guest.entered)
+    patterns.push({ urlPattern: 'http://*', resourceType: 'Document' }, { urlPattern: 'https://*', resourceType: 'Document' })
+  if (patterns.length) steps.push(channel.send('Fetch.enable', { patterns }))
   return Promise.allSettled(steps)
 }
 

@@ -42,6 +42,7 @@ interface PopupWish extends Pick<PopupRequest, 'address' | 'size' | 'wants'> {
 interface Expected {
   window: AppWindow
   session: GuestSession
+  entered?: Set<string> | null
   /** For pages that nobody sees, which only lend their session. */
   done?: (page: Channel) => void
 }
@@ -63,7 +64,7 @@ export class GuestKeeper implements Guests {
   readonly #carded = new Set<(guest: Guest, request: PopupRequest) => void>()
   #popups: Popup[] = []
   #asked: Asked[] = []
-  #rules: GuestRules = { admit: () => true, prepare: () => {}, openWindow: () => 'card' }
+  #rules: GuestRules = { admit: () => true, prepare: () => {}, openWindow: () => 'card', isInside: async () => false }
   /** Where the files are that sites have saved. */
   readonly #saved = new Map<string, string>()
   #focused: KeptGuest | null = null
@@ -173,7 +174,7 @@ export class GuestKeeper implements Guests {
     if (!expected) return
     this.#tickets.delete(ticket)
     if (expected.done) return expected.done(await this.#started().pipe.attach(targetId))
-    const { guest, guarded } = await this.#adopt(targetId, expected.window, expected.session)
+    const { guest, guarded } = await this.#adopt(targetId, expected.window, expected.session, expected.entered)
     // A site that comes earlier gets a new process, and what was still on its way there arrives too late.
     await guarded
     await this.#around.copies.restore(expected.session, guest.channel)
@@ -181,7 +182,12 @@ export class GuestKeeper implements Guests {
     this.#around.link.sendOwn(expected.window, 'guest.ready', { ticket, id: guest.id })
   }
 
-  async #adopt(targetId: string, window: AppWindow, session: GuestSession): Promise<{ guest: KeptGuest; guarded: Promise<unknown> }> {
+  async #adopt(
+    targetId: string,
+    window: AppWindow,
+    session: GuestSession,
+    entered: Set<string> | null = null,
+  ): Promise<{ guest: KeptGuest; guarded: Promise<unknown> }> {
     const { link, addresses } = this.#around
     const { pipe, userAgent } = this.#started()
     const channel = await pipe.attach(targetId)
@@ -191,6 +197,7 @@ export class GuestKeeper implements Guests {
       inspect: async () => void (await pipe.send('Target.openDevTools' as 'Target.activateTarget', { targetId })),
       refused: (address) => console.warn(`[webview] refused a guest loading from ${address.slice(0, 12)}`),
     })
+    guest.entered = entered
     this.#guests.set(id, guest)
     guest.onMove((address, inPage) => inPage && link.sendOwn(window, 'guest.moved', { id, address }))
     channel.onGone(() => this.#lose(guest))
@@ -205,6 +212,8 @@ export class GuestKeeper implements Guests {
       userAgent,
       hear: (from, payload) => this.#hear(from, payload),
       onWindowOpen: (opener, asked) => this.#note({ openerId: opener.targetId, ...asked }),
+      isInside: (address) => this.#rules.isInside(address),
+      onHeld: (held, address) => link.sendOwn(window, 'guest.held', { id: held.id, address }),
       guestOf: (of) => [...this.#guests.values()].find((one) => one.channel === of),
     })
     // The order holds: what was sent before this is on its way to the page.
@@ -262,7 +271,9 @@ export class GuestKeeper implements Guests {
     const { link } = this.#around
     const guestOf = (id: unknown) => this.#guests.get(id as number)
     link.onOwn('guest.show-saved', (_caller, key) => void reveal(this.#saved.get(String(key)) ?? ''))
-    link.serveOwn('guest.admit', ({ window }, [address, name]) => this.#admit(window, String(address), String(name)))
+    link.serveOwn('guest.admit', ({ window }, [address, name, staysOutside]) =>
+      this.#admit(window, String(address), String(name), staysOutside === true),
+    )
     link.serveOwn('guest.run', (_caller, [id, script, asPress]) => guestOf(id)?.run(String(script), asPress === true))
     link.serveOwn('guest.can-go', (_caller, [id]) => guestOf(id)?.canGo() ?? null)
     link.onOwn('guest.pass-wheel', (_caller, given) => {
@@ -289,7 +300,7 @@ export class GuestKeeper implements Guests {
     })
   }
 
-  #admit(window: AppWindow, address: string, name: string): object | null {
+  #admit(window: AppWindow, address: string, name: string, staysOutside: boolean): object | null {
     const session = this.session(name)
     if (!mayLoad(address)) {
       console.warn(`[webview] refused a guest loading from ${address.slice(0, 12)}`)
@@ -297,7 +308,8 @@ export class GuestKeeper implements Guests {
     }
     if (!this.#rules.admit(address, session)) return null
     const ticket = randomBytes(8).toString('hex')
-    this.#tickets.set(ticket, { window, session })
+    const entered = staysOutside ? new Set([new URL(address).origin]) : null
+    this.#tickets.set(ticket, { window, session, entered })
     return { ticket, blank: blank + ticket, address: standInAddress(address, null) }
   }
 
@@ -317,7 +329,7 @@ export class GuestKeeper implements Guests {
     const popup = await opened
     if (!popup) return null
     // A window of its own would lose its opener, so both answers show a card.
-    const { guest } = await this.#adopt(popup.targetId, window, opener.session)
+    const { guest } = await this.#adopt(popup.targetId, window, opener.session, opener.entered)
     this.#cards.set(guest.id, request)
     return { id: guest.id, session: opener.session.name }
   }

@@ -39,7 +39,7 @@ export function makeSystem(spelling: Spelling): System {
 }
 
 /** Programs that stay open have succeeded; only a quick failure is one. */
-function openWithDefault(what: string, failure: string): Promise<Answer> {
+export function openWithDefault(what: string, failure: string): Promise<Answer> {
   const [program, args] =
     process.platform === 'darwin'
       ? ['open', [what]]

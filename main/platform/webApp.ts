@@ -17,6 +17,17 @@ export const appOrigin = `isolated-app://${makeIdentity('ombrixdesk window')}`
 export const appId = `${appOrigin}/`
 
 const self = ['self']
+/** What sites may ask for: main/window/permissions.ts answers. Given to the window's page alone, it would be refused unasked. */
+const forSites = [
+  'clipboard-read',
+  'clipboard-write',
+  'camera',
+  'microphone',
+  'fullscreen',
+  'autoplay',
+  // Without it no sound or film plays at all, also in plain sight.
+  'media-playback-while-not-visible',
+]
 const manifest = {
   name: 'OmbrixDesk',
   short_name: 'OmbrixDesk',
@@ -32,16 +43,8 @@ const manifest = {
   permissions_policy: {
     'controlled-frame': self,
     'cross-origin-isolated': self,
-    // Sites may ask for these: main/window/permissions.ts answers. Given to this page alone, they would be refused unasked.
-    'clipboard-read': ['*'],
-    'clipboard-write': ['*'],
-    camera: ['*'],
-    microphone: ['*'],
+    ...Object.fromEntries(forSites.map((name) => [name, ['*']])),
     'display-capture': self,
-    fullscreen: ['*'],
-    autoplay: ['*'],
-    // Without it no sound or film plays at all, also in plain sight.
-    'media-playback-while-not-visible': ['*'],
     'picture-in-picture': self,
     'screen-wake-lock': self,
   },
@@ -57,7 +60,12 @@ export function serveManifest(server: PageServer): void {
   const holder = `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark">
     <style>html, body { height: 100%; margin: 0; overflow: clip } controlledframe { display: block; width: 100%; height: 100% }</style>`
   server.route('/-/holder', (_request, response) => {
-    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'max-age=3600' }).end(holder)
+    const headers = {
+      'content-type': 'text/html; charset=utf-8',
+      'cache-control': 'no-cache',
+      'permissions-policy': forSites.map((name) => `${name}=*`).join(', '),
+    }
+    response.writeHead(200, headers).end(holder)
   })
   server.route('/-/icon.png', (_request, response) => {
     icon ??= drawIcon(512)

@@ -1,6 +1,7 @@
 // The rules for every guest page: where it may go, what it may use and what happens when it opens a window.
 import { webview } from '../../bridge/families/webview.ts'
 import { tellWindow } from '../calls/events.ts'
+import { leadsOutside } from '../files/outside.ts'
 import type { Guest, GuestRules, PopupRequest, Session } from '../platform/contract.ts'
 import { decideDownload, decidePermission } from './permissions.ts'
 
@@ -47,6 +48,9 @@ export const guestRules: GuestRules = {
       }
     }
   },
+  isInside: async (address) =>
+    // A name that nobody knows leads nowhere.
+    URL.canParse(address) && !(await leadsOutside(new URL(address)).catch(() => true)),
   openWindow(request) {
     const decision = decidePopup(request)
     if (decision !== 'forward') return decision

@@ -4,7 +4,7 @@ import { type Guest, type PopupRequest, setPlatform } from '../platform/contract
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { createCommandCenter } from './commandCenter.ts'
 import { guestRules } from './guests.ts'
-import { DENIED_PERMISSIONS, decidePermission } from './permissions.ts'
+import { DENIED_PERMISSIONS, decideDownload, decidePermission } from './permissions.ts'
 import { decidePopup, listPopups, startDeskPopups } from './popups.start.ts'
 
 let platform: StandIn
@@ -20,8 +20,29 @@ test('what is never allowed needs no question; camera and microphone ask once a 
   platform.answers.ask.push(1)
   expect(await decidePermission('persist:x', 'media', 'https://a.example/call')).toBe(true)
   expect(await decidePermission('persist:x', 'media', 'https://a.example/other')).toBe(true)
-  expect(await decidePermission('persist:x', 'media', 'https://b.example')).toBe(false)
+  platform.answers.ask.push(0)
+  for (let k = 0; k < 2; k++) expect(await decidePermission('persist:x', 'media', 'https://b.example')).toBe(false)
   expect(platform.asked.filter(([what]) => what === 'dialogs.ask')).toHaveLength(2)
+})
+
+test('a question that nobody has answered may come again after a while', async () => {
+  vi.useFakeTimers()
+  const ask = () => decidePermission('persist:x', 'media', 'https://late.example')
+  const asked = () => platform.asked.filter(([what]) => what === 'dialogs.ask').length
+  expect([await ask(), await ask(), asked()]).toEqual([null, null, 1])
+  vi.advanceTimersByTime(61_000)
+  platform.answers.ask.push(1)
+  expect([await ask(), asked()]).toEqual([true, 2])
+  vi.useRealTimers()
+})
+
+test('a file that was pressed for is saved; one that comes by itself is asked about', async () => {
+  const session = platform.guests.session('persist:x')
+  const guest = (isPressed: boolean) =>
+    ({ id: 1, session, address: () => 'https://files.example/', takePress: () => isPressed }) as unknown as Guest
+  expect([await decideDownload(guest(true), 'https://files.example/a.zip'), platform.asked.length]).toEqual([true, 0])
+  platform.answers.ask.push(0)
+  expect(await decideDownload(guest(false), 'https://files.example/b.exe')).toBe(false)
 })
 
 test.each([

@@ -2,12 +2,13 @@
 // site anew. One whose slot is gone waits, and is taken over with all its state, in another layer as well.
 import { provideDeskPages } from '../../lib/guests/deskLayer.ts'
 import { moveInto } from '../../lib/guests/holder.ts'
-import type { GuestPane } from '../../lib/guests/panes.ts'
+import type { GuestPane, PaneOptions } from '../../lib/guests/panes.ts'
 import { guestPanes } from '../../lib/guests/panes.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { onWidgetChange } from '../../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isDriven } from '../agent/runs.ts'
+import { tellOfFilming } from './filming.ts'
 import { isPlaying, type Place, readPlace, restAfter, returnTo } from './rest.ts'
 
 export interface LayerPage {
@@ -36,6 +37,7 @@ interface Kept extends LayerPage {
 
 const MOST_PARKED = 8
 const MOST_VISITED = 50
+const HANDED_MS = 5000
 type Left = Place & { first: string }
 /** Where sites were that have ended while they waited. */
 const left = new Map<string, Left>()
@@ -54,13 +56,19 @@ function screenLayer(): HTMLElement {
 }
 
 /** null where the slot stands in no such layer. */
-export function claimWebLayerPage(slotId: string, slot: HTMLElement, src: string, partition: string): LayerPage | null {
+export function claimWebLayerPage(
+  slotId: string,
+  slot: HTMLElement,
+  src: string,
+  partition: string,
+  options: PaneOptions = {},
+): LayerPage | null {
   const layer = slot.closest('[data-canvas-world]')?.querySelector('[data-web-layer]') ?? (slot.closest('main') && screenLayer())
   if (!layer) return null
   const known = pages.get(slotId)
   const isUsable = known?.partition === partition && known.wrapper.isConnected
   if (known && !isUsable) destroy(known)
-  const page = known && isUsable ? known : make(slotId, layer, src, partition)
+  const page = known && isUsable ? known : make(slotId, layer, src, partition, options)
   moveTo(layer, page)
   page.claims = [...page.claims.filter((one) => one !== slot && one.isConnected), slot]
   slotSizes.observe(slot)
@@ -92,6 +100,7 @@ export function releaseWebLayerPage(slotId: string, slot: HTMLElement): void {
   page.parkedAt = Date.now()
   page.wrapper.style.visibility = 'hidden'
   void page.pane.then(async (pane) => {
+    if (pane) tellOfFilming(slotId, pane, () => page.parkedAt !== null && pages.get(slotId) === page)
     // A page that nobody sees draws nothing, and whoever works on it would wait for that.
     if (pane && isDriven(await pane.id) && page.parkedAt !== null)
       page.wrapper.style.cssText += '; visibility: visible; opacity: 0.001; pointer-events: none'
@@ -140,16 +149,21 @@ function moveTo(layer: Element, page: Kept): void {
 }
 
 let handed: { pane: GuestPane; src: string; partition: string } | null = null
-/** The next widget that wants this address here gets this very page. Returns the way to call it off. */
-export function handOver(pane: GuestPane, src: string, partition: string): () => void {
-  const own = { pane, src, partition }
-  handed = own
-  return () => {
-    if (handed === own) handed = null
-  }
+/** The next widget that wants this address here gets this very page, whatever becomes of its place until then. */
+export function handOver(pane: GuestPane, src: string, partition: string): void {
+  const waiting = document.createElement('div')
+  waiting.style.cssText = 'position: absolute; width: 600px; height: 400px; visibility: hidden'
+  screenLayer().append(waiting)
+  moveInto(waiting, pane.element)
+  handed = { pane, src, partition }
+  setTimeout(() => {
+    if (handed?.pane === pane) handed = null
+    // By now it is somewhere else, or nobody has wanted it.
+    waiting.remove()
+  }, HANDED_MS)
 }
 
-function make(slotId: string, layer: Element, src: string, partition: string): Kept {
+function make(slotId: string, layer: Element, src: string, partition: string, options: PaneOptions): Kept {
   const wrapper = document.createElement('div')
   wrapper.dataset.webFor = slotId
   wrapper.style.cssText = 'position: absolute; top: 0; left: 0; overflow: clip; visibility: hidden; pointer-events: auto'
@@ -160,13 +174,12 @@ function make(slotId: string, layer: Element, src: string, partition: string): K
   const given = handed?.src === src && handed.partition === partition ? handed.pane : null
   if (given) {
     handed = null
-    // At once: its old place may go in the same moment.
     moveInto(wrapper, given.element)
   }
   const open = async () => {
     // Where it was, unless somebody has since wished for another page.
     const isSame = ended && (ended.first === src || ended.address === src)
-    const opened = given ?? (await guestPanes.open(isSame ? ended.address : src, partition))
+    const opened = given ?? (await guestPanes.open(isSame ? ended.address : src, partition, options))
     if (!opened || !wrapper.isConnected) return null
     opened.element.style.cssText = 'display: block; width: 100%; height: 100%'
     opened.onMove((address) => {
@@ -229,6 +242,8 @@ function place({ claims, layer, wrapper }: Kept): string {
   const slot = claims.at(-1)
   const frame = slot?.closest<HTMLElement>('[data-widget-id]')
   if (!slot?.isConnected || !slot.offsetWidth || !slot.offsetHeight) return 'visibility: hidden'
+  // That of a pinned widget lies above the desk, and would lie above what covers the desk as well.
+  if (layer === onScreen && slot.closest('[inert]')) return 'visibility: hidden'
   const [own, world] = [slot.getBoundingClientRect(), layer.getBoundingClientRect()]
   const scale = own.width / slot.offsetWidth || 1
   const [left, top] = [Math.round((own.left - world.left) / scale), Math.round((own.top - world.top) / scale)]

@@ -20,7 +20,6 @@ import styles from './panel.module.css'
 
 /** As that of the browsers on desks. */
 const SESSION = 'persist:webview-default'
-const HANDED_MS = 3000
 
 export default function WebSidePanel() {
   const { url, expanded, close, toggleExpanded } = useWebPanel()
@@ -61,10 +60,9 @@ export default function WebSidePanel() {
     const spot = chooseNewWidgetSpot(size.width, size.height, 'webview')
     const name = title || new URL(content).hostname.replace(/^www\./, '')
     // The page itself goes there, with all that was done in it.
-    const keep = page.current ? handOver(page.current, content, SESSION) : () => {}
+    if (page.current) handOver(page.current, content, SESSION)
     const made = await useWidgetStore.getState().create({ taskId: deskId, kind: 'webview', title: name, content, ...spot, ...size })
     useWidgetStore.getState().setActive(made.id)
-    setTimeout(keep, HANDED_MS)
     close()
   }
   if (!address) return null

@@ -11,6 +11,8 @@ export interface Navigation {
   title: string
   /** Counts as a visit of its own. */
   admitted: boolean
+  /** It is only sent on from there, and may never be shown. */
+  isPassing?: boolean
 }
 export interface BrowserOptions {
   /** Known over closing and opening again: the same site is taken over. */
@@ -19,6 +21,8 @@ export interface BrowserOptions {
   partition: string
   taskId?: string | null
   onNav?(navigation: Navigation): void
+  /** Others can change the address that it was given. */
+  staysOutside?: boolean
   /** The guest, or null when it goes. */
   onPane?(pane: GuestPane | null): void
   /** "navigate": links that want a new window open in this one. */
@@ -87,7 +91,7 @@ export function useBrowser(options: BrowserOptions): Browser {
     again.current = null
     const removals: (() => void)[] = []
     let isHere = true
-    const claimed = claimWebLayerPage(surfaceId, place, first, partition)
+    const claimed = claimWebLayerPage(surfaceId, place, first, partition, { staysOutside: latest.current.staysOutside === true })
     layerPage.current = claimed
     const opening = claimed?.pane ?? openInPlace(place, first, partition)
 
@@ -102,12 +106,12 @@ export function useBrowser(options: BrowserOptions): Browser {
       setState(opened.hasFailed() ? 'failed' : 'open')
       latest.current.onPane?.(opened)
       const known = { url: opened.address() || first, title: '' }
-      const tell = () => {
+      const tell = (isPassing: boolean) => {
         if (!isWeb(known.url)) return
         const { taskId = null, onNav } = latest.current
         const admitted = historyAdmission.admit({ widgetId: surfaceId, url: known.url }, Date.now())
         api.history.record(known.url, known.title, taskId, admitted).catch(() => {})
-        onNav?.({ ...known, admitted })
+        onNav?.({ ...known, admitted, isPassing })
       }
       const named = (name: string) => {
         const isFirst = !known.title
@@ -142,7 +146,7 @@ export function useBrowser(options: BrowserOptions): Browser {
           }
           known.url = to
           look()
-          tell()
+          tell(kind === 'redirect')
         }),
         opened.onTitle(named),
         opened.onKey((key) =>

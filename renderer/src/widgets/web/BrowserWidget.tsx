@@ -10,6 +10,7 @@ import { learnSiteNotifications } from '../../lib/guests/siteNotifications.ts'
 import { SiteIcon } from '../../lib/icons/SiteIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
+import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -38,7 +39,9 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
     src,
     partition: sourceAppId ? `persist:connectedapp-${sourceAppId}` : 'persist:webview-default',
     taskId,
-    onNav({ url, title }) {
+    staysOutside: canOthersChange(taskId),
+    onNav({ url, title, isPassing }) {
+      if (isPassing) return
       learnSiteNotifications(url)
       const now = widgetById(id)
       if (!now || !editable) return
@@ -58,6 +61,11 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       const opened = await pane.id
       guest.current = opened
       registerDeskWebview(opened, id, pane.element)
+      pane.onHeld(async (inner) => {
+        // The address waits in its place, as one does that was put here.
+        await useWidgetStore.getState().update(id, { content: inner }, { record: false })
+        pane.element.remove()
+      })
       pane.on('pressed', () => {
         if (guest.current === opened && !isDriven(opened)) void activateWidget(id)
       })
