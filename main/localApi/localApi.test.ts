@@ -199,6 +199,7 @@ test('a row is written by the names of its columns, and what would be lost is re
   expect(await post({ c1: 'Max', c2: 'o1' })).toMatchObject({ status: 201, body: { row: { cells: { c1: 'Max', c2: 'o1' } } } })
   expect(await post({ Costumer: 'Lena' })).toEqual({ status: 400, body: { error: 'No column "Costumer". Columns: Customer, Urgency.' } })
   expect((await post({ Urgency: 'Never' })).status).toBe(400)
+  expect((await ask(`/api/tables/${id}/rows`, { token, method: 'POST', body: '{"Customer":"Lena"}' })).status).toBe(400)
   expect(listRows(id)).toHaveLength(2)
 })
 
@@ -246,6 +247,9 @@ test('a webhook runs its flow, when it is switched on and of the open organisati
   const post = () => ask(`/webhooks/${id}`, { token, method: 'POST', body: 'anything' })
   expect(await post()).toEqual({ status: 200, body: { ok: true, ran: true } })
   expect(listNodes().map(({ title }) => title)).toEqual(['Rung'])
+  // Each is a ring of its own.
+  await Promise.all([post(), post(), post()])
+  expect(listNodes()).toHaveLength(4)
   setActiveOrgId('other')
   expect((await post()).status).toBe(404)
   setActiveOrgId(null)

@@ -96,6 +96,8 @@ async function answerRows(asked: Asked, segment: string): Promise<Answer> {
   if (asked.method === 'GET') return readRows(table.id, asked.query)
   if (asked.method !== 'POST') return refusal(404, 'Unknown endpoint.')
   return withBody(asked, (body) => {
+    // The row would be empty, and the caller would hear that all went well.
+    if (!('cells' in body) && Object.keys(body).length) return refusal(400, 'Put the values under "cells".')
     const read = readCells(table, isObject(body.cells) ? body.cells : {})
     if ('error' in read) return refusal(400, read.error)
     const { id, cells } = deps.createRow({ tableId: table.id, cells: read.cells })

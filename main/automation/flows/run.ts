@@ -113,9 +113,18 @@ function goesInCircles(flow: Flow): boolean {
   return true
 }
 
-/** For a call from outside, which a service may make because this very flow has told it something. */
-export function runCalledFlow(flow: Flow): Promise<FlowOutcome> {
-  return goesInCircles(flow) ? Promise.resolve(refused('This flow was switched off.')) : runFlow(flow.id)
+const calls = new Map<string, Promise<unknown>>()
+
+/** Each call from outside is a run of its own, one after another: the second order is not the first. */
+export function runCalledFlow({ id }: Flow): Promise<FlowOutcome> {
+  const own = (calls.get(id) ?? Promise.resolve()).then(async () => {
+    while (running.has(id)) await running.get(id)?.catch(() => {})
+    const flow = getFlow(id)
+    return flow?.enabled && !goesInCircles(flow) ? runFlow(id) : refused('This flow was switched off.')
+  })
+  const last = own.catch(() => {}).finally(() => calls.get(id) === last && calls.delete(id))
+  calls.set(id, last)
+  return own
 }
 
 /** Runs each once as soon as it can, unless somebody here waits for it already. */

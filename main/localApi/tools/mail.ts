@@ -1,4 +1,5 @@
 // The inbox, to read, and drafts that the person sends themselves.
+import { writeDraftedMail } from '../../../shared/mail/draftedMail.ts'
 import { htmlToText } from '../../knowledge/web/html.ts'
 import { asNumber, num, str } from '../mcp/arguments.ts'
 import { resolveDesk } from '../mcp/checks.ts'
@@ -60,7 +61,7 @@ const draftEmail = creatingTool({
     if (!to || !subject || !body) return toolError('ombrix_draft_email needs to, subject and body.')
     const desk = resolveDesk(deps, args.deskId)
     if ('error' in desk) return toolError(desk.error)
-    const draft = `To: ${to}\nSubject: ${subject}\n\n${body}`
+    const draft = writeDraftedMail({ to, subject, text: body })
     try {
       const { id } = deps.createWorkItem({
         title: `Reply to ${to}: ${subject}`,

@@ -1,9 +1,10 @@
 // Which products can be opened, and how.
-import { findSectionEntry, NAV_SECTIONS } from '../lib/catalogue/navSections.ts'
+import { findSectionEntry, NAV_SECTIONS, type NavSection } from '../lib/catalogue/navSections.ts'
 import { isSectionReady } from '../lib/catalogue/readySections.ts'
 import type { SuiteProduct } from '../lib/catalogue/suite.ts'
 import { hasScreen } from '../lib/view/screen.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
+import type { Segment } from '../lib/view/views.ts'
 
 export type Readiness = SuiteProduct['status']
 
@@ -15,6 +16,17 @@ function hasPlace(launch: SuiteProduct['launch']): boolean {
   const isSegment = launch.kind === 'office' || launch.kind === 'zuderuvoze'
   const section = isSegment ? findSectionEntry(launch.kind, launch.app) : null
   return section && isSegment ? isSectionReady(launch.kind, section) : hasScreen(launch.kind)
+}
+
+/** What the menus show for the same place. */
+export function sectionOf({ launch }: SuiteProduct): NavSection | null {
+  if (launch === 'canvas') return null
+  if ('app' in launch && launch.app && launch.kind in NAV_SECTIONS) return findSectionEntry(launch.kind as Segment, launch.app)
+  return (
+    Object.values(NAV_SECTIONS)
+      .flat()
+      .find(({ screen }) => screen === launch.kind) ?? null
+  )
 }
 
 export function launchProduct({ launch }: SuiteProduct): void {

@@ -31,6 +31,7 @@ export function HowToConnect({ address }: { address: string }) {
           or hits an external URL is refused over MCP. Claude Code connects directly:
         </p>
         <Line text={`claude mcp add --transport http ombrix ${address}/mcp --header "${HEADER}"`} />
+        <p>Your own flows and wires react to what a tool writes, as if you had written it.</p>
         <p>Claude Desktop only starts programs. It needs a bridge extension with the same URL and token, such as this one:</p>
         <Line text={`npx -y mcp-remote ${address}/mcp --header "${HEADER}"`} />
       </Card>

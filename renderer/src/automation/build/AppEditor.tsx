@@ -113,6 +113,7 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
             {parts.map((component) => (
               <PreviewComponent key={component.id} component={component} />
             ))}
+            {parts.some(({ type }) => type === 'field') && <p className={styles.note}>What is entered here is not kept.</p>}
           </section>
         ) : (
           <p className={styles.empty}>This app has no components yet.</p>

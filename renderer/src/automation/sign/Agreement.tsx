@@ -202,6 +202,7 @@ export function Agreement({ request }: { request: SignRequest }) {
         <p className={styles.quiet}>No signers yet — add some while this is a draft.</p>
       )}
       {isDraft && <AddSigners onAdd={addSigners} />}
+      {isDraft && <p className={styles.quiet}>Everybody signs on this computer, one after the other.</p>}
       <Trouble>{signersFault}</Trouble>
       {turn && <SigningPanel key={turn.id} requestId={id} signer={turn} />}
       {status === 'completed' && certificate && <Certificate id={id} certificate={certificate} />}

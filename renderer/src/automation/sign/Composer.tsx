@@ -43,6 +43,7 @@ export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
       />
       <TextArea
         label="Signers"
+        hint="Everybody signs on this computer, one after the other."
         rows={2}
         aria-label="Signers"
         placeholder="Signers, one per line or comma-separated (in signing order)"

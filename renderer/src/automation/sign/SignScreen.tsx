@@ -50,7 +50,6 @@ export default function SignScreen() {
           </Button>
         }
       />
-      <p className={styles.quiet}>Everybody signs on this computer, one after the other.</p>
       {requests.length > 0 && (
         <div className={styles.tiles}>
           <MetricTile small icon="description" label="Agreements" value={requests.length} />
