@@ -178,3 +178,11 @@ test('a row that somebody sends under the id of a private one does not take its 
   for (const _ of syncPass(desktop, personalRoad(service)));
   expect([contentOf('diary', desktop), desktop.core.getWidget('diary')?.taskId]).toEqual(['secret', 'private'])
 })
+
+test('an edit with the latest time there is does not hold for ever', () => {
+  const edited = { content: Number.MAX_SAFE_INTEGER, _: Number.MAX_SAFE_INTEGER }
+  receive({ source: SHARED, rootId: 'theirs' }, ['widget', 'spy', spy({ edited })])
+  laptop.run((core) => core.updateWidget('spy', { content: 'mine' }))
+  const { content = 0 } = laptop.core.readTimes('widget', 'spy')
+  expect(content).toBeLessThan(time + 366 * 86_400_000)
+})

@@ -25,7 +25,7 @@ const COLUMNS: Readonly<Record<SyncItemType, Columns>> = {
   },
   widget: {
     edited: [
-      ...['title', 'content', 'color', 'status', 'x', 'y', 'width', 'height', 'z_index', 'layout', 'parent_section_id'],
+      ...['title', 'content', 'mode', 'color', 'status', 'x', 'y', 'width', 'height', 'z_index', 'layout', 'parent_section_id'],
       ...['pinned', 'pinned_zone', 'pinned_screen_x', 'pinned_screen_y'],
     ],
     own: ['archived'],

@@ -2,7 +2,7 @@
 import type { LiveEvent, ReceivedLive } from '../../bridge/families/crdt.ts'
 import { isObject } from '../../shared/records/common.ts'
 import type { Widget } from '../../shared/records/widget.ts'
-import { SYNC_ITEM_TYPES, type SyncItemType } from '../../shared/sync/items.ts'
+import { boundTime, SYNC_ITEM_TYPES, type SyncItemType } from '../../shared/sync/items.ts'
 import { readCells } from '../../shared/sync/mergeRows.ts'
 import { onDatabaseClose } from '../db/database.ts'
 import { OWNERS } from '../db/schema/sync.ts'
@@ -91,7 +91,7 @@ function readEdit(value: unknown): FieldEdit | null {
   const { id, column, cell, at } = value
   const itemType = SYNC_ITEM_TYPES.find((type) => type === value.itemType)
   if (!itemType || typeof id !== 'string' || typeof column !== 'string' || typeof at !== 'number' || !Number.isFinite(at)) return null
-  return { itemType, id, column, ...(typeof cell === 'string' ? { cell } : {}), value: value.value ?? null, at }
+  return { itemType, id, column, ...(typeof cell === 'string' ? { cell } : {}), value: value.value ?? null, at: boundTime(at) }
 }
 
 /** What others have edited is written, if it is theirs to write. */

@@ -10,7 +10,7 @@ const SUBJECTS: Record<Purpose, string> = {
 }
 const WHY: Record<Purpose, string> = {
   verify: 'Enter it in OmbrixDesk to confirm this email address.',
-  close: 'Enter it in OmbrixDesk to close your account. If that was not you, change your password.',
+  close: 'Enter it in OmbrixDesk to close your account. If that was not you, give it to nobody and tell whoever runs the service.',
   restore: 'Enter it in OmbrixDesk to restore your closed account.',
 }
 const LASTS = 15 * 60_000

@@ -17,6 +17,12 @@ export interface ShownDesk {
   description: string
   widgets: ShownWidget[]
   view?: DeskView
+  /** Of the desk's board. */
+  columns?: ShownColumn[] | undefined
+}
+export interface ShownColumn {
+  title: string
+  widgets: ShownWidget[]
 }
 export interface ShownShare {
   title: string
@@ -243,10 +249,10 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string,
     const embed = card.show === 'embed' ? (officialEmbedFor(url) ?? equivalentEmbedFor(url)) : null
     return embed ? { url, frame: embed.embedUrl } : { url }
   }
-  const cellsOf = (deskId: unknown) => {
-    // Each kind of device has one, and not all of them hold tiles.
+  const layoutOf = (deskId: unknown, isBoard = false) => {
+    // Each kind of device has one, and the board of the desk stands beside them.
     const tiled = rows('desk_layouts').flatMap((row) => {
-      const layout = row.desk_id === deskId ? parseJson(text(row.layout_json)) : null
+      const layout = row.desk_id === deskId && (row.device_class === 'board') === isBoard ? parseJson(text(row.layout_json)) : null
       return isObject(layout) && isObject(layout.workcentre) ? { isChosen: row.user_id === layoutUserId, cells: layout.workcentre } : []
     })
     return (tiled.find(({ isChosen }) => isChosen) ?? tiled[0])?.cells ?? null
@@ -258,16 +264,39 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string,
       const own = widgets.filter((widget) => widget.task_id === node.id && !widget.archived).slice(0, MOST_WIDGETS)
       const beside = (widget: Fields): Around => ({ ...around, tasks: () => tasksOf(node.id), site: () => siteOf(text(widget.id)) })
       const shown = own.map((widget) => drawn(widget, beside(widget), room))
-      const isTiled = shownView === 'workcentre' && placeInTiles(shown, own, cellsOf(node.id))
+      const isTiled = shownView === 'workcentre' && placeInTiles(shown, own, layoutOf(node.id))
       return {
         title: text(node.title),
         description: text(node.description),
         widgets: shown,
         view: shownView === 'workcentre' && !isTiled ? 'columns' : shownView,
+        columns: boardColumns(shown, own, layoutOf(node.id, true)),
       }
     })
   const title = isObject(desk) ? text(desk.title) : ''
   return { title, desks: desks.filter((one, at) => at === 0 || one.widgets.length), body: '', canSwitch }
+}
+
+const STATUSES = { todo: 'To sort', doing: 'In progress', done: 'Done', reference: 'Reference' }
+/** The desk's own board, where it is one of columns that somebody has made or of what is done. */
+function boardColumns(shown: readonly ShownWidget[], rows: readonly Fields[], board: Fields | null): ShownColumn[] | undefined {
+  const { groupBy, assign, order } = board ?? {}
+  const isFree = groupBy === 'freeform'
+  if (!board || (!isFree && groupBy !== 'status')) return undefined
+  const columns = isFree
+    ? objects(board.columns).map(({ id, title }) => ({ id: text(id), title: text(title) }))
+    : Object.entries(STATUSES).map(([id, title]) => ({ id, title }))
+  const ids = new Set(columns.map(({ id }) => id))
+  const keyOf = (row: Fields) => text(isFree ? isObject(assign) && assign[text(row.id)] : row.status)
+  const columnOf = (row: Fields) => (ids.has(keyOf(row)) ? keyOf(row) : columns[0]?.id)
+  const placeOf = (row: Fields) => (isObject(order) ? number(order[text(row.id)]) : 0)
+  const cards = shown
+    .flatMap((widget, at) => (widget.kind !== 'section' && rows[at] ? { widget, row: rows[at] } : []))
+    .sort((one, other) => placeOf(one.row) - placeOf(other.row) || number(one.row.created_at) - number(other.row.created_at))
+  return columns.map(({ id, title }) => ({
+    title,
+    widgets: cards.filter(({ row }) => columnOf(row) === id).map(({ widget }) => widget),
+  }))
 }
 
 const TILES_WIDTH = 1240

@@ -3,6 +3,7 @@ import { normalizeDesignBody } from '../../shared/design/body.ts'
 import { elementHtml, fillRule } from '../../shared/design/render/elementHtml.ts'
 import { pageElementsHtml } from '../../shared/design/render/pagesHtml.ts'
 import { normalizeBody } from '../../shared/diagrams/body.ts'
+import { diagramPageBody, diagramPageList } from '../../shared/diagrams/pages.ts'
 import { mapToSvg } from '../../shared/diagrams/svg/diagram.ts'
 import { normalizeDrawDoc } from '../../shared/draw/doc/normalise.ts'
 import { drawDocToSvg } from '../../shared/draw/render/svg.ts'
@@ -45,6 +46,16 @@ function slidesHtml(body: unknown): string {
     .map(({ elements, background }) => scaled(width, height, elements.map(elementHtml).join(''), fillRule(background) || '#ffffff'))
     .join('')
 }
+function diagramHtml(body: unknown): string {
+  const map = normalizeBody(body)
+  const pages = diagramPageList(map).slice(0, MOST_PAGES)
+  return pages
+    .map(({ name }, at) => {
+      const picture = mapToSvg(diagramPageBody(map, at), { padding: 24 }).svg
+      return pages.length > 1 ? `<h3>${escapeHtml(name)}</h3>${picture}` : picture
+    })
+    .join('')
+}
 function designHtml(body: unknown): string {
   const design = normalizeDesignBody(body)
   return design.pages
@@ -59,7 +70,7 @@ const READERS: Record<string, (body: unknown) => string> = {
   doc: (body) => richTextHtml(isObject(body) ? (body.doc ?? body) : null),
   sheet: sheetHtml,
   slides: slidesHtml,
-  map: (body) => mapToSvg(normalizeBody(body), { padding: 24 }).svg,
+  map: diagramHtml,
   design: designHtml,
   draw: (body) => drawDocToSvg(normalizeDrawDoc(body)),
 }

@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { Reply } from '../http.ts'
-import type { DeskView, ShownDesk, ShownShare } from './desks.ts'
+import type { DeskView, ShownColumn, ShownDesk, ShownShare } from './desks.ts'
 import { iconOf, LOCK, MARK, STYLE } from './style.ts'
 import type { ShownWidget } from './widgets.ts'
 
@@ -61,7 +61,14 @@ function widgetHtml(widget: ShownWidget, left: number, top: number, owner: strin
   const looks = isFlush ? 'flush' : WORDS.has(kind) ? 'words' : ''
   return `<section class="widget${kind === 'section' ? ' section' : ''}" style="${place}">${header}<div class="${looks}">${body}</div></section>`
 }
-function deskHtml({ title, description, widgets, view = 'canvas' }: ShownDesk, named: boolean, owner: string): string {
+const boardHtml = (columns: readonly ShownColumn[], owner: string) =>
+  `<div class="board">${columns
+    .map(
+      ({ title, widgets }) =>
+        `<section class="columns"><h2 class="name">${escapeHtml(title)}</h2>${widgets.map((widget) => widgetHtml(widget, 0, 0, owner)).join('')}</section>`,
+    )
+    .join('')}</div>`
+function deskHtml({ title, description, widgets, view = 'canvas', columns }: ShownDesk, named: boolean, owner: string): string {
   const left = Math.min(...widgets.map(({ x }) => x)) - MARGIN
   const top = Math.min(...widgets.map(({ y }) => y)) - MARGIN
   const width = Math.max(...widgets.map((widget) => widget.x + widget.width)) - left + MARGIN
@@ -71,6 +78,7 @@ function deskHtml({ title, description, widgets, view = 'canvas' }: ShownDesk, n
     (one, other) => Number(other.kind === 'section') - Number(one.kind === 'section') || one.y - other.y || one.x - other.x,
   )
   const head = `${named && title ? `<h2 class="name">${escapeHtml(title)}</h2>` : ''}${description ? `<p class="about">${escapeHtml(description)}</p>` : ''}`
+  if (view === 'columns' && columns && widgets.length) return head + boardHtml(columns, owner)
   const desk = widgets.length
     ? `<div class="desk${view === 'columns' ? ' columns' : ''}" style="--w:${Math.round(width)}px;--h:${Math.round(height)}px">${inOrder.map((widget) => widgetHtml(widget, left, top, owner)).join('')}</div>`
     : '<p class="name quiet">This desk is empty.</p>'

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ask, fromSomewhere, startServices, type TestPerson, type TestServices } from '../test/services.ts'
+import { documentHtml } from './documents.ts'
 import { cleanMarkup, richTextHtml } from './markup.ts'
 
 let running: TestServices
@@ -230,6 +231,43 @@ test('a usable desk opens as its giver wants it, with pictures of its websites',
   expect(page.text).not.toMatch(/javascript:|src="https:\/\/(?:192|printer)/)
   expect((await ask(url, `GET /use/${token}/files/sitepic-shot`)).text).toBe('jpeg')
   expect((await ask(url, `GET /use/${token}?view=canvas`, '', undefined, browser)).text).toContain('class="desk"')
+})
+
+test('a diagram shows all its pages', () => {
+  const node = (label: string) => [{ id: label, label, x: 0, y: 0 }]
+  const body = {
+    nodes: node('Clay'),
+    edges: [],
+    pageName: 'Morning',
+    pages: [{ id: 'p', name: 'Evening', nodes: node('Kiln'), edges: [] }],
+  }
+  const words = documentHtml('map', body).replace(/<[^>]*>/g, ' ')
+  expect(words).toMatch(/Morning.*Clay.*Evening.*Kiln/s)
+})
+
+test('columns are those of the desk’s own board', async () => {
+  const widget = (id: string) => ({ id, task_id: 'd', kind: 'note', title: id, content: id, x: 0, y: 0, width: 300, height: 200 })
+  const board = {
+    groupBy: 'freeform',
+    columns: [
+      { id: 'a', title: 'Before' },
+      { id: 'b', title: 'On the day' },
+    ],
+    assign: { cake: 'b' },
+  }
+  const layouts = [
+    ['desktop', { cols: 12, tiles: [] }],
+    ['board', board],
+  ].map(([device_class, workcentre]) => ({ user_id: 'ada', desk_id: 'd', device_class, layout_json: JSON.stringify({ workcentre }) }))
+  const bundle = {
+    desk: { id: 'd', title: 'Feast' },
+    tables: { nodes: [{ id: 'd', kind: 'task', title: 'Feast' }], widgets: [widget('cake'), widget('hall')], desk_layouts: layouts },
+    presentation: { view: 'columns', layoutUserId: 'ada' },
+  }
+  const { json } = await ask(url, 'POST /shares/ephemeral', ada.token, { rootId: 'd', title: 'Feast', bundle: JSON.stringify(bundle) })
+  const { text } = await ask(url, `GET /use/${(json.share as { token: string }).token}`, '', undefined, browser)
+  const words = text.slice(text.indexOf('class="board"')).replace(/<[^>]*>/g, ' ')
+  expect(words).toMatch(/Before\s+hall\s+hall\s+On the day\s+cake\s+cake/)
 })
 
 test('charts and figures are drawn, from the rows of a bundle and from what a link worked out', async () => {

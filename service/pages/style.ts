@@ -85,6 +85,7 @@ img.full{height:100%;object-fit:contain}
 .columns .widget{position:relative;left:auto;top:auto;width:auto;height:auto;max-height:80vh;margin-bottom:16px;break-inside:avoid}
 .columns .widget:has(.capture,.shot){height:var(--h)}.columns .section{display:none}.columns .kept{min-height:44px}
 .chart svg{display:block;width:100%;height:auto}.chart svg>rect:first-child{fill:none}.chart text{fill:var(--text-3)}.chart path[stroke]{stroke:var(--edge)}
+.board{display:flex;gap:16px;align-items:start;padding:20px;overflow-x:auto}.board>section{flex:none;width:320px;max-width:calc(100vw - 40px)}.board .name{margin:0 0 12px}
 .figures{display:grid;grid-template-columns:repeat(auto-fit,minmax(130px,1fr));gap:14px 20px}
 .figures strong{display:block;font-size:26px;font-weight:600;line-height:34px;font-variant-numeric:tabular-nums}.figures span{color:var(--text-3);font-size:12px}
 .figures svg{display:block;width:100%;height:36px;margin-top:6px}.figures path{fill:none;stroke:var(--accent);stroke-width:2;vector-effect:non-scaling-stroke}

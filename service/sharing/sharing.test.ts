@@ -43,7 +43,11 @@ test('who is let in later receives the desk as it stands, and a viewer changes n
     pending: [{ email: 'nobody-yet@example.org' }],
   })
   const pulled = await pull(friend, now)
-  expect(pulled.items.map(({ id }) => id)).toEqual(['root', 'old'])
+  expect(pulled.items.map(({ id, isOwn }) => [id, isOwn])).toEqual([
+    ['root', false],
+    ['old', false],
+  ])
+  expect((await pull(owner)).items).toMatchObject([{ isOwn: true }, { isOwn: true }, { id: 'own', isOwn: false }])
   expect(pulled).toMatchObject({ roots: expect.arrayContaining(['root', 'own']), owned: ['own'], ownerHandles: { root: owner.handle } })
   expect((await put(friend, 'root', 'new')).status).toBe(403)
   expect((await put(stranger, 'root', 'new')).status).toBe(404)

@@ -17,7 +17,7 @@ export async function start({ query, jobs, files }: Service) {
          select 'link:' as kind, token from links union all select 'live:', token from live_desks) alive`,
     )
     for (const { scope } of left) await files.removeAll(scope)
-    await files.removeOldPieces()
+    await files.removeOld()
     return Date.now() + HOUR
   })
   await jobs.keepGoing('ended-links', Date.now() + HOUR)

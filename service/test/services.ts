@@ -122,6 +122,7 @@ interface Item {
   rev: number
   deleted: boolean
   body: unknown
+  isOwn?: boolean
 }
 /** Whatever the routes answer; a test reads what its route gives. */
 export interface Answered {

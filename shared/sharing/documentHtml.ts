@@ -1,6 +1,8 @@
 // Documents inside a shared folder as simple markup, for readers that cannot open their bodies. Every text in it is escaped.
 import { normalizeBody } from '../diagrams/body.ts'
+import { diagramPageBody, diagramPageList } from '../diagrams/pages.ts'
 import { mapToSvg } from '../diagrams/svg/diagram.ts'
+import type { MapBody } from '../diagrams/types.ts'
 import { escapeHtml } from '../printing/escapeHtml.ts'
 import { isObject } from '../records/common.ts'
 import { columnLetters } from '../sheets/address.ts'
@@ -47,8 +49,7 @@ export function slidesSnapshotHtml(body: unknown): string {
     .join('')
 }
 
-export function mapSnapshotHtml(body: unknown): string {
-  const map = normalizeBody(body)
+function mapPageHtml(map: MapBody, name: string): string {
   const nameOf = new Map(map.nodes.map(({ id, label }) => [id, label]))
   const list = (items: string[]) => (items.length ? `<ul>${items.map((item) => `<li>${item}</li>`).join('')}</ul>` : '<p>(none)</p>')
   const note = (text: string | undefined) => (text ? ` <em>(${escapeHtml(text)})</em>` : '')
@@ -63,5 +64,10 @@ export function mapSnapshotHtml(body: unknown): string {
   } catch {
     // The lists below say the same.
   }
-  return `<div class="office-map">${picture}<h4>Nodes</h4>${list(nodes)}<h4>Connections</h4>${list(edges)}</div>`
+  return `<div class="office-map">${name && `<h3>${escapeHtml(name)}</h3>`}${picture}<h4>Nodes</h4>${list(nodes)}<h4>Connections</h4>${list(edges)}</div>`
+}
+export function mapSnapshotHtml(body: unknown): string {
+  const map = normalizeBody(body)
+  const pages = diagramPageList(map)
+  return pages.map(({ name }, at) => mapPageHtml(diagramPageBody(map, at), pages.length > 1 ? name : '')).join('')
 }

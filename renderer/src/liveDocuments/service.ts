@@ -57,6 +57,10 @@ export async function listLiveDocuments(token: string): Promise<LiveDocMeta[] | 
 export const saveLiveBody = async (token: string, id: string, fields: { body?: string; title?: string }): Promise<boolean> =>
   isDone(await liveDocRequest('PUT', pathOf(id, '/body'), token, fields))
 
+/** For everybody: nothing of it stays with the service. */
+export const deleteLiveDocument = async (token: string, id: string): Promise<boolean> =>
+  isDone(await liveDocRequest('DELETE', pathOf(id), token))
+
 // ── people ───────────────────────────────────────────────────────────────────
 export type Invited = { ok: true; accountId: string | null; handle: string | null } | { ok: false; error: string }
 async function invite(token: string, path: string, who: object): Promise<Invited> {

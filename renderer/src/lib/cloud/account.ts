@@ -2,7 +2,7 @@
 import { formatLongDay } from '../../../../shared/dates.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { accountErrorSentence } from '../../../../shared/service/accountErrors.ts'
-import type { CloseFields, InboxItem, LogInFields, RestoreFields, SignUpFields } from '../../../../shared/service/accounts.ts'
+import type { CloseFields, LogInFields, RestoreFields, SignUpFields } from '../../../../shared/service/accounts.ts'
 import { api } from '../api/index.ts'
 import { accountFetch, type CloudAnswer, cloudRequest, errorTextOf } from './accountService.ts'
 import { syncDeviceId } from './scopeKeys.ts'
@@ -145,11 +145,6 @@ export async function resendVerificationCode(token: string): Promise<CodeResult>
 }
 
 // ── what waits for the account ───────────────────────────────────────────────
-export async function listInbox(token: string, since?: number): Promise<InboxItem[]> {
-  const { json } = await cloudRequest('GET', since === undefined ? '/inbox' : `/inbox?since=${since}`, token)
-  return json?.ok === true && Array.isArray(json.items) ? (json.items as InboxItem[]) : []
-}
-
 const MOST_PROMPT_LENGTH = 500
 export async function pendingBuildPrompt(token: string): Promise<string | null> {
   const { status, json } = await cloudRequest('GET', '/account/pending-build', token)

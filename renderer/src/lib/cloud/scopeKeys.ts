@@ -6,15 +6,7 @@ export const SYNC_AREAS = ['widgets', 'nodes', 'tables', 'timeblocks', 'files', 
 export type SyncArea = (typeof SYNC_AREAS)[number]
 
 export const scopeKey = (orgId: string | null, accountId: string): string => (isPersonalOrg(orgId) ? `acct:${accountId}` : `org:${orgId}`)
-export const deskScopeKey = (deskId: string | null, orgId: string | null, accountId: string): string =>
-  deskId ? `desk:${deskId}` : scopeKey(orgId, accountId)
-export const orgIdOfKey = (key: string): string | null => /^[a-z]+:org:(.+)$/.exec(key)?.[1] ?? null
 export const liveFolderKey = (folderId: string): string => `lfe:folder:${folderId}`
-/** What travels by the log alone and is therefore replayed in full. */
-export const isReplicatedKey = (key: string): boolean => key.startsWith('l:') || key.startsWith('lfe:')
-/** The local copy is newer than what was changed elsewhere. */
-export const isNewer = (localTime: unknown, remoteTime: number): boolean =>
-  typeof localTime === 'number' && Number.isFinite(remoteTime) && localTime > remoteTime
 
 const DEVICE_KEY = 'zv.sync.deviceId'
 export function syncDeviceId(): string {

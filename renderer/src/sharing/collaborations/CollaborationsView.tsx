@@ -53,11 +53,7 @@ export default function CollaborationsView() {
         icon="groups"
         title="Collaborations"
         className={styles.out}
-        action={
-          <Button tone="primary" onClick={() => useSignInPromptStore.getState().requestOpen()}>
-            Sign in
-          </Button>
-        }
+        action={<Button onClick={() => useSignInPromptStore.getState().requestOpen()}>Sign in</Button>}
       >
         Sign in to see the desks, folders and documents shared live with you, and to collaborate on them in real time.
       </EmptyState>

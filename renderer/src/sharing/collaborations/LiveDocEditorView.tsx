@@ -34,6 +34,7 @@ import {
 } from '../../liveDocuments/index.ts'
 import { loadCommentsPane, loadLiveWriting } from '../../writing/index.ts'
 import { LiveMembersDialog } from '../people/LiveMembersDialog.tsx'
+import { endSharing } from './endSharing.ts'
 import { collaborationKind } from './kinds.ts'
 import { LiveCollaboratorsStrip } from './LiveCollaboratorsStrip.tsx'
 import styles from './LiveDocEditorView.module.css'
@@ -178,7 +179,13 @@ function OpenDocument({ meta }: { meta: LiveDocMeta }) {
           </Suspense>
         </ErrorBoundary>
       </div>
-      {showsPeople && <LiveMembersDialog meta={meta} onClose={() => setShowsPeople(false)} />}
+      {showsPeople && (
+        <LiveMembersDialog
+          meta={meta}
+          onClose={() => setShowsPeople(false)}
+          onEnd={live && !meta.orgId ? () => void endSharing(meta, live) : undefined}
+        />
+      )}
     </div>
   )
 }

@@ -11,6 +11,8 @@ import { useAccountStore } from '../../lib/stores/account.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { inviteToLiveDoc, useDocCollabStore } from '../../liveDocuments/index.ts'
+import { LiveMembersDialog } from '../people/LiveMembersDialog.tsx'
+import { endFolderSharing } from './endSharing.ts'
 import styles from './LiveFolderView.module.css'
 import { useLiveFolder } from './useLiveFolder.ts'
 
@@ -29,6 +31,7 @@ export default function LiveFolderView({ liveFolderId }: { liveFolderId: string 
   const [status, setStatus] = useState('')
   const [error, setError] = useState('')
   const [isInviting, setInviting] = useState(false)
+  const [showsPeople, setShowsPeople] = useState(false)
   const picker = useRef<HTMLInputElement>(null)
 
   const isGone = folderId !== null && manifest !== null && !manifest.entries.some(({ id }) => id === folderId)
@@ -108,6 +111,7 @@ export default function LiveFolderView({ liveFolderId }: { liveFolderId: string 
           </span>
         )}
         <span className={styles.grow} />
+        <IconButton icon="group" label="People with access" onClick={() => setShowsPeople(true)} />
         {meta.role === 'owner' && (
           <Button icon="person_add" aria-expanded={isInviting} onClick={() => setInviting(!isInviting)}>
             Invite someone
@@ -115,6 +119,13 @@ export default function LiveFolderView({ liveFolderId }: { liveFolderId: string 
         )}
       </header>
       {isInviting && <InviteRow liveId={liveFolderId} onDone={() => setInviting(false)} />}
+      {showsPeople && (
+        <LiveMembersDialog
+          meta={meta}
+          onClose={() => setShowsPeople(false)}
+          onEnd={meta.orgId ? undefined : () => void endFolderSharing(meta, manifest)}
+        />
+      )}
       <p className={styles.banner}>Live folder. Everyone here can organise it together, changes sync as you go.</p>
       <div className={styles.bar}>
         <nav aria-label="Folders above">

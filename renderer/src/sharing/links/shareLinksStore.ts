@@ -45,7 +45,6 @@ interface ShareLinkState {
   setScope(id: string, scope: ShareScope, remint?: Pick<NewShare, 'snapshot' | 'fromHandle'>): Promise<void>
   /** False, as for `revoke`; the link then stays in the list. */
   remove(id: string): Promise<boolean>
-  removeFromInbox(id: string): Promise<void>
 }
 
 const session = () => useAccountStore.getState().sessionToken
@@ -183,10 +182,6 @@ export const useShareLinkStore = createWindowStore<ShareLinkState>((set, get) =>
       await api.shares.delete(id)
       set(({ outgoing }) => ({ outgoing: outgoing.filter((one) => one.id !== id) }))
       return true
-    },
-    async removeFromInbox(id) {
-      await api.shares.removeInbox(id)
-      set(({ inbox }) => ({ inbox: inbox.filter((one) => one.id !== id) }))
     },
   }
 })

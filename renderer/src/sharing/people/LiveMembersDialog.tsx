@@ -1,6 +1,7 @@
 // Who can open a live document, and what they may do there. Its owner lets people in and out.
 import { useMemo, useState } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
+import { Button } from '../../lib/kit/Button.tsx'
 import { DialogSurface } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
@@ -14,7 +15,13 @@ import { SharePeoplePicker } from './SharePeoplePicker.tsx'
 
 const ROLES = { owner: 'Owner', editor: 'Can edit', viewer: 'View only' }
 
-export function LiveMembersDialog({ meta, onClose }: { meta: LiveDocMeta; onClose: () => void }) {
+interface Props {
+  meta: LiveDocMeta
+  onClose: () => void
+  /** For its owner: takes it back from all of them. */
+  onEnd?: (() => void) | undefined
+}
+export function LiveMembersDialog({ meta, onClose, onEnd }: Props) {
   const { members, pending, role } = meta
   const token = useAccountStore((state) => state.sessionToken)
   const myId = useAccountStore((state) => state.account?.id)
@@ -72,7 +79,7 @@ export function LiveMembersDialog({ meta, onClose }: { meta: LiveDocMeta; onClos
                     name={`${member.name || member.handle}${isMe ? ' (you)' : ''}`}
                     handle={member.handle}
                     note={ROLES[member.role]}
-                    removeLabel={isMe ? 'Leave this document' : 'Remove access'}
+                    removeLabel={isMe ? `Leave this ${meta.docType === 'folder' ? 'folder' : 'document'}` : 'Remove access'}
                     busy={busy}
                     onRemove={mayGo ? () => void remove(member.accountId) : undefined}
                   />
@@ -99,6 +106,11 @@ export function LiveMembersDialog({ meta, onClose }: { meta: LiveDocMeta; onClos
             </p>
           )}
           {!isOwner && message && <p role="status">{message}</p>}
+          {isOwner && onEnd && (
+            <Button tone="plain" icon="group_off" disabled={busy} onClick={onEnd}>
+              End sharing…
+            </Button>
+          )}
         </div>
       </DialogSurface>
     </ModalDialog>

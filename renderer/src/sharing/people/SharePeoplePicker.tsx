@@ -57,18 +57,21 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
   const picker = useRef<HTMLDivElement>(null)
   const { matches, address } = useMemo(() => findPeople(query, { people, picked, leftOut }), [query, people, picked, leftOut])
 
+  // A whole address that was typed and not chosen is meant too.
+  const known = matches.find(({ email }) => email && email.toLowerCase() === query.trim().toLowerCase())
+  const typed = address ? pickAddress(address) : known && pickMember(known)
+
   const pick = (person: PickedPerson) => {
     setPicked([...picked, person])
     setQuery('')
   }
   const share = async () => {
-    // A whole address that was typed and not chosen is meant too.
-    const all = address ? [...picked, pickAddress(address)] : picked
+    const all = typed ? [...picked, typed] : picked
     if (busy || !all.length || !(await onShare(all)).ok) return
     setPicked([])
     setQuery('')
   }
-  const count = picked.length + (address ? 1 : 0)
+  const count = picked.length + (typed ? 1 : 0)
   const nobody = query.trim()
     ? 'No matches. Type a full email to invite someone.'
     : inTeam || people.length
@@ -117,7 +120,7 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
             const [first] = matches
             if (event.key === 'Enter' && query.trim()) {
               event.preventDefault()
-              if (address) pick(pickAddress(address))
+              if (typed) pick(typed)
               else if (first) pick(pickMember(first))
             }
             if (event.key === 'Backspace' && !query) setPicked(picked.slice(0, -1))

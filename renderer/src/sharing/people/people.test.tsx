@@ -6,6 +6,7 @@ import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { liveSchema } from '../../liveDocuments/index.ts'
+import { useMessagingStore } from '../../messages/index.ts'
 import { convertAnchorsToLive, describeCommentCopy } from './copyComments.ts'
 import { LiveDeskSharingSection } from './LiveDeskSharingSection.tsx'
 import { findPeople, type PickedPerson } from './people.ts'
@@ -59,6 +60,16 @@ test('an address that was only typed is shared with too, and stays when that fai
   ok = true
   fireEvent.click(button)
   await waitFor(() => expect(field.value).toBe(''))
+})
+
+test('the whole address of somebody known means them', async () => {
+  useMessagingStore.setState({ conversations: [{ members: [{ ...member('2', 'Ben'), name: 'Ben' }] }] as never })
+  const onShare = vi.fn(async () => ({ ok: true }))
+  render(<SharePeoplePicker permission="edit" onPermission={() => {}} busy={false} onShare={onShare} />)
+  fireEvent.change(screen.getByRole('textbox', { name: 'People to share with' }), { target: { value: 'Ben@example.org' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Share with 1 person' }))
+  expect(onShare).toHaveBeenCalledWith([expect.objectContaining({ accountId: '2' })])
+  useMessagingStore.setState({ conversations: [] })
 })
 
 test('the list of people stays until a press beside it has reached its button', async () => {
