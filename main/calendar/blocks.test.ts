@@ -110,6 +110,19 @@ test('a series keeps its hour wherever it goes on, and two devices make the same
   expect(away.filter((id) => id.startsWith('team'))).toEqual(atHome)
 })
 
+test('a holiday is on its days wherever the user is, and a meeting at its moment', () => {
+  const days = createTimeBlock({ title: 'Fair', startMs: new Date(2024, 2, 30).getTime(), durationMin: 47 * 60 })
+  const call = createTimeBlock({ title: 'Call', startMs: MONDAY, durationMin: 30 })
+  for (const zone of ['America/New_York', 'Asia/Tokyo']) {
+    process.env.TZ = zone
+    const [from, to] = [new Date(2024, 2, 30).getTime(), new Date(2024, 3, 1).getTime()]
+    const seen = listBlocksInRange(from, from + DAY)
+    expect(seen.map(({ id, startMs, durationMin }) => [id, startMs, durationMin])).toEqual([[days.id, from, (to - from) / 60_000]])
+    expect(listBlocksInRange(from - DAY, from)).toEqual([])
+    expect(listBlocksInRange(MONDAY, MONDAY + 1).map(({ id, startMs }) => [id, startMs])).toEqual([[call.id, MONDAY]])
+  }
+})
+
 test('one run adds at most five hundred blocks, and the next goes on', () => {
   const starts = Array.from({ length: 10 }, (_, index) => MONDAY + index * 3_600_000)
   for (const startMs of starts) createTimeBlock({ startMs, durationMin: 30, recurrence: 'daily' })

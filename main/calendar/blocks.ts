@@ -2,7 +2,14 @@
 import { localZone, resolveZoneName, tzOffsetMs, wallToUtc, type Zone } from '../../shared/ics/zones.ts'
 import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
-import type { BlockMeeting, DeleteScope, TimeBlock, TimeBlockDraft, TimeBlockPatch } from '../../shared/records/timeBlock.ts'
+import {
+  type BlockMeeting,
+  blockEnd,
+  type DeleteScope,
+  type TimeBlock,
+  type TimeBlockDraft,
+  type TimeBlockPatch,
+} from '../../shared/records/timeBlock.ts'
 import { getDb } from '../db/database.ts'
 import { getActiveOrgId } from '../db/session.ts'
 import type { Database } from '../db/sqliteFile.ts'
@@ -20,15 +27,16 @@ const LEAST_MINUTES = 5
 /** A month: what overlaps a range has begun within that time before it. */
 const MOST_MINUTES = 44_640
 
-type BlockRow = Omit<TimeBlock, 'meeting' | 'locked' | 'origin' | 'pushPolicy'> & {
-  meeting: string | null
-  locked: number
-  origin: string
-  pushPolicy: string
-}
+type BlockRow = { zone: string | null } & Omit<TimeBlock, 'meeting' | 'locked' | 'origin' | 'pushPolicy'> & {
+    meeting: string | null
+    locked: number
+    origin: string
+    pushPolicy: string
+  }
 const COLUMNS = `id, task_id AS taskId, title, start_ms AS startMs, duration_min AS durationMin, status, meeting_json AS meeting,
   recurrence, series_id AS seriesId, origin, locked, push_policy AS pushPolicy, calendar_id AS calendarId,
-  external_event_id AS externalEventId, external_calendar_id AS externalCalendarId, created_at AS createdAt, updated_at AS updatedAt`
+  external_event_id AS externalEventId, external_calendar_id AS externalCalendarId, created_at AS createdAt, updated_at AS updatedAt,
+  time_zone AS zone`
 const SELECT = `SELECT ${COLUMNS} FROM time_blocks`
 
 export function readMeeting(stored: string | null): BlockMeeting | null {
@@ -42,17 +50,27 @@ type Text = string | null
 type BlockValues = [
   ...[id: string, taskId: Text, title: string, startMs: number, durationMin: number, status: string, meeting: Text, recurrence: Text],
   ...[seriesId: Text, origin: string, locked: number, pushPolicy: string, calendarId: Text, externalEventId: Text],
-  ...[externalCalendarId: Text, createdAt: number, updatedAt: number],
+  ...[externalCalendarId: Text, createdAt: number, updatedAt: number, zone: Text],
 ]
-function toBlock(values: BlockValues): TimeBlock {
+
+/** A holiday is on the same days wherever the user is: it was put at midnight where they were then. */
+export function daysAsHere(startMs: number, durationMin: number, zone: Text, here = localZone()): { startMs: number; durationMin: number } {
+  const given = { startMs, durationMin }
+  const from = zone && zone !== here ? resolveZoneName(zone) : null
+  const endMs = startMs + durationMin * 60_000
+  if (!from || timeIn(startMs, from) !== 0 || timeIn(endMs, from) !== 0) return given
+  const [start, end] = [startMs, endMs].map((at) => wallToUtc(at + tzOffsetMs(at, from), here)) as [number, number]
+  return { startMs: start, durationMin: (end - start) / 60_000 }
+}
+
+function toBlock(values: BlockValues, here = localZone()): TimeBlock {
   const [id, taskId, title, startMs, durationMin, status, meeting, recurrence, seriesId, origin, locked, pushPolicy, ...rest] = values
-  const [calendarId, externalEventId, externalCalendarId, createdAt, updatedAt] = rest
+  const [calendarId, externalEventId, externalCalendarId, createdAt, updatedAt, zone] = rest
   return {
     id,
     taskId,
     title,
-    startMs,
-    durationMin,
+    ...daysAsHere(startMs, durationMin, zone, here),
     status,
     meeting: readMeeting(meeting),
     recurrence,
@@ -79,13 +97,16 @@ const IS_WANTED = `NOT EXISTS (SELECT 1 FROM nodes WHERE nodes.id = time_blocks.
 
 /** The blocks of the active organisation that overlap the range, earliest first. */
 export function listBlocksInRange(fromMs: number, toMs: number): TimeBlock[] {
-  // The sign before the organisation keeps the search on the index of the starts.
+  const here = localZone()
+  // The sign before the organisation keeps the search on the index of the starts. Whole days may have been put down far from here.
   return sqlLists<[string, number, number, number], BlockValues>(
     `${SELECT} WHERE +org_id = ? AND trashed_at IS NULL AND start_ms > ? AND start_ms < ? AND start_ms + duration_min * 60000 > ?
        AND ${IS_WANTED} ORDER BY start_ms, id`,
   )
-    .all(getActiveOrgId(), fromMs - MOST_MINUTES * 60_000, toMs, fromMs)
-    .map(toBlock)
+    .all(getActiveOrgId(), fromMs - MOST_MINUTES * 60_000 - DAY_MS, toMs + DAY_MS, fromMs - DAY_MS)
+    .map((values) => toBlock(values, here))
+    .filter((block) => block.startMs < toMs && blockEnd(block) > fromMs)
+    .sort((a, b) => a.startMs - b.startMs)
 }
 
 export const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST_MINUTES, Math.round(length)))
@@ -113,7 +134,7 @@ export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
     origin: origin === 'auto' ? 'auto' : 'manual',
     orgId: getActiveOrgId(),
     now: Date.now(),
-    zone: recurrence ? localZone() : null,
+    zone: localZone(),
     fileUid,
     fileSequence,
   })
@@ -146,6 +167,8 @@ export function updateTimeBlock(id: string, patch: TimeBlockPatch): TimeBlock | 
     const given = patch[key as keyof TimeBlockPatch]
     if (given !== undefined) columns[column] = (value as (given: unknown) => unknown)(given)
   }
+  // It was put there where the user is now; a series goes by the clock that it was made by.
+  if (patch.startMs !== undefined && !getTimeBlock(id)?.seriesId) columns.time_zone = localZone()
   if (Object.keys(columns).length) updateColumns('time_blocks', id, { ...columns, updated_at: Date.now() })
   return getTimeBlock(id)
 }
@@ -158,12 +181,9 @@ export function deleteTimeBlock(id: string, scope: DeleteScope = 'one'): boolean
   if (!series)
     return sql('UPDATE time_blocks SET trashed_at = ?, updated_at = ? WHERE id = ? AND trashed_at IS NULL').run(now, now, id).changes > 0
   return inTransaction(() => {
-    sql('UPDATE time_blocks SET trashed_at = ?, updated_at = ? WHERE series_id = ? AND trashed_at IS NULL AND start_ms >= ?').run(
-      now,
-      now,
-      series,
-      block.startMs,
-    )
+    sql(
+      'UPDATE time_blocks SET trashed_at = ?, updated_at = ? WHERE series_id = ? AND trashed_at IS NULL AND start_ms >= (SELECT start_ms FROM time_blocks WHERE id = ?)',
+    ).run(now, now, series, id)
     // What is deleted keeps its rule, with which the series can be brought back.
     sql('UPDATE time_blocks SET recurrence = NULL, updated_at = ? WHERE series_id = ? AND trashed_at IS NULL').run(now, series)
     return true
@@ -264,8 +284,8 @@ function growSeries(seriesId: string, until: number, most: number): { tried: num
   )
     .all(seriesId)
     .map((row) => slotOf(seriesId, row))
-  const head = sql<[string], BlockRow & { org: string; recurrence: string; zone: string | null }>(
-    `SELECT ${COLUMNS}, org_id AS org, time_zone AS zone FROM time_blocks
+  const head = sql<[string], BlockRow & { org: string; recurrence: string }>(
+    `SELECT ${COLUMNS}, org_id AS org FROM time_blocks
      WHERE series_id = ? AND trashed_at IS NULL AND recurrence IS NOT NULL ORDER BY id DESC LIMIT 1`,
   ).get(seriesId)
   const [latest] = slots

@@ -5,7 +5,8 @@ import type { IcsEvent } from '../../shared/ics/parse.ts'
 import type { CalendarFile, CalendarFileEvent, InvitationAnswer, KnownEvent } from '../../shared/records/calendar.ts'
 import type { Result } from '../../shared/records/common.ts'
 import { sql } from '../db/statements.ts'
-import { minutes, readMeeting } from './blocks.ts'
+import { daysAsHere, minutes, readMeeting } from './blocks.ts'
+import { midnightOf } from './calendars.ts'
 import { readFeed } from './feed.ts'
 import { MEETING_UID } from './invite.ts'
 
@@ -19,15 +20,16 @@ const MEETING_LINK =
 /** A series that its organiser moves has other days under the same name: each is that of the block next to it. */
 const FURTHEST_MOVE_MS = 302_400_000
 
-type Row = Omit<KnownEvent, 'meeting'> & { meeting: string | null; isGone: number }
+type Row = Omit<KnownEvent, 'meeting'> & { meeting: string | null; zone: string | null; isGone: number }
 const ROWS = `SELECT id, title, start_ms AS startMs, duration_min AS durationMin, coalesce(file_sequence, 0) AS sequence,
-  meeting_json AS meeting, trashed_at IS NOT NULL AS isGone FROM time_blocks`
-const toKnown = ({ id, title, startMs, durationMin, sequence, meeting }: Row): KnownEvent => {
-  return { id, title, startMs, durationMin, sequence, meeting: readMeeting(meeting) }
+  meeting_json AS meeting, time_zone AS zone, trashed_at IS NOT NULL AS isGone FROM time_blocks`
+const toKnown = ({ id, title, startMs, durationMin, sequence, meeting, zone }: Row): KnownEvent => {
+  return { id, title, ...daysAsHere(startMs, durationMin, zone), sequence, meeting: readMeeting(meeting) }
 }
 
+const FROM_FILE = 'file-'
 const idOf = ({ uid, recurrenceId }: IcsEvent) =>
-  `file-${createHash('sha256')
+  `${FROM_FILE}${createHash('sha256')
     .update(`${uid} ${recurrenceId ?? ''}`)
     .digest('hex')
     .slice(0, 32)}`
@@ -65,26 +67,26 @@ function findKnown(events: readonly IcsEvent[]): CalendarFileEvent[] {
   })
 }
 
-/** Whole days are dates, written as midnights in UTC. */
-function localMidnight(utc: number): number {
-  const date = new Date(utc)
-  return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()).getTime()
+/** A meeting of the user's own is where they put it last, whatever their invitation said. */
+function asOrganised(known: KnownEvent, given: Pick<CalendarFileEvent, 'startMs' | 'durationMin' | 'sequence'>): KnownEvent {
+  if (known.id.startsWith(FROM_FILE)) return known
+  const isThere = known.startMs === given.startMs && known.durationMin === given.durationMin
+  return { ...known, sequence: given.sequence + (isThere ? 0 : 1) }
 }
 
 function toFileEvent(event: IcsEvent, id: string, row: Row | undefined): CalendarFileEvent {
   const { uid, sequence, summary, allDay, location = null, description = null, url = null, organizer = null } = event
   // A day has 23 hours when the clocks go forward.
-  const [start, end] = allDay ? [localMidnight(event.start), localMidnight(event.end)] : [event.start, event.end]
+  const [start, end] = allDay ? [midnightOf(event.start), midnightOf(event.end)] : [event.start, event.end]
   const link = [url, location, description].map((words) => MEETING_LINK.exec(words ?? '')?.[0]).find(Boolean)
+  // As a block can have it: one of no length would seem to be moved for ever.
+  const given = { startMs: start, durationMin: minutes((end - start) / 60_000), sequence }
   return {
     id,
     uid,
-    sequence,
-    known: row ? toKnown(row) : null,
+    ...given,
+    known: row ? asOrganised(toKnown(row), given) : null,
     title: summary || 'Untitled event',
-    startMs: start,
-    // As a block can have it: one of no length would seem to be moved for ever.
-    durationMin: minutes((end - start) / 60_000),
     allDay,
     location: location === link ? null : location,
     description: description?.slice(0, MOST_WORDS) ?? null,
@@ -110,7 +112,7 @@ function findDropped(events: readonly CalendarFileEvent[], wholeUids: ReadonlySe
   const versions = new Map(events.map(({ uid, sequence }) => [uid, sequence]))
   return [...wholeUids].flatMap((uid) =>
     livingOfUid(uid)
-      .filter((row) => row.startMs > now && !kept.has(row.id) && row.sequence < (versions.get(uid) ?? 0))
+      .filter((row) => row.id.startsWith(FROM_FILE) && row.startMs > now && !kept.has(row.id) && row.sequence < (versions.get(uid) ?? 0))
       .map(toKnown),
   )
 }

@@ -76,6 +76,10 @@ test('the copy of a calendar follows it, and only differences are written', () =
     ['out', 'out', 0],
   ])
 
+  // Nor does one that was taken from a letter as well.
+  createTimeBlock({ title: ' Again', startMs: 200, durationMin: 5, fileUid: 'b@example.org', fileSequence: 0 })
+  expect(listEvents(0, 5000).map(({ uid }) => uid)).toEqual(['a', 'out'])
+
   // A block that was written to that calendar does not stand beside itself.
   const block = createTimeBlock({ startMs: 100, durationMin: 5 })
   updateTimeBlock(block.id, { externalEventId: 'a', externalCalendarId: id })

@@ -11,6 +11,7 @@ import type {
   SyncMode,
 } from '../../shared/records/calendar.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
+import { getActiveOrgId } from '../db/session.ts'
 import { inTransaction, sql, sqlValue, updateColumns } from '../db/statements.ts'
 
 const OWN_NAME = 'Ombrix'
@@ -156,6 +157,13 @@ function readAttendees(stored: string | null): EventAttendee[] {
   })
 }
 
+const LONGEST_TWIN_MS = 31 * 86_400_000
+/** Whole days are dates, written as midnights in UTC. */
+export function midnightOf(utc: number): number {
+  const date = new Date(utc)
+  return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()).getTime()
+}
+
 /** The events of shown calendars that overlap the range. Blocks that were written to a linked calendar don't come back as its events, deleted ones neither. */
 export function listEvents(fromMs: number, toMs: number): ExternalEvent[] {
   const written = new Set(
@@ -163,12 +171,22 @@ export function listEvents(fromMs: number, toMs: number): ExternalEvent[] {
       "SELECT external_calendar_id || ':' || external_event_id FROM time_blocks WHERE external_event_id IS NOT NULL",
     ).all(),
   )
+  // What was taken from a letter as well stands there once, as the user's own.
+  const taken = new Set(
+    sqlValue<[string, number, number], string>(
+      `SELECT start_ms || ' ' || lower(trim(title)) FROM time_blocks WHERE file_uid IS NOT NULL AND trashed_at IS NULL AND org_id = ?
+       AND start_ms >= ? AND start_ms < ?`,
+    ).all(getActiveOrgId(), fromMs - LONGEST_TWIN_MS, toMs),
+  )
   return sql<[number, number], EventRow>(
     `${SELECT_EVENTS} JOIN external_calendars c ON c.id = e.calendar_id AND c.enabled = 1
      WHERE e.start_ms < ? AND e.end_ms > ? ORDER BY e.start_ms, e.id`,
   )
     .all(toMs, fromMs)
-    .filter(({ calendarId, uid }) => !written.has(`${calendarId}:${uid}`))
+    .filter(({ calendarId, uid, startMs, title, allDay }) => {
+      const start = allDay ? midnightOf(startMs) : startMs
+      return !written.has(`${calendarId}:${uid}`) && !taken.has(`${start} ${title.trim().toLowerCase()}`)
+    })
     .map((row) => ({ ...row, allDay: row.allDay === 1, attendees: readAttendees(row.attendees) }))
 }
 

@@ -233,6 +233,8 @@ describe('what others write about a meeting', () => {
     const { id } = createTimeBlock({ title: 'Site meeting', startMs: Date.UTC(2027, 0, 5, 10), durationMin: 60, meeting })
     const invitation = buildMeetingIcs({ uid: 'room@ombridesk', title: 'Site meeting', startMs: Date.UTC(2027, 0, 5, 10), durationMin: 60 })
     expect((await read(invitation)).events.map(({ known }) => known?.id)).toEqual([id])
+    updateTimeBlock(id, { startMs: Date.UTC(2027, 0, 6, 10) })
+    expect((await read(invitation)).events.filter(isMoved)).toEqual([])
     const answer = invitation
       .replace('METHOD:PUBLISH', 'METHOD:REPLY')
       .replace('END:VEVENT', 'ATTENDEE;PARTSTAT=DECLINED;CN="Helen Brackett":mailto:helen@example.org\r\nEND:VEVENT')

@@ -4,7 +4,7 @@ import { CONVERSATION_ROOT } from '../db/schema/mail.ts'
 import { sql } from '../db/statements.ts'
 import { type MailboxScope, placeOf, selectMail } from './store.ts'
 
-const MOST_LETTERS = 2000
+const MOST_LETTERS = 500
 /** A chain of answers that each name only the one before. */
 const MOST_STEPS = 50
 

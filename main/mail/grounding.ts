@@ -65,8 +65,9 @@ export async function readMailText(uid: number): Promise<{ title: string; text: 
   const config = getStoredMail(uid, { accountKey })?.bodyAt ? null : await getFull()
   if (config) await import('./ingest.ts').then(({ ingestMessage }) => ingestMessage(config, uid)).catch(() => false)
   const message = getStoredMail(uid, { accountKey })
-  const hit = message && { message, attachments: getStoredAttachments(uid, { accountKey }), score: 0 }
-  return hit && { title: mailSourceTitle(hit), text: mailSourceText(hit) }
+  if (!message) return null
+  const hit = { message, attachments: getStoredAttachments(uid, { accountKey }), score: 0 }
+  return { title: mailSourceTitle(hit), text: withOthers(hit, othersOf(message, conversationsOf([uid], { accountKey }))) }
 }
 
 /** Written by the sender: what they quote stands in the letters before. */
@@ -87,6 +88,13 @@ export function otherLettersText(letters: readonly StoredMail[]): string {
   return lines.length ? ['Other letters of this conversation:', BODY[0], ...lines, BODY[1]].join('\n') : ''
 }
 
+const withOthers = (hit: MailSearchHit, others: readonly StoredMail[]): string =>
+  [mailSourceText(hit), otherLettersText(others)].filter(Boolean).join('\n\n')
+
+/** Oldest first. Some are delivered twice. */
+const othersOf = ({ uid, messageId }: StoredMail, conversation: readonly StoredMail[]): StoredMail[] =>
+  conversation.filter((one) => one.uid !== uid && (!messageId || one.messageId !== messageId)).sort((a, b) => a.date - b.date)
+
 export interface FoundMail extends MailSearchHit {
   /** Of the same conversation, oldest first. */
   others: StoredMail[]
@@ -100,7 +108,7 @@ export function findInStoredMail(question: string, accountKey: string, want = 6)
   const told = new Set<number>()
   let notDownloaded = 0
   for (const hit of answering) {
-    const { uid, bodyAt, messageId } = hit.message
+    const { uid, bodyAt } = hit.message
     if (hits.length + notDownloaded >= 2 * most || hit.score < least) break
     if (told.has(uid)) continue
     if (bodyAt === null) {
@@ -109,8 +117,7 @@ export function findInStoredMail(question: string, accountKey: string, want = 6)
     }
     const conversation = conversationsOf([uid], { accountKey })
     for (const one of conversation) told.add(one.uid)
-    const others = conversation.filter((one) => one.uid !== uid && (!messageId || one.messageId !== messageId))
-    if (hits.length < most) hits.push({ ...hit, others: others.sort((a, b) => a.date - b.date) })
+    if (hits.length < most) hits.push({ ...hit, others: othersOf(hit.message, conversation) })
   }
   return { hits, notDownloaded }
 }
@@ -130,7 +137,7 @@ export async function mailGroundingForQuestion(question: string, { want = 5 }: {
       docId: `mail:${hit.message.uid}`,
       title: mailSourceTitle(hit),
       docType: 'email',
-      text: [mailSourceText(hit), otherLettersText(hit.others)].filter(Boolean).join('\n\n'),
+      text: withOthers(hit, hit.others),
       snippet: (hit.message.bodyText ?? '').replace(/\s+/g, ' ').trim().slice(0, 200),
       date: hit.message.date,
       score: hit.score,

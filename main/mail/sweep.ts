@@ -39,6 +39,12 @@ let trouble = { account: '', refused: false, failures: 0 }
 export function forgetFailures(): void {
   trouble = { account: '', refused: false, failures: 0 }
 }
+/** The server has just answered. True when older mail waits for that: after a failure the next look would come minutes later. */
+export function isWaitingForServer(config: MailConfig): boolean {
+  const hadTrouble = troubleOf(accountName(config)).failures > 0
+  if (hadTrouble) forgetFailures()
+  return hadTrouble || !getMailSyncState(scopeOf(config)).headersComplete
+}
 const troubleOf = (account: string) => (trouble.account === account ? trouble : { account, refused: false, failures: 0 })
 
 /** One guarded step. The answer is how long to wait for the next one. */

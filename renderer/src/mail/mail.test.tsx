@@ -156,6 +156,19 @@ test('a conversation is filed and comes back as a whole, with letters that the l
   expect([...inbox]).toEqual([21, 33, 32])
 })
 
+test('a draft is written from the letters before, also those that left the inbox long ago', async () => {
+  const earlier = { ...item(41, { subject: 'Terrace', away: true }), toText: '', bodyText: 'It has 38 m².', attachments: [] }
+  core.answer({
+    mail: {
+      conversations: () => ({ ok: true, items: [earlier, item(42, { references: ['<41@x>'] })] }),
+      storedThread: () => ({ ok: true, messages: [earlier] }),
+      suggestReply: () => ({ ok: true, reply: 'Yes.' }),
+    },
+  })
+  await useMailStore.getState().suggestReply(message(42, { date: 42_000, messageId: '<42@x>', references: ['<41@x>'] }))
+  expect(core.argsOf('mail:suggestReply')[0]?.[1]).toEqual([{ from: 's41@example.org', date: 41_000, body: 'It has 38 m².' }])
+})
+
 test('the message asked for last is the one that is read', async () => {
   const waiting = new Map<number, (answer: { ok: true; message: MailMessage }) => void>()
   core.answer({ mail: { get: (uid: number) => new Promise((done) => void waiting.set(uid, done)) as never } })

@@ -14,6 +14,7 @@ import styles from './organise.module.css'
 import { tagTone } from './tagColours.ts'
 
 const LEAST_MESSAGES = 10
+const TAG_DRAG = 'application/x-ombrix-mail-tag'
 
 interface Props {
   messages: readonly InboxItem[]
@@ -27,7 +28,7 @@ const countOf = (messages: readonly InboxItem[]): MailCount => ({
 })
 
 export function MailTagRail({ messages, overview, onEdit }: Props) {
-  const { tags, scope, setScope } = useMailTagStore()
+  const { tags, scope, setScope, place: placeTag } = useMailTagStore()
   const [hidden, setHidden] = useState(false)
   const unsorted = useMemo(() => inScope(messages, { kind: 'unsorted' }, tags), [messages, tags])
   const total = useMailStore((state) => state.total)
@@ -48,8 +49,26 @@ export function MailTagRail({ messages, overview, onEdit }: Props) {
       {place({ kind: 'inbox' }, { ...inbox, count: Math.max(inbox.count, total) }, 'All mail', <SymbolIcon name="inbox" size={18} />)}
       {place({ kind: 'unsorted' }, overview?.unsorted ?? countOf(unsorted), 'Unsorted', <SymbolIcon name="label_off" size={18} />)}
       {tags.length > 0 && <h2>Tags</h2>}
-      {tags.map((tag) => (
-        <div key={tag.id} className={styles.tag}>
+      {tags.map((tag, at) => (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the tag itself
+        <div
+          key={tag.id}
+          className={styles.tag}
+          draggable
+          onDragStart={({ dataTransfer }) => dataTransfer.setData(TAG_DRAG, tag.id)}
+          onDragOver={(event) => event.dataTransfer.types.includes(TAG_DRAG) && event.preventDefault()}
+          onDrop={({ dataTransfer }) => {
+            const dragged = dataTransfer.getData(TAG_DRAG)
+            const isFurtherDown = tags.findIndex(({ id }) => id === dragged) < at
+            if (dragged && dragged !== tag.id) void placeTag(dragged, isFurtherDown ? (tags[at + 1]?.id ?? null) : tag.id)
+          }}
+          onKeyDown={(event) => {
+            if (!event.altKey || (event.key !== 'ArrowUp' && event.key !== 'ArrowDown')) return
+            event.preventDefault()
+            const next = event.key === 'ArrowUp' ? tags[at - 1] : tags[at + 2]
+            if (next || event.key === 'ArrowDown') void placeTag(tag.id, next?.id ?? null)
+          }}
+        >
           {place(
             { kind: 'tag', id: tag.id },
             overview?.tags[tag.id] ?? countOf(inScope(messages, { kind: 'tag', id: tag.id }, tags)),

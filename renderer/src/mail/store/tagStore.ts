@@ -15,6 +15,8 @@ interface MailTagState {
   create(draft: MailTagDraft): Promise<void>
   update(id: string, patch: MailTagDraft): Promise<void>
   remove(id: string): Promise<void>
+  /** Puts a tag before another one, or at the end. */
+  place(id: string, before: string | null): Promise<void>
   /** The message belongs to the tag, or does not, whatever its rules say. */
   pin(id: string, uid: number): Promise<void>
   exclude(id: string, uid: number): Promise<void>
@@ -34,6 +36,15 @@ export const useMailTagStore = createWindowStore<MailTagState>((set, get) => {
     create: (draft) => after(api.mailTags.create(draft)),
     update: (id, patch) => after(api.mailTags.update(id, patch)),
     remove: (id) => after(api.mailTags.remove(id)),
+    async place(id, before) {
+      const others = get().tags.filter((tag) => tag.id !== id)
+      const moved = get().tags.find((tag) => tag.id === id)
+      const at = others.findIndex((tag) => tag.id === before)
+      if (!moved) return
+      const tags = others.toSpliced(at < 0 ? others.length : at, 0, moved)
+      set({ tags })
+      await after(api.mailTags.reorder(tags.map((tag) => tag.id)))
+    },
     pin: (id, uid) => after(api.mailTags.pin(id, uid)),
     exclude: (id, uid) => after(api.mailTags.exclude(id, uid)),
   }

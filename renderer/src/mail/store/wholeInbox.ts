@@ -52,7 +52,7 @@ const NOBODY: readonly InboxItem[] = []
 /** All letters of the conversations that these belong to. */
 export function useConversations(uids: readonly number[]): readonly InboxItem[] {
   const read = async () => {
-    if (!uids.length) return []
+    if (!uids.length) return NOBODY
     const answer = await api.mail.conversations([...uids])
     if (!answer.ok) throw new Error(answer.error)
     return answer.items

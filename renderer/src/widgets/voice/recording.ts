@@ -125,7 +125,8 @@ async function takeRecording(widgetId: string, blob: Blob, ms: number, before: V
     latest = note
     return keepNote(widgetId, note)
   }
-  if (before.transcript) {
+  // One that was never transcribed is a recording all the same.
+  if (before.transcript || before.fileId) {
     recordUndo({ label: 'Record a voice note again', undo: () => keepNote(widgetId, before), redo: () => keepNote(widgetId, latest) })
   }
   // Kept before the long part, so that it can be tried again whatever happens.
