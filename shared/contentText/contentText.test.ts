@@ -111,6 +111,8 @@ test.each<[string, unknown, string, string?]>([
     "This desk's attention view: what is overdue, due and waiting:\n- Glaze (waiting) — due 2024-03-05",
     "This desk's attention view: what is overdue, due and waiting",
   ],
+  ['inbound-hook', { url: 'https://a.example/hook/secret' }, 'Inbound hook receiving at https://a.example/hook/…'],
+  ['inbound-hook', { url: 'https://a.example/hook/secret', lastPayload: 'Order 17 is paid' }, 'Order 17 is paid'],
   ['streamdeck', { taskDeck: { pages: { p: { buttons: { a: { label: 'Go' } } } } } }, 'Stream Deck: Go'],
   ['constructor', '', '(constructor: Named)'],
 ])('a %s of %j', (kind, content, text, alone = text) => {

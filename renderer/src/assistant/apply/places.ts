@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { assistantHands } from '../../lib/services/assistantHands.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { hostOf } from './hostOf.ts'
@@ -130,8 +131,26 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
     const answer = await action.run(uid, mailbox)
     const { ok = true, error } = (isObject(answer) ? answer : {}) as { ok?: unknown; error?: unknown }
     if (!ok) return refused(typeof error === 'string' && error ? error : action.failed)
-    await assistantHands().refreshMail?.()
-    return done(action.said(subject ? `"${subject}"` : `message ${uid}`, mailbox))
+    const refresh = () => assistantHands().refreshMail?.()
+    await refresh()
+    const said = action.said(subject ? `"${subject}"` : `message ${uid}`, mailbox)
+    if (op === 'mark-read') return done(said)
+    // A message that comes back has another number.
+    let now = uid
+    recordUndo({
+      label: said,
+      async undo() {
+        const back = await api.mail.bringBack(now)
+        if (!back.ok) throw new Error(back.error)
+        now = back.uid
+        await refresh()
+      },
+      async redo() {
+        await action.run(now, mailbox)
+        await refresh()
+      },
+    })
+    return done(said)
   },
 
   async 'navigate-to'({ target, targetId, label }, context) {
