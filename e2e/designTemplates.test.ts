@@ -90,3 +90,8 @@ test('a menu is written on where it stands', async () => {
   await expect.poll(async () => JSON.stringify((await stored('Menu')).stories)).toContain('Tomato soup  ·  6.50')
   expect(await pdfPages(await exportPdf('menu.pdf'))).toHaveLength(1)
 })
+
+test('a business card is as large on paper as cards are', async () => {
+  await begin('marketing-card')
+  expect(await pdfPages(await exportPdf('card.pdf'))).toEqual([{ width: 252, height: 144 }])
+})

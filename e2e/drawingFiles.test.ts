@@ -40,7 +40,7 @@ test('an SVG file comes in as objects, goes into a deck as a picture, and words 
   await expect
     .poll(() => report.getByRole('listitem').allInnerTexts())
     .toEqual([
-      'Imported 1 path and 1 text object.',
+      'Imported 1 path, 1 text object and 1 image.',
       '1 filter was not editable here and was rasterised as an embedded image.',
       '1 script was removed; nothing in an imported file is ever run.',
     ])

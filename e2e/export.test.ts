@@ -105,7 +105,8 @@ test.each([false, true])('pages begin alike on the screen and on paper, and the 
   let word = 1000
   /** Each word is there once. */
   const words = (count: number) => Array.from({ length: count }, () => word++).join(' ')
-  const titles = Array.from({ length: 30 }, (_, index) => `Part ${index}`)
+  // More than a page of them: the contents end a page as well.
+  const titles = Array.from({ length: hasNotes ? 30 : 50 }, (_, index) => `Part ${index}`)
   const parts = titles.flatMap((title, index) => [
     { type: 'heading', attrs: { level: 1 + (index % 3) }, content: [{ type: 'text', text: title }] },
     ...Array.from({ length: 1 + (index % 4) }, (_, at) => text(words(9 + ((index * 37 + at * 53) % 160)))),
@@ -126,7 +127,9 @@ test.each([false, true])('pages begin alike on the screen and on paper, and the 
       return [...own.querySelectorAll('.zv-page-spacer')].map((spacer) => {
         range.setStartAfter(spacer)
         const next = spacer.nextElementSibling
-        return /Part \d+|\d{4}/.exec((spacer.parentElement === own && next?.textContent) || range.toString())?.[0]
+        // A row of the contents has its page behind the name.
+        const words = spacer.closest('nav') ? next?.firstElementChild : spacer.parentElement === own ? next : null
+        return /Part \d+|\d{4}/.exec(words?.textContent || range.toString())?.[0]
       })
     })
   expect(sheets.length).toBeGreaterThan(5)
@@ -134,7 +137,8 @@ test.each([false, true])('pages begin alike on the screen and on paper, and the 
 
   const pageOf = (title: string) => sheets.findLastIndex((sheet) => new RegExp(`${title}(?!\\d)`).test(sheet)) + 1
   const numbered = titles.map((title) => `${title} ${pageOf(title)}`)
-  expect(sheets[0]?.replace(/\s+/g, ' ').match(/Part \d+ \d+/g)).toEqual(numbered)
+  const first = sheets.join(' ').replace(/\s+/g, ' ')
+  expect(first.match(/Part \d+ \d+/g)?.slice(0, titles.length)).toEqual(numbered)
   const rows = page.getByRole('navigation', { name: 'Contents' }).getByRole('button', { name: /^Part/ })
   expect(
     await rows.evaluateAll((all) =>

@@ -113,6 +113,9 @@ test('a file leaves what was typed alone, and a site that closes itself can be o
   await expect.poll(() => ask(guest, 'document.title')).toBe('Letter')
   await ask(guest, `document.querySelector('textarea').value = 'Dear Ada'; document.querySelector('a').click()`)
   await expect.poll(() => asked).toContain('/kiln.zip')
+  // A script has pressed that link, and no user.
+  await application.page.getByText('save files in your Downloads?').waitFor()
+  await application.page.getByRole('button', { name: 'Allow', exact: true }).click()
   // Had the file taken the place of the page, nobody would answer here.
   expect(await ask(guest, `fetch('/after').then(() => document.querySelector('textarea').value)`)).toBe('Dear Ada')
   // What is left when it calls close(), which the browser allows only some.
@@ -120,6 +123,23 @@ test('a file leaves what was typed alone, and a site that closes itself can be o
   await application.page.getByRole('button', { name: 'Open it again' }).click()
   await expect.poll(() => inPage(`document.querySelectorAll('[data-web-for] iframe').length`)).toBeGreaterThan(0)
   await application.page.getByText('This site has closed itself').waitFor({ state: 'detached' })
+})
+
+test('on a desk that others can change, no site leads into the own network by itself', async () => {
+  const { page } = application
+  reached.splice(0)
+  const inner = `127.0.0.1:${portOf(inside)}`
+  await inPage(`(async () => {
+    const desk = await __zvNodes.getState().create({ kind: 'task', title: 'Shared' })
+    __zvNodes.setState(({ nodes }) => ({ nodes: nodes.map((one) => (one.id === desk.id ? { ...one, sharedRootId: one.id } : one)) }))
+    const content = 'http://127.0.0.1:${portOf(outside)}/redirect?http://${inner}/switch-off'
+    await api.widgets.create({ taskId: desk.id, kind: 'webview', x: 60, y: 80, width: 420, height: 300, title: '', content })
+    await __zvView.getState().goTask(desk.id)
+  })()`)
+  // What stands for the world outside is on this computer too, and so is asked about itself.
+  await page.getByRole('button', { name: 'Open it', exact: true }).click()
+  await page.getByText(`${inner} is in your own network`).waitFor()
+  expect(reached).toEqual([])
 })
 
 test('the questions of a site come to an end', async () => {

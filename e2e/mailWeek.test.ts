@@ -10,6 +10,7 @@ import { type Line, startLine } from './line.ts'
 import { type MailServer, startMailServer } from './mailServer.ts'
 
 const LETTERS = 5000
+const HELEN = 'Helen <helen@brackett.example>'
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-week-'))
 let application: Application | null = null
 let keyring: Keyring | null
@@ -39,6 +40,8 @@ beforeAll(async () => {
       daysAgo: 10 + k / 20,
     })
     server.deliver('ann', raw, { seen: true })
+    // Too far down for the first page of the list.
+    if (k === LETTERS - 90) server.deliver('ann', letter('terrace-1', HELEN, 'Terrace', 'It has 38 m².', { daysAgo: 9 }), { seen: true })
   }
   line = await startLine(`http://127.0.0.1:${server.imaps}`)
   spy = createServer((socket) => {
@@ -132,7 +135,7 @@ test('a renumbered mailbox changes no letter for another', async ({ skip }) => {
   await page.locator('[data-widget-kind="mail-thread"]').first().getByText('is ready').waitFor()
 })
 
-test('a guest is told the whole date, and one undo brings back an archived letter', async ({ skip }) => {
+test('a guest is told the whole date, and one undo brings back an archived conversation with all its letters', async ({ skip }) => {
   if (!server || !application) return skip()
   const { page } = application
   const mail = server
@@ -146,9 +149,13 @@ test('a guest is told the whole date, and one undo brings back an archived lette
   expect(mail.sent.at(-1)?.to).toEqual(['bo@example.org'])
 
   await inPage('void __zvView.getState().goMail()')
-  await row(/Are you there/).click()
+  mail.deliver('ann', letter('terrace-2', HELEN, 'Re: Terrace', 'Shall we meet?', { more: ['References: <terrace-1@x>'] }))
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await row(/Helen 2/).click()
   await page.getByRole('button', { name: 'Archive' }).click()
-  await expect.poll(() => row(/Are you there/).count()).toBe(0)
+  const filed = `api.mail.searchStored('terrace').then(({ items }) => items.map(({ away }) => away === true))`
+  await expect.poll(() => inPage(filed)).toEqual([true, true])
   await page.getByRole('button', { name: 'Undo' }).click()
-  await row(/Are you there/).waitFor()
+  await row(/Helen 2/).waitFor()
+  expect(await inPage(filed)).toEqual([false, false])
 })

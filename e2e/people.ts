@@ -2,7 +2,6 @@
 import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
 import { findBrowser } from '../main/platform/browser.ts'
 
 /** A stand-in for the browser, for OMBRIX_BROWSER; more flags than the devices may be given. */
@@ -28,14 +27,4 @@ export async function sendLogIn(page: Page, email: string, password = PASSWORD):
 export async function logIn(page: Page, email: string): Promise<void> {
   await sendLogIn(page, email)
   await page.getByTestId('footer-account').waitFor()
-}
-
-/** A text that has just been opened sets its caret once more when it has the focus, sooner than any hand could press a key. */
-export async function goToStart(page: Page): Promise<void> {
-  const at = async () => {
-    await page.keyboard.press('Control+Home')
-    await page.waitForTimeout(100)
-    return page.evaluate('getSelection().anchorOffset')
-  }
-  await expect.poll(at).toBe(0)
 }

@@ -5,7 +5,7 @@ import { startServices, type TestPerson, type TestServices } from '../service/te
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
 import { type Line, startLine } from './line.ts'
-import { goToStart, logIn } from './people.ts'
+import { logIn } from './people.ts'
 
 let services: TestServices
 let keyring: Keyring | null
@@ -319,7 +319,7 @@ test('what was written into a deck without a line is there after a restart, besi
   await studio.page.keyboard.press('Control+End')
   await studio.page.keyboard.type(' in May')
   await element(there).dblclick()
-  await goToStart(there)
+  await there.keyboard.press('Control+Home')
   await there.keyboard.type('Our ')
   const { folder } = studio
   await studio.stop()

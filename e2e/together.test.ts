@@ -5,7 +5,7 @@ import { startFaults } from '../service/test/faults.ts'
 import { ask, chat, startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
-import { goToStart, logIn } from './people.ts'
+import { logIn } from './people.ts'
 
 let services: TestServices
 let keyring: Keyring | null
@@ -105,7 +105,7 @@ test('in one deck three write in the same words, and what one deletes while the 
   const wordsOf = async (page: Page, id: string) => ((await element(page, id).textContent()) ?? '').replaceAll(/[\u200b\u2060]/g, '')
   for (const page of pages) await open(page, 'Spring deck')
   for (const page of [ada, ben]) await element(page, 'title').dblclick()
-  await Promise.all([ada.keyboard.press('Control+End'), goToStart(ben)])
+  await Promise.all([ada.keyboard.press('Control+End'), ben.keyboard.press('Control+Home')])
   await Promise.all([ada.keyboard.type(' with roses and tulips', { delay: 60 }), ben.keyboard.type('Our spring ', { delay: 110 })])
   for (const page of [ada, ben])
     await expect.poll(() => wordsOf(page, 'title'), { timeout: 30_000 }).toBe('Our spring Fair with roses and tulips')

@@ -2,7 +2,8 @@
 import { call, object, type Page } from '../family.ts'
 import type { SaveAnswer } from './exportDoc.ts'
 
-export type PrintAnswer = { ok: true } | { ok: false; cancelled?: true; error?: string }
+/** `shown`: in another program, where it waits to be printed. */
+export type PrintAnswer = { ok: true; shown?: true } | { ok: false; cancelled?: true; error?: string }
 
 export const print = {
   /** What an editor wants printed; its kind says what else it holds. */

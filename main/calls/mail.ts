@@ -42,7 +42,7 @@ import { resetToneCache, suggestReply } from '../mail/replies.ts'
 import { searchStoredMail, storedThread } from '../mail/search.ts'
 import { send } from '../mail/smtp.ts'
 import { getStoredAttachments, listStoredInbox, noteSeen } from '../mail/store.ts'
-import { forgetFailures, mailSyncProgress } from '../mail/sweep.ts'
+import { forgetFailures, isWaitingForServer, mailSyncProgress } from '../mail/sweep.ts'
 import { sweepSoon } from '../mail/sync.start.ts'
 import { liveTriageDeps, TRIAGE_BATCH, triageInbox } from '../mail/triage.ts'
 import type { Handlers } from './handlers.ts'
@@ -89,6 +89,7 @@ async function listPage(config: account.MailConfig, limit: unknown, beforeUid: u
   const listing = await listInbox(config, { limit: typeof limit === 'number' ? limit : undefined, beforeUid: before })
   try {
     ingestHeaderPage(listing, config)
+    if (isWaitingForServer(config)) sweepSoon()
   } catch (error) {
     console.error('[mail] a page could not be stored:', error)
   }

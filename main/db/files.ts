@@ -1,7 +1,7 @@
 // Stored files: a row of the Files tree and one file on disk each.
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { basename, dirname, extname, join } from 'node:path'
 import { newId } from '../../shared/newId.ts'
 import { type FileRecord, type IndexableFile, MAX_SYNCED_FILE_BYTES } from '../../shared/records/file.ts'
 import { speak } from './faults.ts'
@@ -35,6 +35,42 @@ async function removeThumbnails(id: string): Promise<void> {
   for (const name of own) await rm(join(folder, name), { force: true }).catch(() => {})
 }
 
+// Backups of the workspace hold no bytes: whoever goes back to one finds there what was deleted for good since then.
+const asideDir = () => userDataPath('files-gone')
+const MOST_ASIDE_MS = 30 * 86_400_000
+
+async function putAside(path: string): Promise<void> {
+  const aside = join(asideDir(), basename(path))
+  try {
+    await mkdir(asideDir(), { recursive: true })
+    await rename(path, aside)
+    const now = new Date()
+    await utimes(aside, now, now)
+  } catch {
+    await rm(path, { force: true }).catch(() => {})
+  }
+}
+
+/** Those that were removed before the oldest backup was made are in none of them. */
+export async function forgetFilesAside(oldestBackup: number | undefined, now = Date.now()): Promise<void> {
+  const needed = Math.max(oldestBackup ?? now, now - MOST_ASIDE_MS)
+  for (const name of await readdir(asideDir()).catch(() => [])) {
+    const path = join(asideDir(), name)
+    const { mtimeMs = 0 } = (await stat(path).catch(() => null)) ?? {}
+    if (mtimeMs < needed) await rm(path, { force: true }).catch(() => {})
+  }
+}
+
+/** After a backup was put back: its files have their contents again. */
+export async function bringFilesBack(): Promise<void> {
+  for (const name of await readdir(asideDir()).catch(() => [])) {
+    const ext = extname(name)
+    const isWanted = sqlValue<[string], number>("SELECT 1 FROM zv_files WHERE id = ? AND kind = 'file'").get(basename(name, ext))
+    const path = pathOf(basename(name, ext), ext)
+    if (isWanted && path && !existsSync(path)) await rename(join(asideDir(), name), path).catch(() => {})
+  }
+}
+
 export const fileBlobs = {
   async read(id: string, ext: string): Promise<Uint8Array | null> {
     const path = pathOf(id, ext)
@@ -60,7 +96,7 @@ export const fileBlobs = {
   },
   async remove(id: string, ext: string): Promise<void> {
     const path = pathOf(id, ext)
-    if (path) await Promise.all([rm(path, { force: true }).catch(() => {}), removeThumbnails(id)])
+    if (path) await Promise.all([putAside(path), removeThumbnails(id)])
   },
   /** Empty for a name that this system does not use. */
   locate: (id: string, ext: string): string => pathOf(id, ext) ?? '',

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getDb } from '../db/database.ts'
-import { ingestFromBuffer } from '../db/files.ts'
+import { deleteFile, ingestFromBuffer, readFileBytes } from '../db/files.ts'
 import { createNode, listNodes } from '../db/nodes.ts'
 import DatabaseFile from '../db/sqliteFile.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
@@ -99,4 +99,16 @@ test('a restore brings the workspace back, keeps the present one, and refuses wh
   platform.answers.ask.push(1)
   await chooseAndRestore()
   expect(titles().sort()).toEqual(['After', 'Before'])
+})
+
+test('an automatic backup brings back files that were deleted for good since then, contents and all', async () => {
+  createNode({ kind: 'task', title: 'Desk' })
+  const { id } = await ingestFromBuffer({ buffer: Buffer.from('signed'), originalName: 'contract.txt' })
+  const backup = await autoBackupOnLaunch()
+  await deleteFile(id)
+  expect(await readFileBytes(id)).toBeNull()
+  platform.answers.pick.push([backup ?? ''])
+  platform.answers.ask.push(1)
+  expect(await chooseAndRestore()).toMatchObject({ ok: true })
+  expect(Buffer.from((await readFileBytes(id))?.bytes ?? []).toString()).toBe('signed')
 })

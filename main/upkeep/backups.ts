@@ -6,6 +6,7 @@ import { BACKUP_ENDING, type BackupFile, backupTime, checkBackup, listBackups } 
 import { noteDamage } from '../db/damage.ts'
 import { getDb } from '../db/database.ts'
 import { faultSentence, isDamage } from '../db/faults.ts'
+import { bringFilesBack, forgetFilesAside } from '../db/files.ts'
 import { restoreBackup } from '../db/restore.ts'
 import DatabaseFile from '../db/sqliteFile.ts'
 import { sqlValue } from '../db/statements.ts'
@@ -56,6 +57,7 @@ async function backUp(kind: Kind): Promise<string> {
   const path = userDataPath('backups', `${kind}-${backupTime()}${BACKUP_ENDING}`)
   await writeBackup(path)
   dropOld(kind)
+  await forgetFilesAside(listBackups(userDataDir()).at(-1)?.time)
   return path
 }
 
@@ -177,6 +179,7 @@ async function askAndRestore(path: string, prepare?: () => Promise<unknown>): Pr
   const result = restoreBackup(path)
   if (result.ok) {
     noteRestored()
+    await bringFilesBack()
     dropOld('pre-restore')
   }
   return result

@@ -1,5 +1,6 @@
 // Edits one item: what it is, when it is due, whose it is and where it lives.
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { readDraftedMail } from '../../../shared/mail/draftedMail.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
@@ -11,6 +12,7 @@ import { Field, SelectField, TextArea, TextField } from '../lib/kit/Field.tsx'
 import { useKeptWords } from '../lib/kit/keptWords.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { writeMail } from '../mail/index.ts'
 import { AssigneePicker, closeTask, WorkItemStatusPicker } from '../workItems/index.ts'
 import { findItemBlock, reserveMeetingOnCalendar } from './calendarBlock.ts'
 import { type ItemEdits, readItemEdits, sameEdits, saveWorkItemEdits } from './itemEdits.ts'
@@ -64,15 +66,18 @@ export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkIte
     forgetWords()
     onClose(changed)
   }
-  const save = async () => {
-    if (busy) return
+  const save = async (): Promise<boolean> => {
+    if (busy) return false
     setBusy(true)
     const saved = await saveWorkItemEdits(item, edits)
     setBusy(false)
-    if (!saved.ok) return setMessage(saved.error)
-    forgetWords()
-    onClose(changed || saved.changed)
+    if (saved.ok) {
+      forgetWords()
+      onClose(changed || saved.changed)
+    } else setMessage(saved.error)
+    return saved.ok
   }
+  const mail = readDraftedMail(edits.notes)
 
   return (
     <Dialog
@@ -117,6 +122,13 @@ export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkIte
       >
         <TextField label="Title" autoFocus value={edits.title} onChange={(title) => set({ title })} />
         <TextArea label="Notes" rows={4} value={edits.notes} onChange={(notes) => set({ notes })} />
+        {mail && (
+          <div>
+            <Button small icon="mail" onClick={async () => (await save()) && writeMail(mail)}>
+              Write this mail
+            </Button>
+          </div>
+        )}
         <Pair>
           <SelectField
             label="Kind"

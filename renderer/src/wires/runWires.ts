@@ -1,6 +1,6 @@
 // Carries what changes in a widget along its wires. A text that came through a widget never returns to it, so circles come to rest.
 
-import { textToPage } from '../../../shared/markdown/pageText.ts'
+import { pageToText, textToPage } from '../../../shared/markdown/pageText.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import type { Widget, WidgetLink } from '../../../shared/records/widget.ts'
 import { applyTableAi } from '../assistant/index.ts'
@@ -8,14 +8,14 @@ import { parseWireConfig } from '../lib/agentContent.ts'
 import { api } from '../lib/api/index.ts'
 import { flushDrafts } from '../lib/drafts.ts'
 import { readWebviewText } from '../lib/guests/deskWebviews.ts'
-import { bodyWithTree } from '../lib/richText/body.ts'
+import { bodyWithTree, treeOfBody } from '../lib/richText/body.ts'
 import { type Path, pathOf, writeRecordThrough, writeThrough } from '../lib/stores/origins.ts'
 import { onShownChange } from '../lib/stores/shownChanges.ts'
 import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
 import { provideWireRunner, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
-import { recordUndoWithToast } from '../lib/undo/undo.ts'
+import { recordUndoWithToast, type UndoEntry } from '../lib/undo/undo.ts'
 import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../lib/widgetKinds.ts'
 import { requireAgreement, webhookAddress } from './wiresOfOthers.ts'
@@ -179,7 +179,7 @@ async function write(run: Run, source: Widget, { id }: Widget, text: string, asI
   await flushDrafts(id)
   const target = await findWidget(id)
   if (!target || !isNewest()) return
-  if (target.kind === 'doc' || target.kind === 'sheet' || target.kind === 'slides') return writeToDocument(run, target, text)
+  if (target.kind === 'doc' || target.kind === 'sheet' || target.kind === 'slides') return writeToDocument(run, source, target, text)
   const content = asItIs ?? wireTextToContent(target, text)
   if (content === null) {
     throw new Error(`A ${kindName(target.kind)} can't receive text from a wire. Point it at a Page, Note, Card, Sticky, Table or Document.`)
@@ -209,15 +209,20 @@ async function offerWayBack({ id: wireId }: WidgetLink, source: Widget, target: 
   const [, before] = await api.wireRuns.listByWire(wireId, 2)
   if (before?.nextContent === own) return
   const put = (text: string) => useWidgetStore.getState().update(target.id, { content: text }, { record: false })
-  recordUndoWithToast({
-    label: `Replaced the text of “${widgetDisplayTitle(target)}” with that of “${widgetDisplayTitle(source)}”`,
-    toastIcon: 'sync',
-    undo: () => put(own),
-    redo: () => put(content),
-  })
+  tellReplaced(source, widgetDisplayTitle(target), { undo: () => put(own), redo: () => put(content) })
 }
 
-async function writeToDocument(run: Run, { kind, content }: Widget, text: string) {
+const tellReplaced = (source: Widget, target: string, step: Pick<UndoEntry, 'undo' | 'redo'>) =>
+  recordUndoWithToast({
+    label: `Replaced the text of “${target}” with that of “${widgetDisplayTitle(source)}”`,
+    toastIcon: 'sync',
+    ...step,
+  })
+
+/** The label of the versions that wires leave. */
+const BY_WIRE = 'Updated by a wire'
+
+async function writeToDocument(run: Run, source: Widget, { kind, content }: Widget, text: string) {
   const { id } = run.link
   if (kind !== 'doc') {
     const name = kind === 'sheet' ? 'spreadsheet' : 'slide deck'
@@ -229,8 +234,11 @@ async function writeToDocument(run: Run, { kind, content }: Widget, text: string
   if (!document) throw new Error('The linked Document no longer exists.')
   status().pulseWire(id)
   const body = bodyWithTree(document.body, textToPage(text))
-  const write = () => api.documents.update(documentId, { body }, 'Updated by a wire')
-  if (!(await writeRecordThrough(documentId, passed(run), write))) throw new Error('Could not write to the Document.')
+  const put = (next: unknown) => api.documents.update(documentId, { body: next }, BY_WIRE)
+  const [newest] = await api.documents.listSnapshots(documentId)
+  const isOwn = pageToText(treeOfBody(document.body)).trim() && !(newest?.label === BY_WIRE && newest.at >= document.updatedAt)
+  if (!(await writeRecordThrough(documentId, passed(run), () => put(body)))) throw new Error('Could not write to the Document.')
+  if (isOwn) tellReplaced(source, document.title || 'Untitled document', { undo: () => put(document.body), redo: () => put(body) })
   status().markRan(id)
 }
 

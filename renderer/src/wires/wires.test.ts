@@ -87,7 +87,8 @@ test('a table or document is carried on when it changes, once, and never back in
     core.tell('widgets:shownChanged', { recordId: 'offer', widgetIds: ['doc', 'again'], at: Date.now(), isReceived })
   core.answer({
     documents: {
-      get: () => ({ id: 'offer', docType: 'doc', body }) as never,
+      get: () => ({ id: 'offer', docType: 'doc', title: 'Offer', updatedAt: 1, body }) as never,
+      listSnapshots: () => [],
       update: (_id, patch) => {
         body = patch.body as typeof body
         tell()
@@ -110,6 +111,9 @@ test('a table or document is carried on when it changes, once, and never back in
   await vi.advanceTimersByTimeAsync(60_000)
   expect(core.argsOf('documents:update')).toHaveLength(1)
   expect(contents()).toMatchObject({ note: 'Doors at 12', other: 'Doors at 12' })
+  expect(useUndoStore.getState().past.map(({ label }) => label)).toContain('Replaced the text of “Offer” with that of “other”')
+  await useUndoStore.getState().undo()
+  expect(body).toEqual(text('Doors at 11'))
 })
 
 test('words that stood where a wire writes come back with one step, however often it has written since', async () => {
@@ -180,8 +184,10 @@ test('on a desk that others have too, a wire carries nothing into or out of priv
   useNodeStore.setState({ nodes: [] })
 })
 
+const LONG = `The kiln is fired on Monday, ${'and somebody stays with it '.repeat(5)}until it is cold.`
 test.each([
   ['card', '{"accent":"#123456"}', '\n## Tea\nat noon', '{"accent":"#123456","title":"Tea","body":"at noon"}'],
+  ['card', '{"accent":"#123456"}', LONG, JSON.stringify({ accent: '#123456', title: LONG.slice(0, 100), body: LONG })],
   ['field', '{"def":{"type":"number"},"value":1}', '42', '{"def":{"type":"number"},"value":42}'],
   ['field', '', '42', null],
   ['webview', '', 'See https://example.org/a, please', 'https://example.org/a'],

@@ -69,14 +69,19 @@ export const NameField = (props: NameFieldProps) => <AnyNameField {...props} cla
 
 export function FrameControls({ id, keepRoom = false }: { id: string; keepRoom?: boolean }) {
   const awake = useIsAwake(id)
+  const isTile = usePlace(id)?.as === 'tile'
+  const Other = isTile && arrangement()?.Controls
+  if (Other) return awake && <Other id={id} />
+  return (awake || keepRoom) && <OwnControls id={id} awake={awake} keepRoom={keepRoom} />
+}
+
+function OwnControls({ id, awake, keepRoom }: { id: string; awake: boolean; keepRoom: boolean }) {
   const widget = useWidget(id)
   const place = usePlace(id)
-  const Other = place?.as === 'tile' && arrangement()?.Controls
-  if (Other) return awake && <Other id={id} />
   if (!widget) return null
   const actions = actionsOf(widget, place)
   if (awake) return <AwakeControls widget={widget} {...actions} isOver={!keepRoom} />
-  return keepRoom && <span className={styles.room} style={{ width: widthOfButtons(actions.visible.length + 1) }} />
+  return <span className={styles.room} style={{ width: widthOfButtons(actions.visible.length + 1) }} />
 }
 
 function actionsOf(widget: Widget, place: Place | undefined) {

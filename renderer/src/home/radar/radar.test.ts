@@ -1,12 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import type { InboxPage } from '../../../../shared/records/mail.ts'
 import type { Node } from '../../../../shared/records/node.ts'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { othersEvents, ownBlocks } from '../cards/timeBlocks.ts'
 import { daysAgoLabel, daysUntilLabel, minutesUntilLabel } from './dayLabels.ts'
 import { useRadarStore } from './radarStore.ts'
 import { standupCountsLine } from './standup.ts'
-import { collectTaskRadarSuggestions } from './suggestions.ts'
+import { collectMeetingRadarSuggestions, collectTaskRadarSuggestions } from './suggestions.ts'
 
 const at = (day: number, hour: number, minute = 0) => new Date(2026, 5, day, hour, minute).getTime()
 const now = at(12, 9)
@@ -41,6 +44,18 @@ test('desks are overdue, due soon or stalled, in this order', () => {
     '"late" is overdue, was due 2 days ago',
     '"soon" is due tomorrow, coming up',
     '"stalled" has stalled, in progress since 11 days ago, not finished',
+  ])
+})
+
+test('booked time is called as its task, and meetings of other calendars are announced too', () => {
+  const startMs = now + 10 * 60_000
+  const block = (id: string, fields: object) =>
+    ({ id, taskId: null, title: '', startMs, durationMin: 30, status: 'planned', ...fields }) as TimeBlock
+  const event = { id: 'theirs', title: 'Dentist', startMs, endMs: startMs + 1, allDay: false } as ExternalEvent
+  const blocks = ownBlocks([block('a', { taskId: 'tiles' }), block('b', { status: 'done' })], [{ id: 'tiles', title: 'Order new tiles' }])
+  expect(collectMeetingRadarSuggestions([...blocks, ...othersEvents([event])], now).map(({ title }) => title)).toEqual([
+    '"Order new tiles" starts in 10 minutes',
+    '"Dentist" starts in 10 minutes',
   ])
 })
 

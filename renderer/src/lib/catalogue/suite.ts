@@ -108,7 +108,7 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
   ),
   product(
     'projects',
-    'Projects',
+    'Plans',
     'work',
     'account_tree',
     '#8b5cf6',
@@ -122,7 +122,7 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
   ),
   product(
     'all-tasks',
-    'All Tasks',
+    'All desks',
     'work',
     'checklist',
     '#10b981',
@@ -220,7 +220,7 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
   ),
   product(
     'people-map',
-    'People Map',
+    'Organisation Map',
     'data',
     'account_tree',
     '#a855f7',

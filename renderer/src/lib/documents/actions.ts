@@ -78,9 +78,10 @@ async function attempt(what: string, run: () => Promise<unknown>): Promise<void>
 
 /** A cancelled dialog says nothing. */
 function tellAnswer(answer: unknown) {
-  const { path, error } = (answer ?? {}) as { path?: string; error?: string }
+  const { path, error, shown } = (answer ?? {}) as { path?: string; error?: string; shown?: true }
   if (error) showNotice({ text: error, icon: 'warning' }, 8000)
   else if (path) showNotice({ text: `Saved ${path}` }, 8000)
+  else if (shown) showNotice({ text: 'The pages are open in your PDF program. Print them from there.', icon: 'print' }, 12_000)
 }
 
 /** Decks and spreadsheets make their PDF of what they would print. */

@@ -15,7 +15,8 @@ export interface Held {
 export function holdSite(session: string, prepare: (site: Controlled) => void): Held {
   const frame = document.createElement('iframe')
   frame.src = HOLDER
-  frame.style.cssText = 'display: block; border: 0'
+  // Whoever places it writes its whole style.
+  frame.setAttribute('frameborder', '0')
   const site = new Promise<Controlled>((done) => {
     const fill = () => {
       const page = frame.contentDocument

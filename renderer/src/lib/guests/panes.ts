@@ -26,6 +26,8 @@ export interface GuestPane {
   run<T>(script: string, asPress?: boolean): Promise<T | undefined>
   /** Asleep, it runs nothing and keeps everything. */
   sleep(asleep: boolean): Promise<void>
+  /** Whether its page may still see or hear the user, as they have allowed. */
+  films(): boolean
   /** Whether it plays something that can be heard. */
   sounds(): Promise<boolean>
   /** "closed": the site has closed itself, and nothing is left of it. "pressed": by its user. */
@@ -40,9 +42,13 @@ export interface GuestPane {
   passWheel(passes: boolean): void
   onMove(run: (address: string, kind: 'page' | 'in-page' | 'redirect') => void): Remove
   onTitle(run: (title: string) => void): Remove
+  /** It wanted to go where it is not led by itself. */
+  onHeld(run: (address: string) => void): Remove
 }
 export interface PaneOptions {
   popups?: boolean
+  /** Somebody else may have chosen its address: it is not led into this computer or its network. */
+  staysOutside?: boolean
   /** Nobody sees it: it may use nothing and saves nothing. */
   unseen?: boolean
 }
@@ -58,6 +64,7 @@ type Move = Parameters<Parameters<GuestPane['onMove']>[0]>
 interface Kept extends GuestPane {
   become(id: number): void
   titled(title: string): void
+  held(address: string): void
   pressed(): void
   turned(turn: SiteTurn): void
   takesKey(key: string): boolean
@@ -127,6 +134,10 @@ const ready = openLink().then((opened) => {
     }
     document.body.dispatchEvent(new KeyboardEvent('keydown', event))
   })
+  opened.on('~guest.held', (given) => {
+    const { id, address } = given as { id: number; address: string }
+    find(id)?.held(address)
+  })
   opened.on('~guest.pressed', (id) => find(id)?.pressed())
   opened.on('~guest.wheel', (given) => {
     const { id, turn } = given as { id: number; turn: SiteTurn }
@@ -178,10 +189,12 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   const movers = new Set<(...move: Move) => void>()
   const titles = new Set<(title: string) => void>()
   const keys = new Set<(key: string) => boolean>()
+  const holders = new Set<(address: string) => void>()
   let address = ''
   let number = 0
   let can = { back: false, forward: false }
   let passesWheel = false
+  let films = false
   let failed = false
   /** The next page that comes is the browser's own excuse. */
   let excused = false
@@ -226,6 +239,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     run: async <T>(script: string, asPress = false) =>
       (await (await ready).call('~guest.run', [await id, script, asPress])) as T | undefined,
     sleep: async (asleep) => void (await (await ready).call('~guest.sleep', [await id, asleep])),
+    films: () => films,
     sounds: async () => (await shown?.getAudioState?.()) === true,
     on(event, run) {
       const own = listeners.get(event) ?? new Set()
@@ -235,6 +249,10 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     onMove: (run) => add(movers, run),
     onTitle: (run) => add(titles, run),
     onKey: (run) => add(keys, run),
+    onHeld: (run) => add(holders, run),
+    held: (address) => {
+      for (const run of [...holders]) run(address)
+    },
     passWheel(passes) {
       passesWheel = passes
       void Promise.all([ready, id]).then(([opened, known]) => opened.post('~guest.pass-wheel', { id: known, passes }))
@@ -293,6 +311,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     })
     hear('loadcommit', ({ url }) => {
       blank = ours(url)
+      films = false
       failed = excused
       excused = false
       if (number && url && !blank) pane.moved(realAddress(url) ?? url, 'page')
@@ -306,7 +325,12 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     made.addEventListener('close', () => element.remove())
     made.addEventListener('permissionrequest', (event) => {
       const asked = event as PermissionRequest
-      if (!unseen) return void decide(asked, number, address)
+      if (!unseen) {
+        void decide(asked, number, address).then((isAllowed) => {
+          films ||= isAllowed && asked.permission === 'media'
+        })
+        return
+      }
       event.preventDefault()
       asked.request.deny()
     })
@@ -319,11 +343,12 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   return pane
 }
 
-async function decide(event: PermissionRequest, id: number, address: string) {
+async function decide(event: PermissionRequest, id: number, address: string): Promise<boolean> {
   event.preventDefault()
   const allowed = await link?.call('~guest.permission', [id, event.permission, event.request.url ?? address]).catch(() => false)
   if (allowed) event.request.allow()
   else event.request.deny()
+  return allowed === true
 }
 
 const wants = { new_foreground_tab: 'front-tab', new_background_tab: 'back-tab', new_window: 'window', new_popup: 'window' } as const
@@ -354,7 +379,11 @@ export const guestPanes: GuestPanes = {
   async open(address, session, options = {}) {
     if (!isControlled()) return null
     const opened = await ready
-    const admitted = (await opened.call('~guest.admit', [address, session])) as { ticket: string; blank: string; address: string } | null
+    const admitted = (await opened.call('~guest.admit', [address, session, options.staysOutside === true])) as {
+      ticket: string
+      blank: string
+      address: string
+    } | null
     if (!admitted) return null
     const pane = makePane(session, options)
     expected.set(admitted.ticket, { pane, address: admitted.address })

@@ -1,6 +1,7 @@
 // Gives the focus back to where it was before something opened: without scrolling, with the words selected there, and also when that field
 // was drawn anew or belonged to something that has gone meanwhile.
 import { focusWithoutScroll } from '../primaryInput.ts'
+import { tabStops } from './tabStops.ts'
 
 /** What opens over the work, borrows the keyboard for a while and gives it back. */
 const BORROWERS = '[role="dialog"], [role="menubar"], [data-context-menu]'
@@ -50,12 +51,15 @@ function findAnew({ element, around, marked }: Place): HTMLElement | null {
 }
 
 function goBack(place: Place): void {
-  const { element, range, marked, before } = place
+  const { element, range, marked, before, around } = place
   if (element === document.body) return
   const isThere = element instanceof HTMLElement && element.isConnected
   const field = isThere ? element : findAnew(place)
   if (!field) {
-    if (before) goBack(before)
+    // What it stood in may still be open: its keys are for that, and not for what lies behind it.
+    const open = around.find((outer) => outer.isConnected && outer.matches(BORROWERS))
+    if (open) (tabStops(open as HTMLElement)[0] ?? (open as HTMLElement)).focus()
+    else if (before) goBack(before)
     return
   }
   if (field === document.activeElement) return

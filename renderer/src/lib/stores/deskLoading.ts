@@ -1,5 +1,4 @@
 // Opening a desk: its widgets, and how this device last saw them. What the user leaves behind is saved before the next desk opens.
-
 import type { DeskLayout } from '../../../../shared/records/desk.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../api/index.ts'

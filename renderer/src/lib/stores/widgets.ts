@@ -1,5 +1,4 @@
 // The widgets of the desk that is open, how it is seen, and what is selected on it. Every change of a widget goes through here.
-
 import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { sortWidgetsInReadingOrder } from '../deskGeometry/readingOrder.ts'

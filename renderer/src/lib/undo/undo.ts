@@ -39,6 +39,7 @@ const DONE: Readonly<Record<string, string>> = {
   Change: 'Changed',
   Clear: 'Cleared',
   Delete: 'Deleted',
+  Import: 'Imported',
   Move: 'Moved',
   Remove: 'Removed',
   Rename: 'Renamed',

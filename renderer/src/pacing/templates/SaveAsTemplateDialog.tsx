@@ -100,7 +100,7 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
       <div className={styles.form}>
         <p>
           {isAfterwards
-            ? `Reuse this setup when you start another task like "${desk.title}"`
+            ? `Reuse this setup when you start another desk like "${desk.title}"`
             : 'Reuse this layout for future tasks of the same kind'}
         </p>
         <TextField label="Name" placeholder="Template name" value={name} onChange={setName} />

@@ -15,6 +15,7 @@ import { publicAddress, useShareLinkStore } from '../../sharing/index.ts'
 import styles from './SharedIndexView.module.css'
 import { parseShareLink } from './shareLink.ts'
 import { takeSharedItem } from './takeShared.ts'
+import { useInvitedShares } from './useInvitedShares.ts'
 
 const KINDS: Partial<Record<string, { label: string; icon: string }>> = {
   folder: { label: 'Room', icon: 'meeting_room' },
@@ -44,6 +45,7 @@ export default function SharedIndexView() {
       setFault(`What others shared could not be read: ${saying(error)}`)
     }
   }, [])
+  useInvitedShares()
   // A link that was opened meanwhile puts another one there.
   const inbox = useShareLinkStore((state) => state.inbox)
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again when something arrives

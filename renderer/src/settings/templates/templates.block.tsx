@@ -6,6 +6,7 @@ import { isStarterTemplate, STARTER_TEMPLATES } from '../../lib/deskTemplates/st
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useOpenDeskId } from '../../lib/services/openDesk.ts'
 import { playConfirmCue } from '../../lib/sound/sounds.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
@@ -15,7 +16,9 @@ import styles from './templates.module.css'
 
 function TemplateSettings() {
   const own = useDeskTemplateStore((state) => state.templates)
-  const deskId = useNodeStore((state) => state.activeTaskId)
+  // Only the desk behind the settings: nobody would look for the widgets on another one.
+  const deskId = useOpenDeskId()
+  const desk = useNodeStore(({ nodes }) => nodes.find(({ id }) => id === deskId)?.title) || 'Untitled desk'
   const [applying, setApplying] = useState<string | null>(null)
   const [said, setSaid] = useState<{ tone: 'good' | 'bad'; text: string } | null>(null)
   useEffect(() => void useDeskTemplateStore.getState().refresh(), [])
@@ -27,7 +30,7 @@ function TemplateSettings() {
     try {
       await applyDeskTemplate(template, deskId)
       playConfirmCue()
-      setSaid({ tone: 'good', text: `“${template.name}” is on your desk.` })
+      setSaid({ tone: 'good', text: `“${template.name}” is on “${desk}”.` })
     } catch (error) {
       console.error('[settings] a template was not applied:', error)
       setSaid({ tone: 'bad', text: `Not all of “${template.name}” could be added. What is on the desk already stays.` })
@@ -53,8 +56,8 @@ function TemplateSettings() {
       testId="templates"
       text={
         deskId
-          ? 'Apply a template to spawn its work widgets onto the task you have open.'
-          : 'Open a task first — templates apply to the task you have open.'
+          ? `Apply a template to put its work widgets onto the desk you have open: “${desk}”.`
+          : 'Open a desk first — templates apply to the desk you have open.'
       }
     >
       <div>
@@ -65,7 +68,7 @@ function TemplateSettings() {
               label={template.name}
               end={applying === template.id ? 'Applying…' : plural(template.widgets.length, 'widget')}
               disabled={!deskId || applying !== null}
-              data-tip={[template.description, 'Apply to the active task.'].filter(Boolean).join('\n\n')}
+              data-tip={[template.description, `Apply to “${desk}”.`].filter(Boolean).join('\n\n')}
               onClick={() => void apply(template)}
             />
             {!isStarterTemplate(template) && (

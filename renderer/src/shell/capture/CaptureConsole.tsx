@@ -28,9 +28,9 @@ const AFTERGLOW = 350
 const LONGEST_TITLE = 120
 
 function deskOf(source: CaptureSource | null): { id: string; title: string } | null {
-  if (source?.deskId) return { id: source.deskId, title: source.deskTitle || 'this desk' }
-  const id = openDeskId()
-  return id ? { id, title: useNodeStore.getState().nodes.find((node) => node.id === id)?.title || 'this desk' } : null
+  const id = source?.deskId || openDeskId()
+  const title = source?.deskTitle || useNodeStore.getState().nodes.find((node) => node.id === id)?.title || 'this desk'
+  return id ? { id, title } : null
 }
 
 /** The item for words that are filed as they stand. */

@@ -91,6 +91,7 @@ export class Sandbox {
   #window: Window | null = null
   #listener: SandboxListener | null = null
   #lifeline: MessagePort | undefined
+  #hasLoaded = false
   #end: ReturnType<typeof setTimeout> | undefined
   #asking: ReturnType<typeof setInterval> | undefined
 
@@ -202,16 +203,21 @@ export class Sandbox {
     this.#cutLifeline()
     const { port1, port2 } = new MessageChannel()
     let unanswered = 0
+    // A page that has gone to an address of its own is none of ours, and answers nothing.
+    let isOurs = !this.#hasLoaded
+    this.#hasLoaded = true
     port1.onmessage = () => {
       unanswered = 0
+      isOurs = true
     }
     this.#lifeline = port1
     this.#asking = setInterval(() => {
-      if (unanswered++ < MOST_UNANSWERED) return port1.postMessage(0)
+      if (isOurs && unanswered++ < MOST_UNANSWERED) return port1.postMessage(0)
       this.#cutLifeline()
       this.#listener?.ended()
     }, ASK_MS)
     this.#window?.postMessage({ __ombriHost: 1, type: 'hold' }, '*', [port2])
+    port1.postMessage(0)
     this.#listener?.loaded()
   }
 

@@ -112,8 +112,10 @@ export function useTextareaInsertTarget(
   )
 }
 
-/** Rows of cells, from a spreadsheet or a table of a page. `insert` returns why it refused, or nothing. */
-export function useTableInsertTarget(insert: (rows: string[][], hasHeader: boolean) => Promise<string | null | undefined>): InsertTarget {
+/** Returns why it refused, or nothing. `isWritten`: the rows are from elsewhere, and their amounts as a region writes them. */
+type InsertRows = (rows: string[][], hasHeader: boolean, isWritten: boolean) => Promise<string | null | undefined>
+/** Rows of cells, from a spreadsheet or a table of a page. */
+export function useTableInsertTarget(insert: InsertRows): InsertTarget {
   return useTarget(
     async (pasted) => {
       const { rows, hasHeader, lossy } = rowsOf(pasted)
@@ -121,7 +123,7 @@ export function useTableInsertTarget(insert: (rows: string[][], hasHeader: boole
         return tellRefusal(
           pasted.files.length ? whyNot(pasted, 'This table', 'rows') : 'Nothing on the clipboard reads as rows for this table.',
         )
-      const refusal = await insert(rows, hasHeader)
+      const refusal = await insert(rows, hasHeader, true)
       if (refusal) tellRefusal(refusal)
       else if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
     },
@@ -132,7 +134,7 @@ export function useTableInsertTarget(insert: (rows: string[][], hasHeader: boole
         const found = forms.find((one) => one.kind === 'rows')
         if (!found?.value.rows.length) return refused('This table takes rows, and there are none in this snippet.')
         const { rows, header = false } = found.value
-        const refusal = await insert(rows, header)
+        const refusal = await insert(rows, header, false)
         return refusal ? refused(refusal) : done(found.lossy)
       },
     },

@@ -95,7 +95,7 @@ function Linked({ desk, nodes }: { desk: Node; nodes: readonly Node[] }) {
         className={join(isDone && styles.good, isUnderWay && styles.underWay)}
       />
       <div className={styles.words}>
-        <button type="button" className={join(styles.title, isDone && styles.done)} data-tip="Open this task" onClick={open}>
+        <button type="button" className={join(styles.title, isDone && styles.done)} data-tip="Open this desk" onClick={open}>
           {desk.title || 'Untitled desk'}
         </button>
         {path.length > 0 && (
@@ -116,10 +116,10 @@ function Linked({ desk, nodes }: { desk: Node; nodes: readonly Node[] }) {
         </Chip>
       )}
       <div className={styles.actions}>
-        <Button small icon="play_arrow" disabled={isDone} data-tip="Start a 5-minute focus session on this task" onClick={begin}>
+        <Button small icon="play_arrow" disabled={isDone} data-tip="Start a 5-minute focus session on this desk" onClick={begin}>
           5 min
         </Button>
-        <Button small data-tip="Open this task" onClick={open}>
+        <Button small data-tip="Open this desk" onClick={open}>
           Open
         </Button>
       </div>

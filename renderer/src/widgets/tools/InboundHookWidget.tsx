@@ -70,7 +70,6 @@ export default function InboundHookWidget({ widget, inline }: WidgetBodyProps) {
                 {copied ? 'Copied' : 'Copy'}
               </Button>
             </div>
-            <small>POST to this URL and the body lands here, firing any wire drawn out of this tool.</small>
             {lastPayload && <pre className={styles.payload}>{lastPayload}</pre>}
             {received.length > 1 && (
               <details>
@@ -83,6 +82,7 @@ export default function InboundHookWidget({ widget, inline }: WidgetBodyProps) {
                 ))}
               </details>
             )}
+            <small>POST to this URL and the body lands here, firing any wire drawn out of this tool.</small>
           </>
         )}
         {!url && state === 'registering' && (

@@ -139,9 +139,9 @@ function DeskList({ own, onPick }: { own: string; onPick?: (deskId: string) => v
   return (
     <div className={styles.desks} data-no-drag>
       <strong>Open a window into another desk</strong>
-      {!desks.length && <p>No other tasks yet. Create another task and it'll show up here.</p>}
+      {!desks.length && <p>No other desks yet. Create another desk and it'll show up here.</p>}
       {desks.map(({ id, title }) => (
-        <Row key={id} icon="desk" label={title || '(untitled task)'} disabled={!onPick} onClick={() => onPick?.(id)} />
+        <Row key={id} icon="desk" label={title || '(untitled desk)'} disabled={!onPick} onClick={() => onPick?.(id)} />
       ))}
     </div>
   )

@@ -9,9 +9,6 @@ import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useTableStore } from '../../../lib/stores/tables.ts'
 import { addArrival, finishArrival } from './arrivals.ts'
 
-/** A desk takes text and tables. The editor for documents reads more. */
-const WORD = 'Word files open in OmbrixWrite: in a document, choose File › Import Word (.docx).'
-
 async function tableOf(taskId: string, { title, schema, rows, isWritten }: Extract<ImportResult, { kind: 'table' }>) {
   const { createTable, change } = useTableStore.getState()
   const table = await createTable({ taskId, title, schema })
@@ -27,7 +24,7 @@ export async function importFileToDesk(): Promise<void> {
   if (!path) return
   try {
     const result = await api.fileImport.run({ path })
-    if (!('kind' in result)) return fail(result.reason === 'docx_not_supported' ? WORD : result.error)
+    if (!('kind' in result)) return fail(result.error)
     const kind = result.kind === 'table' ? 'table' : result.kind === 'text' ? result.targetKind : 'page'
     const size = defaultSizeOfKind(kind) ?? { width: 360, height: 280 }
     const content = result.kind === 'table' ? await tableOf(taskId, result) : result.content

@@ -77,7 +77,7 @@ function Desks({ targetTaskId, onPick }: { targetTaskId: string; onPick: (desk: 
             onClick={() => onPick(desk)}
           />
         ))}
-        {!desks.length && <p className={styles.none}>No other tasks to bring from.</p>}
+        {!desks.length && <p className={styles.none}>No other desks to bring from.</p>}
       </div>
     </>
   )

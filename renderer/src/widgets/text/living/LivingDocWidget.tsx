@@ -61,7 +61,7 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
               ref={field}
               className="zv-field"
               value={brief}
-              placeholder="e.g. a running summary of everything on this task"
+              placeholder="e.g. a running summary of everything on this desk"
               aria-label="What to track"
               onChange={(event) => setBrief(event.target.value)}
             />
