@@ -1,7 +1,7 @@
 // Calls whose answer arrives in pieces: each request has an event channel of its own, named after its id.
 import type { ResearchOptions } from '../shared/ai/research.ts'
 import type { ChatRequest, ChatStreamPayloads } from '../shared/assistant/types.ts'
-import type { WorkspaceAnswer } from './families/workspace.ts'
+import type { WorkspaceAnswer } from '../shared/assistant/workspaceAnswer.ts'
 import type { Link } from './family.ts'
 
 export interface StreamEvent {

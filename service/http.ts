@@ -2,11 +2,12 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import type { Socket } from 'node:net'
-import { pipeline, type Readable } from 'node:stream'
+import { pipeline } from 'node:stream'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { Service } from './context.ts'
 import { type Fields, type Readers, readFields } from './input.ts'
+import { jsonReply, Reply } from './reply.ts'
 import { type Action, demand, Refusal, type Thing } from './rights.ts'
 
 export interface Asked<Body = unknown> {
@@ -39,18 +40,6 @@ export type Route = Omit<Declared<Record<string, unknown>>, 'takes'> & { takes?:
 export type Routes = Record<string, Route>
 export const route = <Body>(declared: Declared<Body>) => declared as unknown as Route
 
-/** What is no JSON: a page, a file; or another status. */
-export class Reply {
-  readonly status: number
-  readonly headers: Record<string, string>
-  readonly body: string | Buffer | Readable
-  constructor(status: number, headers: Record<string, string>, body: string | Buffer | Readable = '') {
-    this.status = status
-    this.headers = headers
-    this.body = body
-  }
-}
-export const jsonReply = (status: number, text: string) => new Reply(status, { 'content-type': 'application/json' }, text)
 const GONE = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE'])
 const MOST = { bytes: 16 * 2 ** 20, sentence: 'This is too large.' }
 /** The first sync of a device sends rows by the thousand; the database's pace holds them back. */

@@ -1,6 +1,6 @@
 // Questions to the whole workspace.
-import type { ResearchOptions, WebResearchSource } from '../../shared/ai/research.ts'
-import type { ChatGrounding, ChatProposal } from '../../shared/assistant/types.ts'
+import type { ResearchOptions } from '../../shared/ai/research.ts'
+import type { WorkspaceAnswer, WorkspaceSource } from '../../shared/assistant/workspaceAnswer.ts'
 import { any, call, nullable, object, optional, type Page, string } from '../family.ts'
 import { askStream } from '../streams.ts'
 
@@ -8,35 +8,11 @@ export interface AskedBefore {
   question: string
   answer: string
 }
-/** What was found for a question. */
-export interface WorkspaceSource {
-  docId: string
-  title: string
-  docType: string
-  snippet: string
-  cited: boolean
-}
 /** A question about one open document, whose text goes along. */
 export interface OpenDocument {
   title?: string
   text: string
 }
-export type WorkspaceAnswer =
-  /** The answer says [1] for the first of the cited ids. */
-  | {
-      ok: true
-      answer: string
-      citedDocIds: string[]
-      sources: WorkspaceSource[]
-      /** What could be made of it. */
-      proposals?: ChatProposal[]
-      grounding?: ChatGrounding
-      /** The web pages it could draw on; the answer names them [W1]. */
-      researched?: WebResearchSource[]
-      cached?: true
-    }
-  | { ok: false; error: string; needsApiKey?: true; sources: [] }
-
 export const workspace = {
   ask: call<(question: string, history?: AskedBefore[]) => WorkspaceAnswer>([string, optional(any)]),
   askStream: {

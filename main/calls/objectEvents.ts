@@ -3,8 +3,8 @@ import type { WriteOrigin } from '../../shared/records/common.ts'
 import type { Node } from '../../shared/records/node.ts'
 import type { Widget } from '../../shared/records/widget.ts'
 import { emitObjectEvent, isNews, markReviewed } from '../db/events.ts'
+import type { ShownChange } from '../db/notices.ts'
 import { byOrigin } from '../db/origin.ts'
-import type { ShownChange } from '../db/shown.ts'
 import { inTransaction } from '../db/statements.ts'
 
 /** The write and the events about it reach the disk together. */

@@ -1,7 +1,7 @@
 // Reads the rows of the node tree, with the attributes that only work items use.
 import { isAscii } from 'node:buffer'
 import type { Node } from '../../shared/records/node.ts'
-import { WORK_ITEM_COLUMNS } from '../../shared/records/workItem.ts'
+import { WORK_ITEM_COLUMNS } from '../../shared/records/workItemColumns.ts'
 import { sql, sqlValue } from './statements.ts'
 
 export type NodeRow = Readonly<Record<string, unknown>>

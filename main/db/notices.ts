@@ -1,7 +1,19 @@
 // Tells the rest of the core what changed in the records, so that the database leans on no bridge and no index.
 // Notices go out after the current work: many changes of one thing in one go are one notice.
+import type { Widget } from '../../shared/records/widget.ts'
 import { isSyncApply } from './origin.ts'
-import type { ShownChange } from './shown.ts'
+
+export type RecordType = 'table' | 'document'
+export type ShowingWidget = Pick<Widget, 'id' | 'taskId' | 'kind' | 'title'>
+export interface ShownChange {
+  type: RecordType
+  /** The live widgets that show it, on any desk. */
+  widgets: readonly ShowingWidget[]
+  /** When it was last written. */
+  at: number
+  /** Another device wrote it, and what runs by itself has run there. */
+  isReceived: boolean
+}
 
 export interface Notices {
   /** A widget's text, or whether it is in the trash. Search reads it again. */

@@ -1,9 +1,8 @@
 // Tables and documents are records of their own, which work widgets show. Who shows one is asked here, and a change of one is told here as
 // a change of those widgets: at once, and then no more than once a second, however fast somebody writes.
 import { FIGURE_KINDS } from '../../shared/charts/shownFigures.ts'
-import type { Widget } from '../../shared/records/widget.ts'
 import { databaseIsOpen, onDatabaseClose } from './database.ts'
-import { notify, onNotice } from './notices.ts'
+import { notify, onNotice, type RecordType, type ShowingWidget, type ShownChange } from './notices.ts'
 import { asSyncApply } from './origin.ts'
 import { SHOWS_RECORD } from './schema/core.ts'
 import { sql, sqlValue } from './statements.ts'
@@ -13,18 +12,6 @@ const PACE_MS = 1000
 const SLICE_MS = 8
 /** Nobody reads the dates of lists more finely, and each write waits for the disk. */
 const FINEST_DATE_MS = 5000
-
-type RecordType = 'table' | 'document'
-export type ShowingWidget = Pick<Widget, 'id' | 'taskId' | 'kind' | 'title'>
-export interface ShownChange {
-  type: RecordType
-  /** The live widgets that show it, on any desk. */
-  widgets: readonly ShowingWidget[]
-  /** When it was last written. */
-  at: number
-  /** Another device wrote it, and what runs by itself has run there. */
-  isReceived: boolean
-}
 
 const SHOWING = 'SELECT id, task_id AS taskId, kind, title FROM widgets WHERE trashed_at IS NULL AND'
 

@@ -1,9 +1,9 @@
 // Where two people wrote at once and their words did not go together, both hear of it.
 import type { EditTimes, SyncItem } from '../../shared/sync/items.ts'
-import type { Written } from './afterApply.ts'
 import { textColumn } from './bases.ts'
 import type { Joined } from './mergeWritten.ts'
 import type { Row } from './rows.ts'
+import type { Written } from './written.ts'
 
 /** In the times of a row: when this last happened. It travels with them. */
 export const APART = 'apart'

@@ -1,7 +1,7 @@
 // Notes in the history of the workspace that something was changed on another device: once an object and hour, and not for what is
 // new here, since events are kept for good.
 import { emitObjectEvent } from '../db/events.ts'
-import type { Written } from './afterApply.ts'
+import type { Written } from './written.ts'
 
 const AGAIN_AFTER_MS = 3_600_000
 const noted = new Map<string, number>()

@@ -1,6 +1,6 @@
 // Work items as other devices send them. Only rows of work items are ever written: an id may name a desk here.
 import { isObject, PERSONAL_ORG_ID } from '../../shared/records/common.ts'
-import { WORK_ITEM_COLUMNS } from '../../shared/records/workItem.ts'
+import { WORK_ITEM_COLUMNS } from '../../shared/records/workItemColumns.ts'
 import { normalizeAssigneeIds } from '../../shared/workItems/assignees.ts'
 import { canonicalIntentClass } from '../../shared/workItems/intents.ts'
 import { statusForWorkItemState, WORK_ITEM_SCHEMA_EPOCH } from '../../shared/workItems/states.ts'

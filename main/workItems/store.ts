@@ -2,7 +2,7 @@
 
 import { newId } from '../../shared/newId.ts'
 import type { WorkItem } from '../../shared/records/workItem.ts'
-import { WORK_ITEM_COLUMNS } from '../../shared/records/workItem.ts'
+import { WORK_ITEM_COLUMNS } from '../../shared/records/workItemColumns.ts'
 import { normalizeAssigneeIds } from '../../shared/workItems/assignees.ts'
 import { DAY_MS, parseDueValue, storedDue } from '../../shared/workItems/due.ts'
 import { canonicalIntentClass, DEFAULT_INTENT_CLASS } from '../../shared/workItems/intents.ts'

@@ -3,7 +3,7 @@ import { createReadStream, existsSync } from 'node:fs'
 import { Readable } from 'node:stream'
 import { Zip, ZipDeflate, ZipPassThrough } from 'fflate'
 import type { Service } from '../context.ts'
-import { Reply } from '../http.ts'
+import { Reply } from '../reply.ts'
 import { refusal } from './closing.ts'
 
 const MOST_BYTES = 2 ** 30

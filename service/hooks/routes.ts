@@ -2,8 +2,9 @@
 // until one of them has put it into its widget.
 import { randomUUID } from 'node:crypto'
 import { accountRoom, type Service } from '../context.ts'
-import { Reply, type Routes, route } from '../http.ts'
+import { type Routes, route } from '../http.ts'
 import { listOf, text, wellFormed, words } from '../input.ts'
+import { Reply } from '../reply.ts'
 import { Refusal } from '../rights.ts'
 import { hashToken, newToken } from '../secrets.ts'
 

@@ -1,7 +1,7 @@
 // The page around what was shared: who it is from, how to take it along, and the desk as it lies.
 import { createHash } from 'node:crypto'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
-import { Reply } from '../http.ts'
+import { Reply } from '../reply.ts'
 import type { DeskView, ShownColumn, ShownDesk, ShownShare } from './desks.ts'
 import { iconOf, LOCK, MARK, STYLE } from './style.ts'
 import type { ShownWidget } from './widgets.ts'

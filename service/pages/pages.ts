@@ -1,7 +1,7 @@
 // Pages for browsers: links, usable desks and live desks, as finished HTML.
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { perService } from '../context.ts'
-import { Reply } from '../http.ts'
+import { Reply } from '../reply.ts'
 import { Refusal } from '../rights.ts'
 import { hashToken } from '../secrets.ts'
 import { linksOf } from '../sharing/links.ts'

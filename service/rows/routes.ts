@@ -1,8 +1,9 @@
 // The rows of the three scopes, and the bytes of their files.
 import type { Service } from '../context.ts'
 import { describedIn, pieceIn, SHARED_FILE, startIn } from '../files.ts'
-import { type Asked, jsonReply, type Routes, route } from '../http.ts'
+import { type Asked, type Routes, route } from '../http.ts'
 import { json, maybe, text, whole } from '../input.ts'
+import { jsonReply } from '../reply.ts'
 import { deskPeopleOf } from '../sharing/deskPeople.ts'
 import { type Change, itemsOf, type Seen } from './items.ts'
 import { noticesOf } from './notices.ts'

@@ -1,5 +1,5 @@
 // The node tree: rooms and plans (folders), desks and focus tasks (tasks), and work items as its leaves.
-import type { WorkItemAttributes } from './workItem.ts'
+import type { WorkItemAttributes } from './workItemColumns.ts'
 
 export const NODE_KINDS = ['folder', 'task', 'task-item', 'work_item'] as const
 export type NodeKind = (typeof NODE_KINDS)[number]

@@ -1,7 +1,8 @@
 // Answers a question from what the user has in the workspace, or in one open document, and tells what the answer rests on.
-import type { AskedBefore, OpenDocument, WorkspaceAnswer } from '../../../bridge/families/workspace.ts'
+import type { AskedBefore, OpenDocument } from '../../../bridge/families/workspace.ts'
 import { extractJson, parseLoosely } from '../../../shared/assistant/looseJson.ts'
 import type { ChatProposal } from '../../../shared/assistant/types.ts'
+import type { WorkspaceAnswer } from '../../../shared/assistant/workspaceAnswer.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { type AskedQuestion, lookupAnswer, storeAnswer } from '../../knowledge/answers/index.ts'

@@ -1,5 +1,6 @@
 // The columns that only work items use, what this device keeps about them, and their notices and signals.
-import { LEGACY_INTENT_CLASS_MAP, WORK_ITEM_COLUMNS } from '../../../shared/records/workItem.ts'
+import { LEGACY_INTENT_CLASS_MAP } from '../../../shared/records/workItem.ts'
+import { WORK_ITEM_COLUMNS } from '../../../shared/records/workItemColumns.ts'
 import { NODE_KIND_CHECK } from './core.ts'
 import { type Db, ensureColumns, findCheck, hasTable, rebuildTable, tableColumns, tableDefinition } from './tools.ts'
 

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { WorkspaceAnswer } from '../../../bridge/families/workspace.ts'
 import type { LocalAiStatus } from '../../../shared/ai/status.ts'
+import type { WorkspaceAnswer } from '../../../shared/assistant/workspaceAnswer.ts'
 import type { KnowledgeEntry } from '../../../shared/records/knowledge.ts'
 import type { SearchHit } from '../../../shared/records/searchHit.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'

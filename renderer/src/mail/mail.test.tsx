@@ -254,6 +254,21 @@ test('nothing is sent before it was confirmed, and every edit asks again', async
   expect(splitAddresses('"Lee, Bo" <bo@x.org>,\n a@x.org;; ')).toEqual(['"Lee, Bo" <bo@x.org>', 'a@x.org'])
 })
 
+test('people who have written are found by their name, and an address that is written out stays as it is', () => {
+  useMailStore.setState({
+    messages: [item(1, { fromName: 'Helen Brackett', fromAddress: 'helen@x.org' }), item(2, { fromAddress: 'info@a.com.au' })],
+  })
+  render(<ComposeDialog draft={{}} onClose={() => {}} onSent={() => {}} />)
+  const to = screen.getByLabelText<HTMLInputElement>('To')
+  const write = (value: string) => {
+    fireEvent.change(to, { target: { value } })
+    fireEvent.keyDown(to, { key: 'Tab' })
+    return to.value
+  }
+  expect(write('brack')).toBe('Helen Brackett <helen@x.org>, ')
+  expect(write('Helen Brackett <helen@x.org>, info@a.com')).toBe('Helen Brackett <helen@x.org>, info@a.com')
+})
+
 test('a message that is being written is still there after a look elsewhere, and after a restart', async () => {
   const quoted = '\n\nOn Monday, Bo wrote:\n> Hi\n'
   useMailStore.getState().startCompose({ to: ['bo@example.org'], subject: 'Re: Kiln', text: quoted })

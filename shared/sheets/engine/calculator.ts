@@ -7,10 +7,10 @@ import { type Area, ArrayBlock, type Block } from './blocks.ts'
 import { type ChangedCell, findChanges, type Workbook } from './changes.ts'
 import { PENDING, UNREAD } from './column.ts'
 import { Formulas, formulaStart } from './formulas.ts'
-import { findAll, findExact, findNearest, type LookupKey } from './lookup.ts'
+import { findAll, findExact, findNearest } from './lookup.ts'
+import type { LookupKey, RangeTotals } from './ranges.ts'
 import { type Cells, Run, WAITING } from './run.ts'
 import { Spills } from './spills.ts'
-import type { RangeTotals } from './tab.ts'
 import { Tab } from './tab.ts'
 
 export interface CalculatorOptions {

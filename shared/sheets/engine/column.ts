@@ -1,7 +1,7 @@
 // One column of computed values in flat arrays, with the formulas that stand in it and those that read from it.
 import { type Content, FormulaError } from '../values.ts'
-import type { ColumnLookup } from './lookup.ts'
 import { RangeIndex } from './rangeIndex.ts'
+import type { ColumnLookup } from './ranges.ts'
 
 export const UNREAD = 0
 export const BLANK = 1

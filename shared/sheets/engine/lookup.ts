@@ -3,23 +3,14 @@ import { readAmount } from '../numbers.ts'
 import { type Content, FormulaError, toText, type Value } from '../values.ts'
 import type { Area } from './blocks.ts'
 import { type Column, NUMBER, UNREAD } from './column.ts'
+import type { ColumnLookup, LookupKey } from './ranges.ts'
 import type { Tab } from './tab.ts'
-
-export type LookupKey = number | string
 
 /** Values that a lookup takes for the same have the same key: without regard to case, and 5 like "5". */
 export function lookupKey(value: Value): LookupKey {
   if (typeof value === 'number') return value
   if (typeof value === 'boolean') return toText(value).toLowerCase()
   return readAmount(value) ?? value.toLowerCase()
-}
-
-export interface ColumnLookup {
-  version: number
-  from: number
-  to: number
-  /** Undefined until the column is searched a second time without a change. */
-  places: Map<LookupKey, number | number[]> | undefined
 }
 
 const keyOf = (content: Content): LookupKey | undefined =>

@@ -1,5 +1,5 @@
 // The parts of a formula: constants, cells, ranges, names and calls.
-import type { Arguments, SheetFunction } from '../functions/index.ts'
+import type { Arguments, SheetFunction } from '../functions/define.ts'
 import type { RangeNode, RefNode } from '../language/parse.ts'
 import { type Content, contentValue, FormulaError, fail, failWith, type Value } from '../values.ts'
 import { type Area, ArrayBlock, Block } from './blocks.ts'

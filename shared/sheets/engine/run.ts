@@ -1,8 +1,7 @@
 // What a formula sees while it is computed: the cells, where it stands itself, the names bound around it, and its budget.
 import { type Content, contentValue, FormulaError, fail, TOO_LONG, type Value } from '../values.ts'
 import { type Area, ArrayBlock, type Block } from './blocks.ts'
-import type { LookupKey } from './lookup.ts'
-import type { RangeTotals } from './tab.ts'
+import type { LookupKey, RangeTotals } from './ranges.ts'
 
 /** Thrown when a cell is read that is not computed yet; the calculator computes it and begins again. */
 export const WAITING = Symbol('waiting')

@@ -6,23 +6,8 @@ import { type Content, displayText, FormulaError, readTime } from '../values.ts'
 import { type Area, Block } from './blocks.ts'
 import { BLANK, Column, NUMBER, OTHER, PENDING, UNREAD } from './column.ts'
 import { RangeIndex } from './rangeIndex.ts'
+import type { RangeTotals } from './ranges.ts'
 import { WAITING } from './run.ts'
-
-/** Everything that sums and counts ask of a range, gathered in one pass. */
-export interface RangeTotals {
-  sum: number
-  /** What the sum has lost so far to rounding. */
-  rest: number
-  numbers: number
-  least: number
-  greatest: number
-  /** Of texts such as "8:30", in days, and how many there are. */
-  time: number
-  times: number
-  /** The first error in reading order. */
-  error: FormulaError | undefined
-  filled: number
-}
 
 const NOTHING: RangeTotals = {
   sum: 0,

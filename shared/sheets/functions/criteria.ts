@@ -1,5 +1,6 @@
 // Criteria as people write them: ">5", "<>", "apple*", a number. They look for texts without regard to case.
-import { type LookupKey, lookupKey } from '../engine/lookup.ts'
+import { lookupKey } from '../engine/lookup.ts'
+import type { LookupKey } from '../engine/ranges.ts'
 import { compareNumbers, readAmount, readWrittenAmount } from '../numbers.ts'
 import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, toText } from '../values.ts'
 

@@ -1,8 +1,9 @@
 // Answers a typed question from the user's own material while it is being written, and offers what could be made of it.
 import { type FormEvent, useEffect, useRef, useState } from 'react'
-import type { AskedBefore, WorkspaceSource } from '../../../../bridge/families/workspace.ts'
+import type { AskedBefore } from '../../../../bridge/families/workspace.ts'
 import type { WebResearchSource } from '../../../../shared/ai/research.ts'
 import type { AppliedProposal, ChatGrounding, ChatProposal } from '../../../../shared/assistant/types.ts'
+import type { WorkspaceSource } from '../../../../shared/assistant/workspaceAnswer.ts'
 import { newId } from '../../../../shared/newId.ts'
 import { RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'

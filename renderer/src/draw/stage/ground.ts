@@ -1,7 +1,6 @@
 // The sheets of the artboards, below the drawing.
 import type { DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
-import { fillAttributes } from '../../../../shared/draw/render/paint.ts'
-import type { Picture } from '../../../../shared/draw/render/picture.ts'
+import { fillAttributes, type Picture } from '../../../../shared/draw/render/paint.ts'
 import { elementOf } from './elements.ts'
 
 /** Behind an artboard without a ground of its own. */

@@ -2,7 +2,8 @@
 import type { DrawDocV2, DrawGroup, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { allArtboardsBox } from '../../../../shared/draw/ops/artboards.ts'
 import { parentsMatrix } from '../../../../shared/draw/ops/tree.ts'
-import { type Picture, pictureOf } from '../../../../shared/draw/render/picture.ts'
+import type { Picture } from '../../../../shared/draw/render/paint.ts'
+import { pictureOf } from '../../../../shared/draw/render/picture.ts'
 import { elementOf } from './elements.ts'
 
 /** Their live content can stand in one place only. */

@@ -1,7 +1,7 @@
 // The written answer above the results, with what it rests on.
 import { useState } from 'react'
-import type { WorkspaceAnswer } from '../../../../bridge/families/workspace.ts'
 import type { AppliedProposal, CitedSource } from '../../../../shared/assistant/types.ts'
+import type { WorkspaceAnswer } from '../../../../shared/assistant/workspaceAnswer.ts'
 import { GroundedAnswerText, GroundingNote, ProposalCardList, showCitedSource, sourceLook, sourceTarget } from '../../assistant/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'

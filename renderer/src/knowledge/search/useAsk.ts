@@ -1,6 +1,6 @@
 // One written answer at a time. A newer question, or another word in the old one, makes a late answer worthless.
 import { useCallback, useRef, useState } from 'react'
-import type { WorkspaceAnswer } from '../../../../bridge/families/workspace.ts'
+import type { WorkspaceAnswer } from '../../../../shared/assistant/workspaceAnswer.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import { LEAST_LETTERS } from './useSearch.ts'
 

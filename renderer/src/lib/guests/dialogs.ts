@@ -47,7 +47,9 @@ export function isInSight(element: HTMLElement): boolean {
 /** A box would take their words, and their Enter for an answer. What is pressed within another page nobody here can tell. */
 export function isWritingBeside(element: HTMLElement): boolean {
   const active = document.activeElement
-  return isEditableTarget(active) || (active !== element && active?.localName === 'iframe')
+  if (!(active instanceof HTMLElement) || active === element) return false
+  // One that has left the screen may hold the keyboard for a while.
+  return isEditableTarget(active) || (active.localName === 'iframe' && isInSight(active))
 }
 
 export async function answerDialog(event: SiteDialog, element: HTMLElement, address: string): Promise<void> {

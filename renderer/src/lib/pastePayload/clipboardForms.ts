@@ -1,6 +1,4 @@
 // Reads what a paste or a drop brings into forms, the richest first.
-import { CELLS_TYPE } from '../../../../shared/interchange/cells/block.ts'
-import { DRAWING_TYPE } from '../../../../shared/interchange/drawingType.ts'
 import {
   type ClipboardForm,
   type ClipboardOffer,
@@ -18,22 +16,7 @@ import type { CellFormat, Merge } from '../../../../shared/sheets/body.ts'
 import { dataAddressOf } from '../link/dataAddressOf.ts'
 import { looksOfCell } from './cellLooks.ts'
 import { copiedDrawingIn } from './copiedDrawing.ts'
-import { WIDGETS_TYPE } from './copiedWidgets.ts'
-
-export const ELEMENTS_TYPE = 'application/x-ombrix-elements'
-export const DESIGN_TYPE = 'application/x-ombrix-design'
-export const DIAGRAM_TYPE = 'application/x-ombrix-diagram'
-
-/** What our own editors add to a copy, as it came. An editor joins with a type of its own here and its reader in `ownForms.ts`. */
-const OWN_TYPES = {
-  drawing: DRAWING_TYPE,
-  design: DESIGN_TYPE,
-  elements: ELEMENTS_TYPE,
-  diagram: DIAGRAM_TYPE,
-  cells: CELLS_TYPE,
-  widgets: WIDGETS_TYPE,
-} as const
-export type OwnTexts = { readonly [Form in keyof typeof OWN_TYPES]?: string }
+import { ELEMENTS_TYPE, OWN_TYPES, type OwnTexts } from './ownTypes.ts'
 
 /** What the event held; read at once, since the browser empties it when the event is over. */
 export interface ClipboardInput {

@@ -10,8 +10,8 @@ import { EDITOR_NAMES } from '../../../../shared/interchange/offers/formsOfBody.
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { isSlideElement } from '../../../../shared/slides/deck.ts'
 import { diagramAtCorner } from '../../../../shared/snippets/corner.ts'
-import type { OwnTexts } from './clipboardForms.ts'
 import { offerOfBody } from './offerOfBody.ts'
+import type { OwnTexts } from './ownTypes.ts'
 
 const objectOf = (text: string | undefined): Record<string, unknown> | null => {
   const value = text ? parseJson(text) : null

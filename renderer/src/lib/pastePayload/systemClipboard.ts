@@ -2,8 +2,9 @@
 // forms, and pictures of other programs.
 import { CELLS_TYPE } from '../../../../shared/interchange/cells/block.ts'
 import { api } from '../api/index.ts'
-import { type ClipboardInput, DESIGN_TYPE, DIAGRAM_TYPE, ELEMENTS_TYPE } from './clipboardForms.ts'
+import type { ClipboardInput } from './clipboardForms.ts'
 import { WIDGETS_TYPE } from './copiedWidgets.ts'
+import { DESIGN_TYPE, DIAGRAM_TYPE, ELEMENTS_TYPE } from './ownTypes.ts'
 import { parseDataUrl } from './storePictures.ts'
 
 const EMPTY: ClipboardInput = { text: '', html: '', pictures: [] }

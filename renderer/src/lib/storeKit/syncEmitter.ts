@@ -4,7 +4,7 @@ import type { FileEntry } from '../../../../shared/records/file.ts'
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import type { Cells, Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget, WidgetLink } from '../../../../shared/records/widget.ts'
-import type { WorkItemAttributes } from '../../../../shared/records/workItem.ts'
+import type { WorkItemAttributes } from '../../../../shared/records/workItemColumns.ts'
 
 export type WidgetFields = Partial<Pick<Widget, 'content' | 'title' | 'color' | 'status' | 'zIndex'>>
 export interface TimeBlockPatch {

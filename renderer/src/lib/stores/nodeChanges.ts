@@ -1,6 +1,6 @@
 // Every change of rooms, desks and work items is told here once, by whoever wrote it. Replication and the lists of work items listen.
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
-import type { WorkItemAttributes } from '../../../../shared/records/workItem.ts'
+import type { WorkItemAttributes } from '../../../../shared/records/workItemColumns.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { emitNodeAttrs, emitNodeCreate, emitNodeDelete, emitNodeParent, emitNodeRestore, emitNodeTitle } from '../storeKit/syncEmitter.ts'
 

@@ -1,6 +1,7 @@
 // The user's work items as the window knows them. Every change the window makes to one goes through here.
 import type { NodePatch } from '../../../../shared/records/node.ts'
-import { WORK_ITEM_COLUMNS, type WorkItem, type WorkItemAttributes } from '../../../../shared/records/workItem.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { WORK_ITEM_COLUMNS, type WorkItemAttributes } from '../../../../shared/records/workItemColumns.ts'
 import { normalizeAssigneeIds, parseAssigneeIds } from '../../../../shared/workItems/assignees.ts'
 import { parseDueValue } from '../../../../shared/workItems/due.ts'
 import { canonicalIntentClass, DEFAULT_INTENT_CLASS } from '../../../../shared/workItems/intents.ts'

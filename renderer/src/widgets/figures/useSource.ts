@@ -3,7 +3,9 @@ import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { computeMetric, type MetricBinding, type MetricResult } from '../../../../shared/charts/metric.ts'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
+import { givenTitle } from '../../lib/widgetKinds.ts'
 
 const NO_ROWS: readonly TableRow[] = []
 
@@ -55,7 +57,7 @@ export function useMeasured(binding: MetricBinding | undefined): Source & { resu
   return { ...source, result }
 }
 
-/** Every table there is, read again each time somebody is about to choose one. */
+/** Every table there is, read again each time somebody is about to choose one. The desk tells apart what has no name of its own. */
 export function useTableChoices(isWanted: boolean): readonly Table[] {
   const [tables, setTables] = useState<readonly Table[]>([])
   useEffect(() => {
@@ -77,5 +79,10 @@ export function useTableChoices(isWanted: boolean): readonly Table[] {
       isCurrent = false
     }
   }, [isWanted])
-  return tables
+  return tables.map((table) => {
+    const { nodes } = useNodeStore.getState()
+    const desk = nodes.find(({ id }) => id === table.taskId)?.title.trim()
+    const title = givenTitle(table.title) || 'Table'
+    return { ...table, title: desk ? `${title} — ${desk}` : title }
+  })
 }

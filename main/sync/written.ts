@@ -1,0 +1,15 @@
+// One row as another device has left it here.
+import type { RowValues, SyncItemType } from '../../shared/sync/items.ts'
+
+export interface Written {
+  type: SyncItemType
+  id: string
+  values: RowValues
+  before: RowValues | null
+  /** It came with a shared desk, which brings no documents. */
+  fromDesk: boolean
+  /** A single edit of a widget: that of its file comes beside it or with the rows. The file as it is would take it back. */
+  isAhead?: boolean
+  /** Words of two people did not go together, which has not been told here yet. */
+  isApart?: boolean
+}
