@@ -15,7 +15,6 @@ test('suggested tags are taken one by one, and are known as suggestions', async 
         return [...tags]
       },
       allTags: () => tags.map(({ tag }) => ({ tag, count: 1 })),
-      untaggedEntries: () => [],
     },
     files: {
       suggestTags: () => ({

@@ -1,7 +1,11 @@
 // Documents that begin with their headings in place.
 import { markdownToPage } from '../../../../shared/markdown/markdownToPage.ts'
+import { newId } from '../../../../shared/newId.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import { createSheet } from '../../../../shared/sheets/body.ts'
+import { findStarterSlide } from '../../../../shared/slides/starters.ts'
+import { resolveTheme } from '../../../../shared/slides/themes.ts'
+import type { SlideDeck } from '../../../../shared/slides/types.ts'
 
 export interface OfficeTemplate {
   docType: DocType
@@ -32,6 +36,28 @@ function table(label: string, rows: readonly (readonly string[])[]): OfficeTempl
   }
 }
 
+/** Made of the slides that the editor offers one by one. */
+function deck(label: string, preview: readonly string[], starters: readonly string[]): OfficeTemplate {
+  return {
+    docType: 'slides',
+    label,
+    preview,
+    body(): SlideDeck {
+      const theme = resolveTheme(null)
+      const slides = starters.map((id) => ({
+        id: newId(),
+        notes: '',
+        layout: 'title-content',
+        elements: findStarterSlide(id)?.build(theme) ?? [],
+        transition: 'none',
+        background: { type: 'solid' as const, color: theme.background },
+        schemaVersion: 2 as const,
+      }))
+      return { slides, theme: theme.id, schemaVersion: 2 }
+    },
+  }
+}
+
 export const OFFICE_TEMPLATES: readonly OfficeTemplate[] = [
   page(
     'Meeting notes',
@@ -51,4 +77,7 @@ export const OFFICE_TEMPLATES: readonly OfficeTemplate[] = [
     ['Total', '=SUM(B2:B4)', '=SUM(C2:C4)', '=B5-C5'],
   ]),
   table('Contact list', [['Name', 'Organisation', 'Mail', 'Phone', 'Last spoken']]),
+  deck('Presentation', ['Title', 'Agenda', 'Section', 'Points'], ['cover', 'agenda', 'section', 'bullets', 'closing']),
+  deck('Results', ['Title', '87%', 'Before, after', 'Points'], ['cover', 'bignumber', 'comparison', 'bullets', 'closing']),
+  deck('Picture story', ['Title', 'Picture', 'Picture', '“Quote”'], ['cover', 'image-caption', 'image-caption', 'quote', 'closing']),
 ]

@@ -35,7 +35,7 @@ export function BarDropdownMenu({ showLabel = true, valueLabel, items, width, ba
         style={width ? { width } : undefined}
         onMouseDown={keepFocus}
         onClick={(event) => setOpen(open ? null : event.detail ? 'pointer' : 'keys')}
-        {...controlAttributes(control, state, 'menu')}
+        {...controlAttributes(control, state, 'menu', valueLabel)}
       >
         {control.icon && !bare && <SymbolIcon name={control.icon} size={16} />}
         {words !== undefined && <span className={styles.value}>{words}</span>}

@@ -33,6 +33,7 @@ export function FontPicker(props: FontPickerProps) {
   const anchor = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState(false)
   const name = extra.find((entry) => entry.value === value)?.label ?? (value ? ensureOfficeFont(value) : 'Default')
+  const shown = mixed ? 'Mixed' : name
   return (
     <>
       <button
@@ -44,9 +45,9 @@ export function FontPicker(props: FontPickerProps) {
         style={{ width, ...(value && !mixed && { fontFamily: value }) }}
         onMouseDown={keepFocus}
         onClick={() => setOpen(!open)}
-        {...controlAttributes(control, state, 'menu')}
+        {...controlAttributes(control, state, 'menu', shown)}
       >
-        <span className={bar.value}>{mixed ? 'Mixed' : name}</span>
+        <span className={bar.value}>{shown}</span>
         <SymbolIcon name="arrow_drop_down" size={16} className={bar.arrow} />
       </button>
       {open && (

@@ -37,9 +37,9 @@ export function useBarControl(control: BarControl, label = control.label): Contr
 /** Pressing a control leaves the focus and the selection of the editor where they are. */
 export const keepFocus = (event: { preventDefault: () => void }) => event.preventDefault()
 
-/** The attributes that every control has in common. */
-export const controlAttributes = (control: BarControl, state: ControlState, kind: string) => ({
-  'aria-label': state.tip.replace(/\.?\n/g, '. '),
+/** The attributes that every control has in common. `value`: the present choice, when the control shows that in place of its name. */
+export const controlAttributes = (control: BarControl, state: ControlState, kind: string, value?: string) => ({
+  'aria-label': [state.tip.replace(/\.?\n/g, '. '), value].filter(Boolean).join(': '),
   'data-tip': state.tip,
   'data-bar-kind': kind,
   'data-bar-semantic': control.semantic,

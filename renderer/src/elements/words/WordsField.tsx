@@ -8,6 +8,7 @@ import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { emptyWords } from '../../../../shared/slides/shapeWords.ts'
 import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/types.ts'
+import { hearCaret, heardCaret } from '../../lib/richText/heardCaret.ts'
 import { SavePause } from '../../lib/savePause.ts'
 import { toggleMark } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
@@ -74,7 +75,7 @@ class Typing implements OpenWords {
     this.#view = new EditorView(
       { mount: place },
       {
-        state: EditorState.create({ doc, plugins: [keepsLooks, lineSigns(heights)] }),
+        state: EditorState.create({ doc, plugins: [heardCaret(), keepsLooks, lineSigns(heights)] }),
         attributes: { role: 'textbox', 'aria-label': 'Text', 'aria-multiline': 'true', spellcheck: 'true' },
         dispatchTransaction: (change) => this.#apply(change),
         handleKeyDown: (view, event) => {
@@ -177,6 +178,7 @@ class Typing implements OpenWords {
     if (!element) return
     const paragraphs = hasWords(element) ? element.paragraphs : this.#blank
     if (paragraphs === this.#known) return
+    hearCaret(this.#view)
     const { doc, tr } = this.#view.state
     const next = docOf(this.#isChanged ? mergeBodies(this.#known, paragraphsOf(doc), paragraphs) : paragraphs)
     this.#known = paragraphs

@@ -36,12 +36,10 @@ export interface FilesViewState extends FileBrowserState {
   smartFolders: SmartFolder[]
   activeSmart: SmartFolder | null
   smartEntries: FileEntry[]
-  untagged: FileEntry[]
   loadTrash(): Promise<void>
   restoreFromTrash(id: string): Promise<void>
   purge(id: string): Promise<void>
   loadTags(): Promise<void>
-  loadUntagged(): Promise<void>
   addTags(id: string, tags: readonly string[], source?: EntryTag['source']): Promise<void>
   removeTag(id: string, tag: string): Promise<void>
   openTag(tag: string): Promise<void>
@@ -114,9 +112,9 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
   }
   const parentOr = (parent: string | null | undefined) => (parent === undefined ? get().cwd : parent)
   const tagsChanged = async () => {
-    const { activeTag, loadTags, loadUntagged } = get()
+    const { activeTag, loadTags } = get()
     scheduleChangeNotice()
-    await Promise.all([loadTags(), loadUntagged()])
+    await loadTags()
     if (activeTag && get().activeTag === activeTag) set({ tagEntries: await api.fileManager.entriesByTag(activeTag) })
   }
 
@@ -149,7 +147,6 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     smartFolders: [],
     activeSmart: null,
     smartEntries: [],
-    untagged: [],
 
     async refresh() {
       const panel = useFilesPanelBrowserStore.getState()
@@ -173,9 +170,6 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
 
     async loadTags() {
       set({ tags: await api.fileManager.allTags() })
-    },
-    async loadUntagged() {
-      set({ untagged: await api.fileManager.untaggedEntries() })
     },
     async addTags(id, tags, source = 'user') {
       await api.fileManager.addTags(id, [...tags], source)

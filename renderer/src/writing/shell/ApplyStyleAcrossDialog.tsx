@@ -21,9 +21,7 @@ export function ApplyStyleAcrossDialog({ editor, capture, onClose }: ApplyStyleA
       onClose={onClose}
       actions={
         <>
-          <Button tone="plain" onClick={onClose}>
-            Cancel
-          </Button>
+          <Button onClick={onClose}>Cancel</Button>
           {items.length > 0 && (
             <Button
               tone="primary"
