@@ -200,7 +200,6 @@ export function fitInto(w: number, h: number, points: readonly Point[]): Point[]
   const [x, y] = [along(0, w), along(1, h)]
   return points.map((point) => [x(point[0]), y(point[1])])
 }
-export const fitPoly = (w: number, h: number, points: readonly Point[]): string => poly(fitInto(w, h, points))
 
 // Whole drawings for rows of one outline.
 
