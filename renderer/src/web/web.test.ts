@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import type { GuestPane } from '../lib/guests/panes.ts'
 import { unreadOf } from './apps/unread.ts'
-import { whereTo } from './view/AddressField.tsx'
+import { shortForm, whereTo } from './view/AddressField.tsx'
 import { createHistoryAdmission } from './view/admission.ts'
+import { answerSiteKey } from './view/siteKeys.ts'
 import { listSuggestions } from './view/suggestions.ts'
 
 test('a visit counts once, until some time has passed', () => {
@@ -38,6 +40,21 @@ test.each([
 ])('%j goes to %s', (typed, to) => {
   const found = whereTo(typed, 'duckduckgo')
   expect(to === 'http' ? found?.startsWith('http') : found).toBe(to === 'http' ? true : to)
+})
+
+test('an address shows whose it is, however much stands before that', () => {
+  expect(shortForm('https://www.kilns.example/glazes/')).toBe('kilns.example/glazes')
+  expect(shortForm('https://www.bank.example.account.check.somebody-else.example/sign-in')).toMatch(/^….*somebody-else\.example\/sign-in$/)
+})
+
+test('keys of a browser act on the site, and all others are shortcuts of the application', () => {
+  const done: unknown[] = []
+  const pane = { go: (step: string) => done.push(step), print: () => done.push('print'), zoom: (step: number) => done.push(step) }
+  const press = (key: string, hasField = true) =>
+    answerSiteKey(pane as unknown as GuestPane, key, { goToAddress: () => hasField, find: () => done.push('find') })
+  expect(['A-ArrowLeft', 'F5', 'C-f', 'C-p', 'C-=', 'C-0', 'C-l'].every((key) => press(key))).toBe(true)
+  expect(done).toEqual(['back', 'reload', 'find', 'print', 1, 0])
+  expect([press('C-k'), press('Escape'), press('C-l', false)]).toEqual([false, false, false])
 })
 
 test('an outer label already counts what it holds', () => {

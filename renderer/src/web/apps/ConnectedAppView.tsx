@@ -69,7 +69,7 @@ function Site({ app }: { app: ConnectedApp }) {
       settle.current = setTimeout(() => pane.current && void observeSignIn(pane.current, app.id, title), SETTLE_MS)
     },
   })
-  const { title, can, loading, go } = browser
+  const { address, title, can, loading, go } = browser
   // Each page once, when it stands, and when an entry is bound to the open page.
   const tried = useRef('')
   useEffect(() => {
@@ -92,8 +92,8 @@ function Site({ app }: { app: ConnectedApp }) {
         <div>
           <h1>{app.title}</h1>
           <p>
-            {title && `${title} · `}
-            {hostOf(app.url)}
+            {hostOf(address || app.url)}
+            {title && ` · ${title}`}
           </p>
         </div>
         <IconButton icon="arrow_back" label="Back" disabled={!can.back} onClick={() => go('back')} />

@@ -18,15 +18,21 @@ async function goTo(slotId: string): Promise<void> {
   useWidgetStore.getState().focusOn(slotId)
 }
 
+let told: { slotId: string; notice: unknown } | null = null
+
+/** Its user is back. */
+export function endFilmingNotice(slotId: string): void {
+  if (told?.slotId !== slotId) return
+  if (useNoticeStore.getState().notice === told.notice) useNoticeStore.getState().clear()
+  told = null
+}
+
 export function tellOfFilming(slotId: string, pane: GuestPane, isAway: () => boolean): void {
   if (!pane.films()) return
   setTimeout(() => {
     if (!isAway() || !pane.films()) return
     const host = URL.parse(pane.address())?.host ?? 'A site'
-    const back = () => {
-      useNoticeStore.getState().clear()
-      void goTo(slotId)
-    }
-    showNotice({ text: `${host} may still see and hear you.`, icon: 'videocam', action: { label: 'Back to it', run: back } })
+    showNotice({ text: `${host} may still see and hear you.`, icon: 'videocam', action: { label: 'Back to it', run: () => goTo(slotId) } })
+    told = { slotId, notice: useNoticeStore.getState().notice }
   }, SETTLED_MS)
 }

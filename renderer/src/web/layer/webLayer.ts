@@ -8,7 +8,7 @@ import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { onWidgetChange } from '../../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isDriven } from '../agent/runs.ts'
-import { tellOfFilming } from './filming.ts'
+import { endFilmingNotice, tellOfFilming } from './filming.ts'
 import { isPlaying, type Place, readPlace, restAfter, returnTo } from './rest.ts'
 
 export interface LayerPage {
@@ -75,6 +75,7 @@ export function claimWebLayerPage(
   if (page.parkedAt !== null) void page.pane.then((pane) => pane?.sleep(false)).catch(() => {})
   page.parkedAt = null
   page.stopResting()
+  endFilmingNotice(slotId)
   page.placed = ''
   settleWheel(page)
   wake()
