@@ -5,7 +5,7 @@ import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { documentLook } from '../home/index.ts'
 import { api } from '../lib/api/index.ts'
 import { formatShortWeekday, formatTime, formatTimeAgo } from '../lib/dates.ts'
-import { Avatar } from '../lib/kit/Avatar.tsx'
+import { Avatar, colourOfPerson } from '../lib/kit/Avatar.tsx'
 import { Chip, type ChipProps } from '../lib/kit/Chip.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Row } from '../lib/kit/Row.tsx'
@@ -80,7 +80,7 @@ function Online() {
           const name = personName(peer)
           return (
             <div key={peer.accountId} className={styles.peer}>
-              <Avatar small name={name || 'teammate'} named={false} />
+              <Avatar small name={name || 'teammate'} colour={colourOfPerson(peer.handle || name)} named={false} />
               <span className={styles.who}>
                 {name}
                 <small>{peer.workingOn ?? PRESENCE[peer.status].label}</small>
