@@ -12,7 +12,6 @@ import { groupWithin, type Scope, scopeOfRow } from './scopes.ts'
 
 /** A document's desk, or the widget there that shows a file. */
 const placeOf = (scope: Scope, widgetId?: string) => (widgetId ? `${scope} ${widgetId}` : scope)
-const widgetAt = (place: string) => place.split(' ')[1]
 
 const OWN_ENTRY = `doc_id = ? AND org_id = '${PERSONAL_ORG_ID}'`
 export function isPlacedByPerson(documentId: string, scope: Scope, widgetId?: string): boolean {
@@ -36,32 +35,48 @@ export function notePlacings(): void {
       "SELECT id, 'desk:' || shared_root_id AS scope FROM documents WHERE needs_sync = 1 AND shared_root_id IS NOT NULL AND from_others = 0",
     ).all()
     for (const { id, scope } of documents) notePlace(id, scope)
-    const widgets = sql<[], { id: string; scope: Scope; file: string | null }>(
-      `SELECT w.id, ${scopeExpression('widget', 'w')} AS scope, (SELECT d.id FROM documents d WHERE d.id = substr(w.sync_group_id, 4)
+    const widgets = sql<[], Placed>(
+      `SELECT w.id, iif(w.trashed_at IS NULL, w.sync_group_id, NULL) AS "group", ${scopeExpression('widget', 'w')} AS scope, (SELECT d.id FROM documents d WHERE d.id = substr(w.sync_group_id, 4)
          AND w.sync_group_id GLOB 'wf:*' AND d.org_id = '${PERSONAL_ORG_ID}' AND w.trashed_at IS NULL) AS file
        FROM widgets w WHERE w.needs_sync = 1`,
     ).all()
-    forgetOldPlaces(new Map(widgets.map(({ id, scope, file }) => [id, `${file} ${placeOf(scope, id)}`])))
+    forgetOldPlaces(new Map(widgets.map((widget) => [widget.id, widget])))
     for (const { id, scope, file } of widgets) if (file && scope !== PERSONAL_ORG_ID) notePlace(file, scope, id)
   })
 }
 
-/** `now`: by the id of each changed widget, its file and place. One that never came here may be on its way from another device. */
-function forgetOldPlaces(now: ReadonlyMap<string, string>): void {
+interface Placed {
+  id: string
+  /** None in the trash. */
+  group: string | null
+  scope: Scope
+  /** The private one that it shows. */
+  file: string | null
+}
+/** `now`: each changed widget. One that never came here may be on its way from another device. */
+function forgetOldPlaces(now: ReadonlyMap<string, Placed>): void {
   const noted = sql<[], { file: string; place: string }>(
     'SELECT e.doc_id AS file, p.value AS place FROM zv_files e, json_each(e.placed_json) p WHERE e.placed_json IS NOT NULL',
   ).all()
   for (const { file, place } of noted) {
-    const id = widgetAt(place)
+    const [scope = '', id] = place.split(' ')
     if (!id) continue
-    const isOver = now.has(id) ? now.get(id) !== `${file} ${place}` : isDeleted(id)
-    if (isOver) forgetPlaces(place, file)
+    const widget = now.get(id)
+    // It came with its desk, and was not tied here yet: nobody has taken the file away.
+    const isUntied = widget?.scope === scope && widget.file === null && widget.group?.endsWith(`:${file}`)
+    if (isUntied) tie(id, toWidgetFileRef(file))
+    else if (widget ? widget.file !== file || widget.scope !== scope : isDeleted(id, scope)) forgetPlaces(place, file)
   }
 }
-const isDeleted = (widgetId: string) =>
-  sqlValue<[string], number>(
-    "SELECT 1 FROM sync_gone g WHERE g.type = 'widget' AND g.id = ? AND NOT EXISTS (SELECT 1 FROM widgets w WHERE w.id = g.id)",
-  ).get(widgetId) !== undefined
+const tie = (widgetId: string, group: string) =>
+  asSyncApply(() =>
+    sql('UPDATE widgets SET sync_group_id = @group WHERE id = @widgetId AND sync_group_id IS NOT @group').run({ widgetId, group }),
+  )
+/** That it left another scope may only be the first half of its way there. */
+const isDeleted = (widgetId: string, scope: string) =>
+  sqlValue<[string, string], number>(
+    "SELECT 1 FROM sync_gone g WHERE g.type = 'widget' AND g.id = ? AND g.scope = ? AND NOT EXISTS (SELECT 1 FROM widgets w WHERE w.id = g.id)",
+  ).get(widgetId, scope) !== undefined
 
 /** `place` may be a desk with all that stands there. */
 export function forgetPlaces(place: string, documentId?: string): void {
@@ -83,8 +98,6 @@ export function followPlacings(entry: RowValues, before: RowValues | null): void
     for (const [scope = '', id] of left.map((place) => place.split(' ')))
       if (isHere(scope, id))
         sql('UPDATE widgets SET sync_group_id = ? WHERE id = ? AND sync_group_id = ?').run(groupWithin(scope, group), id, group)
-    for (const [scope = '', id] of places.map((place) => place.split(' ')))
-      if (isHere(scope, id))
-        sql('UPDATE widgets SET sync_group_id = @group WHERE id = @id AND sync_group_id IS NOT @group').run({ id, group })
+    for (const [scope = '', id] of places.map((place) => place.split(' '))) if (isHere(scope, id)) tie(id ?? '', group)
   })
 }

@@ -10,6 +10,7 @@ import {
   uploadLiveFolderFile,
 } from '../../files/index.ts'
 import { onFlush } from '../../lib/link/flush.ts'
+import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { SavePause } from '../../lib/savePause.ts'
 import {
   emitFolderEntryCreate,
@@ -57,9 +58,14 @@ export function useLiveFolder(folderId: string) {
 
   useEffect(() => {
     if (!isSignedIn) return
-    const { openLive, closeLive } = useDocCollabStore.getState()
+    const { openLive, closeLive, refresh } = useDocCollabStore.getState()
     const { seed, applyAll, forget } = useLiveFolderEntriesStore.getState()
-    const ends = [onFolderEdits((of, edits) => of === folderId && applyAll(folderId, edits)), onFlush(save)]
+    const ends = [
+      onFolderEdits((of, edits) => of === folderId && applyAll(folderId, edits)),
+      onFlush(save),
+      // Whoever changes a person's rights, or ends sharing, closes their line, which comes back at once.
+      onRealtime('reconnect', () => void refresh()),
+    ]
     void openLive(folderId).then(() => {
       const state = useDocCollabStore.getState()
       if (state.meta?.id !== folderId) return
