@@ -2,13 +2,13 @@
 import { createHash } from 'node:crypto'
 import { parseLine, unfold } from '../../shared/ics/lines.ts'
 import type { IcsEvent } from '../../shared/ics/parse.ts'
+import { roomOfUid } from '../../shared/meetings/room.ts'
 import type { CalendarFile, CalendarFileEvent, InvitationAnswer, KnownEvent } from '../../shared/records/calendar.ts'
 import type { Result } from '../../shared/records/common.ts'
 import { sql } from '../db/statements.ts'
 import { daysAsHere, minutes, readMeeting } from './blocks.ts'
 import { midnightOf } from './calendars.ts'
 import { readFeed } from './feed.ts'
-import { MEETING_UID } from './invite.ts'
 
 const YEAR_MS = 31_557_600_000
 const MOST_EVENTS = 500
@@ -40,13 +40,9 @@ const rowsOf = (event: IcsEvent): Row[] =>
 
 /** Also the user's own meeting, when an invitation to it comes back. */
 const livingOfUid = (uid: string): Row[] =>
-  sql<[string, string, string], Row>(
-    `${ROWS} WHERE trashed_at IS NULL AND (file_uid = ? OR (? <> '' AND meeting_json ->> '$.roomId' = ?)) ORDER BY start_ms`,
-  ).all(uid, ...roomOf(uid))
-function roomOf(uid: string): [string, string] {
-  const room = uid.endsWith(MEETING_UID) ? uid.slice(0, -MEETING_UID.length) : ''
-  return [room, room]
-}
+  sql<[string, string | null], Row>(
+    `${ROWS} WHERE trashed_at IS NULL AND (file_uid = ? OR meeting_json ->> '$.roomId' = ?) ORDER BY start_ms`,
+  ).all(uid, roomOfUid(uid))
 
 /** Finds what stands on the calendar for each event of a file. */
 function findKnown(events: readonly IcsEvent[]): CalendarFileEvent[] {

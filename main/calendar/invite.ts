@@ -2,6 +2,7 @@
 import { chmod, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { localZone, tzOffsetMs } from '../../shared/ics/zones.ts'
+import { meetingUid } from '../../shared/meetings/room.ts'
 import { platform } from '../platform/contract.ts'
 import { wallStamp, zoneLines } from './zoneLines.ts'
 
@@ -26,9 +27,6 @@ export interface MeetingIcsEvent {
   sequence?: number
   cancelled?: boolean
 }
-
-/** After a meeting's room it is the name under which guests' calendars know it. */
-export const MEETING_UID = '@ombridesk'
 
 /** After the 28th, months without such a day have it on their last one. */
 function ruleOf(recurrence: string, startMs: number): string | null {
@@ -106,7 +104,7 @@ export async function addMeetingIcs({
   try {
     const joinUrl = `vellicor://meet?room=${encodeURIComponent(roomId)}`
     const text = buildMeetingIcs({
-      uid: `${roomId}${MEETING_UID}`,
+      uid: meetingUid(roomId),
       title: String(title ?? ''),
       startMs,
       durationMin: durationMin || 1,

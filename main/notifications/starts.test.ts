@@ -5,6 +5,7 @@ import { createCalendar, replaceEventsInWindow, updateCalendar } from '../calend
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
+import { beginningOf } from './starts.ts'
 import { runSweepOnce } from './sweep.ts'
 
 const NINE = new Date(2026, 11, 7, 9).getTime()
@@ -74,4 +75,6 @@ test('whoever looks at the window is told there, with the way in, and not by the
   expect(desktop.sent.filter(({ channel }) => channel === 'notifications:remind').map(({ values }) => values[0])).toMatchObject([
     { title: 'Client', body: 'Starts now.', about: 'time', joinUrl: 'https://call.example.org/1' },
   ])
+  const room = createTimeBlock({ title: 'Tea', startMs: NINE, durationMin: 30, meeting: { roomId: 'meet-a', invitees: [] } })
+  expect(beginningOf(room.id).joinUrl).toBe('ombrix://meet?room=meet-a')
 })

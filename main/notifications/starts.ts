@@ -1,5 +1,6 @@
 // Tells when something in the calendar begins: the user's own blocks, and the events of every calendar that is shown.
-import { isWholeDays, type TimeBlock } from '../../shared/records/timeBlock.ts'
+import { roomLinkFor } from '../../shared/meetings/room.ts'
+import { type BlockMeeting, isWholeDays, type TimeBlock } from '../../shared/records/timeBlock.ts'
 import type { Reminder } from '../../shared/workItems/notices.ts'
 import { getTimeBlock, listBlocksInRange } from '../calendar/blocks.ts'
 import { listEvents } from '../calendar/calendars.ts'
@@ -14,10 +15,16 @@ const LATE_MS = 2 * MINUTE
 /** Planned time is often named after what it is for. */
 export const titleOf = (taskId: string | null): string => (taskId && getNode(taskId)?.title) || ''
 
+/** Whoever meets at a place goes there. */
+function wayInto({ joinUrl, location, roomId }: BlockMeeting): string | null {
+  if (joinUrl) return joinUrl
+  return roomId && !location ? roomLinkFor(roomId) : null
+}
+
 /** When a block or an event begins, and the way into it, if one leads there. */
 export function beginningOf(id: string): Pick<Reminder, 'startMs' | 'joinUrl'> {
   const block = getTimeBlock(id)
-  if (block) return { startMs: block.startMs, joinUrl: block.meeting?.joinUrl ?? null }
+  if (block) return { startMs: block.startMs, joinUrl: block.meeting && wayInto(block.meeting) }
   const event = sql<[string], Pick<Reminder, 'startMs' | 'joinUrl'>>(
     'SELECT start_ms AS startMs, conference_url AS joinUrl FROM external_events WHERE id = ?',
   ).get(id)

@@ -50,10 +50,6 @@ function askOffset(utcMs: number, format: Intl.DateTimeFormat): number {
   }
 }
 
-/** Months count from 1; days and hours beyond their range roll over. */
-export const zonedToUtc = (y: number, mo: number, d: number, h: number, mi: number, s: number, tz: Zone): number =>
-  wallToUtc(Date.UTC(y, mo - 1, d, h, mi, s), tz)
-
 /** `wall`: a time of day read as if it were UTC. A time that occurs twice is the first; a skipped one takes the offset before the gap. */
 export function wallToUtc(wall: number, tz: Zone): number {
   const before = tzOffsetMs(wall - DAY, tz)

@@ -64,7 +64,8 @@ function meetingOf(form: Form, before: BlockMeeting | null | undefined): BlockMe
   if (!form.isMeeting) return null
   const { place, joinUrl, location, agenda, invitees } = form
   return {
-    roomId: before?.roomId ?? newMeetingRoomId(),
+    // Somebody else's appointment has no room here, until others are asked to come.
+    roomId: before?.roomId || (before && !invitees.length ? '' : newMeetingRoomId()),
     invitees: [...invitees],
     joinUrl: (place === 'link' && joinUrl.trim()) || null,
     location: (place === 'inperson' && location.trim()) || null,

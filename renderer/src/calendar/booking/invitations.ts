@@ -1,4 +1,6 @@
 // Invitations to a meeting by mail. They wait a little before they go, so that an undo can still hold them back.
+
+import { meetingUid, roomLinkFor } from '../../../../shared/meetings/room.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { MeetingInMail, OutgoingMail } from '../../../../shared/records/mail.ts'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
@@ -28,8 +30,6 @@ export interface SendingResult {
   noAccount: boolean
 }
 
-export const roomLink = (roomId: string): string => `ombrix://meet?room=${encodeURIComponent(roomId)}`
-
 // Read on another day, in another zone: only whole dates with their zone say when. The letters are in English, and so are these.
 const day = new Intl.DateTimeFormat('en-GB', { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
 const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
@@ -49,7 +49,7 @@ const REPEATS: Partial<Record<string, string>> = { daily: 'every day', weekly: '
 export function describeMeeting(meeting: Invited): string {
   const { title, startMs, durationMin, roomId, joinUrl, location, agenda, recurrence } = meeting
   // Without rooms the link would lead nowhere.
-  const link = meetingRooms() ? roomLink(roomId) : null
+  const link = meetingRooms() ? roomLinkFor(roomId) : null
   const room = location ? "Can't be there? Join remotely in OmbrixDesk:" : 'Join the meeting in OmbrixDesk:'
   const ways = [joinUrl && `Join the meeting: ${joinUrl}`, link && `${joinUrl ? 'Or in OmbrixDesk:' : room} ${link}`].filter(Boolean)
   const repeats = REPEATS[recurrence ?? '']
@@ -66,9 +66,9 @@ export function describeMeeting(meeting: Invited): string {
 
 /** As guests' own calendars take it. */
 export function calendarEntry({ title, startMs, durationMin, roomId, joinUrl, location, agenda }: Invited): MeetingInMail {
-  const link = (joinUrl || meetingRooms()) && `Join: ${joinUrl || roomLink(roomId)}`
+  const link = (joinUrl || meetingRooms()) && `Join: ${joinUrl || roomLinkFor(roomId)}`
   return {
-    ...{ uid: `${roomId}@ombridesk`, title, startMs, durationMin, location: location || joinUrl || undefined },
+    ...{ uid: meetingUid(roomId), title, startMs, durationMin, location: location || joinUrl || undefined },
     description: [agenda, link].filter(Boolean).join('\n\n'),
   }
 }

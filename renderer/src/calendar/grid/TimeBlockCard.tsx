@@ -143,7 +143,7 @@ function Tools({ block, linked, title, closes }: ToolsProps) {
           }
         />
       )}
-      {meeting && (
+      {meeting?.roomId && (
         <IconButton
           small
           icon="calendar_add_on"

@@ -1,4 +1,5 @@
 // What can be done with a block in the grid.
+import { meetingUid, roomLinkFor } from '../../../../shared/meetings/room.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
@@ -20,7 +21,6 @@ import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { closeTask } from '../../workItems/index.ts'
 import { tellOfCancelling } from '../booking/booking.ts'
-import { roomLink } from '../booking/invitations.ts'
 
 export type LinkedNode = Node | WorkItem
 
@@ -88,13 +88,13 @@ const stamp = (ms: number) => new Date(ms).toISOString().replace(/[-:]|\.\d+/g, 
 
 function googleEventAddress({ title, startMs, durationMin, meeting }: TimeBlock): string {
   const roomId = meeting?.roomId ?? ''
-  const link = meeting?.joinUrl || (meetingRooms() && roomLink(roomId))
+  const link = meeting?.joinUrl || (meetingRooms() && roomId && roomLinkFor(roomId))
   const words = new URLSearchParams({
     action: 'TEMPLATE',
     text: title || 'Meeting',
     dates: `${stamp(startMs)}/${stamp(startMs + durationMin * 60_000)}`,
     ...(link && { details: `Join the meeting: ${link}` }),
-    uid: `${roomId}@ombridesk`,
+    uid: meetingUid(roomId),
   })
   return `https://calendar.google.com/calendar/render?${words}`
 }
