@@ -4,9 +4,6 @@ import type { OpenAIModels } from '../records/settings.ts'
 export const MODEL_HAIKU = 'claude-haiku-5-5'
 export const MODEL_SONNET = 'claude-sonnet-5-5'
 export const MODEL_OPUS = 'claude-opus-5-5'
-export const HAIKU = MODEL_HAIKU
-export const SONNET = MODEL_SONNET
-export const OPUS = MODEL_OPUS
 
 export const MODEL_FAMILIES = { haiku: MODEL_HAIKU, sonnet: MODEL_SONNET, opus: MODEL_OPUS } as const
 export type ModelFamily = keyof typeof MODEL_FAMILIES

@@ -179,11 +179,21 @@ test.each([
   ],
   ['map', { nodes: [{ data: { label: 'A' } }, { label: 'B' }], edges: [] }, 'Diagram with 2 nodes, 0 connections\nA, B'],
   [
+    'map',
+    {
+      nodes: [{ label: 'Orders', cells: [['id', 'number']] }],
+      edges: [{ label: 'belongs to' }],
+      pages: [{ name: 'Back office', nodes: [{ label: 'Desk' }], edges: [] }],
+    },
+    'Diagram with 2 nodes, 1 connections\nPage 1: Orders, id | number, belongs to\nBack office: Desk',
+  ],
+  [
     'draw',
     { layers: [{ name: 'Sketch', objects: [{ type: 'group', children: [{ type: 'text', text: 'Hi' }] }] }] },
     'Drawing: 1 layer, 1 object\nLayers: Sketch\nHi',
   ],
   ['design', { elements: [{ paragraphs: [{ runs: [{ text: 'A' }] }, {}] }, { text: 'B' }] }, 'A\nB'],
+  ['design', { elements: [{ type: 'table', cells: [['Soup', '4 €']] }] }, 'Soup | 4 €'],
   ['widget', { kind: 'note', content: ' words ' }, 'words'],
   ['doc', 'broken', ''],
 ])('a %s document of %j', (type, body, text) => expect(docBodyToText(type, body)).toBe(text))

@@ -53,11 +53,20 @@ function slidesText(body: Fields): string {
     })
     .join('\n')
 }
+function shapeWords({ data, label, cells }: Fields): string[] {
+  const rows = Array.isArray(cells) ? cells.flatMap(cellsLine) : []
+  return [textIn(isObject(data) ? (data.label ?? label) : label), ...rows]
+}
+/** Shapes and lines of one page, with what is written on them. */
+const pageWords = (page: Fields): string =>
+  [...objects(page.nodes).flatMap(shapeWords), ...objects(page.edges).map(({ label }) => textIn(label))].filter((words) => words).join(', ')
+/** The first page lies in the body itself. */
 function mapText(body: Fields): string {
-  const nodes = objects(body.nodes)
-  const labels = nodes.map(({ data, label }) => textIn(isObject(data) ? (data.label ?? label) : label)).filter((label) => label)
-  const edges = Array.isArray(body.edges) ? body.edges.length : 0
-  return `Diagram with ${nodes.length} nodes, ${edges} connections\n${labels.join(', ')}`
+  const pages = [{ ...body, name: body.pageName }, ...objects(body.pages)]
+  const count = (list: 'nodes' | 'edges') => pages.reduce((sum, page: Fields) => sum + objects(page[list]).length, 0)
+  const named = (page: Fields, at: number) => `${textIn(page.name) || `Page ${at + 1}`}: ${pageWords(page)}`
+  const words = pages.length > 1 ? pages.map(named) : pages.map(pageWords)
+  return [`Diagram with ${count('nodes')} nodes, ${count('edges')} connections`, ...words].join('\n')
 }
 function drawText(body: Fields): string {
   const layers = objects(body.layers)
@@ -73,7 +82,7 @@ function designText(body: Fields): string {
           .map(runsText)
           .filter((text) => text)
           .join('\n')
-      : textIn(element.text)
+      : textIn(element.text) || slideElementText(element)
   // The open page stands in the body twice. A story stands in no frame.
   const pages = objects(body.pages)
   const elements = pages.length ? pages.flatMap((page) => objects(page.elements)) : objects(body.elements)
@@ -97,4 +106,3 @@ export function docBodyToText(docType: string, body: unknown, resolvers: WidgetT
   if (docType === 'widget') return widgetFileBodyToText(body, '', resolvers)
   return squash((READERS[docType] ?? designText)(body)).slice(0, most)
 }
-export const summarizeBodyForAi = docBodyToText

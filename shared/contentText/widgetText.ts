@@ -285,6 +285,7 @@ const READERS: Readonly<Record<string, Read>> = {
   draw: officeDocument,
   chart,
   diagram,
+  shape: ({ title }, json) => trimmed(json?.label) || (title ? `(shape: ${title})` : '(shape)'),
   mindmap,
   scratchpad: (_, json) => `(freehand drawing, ${Array.isArray(json?.strokes) ? json.strokes.length : 0} strokes)`,
   portal: fromJson('targetTaskId', '(portal to desk ', '(portal, no target)', ')'),

@@ -98,7 +98,14 @@ export function dropUnlistedCitations(text: string, sources: readonly CitedSourc
   return text
     .split(/(```[\s\S]*?(?:```|$)|`[^`\n]*`)/)
     .map((part, at) =>
-      at % 2 ? part : part.replace(/ ?\[(\d{1,3})\](?![(:])/g, (marker, number: string) => (listed.has(number) ? marker : '')),
+      at % 2
+        ? part
+        : part.replace(/( ?)\[(\d{1,3}(?:\s*,\s*\d{1,3})*)\](?![(:])/g, (marker, gap: string, given: string) => {
+            const numbers = given.split(/\s*,\s*/)
+            const known = numbers.filter((number) => listed.has(number))
+            if (known.length === numbers.length) return marker
+            return known.length ? `${gap}[${known.join(', ')}]` : ''
+          }),
     )
     .join('')
 }

@@ -24,6 +24,8 @@ export interface Question {
   streams?: boolean
   /** Ends the question early; not for one that streams. */
   signal?: AbortSignal
+  /** Beside what the user has asked for: it never holds that up with a question. */
+  isExtra?: boolean
   /** In place of the one that the purpose has in the cloud. */
   cloudModel?: string
 }
@@ -49,6 +51,7 @@ export async function askModel({
   sentences,
   streams,
   signal,
+  isExtra,
   cloudModel,
 }: Question): Promise<Answered | Refused> {
   const client = getClient()
@@ -58,7 +61,7 @@ export async function askModel({
   const body = { model, max_tokens: maxTokens, system, messages }
   let message: AiMessage
   try {
-    message = streams ? await streamToFinalMessage(client, body) : await client.messages.create(body, { signal })
+    message = streams ? await streamToFinalMessage(client, body) : await client.messages.create(body, { signal, isExtra })
   } catch (fault) {
     return refused(failureSentence(fault))
   }

@@ -67,6 +67,7 @@ export async function suggestWorkspaceActions(
   const reply = await askModel({
     purpose: 'chat',
     maxTokens: 1024,
+    isExtra: true,
     system: system(now),
     content: [
       `Question: ${question}`,

@@ -4,12 +4,12 @@ import type { MemoryItem } from '../../../shared/records/memory.ts'
 import { resolveDueInfo } from '../../../shared/workItems/due.ts'
 import { dayText, localText } from '../../../shared/workItems/localTime.ts'
 import { listDocuments } from '../../db/documents.ts'
-import { getNode } from '../../db/nodeRecords.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql } from '../../db/statements.ts'
+import { listMemoriesBalanced } from '../../knowledge/memory/index.ts'
+import { listAppointments } from '../../knowledge/sources/appointments.ts'
 import { listPressingItems } from '../../workItems/reads.ts'
 import { asOneLine } from './material.ts'
-import { balancedMemories, upcomingBlocks } from './neighbours.ts'
 
 const MEMORIES = 12
 const MEMORY_CHARS = 120
@@ -43,8 +43,8 @@ function clipped(text: string): string {
   const line = asOneLine(text)
   return line.length > MEMORY_CHARS ? `${cutText(line, MEMORY_CHARS - 3)}…` : line
 }
-export async function memoryBlock(): Promise<string> {
-  const memories = await balancedMemories(MEMORIES)
+export function memoryBlock(): string {
+  const memories = listMemoriesBalanced(MEMORIES)
   if (!memories.length) return ''
   const group = (title: string, kind: string, line: (memory: MemoryItem) => string) => {
     const own = memories.filter((memory) => memory.kind === kind)
@@ -61,15 +61,11 @@ export async function memoryBlock(): Promise<string> {
   ].join('\n')
 }
 
-export async function calendarBlock(now = new Date()): Promise<string> {
+export function calendarBlock(now = new Date()): string {
   const end = new Date(now.getFullYear(), now.getMonth(), now.getDate() + CALENDAR_DAYS, now.getHours(), now.getMinutes())
-  const blocks = (await upcomingBlocks(now.getTime(), end.getTime())).slice(0, CALENDAR_BLOCKS)
-  if (!blocks.length) return ''
-  const lines = blocks.map(({ startMs, title, taskId }) => {
-    // Planned time is mostly named after what it is for.
-    const name = title || (taskId && getNode(taskId)?.title) || ''
-    return `- ${localText(new Date(startMs))} — ${asOneLine(name) || 'Untitled'}`
-  })
+  const appointments = listAppointments(now.getTime(), end.getTime()).slice(0, CALENDAR_BLOCKS)
+  if (!appointments.length) return ''
+  const lines = appointments.map(({ when, title }) => `- ${when} — ${asOneLine(title) || 'Untitled'}`)
   return [`Upcoming on the calendar (next ${CALENDAR_DAYS} days, local time):`, ...lines].join('\n')
 }
 
@@ -106,7 +102,6 @@ export function setConversationSnapshot(list: unknown): void {
     .slice(0, KEPT_CONVERSATIONS)
     .map(({ id, label }) => ({ id, label: typeof label === 'string' ? label : id }))
 }
-export const latestConversationSummaries = (): readonly ConversationSummary[] => conversations
 export function conversationsBlock(): string {
   if (!conversations.length) return ''
   const lines = conversations.slice(0, CONVERSATIONS).map(({ id, label }) => `- conversationId=${id} "${asOneLine(label)}"`)

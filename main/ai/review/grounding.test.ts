@@ -7,6 +7,7 @@ test.each([
   ['1200 customers', 'We have 1,200 customers.'],
   ['five offices', 'offices: 5'],
   ['Monday to Friday, 9:00 am to 5 pm', 'Open Mon-Fri, 9am-5pm'],
+  ['At 2:30 PM, 9 p.m. and 00:15.', '2027-01-05 14:30 UTC+01:00, 21:00, 12:15 am'],
   ['March 5', 'due 2024-03-05'],
   ['Q1 2024', 'due 2024-03-05'],
   ['5 euros, or 1,200 EUR', 'It is €5 or €1200.'],
@@ -20,6 +21,7 @@ test.each([
 test.each([
   ['5 offices', 'five offices', ['number 5 offices']],
   ['March 6', 'due 2024-03-05', ['date March 6']],
+  ['At 2:00 PM.', '02:00', ['time 2:00 PM']],
   ['12 users', 'There are 112 users and 12.5 users.', ['number 12 users']],
   ['We opened three new offices.', '', ['number three new offices']],
   ['Introducing Acme Cloud Suite today', '', ['name Acme Cloud Suite']],

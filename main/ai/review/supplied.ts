@@ -88,6 +88,15 @@ const canonTime = (text: string): string =>
     .replace(/(?<!\s)\s*(?:to|through|thru|–|—)\s*/g, '-')
     .replace(/\s+/g, '')
 
+const CLOCK = /\b(\d{1,2})(?::(\d{2}))?\s?([ap])\.?m\b|\b(\d{1,2}):(\d{2})\b/gi
+/** In minutes since midnight, however they are written: "2 pm" is 14:00. */
+const clockTimes = (text: string): number[] =>
+  [...text.matchAll(CLOCK)].map(([, hour, minute, half, hour24, minute24]) =>
+    half
+      ? ((Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0)) * 60 + Number(minute ?? 0)
+      : Number(hour24) * 60 + Number(minute24),
+  )
+
 // ── whole occurrences ────────────────────────────────────────────────────────
 
 /**
@@ -132,8 +141,12 @@ export function readSupplied(given: string): IsSupplied {
   const amounts = new Set(MONEY.flatMap((form) => (text.match(form) ?? []).flatMap(numbersIn)))
   const holds = wholeFinder(haystack, '[a-z0-9]')
   const holdsTime = wholeFinder(canonTime(text), '[0-9]')
+  const times = new Set(clockTimes(text))
   return (span, kind) => {
-    if (kind === 'time') return holdsTime(canonTime(span))
+    if (kind === 'time') {
+      const said = clockTimes(span)
+      return holdsTime(canonTime(span)) || (said.length > 0 && said.every((time) => times.has(time)))
+    }
     const plain = norm(span)
     if (holds(plain)) return true
     if ((span.match(/\d/g)?.length ?? 0) >= 2 && numbersIn(span).every((key) => figures.has(key))) return true

@@ -66,11 +66,12 @@ export function observeGrounding(body: AiRequest, message: AiMessage, purpose = 
 /** Asks the user whether this one request may leave the computer. null: no. */
 export async function cloudForThisRequest(
   body: AiRequest,
-  { signal }: CallOptions,
+  { signal, isExtra }: CallOptions,
   feature: AiFeature,
   reason: string,
   model: string,
 ): Promise<AiMessage | null> {
+  if (isExtra) return null
   const provider = (['anthropic', 'openai'] as const).find((key) => providerClient(key, null))
   const where = provider ? ` It would go to ${PROVIDER_NAME[provider]}.` : ''
   if (!(await askConsent(feature, reason + where, provider !== undefined))) return null
@@ -147,7 +148,7 @@ export async function serveLocal(body: AiRequest, options: CallOptions, { model,
   const problem = localUnusableReason(message)
   if (problem === null) return message
   const kind = localUnusableKind(message)
-  if (currentLocalPolicy() === 'local-first' && !options.onText && !noCloud) {
+  if (currentLocalPolicy() === 'local-first' && !options.onText && !noCloud && feature !== 'background') {
     const reason = {
       'too-long': `${label} was more than the on-device model can read at once.`,
       'out-of-room': `The on-device model ran out of room before it finished the answer for ${label}.`,

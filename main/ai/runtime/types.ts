@@ -11,7 +11,7 @@ export interface AiStream {
 export interface AiClient {
   readonly baseURL: string | null
   readonly messages: {
-    create(body: AiRequest, options?: { signal?: AbortSignal }): Promise<AiMessage>
+    create(body: AiRequest, options?: Omit<CallOptions, 'onText'>): Promise<AiMessage>
     stream(body: AiRequest): AiStream
   }
 }
@@ -21,4 +21,6 @@ export type RoutedAiClient = AiClient
 export interface CallOptions {
   signal?: AbortSignal
   onText?: (piece: string) => void
+  /** Nobody has asked for it: where this device gives no answer, the user is not asked for the cloud either. */
+  isExtra?: boolean
 }

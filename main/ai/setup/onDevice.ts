@@ -105,18 +105,19 @@ async function reasonNotToPreload(tier: LocalModelTier | null): Promise<string |
 }
 
 export async function preloadIfLocal(): Promise<void> {
-  const tier = activeTier()
-  let why = await reasonNotToPreload(tier)
-  if (why === null && tier && host) {
-    try {
+  let why: string | null
+  try {
+    const tier = activeTier()
+    why = await reasonNotToPreload(tier)
+    if (why === null && tier && host) {
       await ensureVerified(tier)
       const loadMs = (await host.preload()) ?? 0
       console.log(`[local-ai] preloaded in ${loadMs} ms`)
       preloaded = { ran: true, loadMs }
       return
-    } catch (error) {
-      why = `load failed: ${error instanceof Error ? error.message : String(error)}`
     }
+  } catch (error) {
+    why = `load failed: ${error instanceof Error ? error.message : String(error)}`
   }
   console.log(`[local-ai] preload skipped: ${why}`)
   preloaded = { ran: false, why: why ?? '' }

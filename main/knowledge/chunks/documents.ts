@@ -1,4 +1,5 @@
 // Documents in the index of passages.
+import { columnLetters } from '../../../shared/sheets/address.ts'
 import { sql } from '../../db/statements.ts'
 import { extractDocText, readShortDocument } from '../content/index.ts'
 import { indexSource, removeSource, type Steps } from './store.ts'
@@ -8,11 +9,22 @@ import { indexSource, removeSource, type Steps } from './store.ts'
 export const DOCUMENT_IS_INDEXED = `d.trashed_at IS NULL AND d.archived = 0 AND d.doc_type <> 'draw' AND NOT (d.doc_type = 'widget' AND EXISTS (
   SELECT 1 FROM widgets i WHERE i.sync_group_id = 'wf:' || d.id AND i.trashed_at IS NULL))`
 
+/** The letters over the columns of a spreadsheet and the counts of a diagram are nobody's words: "AM" would find every sheet. */
+function ownWords(docType: string, text: string): string {
+  if (docType === 'map') return text.replace(/^Diagram with .*\n?/, '')
+  if (docType !== 'sheet') return text
+  const isHead = (line: string) => line.startsWith('A') && line.split(' | ').every((cell, at) => cell === columnLetters(at))
+  return text
+    .split('\n')
+    .filter((line) => !isHead(line))
+    .join('\n')
+}
+
 /** Gives whether the document has passages now. */
 export function* writeDocumentChunks(id: string): Steps<boolean> {
   const isIndexed = sql<[string], unknown>(`SELECT 1 FROM documents d WHERE d.id = ? AND ${DOCUMENT_IS_INDEXED}`).get(id)
   const document = isIndexed ? yield* readShortDocument(id) : null
-  const text = document ? extractDocText(document.docType, document.body) : ''
+  const text = document ? ownWords(document.docType, extractDocText(document.docType, document.body)) : ''
   if (!document || !text) {
     yield* removeSource('document', id)
     return false

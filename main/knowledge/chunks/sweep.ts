@@ -43,6 +43,9 @@ const WIDGETS: Family = {
 const CHATS: Family = { type: 'chat', table: 'ai_chat_conversations', org: 's.org_id', condition: '1', write: writeChatChunks }
 
 const PAGE = 100
+/** Rises when more is read of some sources. Those that say the same as before keep their passages. */
+const READING = 2
+const VERSION = `${CHUNK_PARAMS_VERSION}.${READING}`
 
 function* staleSources({ type, table, org, condition, always = '0', write }: Family, isCurrent: boolean, swept: Swept) {
   const page = sql<[{ after: string; current: number }], { id: string; stale: number }>(
@@ -87,12 +90,12 @@ function* leftovers({ type, table, condition }: Family, swept: Swept) {
 
 async function sweep(family: Family): Promise<Swept> {
   const key = `chunk_index_version:${family.type}`
-  const isCurrent = getMeta(key) === CHUNK_PARAMS_VERSION
+  const isCurrent = getMeta(key) === VERSION
   const swept = { indexed: 0, removed: 0 }
   await inSlices(function* () {
     yield* staleSources(family, isCurrent, swept)
     yield* leftovers(family, swept)
-    if (!isCurrent) setMeta(key, CHUNK_PARAMS_VERSION)
+    if (!isCurrent) setMeta(key, VERSION)
   })
   return swept
 }

@@ -16,7 +16,7 @@ import { type ChunkSourceInput, indexSource, removeSource, type Steps } from './
 export const INDEXED_WIDGET_KINDS: readonly string[] = [
   ...['living-doc', 'card', 'custom-block', 'field', 'agent', 'mindmap', 'diagram', 'chart'],
   ...['note', 'sticky', 'markdown', 'page', 'task-list', 'custom', 'voice-recorder', 'stat-card', 'metrics', 'location-map', 'image-gen'],
-  ...['streamdeck', 'webview', 'gdoc', 'gsheet', 'gslide', 'video'],
+  ...['streamdeck', 'shape', 'webview', 'gdoc', 'gsheet', 'gslide', 'video'],
 ]
 const TITLE_FROM_TEXT = 60
 

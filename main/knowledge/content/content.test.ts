@@ -15,6 +15,7 @@ import { createLink } from '../../db/widgetLinks.ts'
 import { createWidget, deleteWidget } from '../../db/widgets.ts'
 import { deskScope } from '../../sync/scopes.ts'
 import { noteNamed } from '../../sync/sharedFileNames.ts'
+import { createWorkItem } from '../../workItems/store.ts'
 import {
   isWidgetForAll,
   mainWidgetResolvers,
@@ -154,7 +155,8 @@ test('widgets read the live records behind them', () => {
   createNode({ kind: 'task', title: 'Fired', parentId: id, status: 'done' } as never)
   const about = (content: object) => ({ id: 'w', taskId: id, kind: '', title: '', content: JSON.stringify(content) })
   const read = mainWidgetResolvers()
-  expect(read.tasks?.(about({ filter: 'open' }))?.map(({ title }) => title)).toContain('Glaze')
+  createWorkItem({ title: 'Buy clay', parentId: id })
+  expect(read.tasks?.(about({ filter: 'open' }))?.map(({ title }) => title)).toEqual(expect.arrayContaining(['Glaze', 'Buy clay']))
   expect(read.tasks?.(about({}))?.map(({ title }) => title)).not.toContain('Mix')
   expect(read.tasks?.(about({ scope: 'own' }))).toBeNull()
   expect(read.mailItems?.(about({}))).toBeNull()

@@ -5,6 +5,8 @@ import type { TextContact, TextMail, WidgetSource, WidgetTextResolvers } from '.
 import { matchesMailFilter, readInboxRules } from '../../../shared/mailFilter.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Node } from '../../../shared/records/node.ts'
+import { parseDueValue } from '../../../shared/workItems/due.ts'
+import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 import { listContactsForNode } from '../../calendar/contacts.ts'
 import { getFile } from '../../db/files.ts'
 import { listNodes } from '../../db/nodes.ts'
@@ -78,10 +80,17 @@ function tasks(widget: WidgetSource): TextTask[] | null {
     return found
   }
   const isSubtask = ({ parentId }: Node) => parentId !== null && parentId !== taskId && byId.get(parentId)?.kind === 'task'
-  return (scope === 'all' ? nodes : below())
+  const own = (scope === 'all' ? nodes : below())
     .filter((node) => node.kind === 'task' && !node.archived && !isSubtask(node))
-    .filter(({ status }) => filter === 'all' || (filter === 'done') === (status === 'done'))
-    .map(({ title, status, dueDate }) => ({ title, status, done: status === 'done', dueAt: dueDate }))
+    .map(({ title, status, dueDate }): TextTask => ({ title, status, done: status === 'done', dueAt: dueDate }))
+  // What was captured for the desk stands in its list too.
+  const captured = listWorkItems()
+    .filter(({ kind, parentId }) => kind === 'work_item' && (scope === 'all' || parentId === taskId))
+    .map(({ title, workItemState, dueAt }): TextTask => {
+      const done = isTerminalWorkItemState(workItemState)
+      return { title, status: done ? 'done' : 'open', done, dueAt: parseDueValue(dueAt)?.ms ?? null }
+    })
+  return [...own, ...captured].filter(({ done }) => filter === 'all' || (filter === 'done') === done)
 }
 
 function workItems(widget: WidgetSource) {

@@ -4,6 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { readableCellValue } from '../../../shared/cellValues.ts'
 import { takesText } from '../../../shared/fieldTypes.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
+import type { TableColumn } from '../../../shared/records/table.ts'
 import { onDatabaseClose } from '../../db/database.ts'
 import { onNotice } from '../../db/notices.ts'
 import { sqlValue } from '../../db/statements.ts'
@@ -15,6 +16,8 @@ const SLICE_MS = 8
 /** Larger tables, and what would take more memory than this altogether, are looked through in the database each time. */
 const MOST_ROWS_KEPT = 20_000
 const MOST_LETTERS_KEPT = 64_000_000
+
+const IS_PART_OF_DAY = /^\d*[-:][\d: -]*$/
 
 /** Of each table, with a line for each row. */
 let texts = new Map<string, string>()
@@ -74,7 +77,24 @@ export async function* tablesWith(tableIds: readonly string[], folded: string): 
   }
 }
 
-/** What the first row of the table says that has the query. In a table that is not kept, choices and days are not found. */
+/** Admits every row that may show the query: the words of its choices are stored as ids, and its days as numbers. */
+function mayShow(columns: readonly TableColumn[], text: string, folded: string): { condition: string; args: string[] } {
+  const stored = mayContain('cells_json', text, folded)
+  const options = columns.flatMap(({ config }) => config.options ?? [])
+  const chosen = options.filter(({ label }) => fold(label).includes(folded)).map(({ id }) => JSON.stringify(id))
+  const days = IS_PART_OF_DAY.test(folded) ? columns.filter(({ id, type }) => type === 'date' && !id.includes('"')) : []
+  const dayOf = ({ config }: TableColumn) =>
+    `strftime(${config.withTime ? "'%Y-%m-%d %H:%M'" : "'%Y-%m-%d'"}, json_extract(cells_json, ?) / 1000, 'unixepoch'${config.withTime ? ", 'localtime'" : ''})`
+  const conditions = [
+    stored.condition,
+    ...(chosen.length ? ['EXISTS (SELECT 1 FROM json_each(?) AS chosen WHERE instr(cells_json, chosen.value))'] : []),
+    ...days.map((column) => `instr(${dayOf(column)}, ?)`),
+  ]
+  const args = [...stored.args, ...(chosen.length ? [JSON.stringify(chosen)] : []), ...days.flatMap(({ id }) => [`$."${id}"`, folded])]
+  return { condition: `(${conditions.join(' OR ')})`, args }
+}
+
+/** What the first row of the table says that has the query. */
 export function rowWith(tableId: string, text: string, folded: string): string | null {
   const read = rowReader(tableId)
   const kept = textOf(tableId)
@@ -86,7 +106,7 @@ export function rowWith(tableId: string, text: string, folded: string): string |
     const said = read(cells ?? '')
     return fold(said).includes(folded) ? said : null
   }
-  const { condition, args } = mayContain('cells_json', text, folded)
+  const { condition, args } = mayShow(getTable(tableId)?.schema.columns ?? [], text, folded)
   for (const cells of sqlValue<string[], string>(`${CELLS} AND ${condition}`).iterate(tableId, ...args)) {
     const said = read(cells)
     if (fold(said).includes(folded)) return said

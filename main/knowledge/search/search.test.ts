@@ -136,6 +136,21 @@ test('a row is found by what its cells show, on the desk where its table stands'
   expect(await find('roof')).toEqual([[second, 'Roof 48215 Waiting 2027-01-05']])
 })
 
+test('in a table too large to be kept in memory, choices and days are found as well', async () => {
+  const options = [{ id: 'o1', label: 'Waiting' }]
+  const columns: TableColumn[] = [
+    { id: 's', label: 'State', type: 'single-select', config: { options } },
+    { id: 'd', label: 'Due', type: 'date', config: {} },
+    { id: 't', label: 'Call', type: 'date', config: { withTime: true } },
+  ]
+  const table = createTable({ taskId: desk('Archive'), title: 'Jobs', schema: { columns } }).id
+  const row = { s: 'o1', d: Date.UTC(2027, 0, 5), t: new Date(2027, 1, 6, 14, 30).getTime() }
+  createRows(table, [...Array.from({ length: 20_000 }, () => ({ cells: {} })), { cells: row }])
+  for (const query of ['waiting', '2027-01-05', '2027-02-06 14:30'])
+    expect([query, (await searchAll(query)).map(({ snippet }) => snippet)]).toEqual([query, ['Waiting 2027-01-05 2027-02-06 14:30']])
+  for (const query of ['o1', '2027-01-06']) expect([query, await searchAll(query)]).toEqual([query, []])
+})
+
 test('the one thing of that name is found among many that mention it', async () => {
   const taskId = desk('Desk')
   const named = createWidget({ taskId, kind: 'note', title: 'Report', content: '' })

@@ -2,7 +2,6 @@
 import { readableCellValue } from '../../../shared/cellValues.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Table } from '../../../shared/records/table.ts'
-import { localText } from '../../../shared/workItems/localTime.ts'
 import { getDb, onDatabaseClose } from '../../db/database.ts'
 import { listDecisions } from '../../db/decisions.ts'
 import { listNodes } from '../../db/nodes.ts'
@@ -12,6 +11,7 @@ import { DESK_OF_TABLE } from '../../db/shown.ts'
 import { sql, sqlLists, sqlValue } from '../../db/statements.ts'
 import { listTables } from '../../db/tables.ts'
 import { mergeScopedPools, type RetrievalSource, rankSources, type SourceRecord } from '../ranking/index.ts'
+import { type Appointment, listAppointments } from './appointments.ts'
 
 export interface CorpusEntry {
   cand: SourceRecord
@@ -22,7 +22,16 @@ export interface CorpusEntry {
 const TABLE_ROWS = 40
 const TRANSCRIPT_CHARS = 4000
 const CALENDAR_WINDOW_MS = 42 * 24 * 60 * 60 * 1000
-const EXTRAS_TABLES = ['nodes', 'zv_tables', 'zv_rows', 'zv_meetings', 'time_blocks', 'decisions'] as const
+const EXTRAS_TABLES = [
+  'nodes',
+  'zv_tables',
+  'zv_rows',
+  'zv_meetings',
+  'time_blocks',
+  'external_events',
+  'external_calendars',
+  'decisions',
+] as const
 
 const joined = (...parts: (string | null | undefined)[]): string => parts.filter((part) => part?.trim()).join('\n')
 
@@ -75,25 +84,27 @@ const decisions = (): CorpusEntry[] =>
     taskId: null,
   }))
 
-interface BlockRow {
-  id: string
-  title: string
-  taskId: string | null
-  start: number
-  meeting: string | null
-}
-const names = (value: unknown): string =>
-  Array.isArray(value) ? value.map((one) => (isObject(one) ? cellText(one.name ?? one.email) : cellText(one))).join(' ') : cellText(value)
+/** Of what comes again and again, so many times are told. */
+const MOST_TIMES = 12
+
+/** A series takes one place, with its next times: alike in all but the day, its parts would push out everything else. */
 function calendar(now: number): CorpusEntry[] {
-  const rows = sql<[string, number, number], BlockRow>(
-    `SELECT id, title, task_id AS taskId, start_ms AS start, meeting_json AS meeting FROM time_blocks
-     WHERE org_id = ? AND trashed_at IS NULL AND start_ms < ? AND start_ms + duration_min * 60000 > ? ORDER BY start_ms`,
-  ).all(getActiveOrgId(), now + CALENDAR_WINDOW_MS, now - CALENDAR_WINDOW_MS)
-  return rows.map(({ id, title, taskId, start, meeting }) => {
-    const about = parseJson(meeting)
-    const time = localText(new Date(start))
-    const details = isObject(about) ? ['meeting', cellText(about.location), cellText(about.agenda), names(about.invitees)].join(' ') : ''
-    return { cand: { docId: id, title: title || 'Time block', docType: 'calendar', text: joined(title, time, details) }, taskId }
+  const series = new Map<string, Appointment[]>()
+  for (const one of listAppointments(now - CALENDAR_WINDOW_MS, now + CALENDAR_WINDOW_MS)) {
+    const key = JSON.stringify([one.title, one.taskId, one.about])
+    const times = series.get(key)
+    if (times) times.push(one)
+    else series.set(key, [one])
+  }
+  return [...series.values()].flatMap((times) => {
+    const past = times.filter(({ startMs }) => startMs < now)
+    const ahead = times.slice(past.length, past.length + MOST_TIMES)
+    const told = [...past.slice(Math.max(0, past.length + ahead.length - MOST_TIMES)), ...ahead]
+    const next = ahead[0] ?? past.at(-1)
+    if (!next) return []
+    const { id, title, taskId, about } = next
+    const text = joined(title, ...told.map(({ when }) => when), about.join(' '))
+    return { cand: { docId: id, title: title || 'Time block', docType: 'calendar', text }, taskId }
   })
 }
 

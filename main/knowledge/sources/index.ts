@@ -33,7 +33,7 @@ export { buildCorpus, collectExtraSources, signatureOver, tableToText } from './
 
 export const RETRIEVAL_SOURCE_LIMIT = 28
 /** Widgets whose content is the id of what they show. */
-const OBJECT_WIDGET_KINDS = ['doc', 'table', 'sheet', 'slides', 'file', 'pdf', 'living-doc', 'diagram', 'design']
+const OBJECT_WIDGET_KINDS = ['doc', 'table', 'sheet', 'slides', 'file', 'pdf', 'living-doc', 'diagram', 'map', 'design', 'draw']
 
 const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 /** The desks and what their widgets show. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TableColumn } from '../../../shared/records/table.ts'
 import { appendMessage, createConversation } from '../../ai/chat/conversations.ts'
 import { createTimeBlock } from '../../calendar/blocks.ts'
+import { createCalendar, replaceEventsInWindow } from '../../calendar/calendars.ts'
 import { createDocument } from '../../db/documents.ts'
 import { getKnowledge, listKnowledge } from '../../db/knowledge.ts'
 import { createNode } from '../../db/nodes.ts'
@@ -81,6 +82,22 @@ test("the time of an appointment is told by the user's clock", async () => {
   const [found] = await retrieveSources('When is the committee?')
   vi.unstubAllEnvs()
   expect(found).toMatchObject({ docType: 'calendar', text: expect.stringMatching(/ 10:00 UTC\+0[12]:00/) })
+})
+
+test('a series takes one place with its next times, and linked calendars count as one’s own does', async () => {
+  const day = (ahead: number, hour = 0) => {
+    const now = new Date()
+    return new Date(now.getFullYear(), now.getMonth(), now.getDate() + ahead, hour).getTime()
+  }
+  for (let week = -5; week < 6; week++) createTimeBlock({ title: 'Garden committee', startMs: day(7 * week + 1, 10), durationMin: 60 })
+  const { id } = createCalendar({ provider: 'ics', name: 'Work', sourceRef: 'x' })
+  const events = [{ uid: 'a', title: 'Budget committee', startMs: day(2, 15), endMs: day(2, 16) }]
+  replaceEventsInWindow(id, day(0), day(9), events)
+  const found = (await retrieveSources('When is the next committee?')).filter(({ docType }) => docType === 'calendar')
+  expect(found.map(({ title, text }) => [title, text.match(/\d\d:00 UTC/g)?.length]).sort()).toEqual([
+    ['Budget committee', 1],
+    ['Garden committee', 11],
+  ])
 })
 
 test('a table that was taken off its desk is no source, until it is back', async () => {

@@ -129,7 +129,13 @@ export async function runAgentLoop(options: AgentLoopOptions, dependencies: Agen
     if (status !== 'done') continue
 
     const waiting = [...held.values()].map((proposal) => `awaiting approval: ${sameness(proposal)}`)
-    const verdict = await verify(goal, [...applied, ...waiting].join('\n'))
+    let verdict: AgentVerdict
+    try {
+      verdict = await verify(goal, [...applied, ...waiting].join('\n'))
+    } catch (error) {
+      // What waits for the user's yes goes on waiting.
+      return isStopped() ? stopped(round) : end('blocked', reason(error, 'Whether it is done could not be checked.'), round)
+    }
     if (isStopped()) return stopped(round)
     const percent = Math.round(verdict.score * 100)
     const gaps = verdict.gaps.join('; ')

@@ -113,10 +113,8 @@ export async function runWorkspaceAgent(goal: string): Promise<AgentRunResult> {
         isStopped: () => useWorkspaceAgentStore.getState().stopping,
         beginBatch: undo.beginBatch,
         endBatch() {
-          const before = useUndoStore.getState().past.at(-1)
-          undo.endBatch(label)
-          const entry = useUndoStore.getState().past.at(-1)
-          if (entry && entry !== before) own.push(entry)
+          const entry = undo.endBatch(label)
+          if (entry) own.push(entry)
         },
       },
     )

@@ -8,7 +8,7 @@ import { awaitOwnBody, forgetOwnBody } from '../../lib/documents/newerBody.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { bodyWithTree, emptyTree, treeOfBody } from '../../lib/richText/body.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
-import { recordUndo } from '../../lib/undo/undo.ts'
+import { besideBatch, recordUndo } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { documentWord } from './documentWord.ts'
 import { addWidget, findWidget } from './onDesk.ts'
@@ -74,6 +74,12 @@ function recordWriting(label: string, { before, after }: { before: Document; aft
   recordUndo({ label, undo: put(before.body), redo: put(after.body) })
 }
 
+async function rename({ id, title: before }: Document, title: string) {
+  const put = (text: string) => useDocumentsStore.getState().renameById(id, text)
+  await put(title)
+  recordUndo({ label: `Rename “${before || 'Untitled'}”`, undo: () => put(before), redo: () => put(title) })
+}
+
 type Generated = { ok?: boolean; error?: string; needsApiKey?: boolean; body?: unknown; title?: string }
 const generationFailed = ({ needsApiKey, error }: Pick<Generated, 'needsApiKey' | 'error'>, withoutKey: string, word: string) =>
   refused(needsApiKey ? `Add an Anthropic API key in Settings to generate ${withoutKey}.` : error || `Could not generate the ${word}.`)
@@ -87,12 +93,12 @@ async function fillWidget(
   const widget = found?.widget
   if (!widget?.content) return refused('Could not find that work widget to fill.')
   if (widget.kind !== docType) return refused(`That work widget is a ${documentWord(widget.kind)}, not a ${word}.`)
-  const answer = await api.documents.generate({ docType, prompt })
+  const answer = await besideBatch(() => api.documents.generate({ docType, prompt }))
   if (!answer.ok) return generationFailed(answer, 'content', word)
   const written = await writeBody(widget.content, () => answer.body, 'AI generate')
   if (!written) return refused('Could not find that work widget to fill.')
   recordWriting(`Fill ${word}`, written)
-  if (title) await useDocumentsStore.getState().renameById(widget.content, title)
+  if (title) await rename(written.before, title)
   resolvedIds.set(id, widget.content)
   announce('Filled', word, title || widget.title, widget.content)
   return done(`Filled ${word} "${title || widget.title}" — ${VERSIONS}`)
@@ -118,7 +124,7 @@ export const documentHandlers: Handlers<'create-document' | 'generate-document' 
     const { activeTaskId, toFiles } = context
     if (!toFiles && !activeTaskId) return refused('Open a desk first — the generated document needs a canvas.')
     const word = documentWord(docType)
-    const made = await useDocumentsStore.getState().createWithAI({ docType, prompt })
+    const made = await besideBatch(() => useDocumentsStore.getState().createWithAI({ docType, prompt }))
     if (!made.ok) return generationFailed(made, 'documents', word)
     recordCreation(made.id, word)
     if (title)
@@ -151,7 +157,7 @@ export const documentHandlers: Handlers<'create-document' | 'generate-document' 
         if (!written) return refused('That document no longer exists.')
         recordWriting(`Edit “${label}”`, written)
       }
-      if (title) await useDocumentsStore.getState().renameById(id, title)
+      if (title) await rename(document, title)
       if (!body && !title) return refused('Nothing to change.')
     } catch (error) {
       return refused(`Could not edit the document: ${reasonOf(error)}`)

@@ -5,7 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { assistantHands } from '../../lib/services/assistantHands.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
-import { recordUndo } from '../../lib/undo/undo.ts'
+import { besideBatch, recordUndo } from '../../lib/undo/undo.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { hostOf } from './hostOf.ts'
@@ -104,7 +104,7 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
     const panel = useWebPanel.getState()
     if (!url && !panel.open) return refused('Open a page in the browser first — Ombrix drives the page you can see')
     if (url) panel.openWeb(url)
-    if (!(await panelReady())) return refused('The browser did not open')
+    if (!(await besideBatch(panelReady))) return refused('The browser did not open')
     if (!(await browse(task))) return refused('Could not start the run')
     return done('Ombrix is browsing — watch and stop it in the panel')
   },
@@ -128,7 +128,7 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
     const action = Object.hasOwn(MAIL, op) ? MAIL[op] : undefined
     if (!action) return refused('Unknown mail operation.')
     if (op === 'move' && !mailbox) return refused('No destination mailbox was given.')
-    const answer = await action.run(uid, mailbox)
+    const answer = await besideBatch(() => action.run(uid, mailbox))
     const { ok = true, error } = (isObject(answer) ? answer : {}) as { ok?: unknown; error?: unknown }
     if (!ok) return refused(typeof error === 'string' && error ? error : action.failed)
     const refresh = () => assistantHands().refreshMail?.()

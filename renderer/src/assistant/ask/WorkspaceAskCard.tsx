@@ -93,28 +93,37 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
     running.current = own
     setBusy(true)
     setError('')
-    setText('')
+    if (typed === text) setText('')
     setEntries((all) => [...all, { question, answer: '', sources: [], citedDocIds: [], proposals: [] }])
-    const fail = (said: string) => {
+    let heard = ''
+    /** Without an answer the question goes back into the field. */
+    const takeBack = () => {
       changeLast(() => null)
+      setText((now) => now || question)
+    }
+    const fail = (said: string) => {
+      takeBack()
       setError(said)
     }
-    const onDelta = (piece: string) => isThere.current && changeLast((entry) => ({ ...entry, answer: entry.answer + piece }))
+    const onDelta = (piece: string) => {
+      heard += piece
+      if (isThere.current) changeLast((entry) => ({ ...entry, answer: heard }))
+    }
     const document = scope === 'doc' && documentText ? { text: documentText() } : undefined
     try {
       const before = history.current.slice(-HISTORY)
       const result = await stoppable(own.signal, () => api.workspace.askStream(question, before, newId(), onDelta, document, added.options))
       if (!isThere.current) return
-      // What had come stays, and the question can be put otherwise.
-      if (own.signal.aborted) return changeLast((entry) => (entry.answer.trim() ? entry : null))
+      // What had come stays.
+      if (own.signal.aborted) return heard.trim() ? undefined : takeBack()
       if (!result.ok) return fail(result.needsApiKey ? NO_KEY : result.error || FAILED)
       const { answer, sources, citedDocIds, proposals = [], grounding, researched } = result
       const more = { ...(grounding && { grounding }), ...(researched && { researched }) }
       changeLast(() => ({ question, answer, sources, citedDocIds, proposals, ...more }))
       history.current = [...history.current, { question, answer }]
     } catch (fault) {
-      if (isThere.current && own.signal.aborted) changeLast((entry) => (entry.answer.trim() ? entry : null))
-      else if (isThere.current) fail((fault instanceof Error && fault.message) || FAILED)
+      if (isThere.current && !own.signal.aborted) fail((fault instanceof Error && fault.message) || FAILED)
+      else if (isThere.current && !heard.trim()) takeBack()
     } finally {
       running.current = null
       if (isThere.current) setBusy(false)

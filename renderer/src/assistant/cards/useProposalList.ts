@@ -5,7 +5,7 @@ import type { AppliedProposal, ChatProposal, ProposalOf } from '../../../../shar
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
-import { useUndoStore } from '../../lib/undo/undo.ts'
+import { type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { useWorkspaceAgentStore } from '../agent/agentStore.ts'
 import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
 import { kindOfWidget } from '../apply/onDesk.ts'
@@ -54,16 +54,15 @@ async function failSoftly(work: Promise<ProposalApplyResult>, otherwise: string)
 
 /** `marks` are taken back and set again with the step that the work leaves. */
 async function asOneStep(label: string, marks: Marks, work: () => Promise<void>) {
-  const { beginBatch, endBatch, past } = useUndoStore.getState()
-  const before = past.at(-1)
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  let step: UndoEntry | null = null
   beginBatch()
   try {
     await work()
   } finally {
-    endBatch(label)
+    step = endBatch(label)
   }
-  const step = useUndoStore.getState().past.at(-1)
-  if (!step || step === before) return
+  if (!step) return
   const { undo, redo } = step
   step.undo = async () => {
     await undo()

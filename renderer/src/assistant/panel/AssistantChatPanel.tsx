@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { pageZoom } from '../../lib/kit/place.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { TurnTrace } from '../answer/TurnTrace.tsx'
 import { ChatComposer } from '../composer/ChatComposer.tsx'
 import { type ChatMessage, type SendExtras, useChatStore } from '../store/chatStore.ts'
@@ -34,6 +35,14 @@ export interface AssistantChatPanelProps {
   rail?: boolean
 }
 
+/** Nothing brings a conversation back, and its button stands right beside the one that opens it. */
+async function askToDelete(id: string) {
+  const { conversations, deleteConversation } = useChatStore.getState()
+  const title = conversations.find((meta) => meta.id === id)?.title || 'Untitled conversation'
+  const body = 'Its messages go for good. What they made or changed in your workspace stays.'
+  if (await askToConfirm({ title: `Delete “${title}”?`, body, confirmLabel: 'Delete', danger: true })) await deleteConversation(id)
+}
+
 export function AssistantChatPanel({ isShown = true, rail = false }: AssistantChatPanelProps) {
   const context = useAssistantContext()
   const key = useChatStore((state) => state.conversationKey())
@@ -41,6 +50,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
   const sending = useChatStore((state) => state.sendingByThread[key] === true)
   const liveTrace = useChatStore((state) => state.liveTraceByThread[key])
   const conversations = useChatStore((state) => state.conversations)
+  const listFailed = useChatStore((state) => state.listFailed)
   const activeId = useChatStore((state) => state.activeConversationId)
   const { historyOpen, setHistoryOpen } = useAssistantPanelStore()
   const [firstTs, setFirstTs] = useState<number | null>(null)
@@ -138,6 +148,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
     <ConversationList
       variant={variant}
       conversations={conversations}
+      failed={listFailed}
       activeId={activeId}
       onClose={variant === 'overlay' ? () => setHistoryOpen(false) : undefined}
       onOpen={(id) => {
@@ -149,7 +160,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
         setHistoryOpen(false)
         useAssistantPanelStore.getState().focusComposer()
       }}
-      onDelete={(id) => void useChatStore.getState().deleteConversation(id)}
+      onDelete={(id) => void askToDelete(id)}
     />
   )
   return (

@@ -13,6 +13,8 @@ import styles from './panel.module.css'
 
 export interface ConversationListProps {
   conversations: readonly ChatConversationMeta[]
+  /** They could not be read. */
+  failed?: boolean
   activeId: string | null
   onOpen: (id: string) => void
   onNew: () => void
@@ -34,7 +36,9 @@ export function dayGroup(time: number, now = Date.now()): string {
   return date.toLocaleDateString(undefined, { month: 'long', ...(!isThisYear && { year: 'numeric' }) })
 }
 
-export function ConversationList({ conversations, activeId, onOpen, onNew, onDelete, variant, onClose }: ConversationListProps) {
+const FAILED = 'Your conversations could not be read. They are still there: open this list again later.'
+
+export function ConversationList({ conversations, failed, activeId, onOpen, onNew, onDelete, variant, onClose }: ConversationListProps) {
   const [search, setSearch] = useState('')
   const close = useRef(onClose)
   close.current = onClose
@@ -78,7 +82,8 @@ export function ConversationList({ conversations, activeId, onOpen, onNew, onDel
         />
       )}
       <div className={styles.chats}>
-        {!shown.length && <p>{conversations.length ? 'No chats match.' : 'Your conversations will appear here.'}</p>}
+        {!shown.length && conversations.length > 0 && <p>No chats match.</p>}
+        {!conversations.length && <p>{failed ? FAILED : 'Your conversations will appear here.'}</p>}
         {shown.map((meta) => {
           const { id, updatedAt, context } = meta
           const title = titleOf(meta)

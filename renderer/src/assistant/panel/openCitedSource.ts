@@ -1,5 +1,7 @@
 // Goes to what an answer cites.
 import { api } from '../../lib/api/index.ts'
+import { openMention } from '../../lib/mentions/openMention.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { revealInDocument } from '../../lib/services/openText.ts'
 import { peekAt } from '../../lib/services/sourcePeek.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -20,6 +22,15 @@ function openDesk(taskId: string) {
 
 /** `passage`: what the answer rests on, to be shown where it stands. */
 export async function openCitedSource(target: SourceTarget, passage = ''): Promise<void> {
+  try {
+    await open(target, passage)
+  } catch (error) {
+    console.error('[assistant] a source could not be opened', error)
+    showNotice({ text: 'This could not be opened. Please try again.', icon: 'error' }, 8000)
+  }
+}
+
+async function open(target: SourceTarget, passage: string): Promise<void> {
   const view = useViewStore.getState()
   switch (target.kind) {
     case 'document':
@@ -34,24 +45,23 @@ export async function openCitedSource(target: SourceTarget, passage = ''): Promi
     case 'desk':
       return openDesk(target.id)
     case 'widget': {
-      const widget = await api.widgets.get(target.id).catch(() => null)
-      if (!widget?.taskId) return
+      const widget = await api.widgets.get(target.id)
+      if (!widget) return void showNotice({ text: 'This is no longer there.', icon: 'info' }, 6000)
       await showDesk(widget.taskId)
       const { setSelection, focusOn } = useWidgetStore.getState()
       setSelection([widget.id])
       return focusOn(widget.id)
     }
-    case 'table': {
-      const table = await api.tables.get(target.id).catch(() => null)
-      return table?.taskId ? openDesk(table.taskId) : undefined
-    }
+    case 'table':
+      return openMention({ kind: 'document', id: target.id, taskId: null })
     case 'file':
       return view.goFiles({ entryId: target.id })
     case 'chat':
       return useChatStore.getState().openConversation(target.id)
     case 'appointment': {
-      const blocks = await api.timeBlocks.list(Date.now() - YEAR_MS, Date.now() + YEAR_MS).catch(() => [])
-      const day = blocks.find(({ id }) => id === target.id)?.startMs
+      const range = [Date.now() - YEAR_MS, Date.now() + YEAR_MS] as const
+      const lists = await Promise.all([api.timeBlocks.list(...range), api.externalCalendars.listEvents(...range)])
+      const day = lists.flat().find(({ id }) => id === target.id)?.startMs
       return view.go({ kind: 'calendar', ...(day !== undefined && { day }) })
     }
     case 'meeting':

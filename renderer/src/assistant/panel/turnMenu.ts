@@ -15,7 +15,7 @@ const NOTE_SIZE = { width: 280, height: 200 }
 
 export async function saveChatSelection(kind: 'sticky' | 'note', text: string): Promise<void> {
   const deskId = useNodeStore.getState().activeTaskId
-  if (!deskId) return tell({ title: 'Pick a task first', body: 'The saved note attaches to whichever task is active on the desk.' })
+  if (!deskId) return tell({ title: 'Open a desk first', body: 'The note is saved on the desk that is open.' })
   if (!text.trim()) return
   const isSticky = kind === 'sticky'
   const look = isSticky ? { color: STICKY_COLOUR } : { title: 'From assistant' }

@@ -71,6 +71,8 @@ export interface ChatState extends MessageMaps {
   draftDocByThread: ByThread<ComposerDocument>
   activeConversationId: string | null
   conversations: readonly ChatConversationMeta[]
+  /** They could not be read the last time. */
+  listFailed: boolean
   creatingConversation: boolean
   messageIdByTs: ByMessage<string>
   pendingContext: ChatContext | null

@@ -57,6 +57,7 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
     draftDocByThread: readDrafts(),
     activeConversationId: null,
     conversations: [],
+    listFailed: false,
     creatingConversation: false,
     messageIdByTs: {},
     pendingContext: null,

@@ -9,6 +9,7 @@ import type {
 import { cutText } from '../../../../shared/cutText.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { humaniseChatError } from './chatError.ts'
 import {
@@ -186,6 +187,7 @@ export function conversationActions(set: SetChat, get: GetChat, creation: Creati
   const patchMeta = (id: string, patch: Partial<ChatConversationMeta>) =>
     set(({ conversations }) => ({ conversations: conversations.map((meta) => (meta.id === id ? { ...meta, ...patch } : meta)) }))
   const quietly = (work: Promise<unknown>) => work.catch(() => {})
+  const failed = (text: string) => showNotice({ text, icon: 'error' }, 8000)
   /** The newest one linked to the desk. */
   const ofDesk = async (deskId: string) => {
     if (!get().conversations.length) await get().refreshConversations()
@@ -209,9 +211,10 @@ export function conversationActions(set: SetChat, get: GetChat, creation: Creati
     },
     async refreshConversations() {
       try {
-        set({ conversations: await api.aiChat.listConversations() })
+        set({ conversations: await api.aiChat.listConversations(), listFailed: false })
       } catch (error) {
         console.warn('[assistant] the conversations could not be listed', error)
+        set({ listFailed: true })
       }
     },
 
@@ -237,7 +240,8 @@ export function conversationActions(set: SetChat, get: GetChat, creation: Creati
       try {
         stored = await api.aiChat.getConversation(id)
       } catch (error) {
-        return console.error('[assistant] getConversation failed for', id, error)
+        console.error('[assistant] getConversation failed for', id, error)
+        return failed('This conversation could not be read. It is still there: open it again.')
       }
       // The user may have chosen another one meanwhile.
       if (!stored || own !== asked) return
@@ -257,7 +261,12 @@ export function conversationActions(set: SetChat, get: GetChat, creation: Creati
     },
 
     async deleteConversation(id) {
-      await quietly(api.aiChat.deleteConversation(id))
+      try {
+        await api.aiChat.deleteConversation(id)
+      } catch (error) {
+        console.error('[assistant] deleteConversation failed for', id, error)
+        return failed('This conversation could not be deleted.')
+      }
       set(({ draftDocByThread }) => ({ draftDocByThread: without(draftDocByThread, id) }))
       if (get().activeConversationId === id) get().newConversation()
       await get().refreshConversations()

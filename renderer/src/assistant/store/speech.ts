@@ -1,5 +1,6 @@
 // Answers read aloud: what is said of them, and whether the user wants to hear them.
 import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 
 export function toSpeechText(text: string, limit = 420): string {
   const spoken = text
@@ -29,19 +30,38 @@ export interface VoicePrefs {
 const DEFAULTS: VoicePrefs = { commandMode: 'press-hold', autoStopSilenceMs: 2500, voiceback: false }
 let cached: VoicePrefs | null = null
 
+function readVoicePrefs(given: Partial<Record<keyof VoicePrefs, unknown>>): VoicePrefs {
+  const silence = given.autoStopSilenceMs
+  return {
+    commandMode: given.commandMode === 'click-toggle' ? 'click-toggle' : 'press-hold',
+    autoStopSilenceMs: typeof silence === 'number' && silence >= 1000 && silence <= 30_000 ? silence : DEFAULTS.autoStopSilenceMs,
+    voiceback: typeof given.voiceback === 'boolean' ? given.voiceback : DEFAULTS.voiceback,
+  }
+}
+
+/** As far as they are known: a key that is pressed waits for nobody. */
+export const voicePrefsNow = (): VoicePrefs => cached ?? DEFAULTS
+
 export async function fetchVoicePrefs(): Promise<VoicePrefs> {
   if (cached) return { ...cached }
   try {
-    const given = ((await api.voiceCommand.getPrefs()) ?? {}) as Partial<Record<keyof VoicePrefs, unknown>>
-    const silence = given.autoStopSilenceMs
-    cached = {
-      commandMode: given.commandMode === 'click-toggle' ? 'click-toggle' : 'press-hold',
-      autoStopSilenceMs: typeof silence === 'number' && silence >= 1000 && silence <= 30_000 ? silence : DEFAULTS.autoStopSilenceMs,
-      voiceback: typeof given.voiceback === 'boolean' ? given.voiceback : DEFAULTS.voiceback,
-    }
+    cached = readVoicePrefs((await api.voiceCommand.getPrefs()) ?? {})
     return { ...cached }
   } catch {
     return { ...DEFAULTS }
+  }
+}
+
+/** Gives what holds from now on. */
+export async function changeVoicePrefs(patch: Partial<VoicePrefs>): Promise<VoicePrefs> {
+  const before = await fetchVoicePrefs()
+  try {
+    await api.voiceCommand.setPrefs(patch)
+    cached = { ...before, ...patch }
+    return { ...cached }
+  } catch {
+    showNotice({ text: 'This could not be saved. Please try again.', icon: 'error' }, 8000)
+    return before
   }
 }
 

@@ -1,6 +1,6 @@
 // The keys of voice input, in the whole window: hold them and speak, or press them to begin and to end.
 import { api } from '../../lib/api/index.ts'
-import { fetchVoicePrefs } from '../store/speech.ts'
+import { fetchVoicePrefs, voicePrefsNow } from '../store/speech.ts'
 import {
   dropVoiceCapture,
   endsBySilence,
@@ -20,15 +20,12 @@ export async function listenForVoiceKeys(): Promise<void> {
   // Elsewhere the system itself takes its own key together with Shift and Space.
   const isMac = api.platform === 'darwin'
   const [held, heldName] = isMac ? (['metaKey', 'Meta'] as const) : (['ctrlKey', 'Control'] as const)
-  let mode = (await fetchVoicePrefs()).commandMode
+  await fetchVoicePrefs()
   addEventListener('keydown', (event) => {
     if (event.code === 'Space' && event[held] && event.shiftKey && !event.altKey) {
       event.preventDefault()
       if (event.repeat) return
-      void (mode === 'click-toggle' ? toggleVoiceCapture() : startVoiceCapture())
-      void fetchVoicePrefs().then((prefs) => {
-        mode = prefs.commandMode
-      })
+      void (voicePrefsNow().commandMode === 'click-toggle' ? toggleVoiceCapture() : startVoiceCapture())
     } else if (event.key === 'Escape' && isListening()) {
       event.preventDefault()
       dropVoiceCapture()

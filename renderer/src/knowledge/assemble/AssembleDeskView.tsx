@@ -12,11 +12,13 @@ import { toneStyle } from '../../lib/kit/tones.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { LEAST_LETTERS, useSearch } from '../search/useSearch.ts'
 import styles from './AssembleDeskView.module.css'
 import { type Assembled, assembleDesk, isWorkWidget } from './assemble.ts'
+import { isSameWidget, useFoundWidgets } from './useFoundWidgets.ts'
 
 const PAUSE_MS = 220
 const PREVIEW = 120
@@ -25,28 +27,38 @@ const items = (count: number) => counted(count, 'item')
 interface RowProps {
   kind: string | null | undefined
   title: string
+  desk: string
   snippet: string
   checked: boolean
   onPick: () => void
 }
-function AssembleItemRow({ kind, title, snippet, checked, onPick }: RowProps) {
+function AssembleItemRow({ kind, title, desk, snippet, checked, onPick }: RowProps) {
   const entry = findWidgetKind(kind ?? '')
   return (
     <li>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the check is its control */}
       <label className={styles.item}>
-        <Check checked={checked} onChange={onPick} aria-label={title} />
+        <Check checked={checked} onChange={onPick} aria-label={`${title}, ${desk}`} />
         <SymbolIcon name={entry?.icon ?? 'widgets'} size={18} style={toneStyle(entry?.tone)} />
         <span>
           <b>{title}</b>
-          {snippet && snippet !== title && <small>{snippet}</small>}
+          <small>{snippet && snippet !== title ? `${desk} · ${snippet}` : desk}</small>
         </span>
       </label>
     </li>
   )
 }
 
-const has = (widgets: readonly Widget[], id: string) => widgets.some((widget) => widget.id === id)
+const has = (widgets: readonly Widget[], wanted: Widget) => widgets.some((widget) => isSameWidget(widget, wanted))
+
+/** Many things are called "Table": the desk tells them apart. */
+function useDeskNames() {
+  const nodes = useNodeStore((state) => state.nodes)
+  return (ids: readonly string[]): string => {
+    const [first, ...others] = ids.map((id) => nodes.find((node) => node.id === id)?.title || 'Untitled desk')
+    return others.length ? `${first} and ${counted(others.length, 'other desk')}` : (first ?? '')
+  }
+}
 
 function usePicks() {
   const [collected, setCollected] = useState<readonly Widget[]>([])
@@ -56,17 +68,16 @@ function usePicks() {
     chosen.current = next
     setCollected(next)
   }
-  const pick = async (id: string) => {
-    setRelated((before) => before.filter((widget) => widget.id !== id))
-    if (has(chosen.current, id)) return collect(chosen.current.filter((widget) => widget.id !== id))
-    const widget = await api.widgets.get(id).catch(() => null)
-    if (!widget || !isWorkWidget(widget) || has(chosen.current, id)) return
+  const pick = async (widget: Widget) => {
+    setRelated((before) => before.filter((one) => !isSameWidget(one, widget)))
+    if (has(chosen.current, widget)) return collect(chosen.current.filter((one) => !isSameWidget(one, widget)))
     collect([...chosen.current, widget])
-    const ids = await api.context.related(id).catch(() => [])
+    // Only offers: what cannot be read of them is not missed.
+    const ids = await api.context.related(widget.id).catch(() => [])
     const linked = await Promise.all(ids.map((one) => api.widgets.get(one).catch(() => null)))
     setRelated((before) => [
       ...before,
-      ...linked.filter((one): one is Widget => !!one && isWorkWidget(one) && !has(chosen.current, one.id) && !has(before, one.id)),
+      ...linked.filter((one): one is Widget => !!one && isWorkWidget(one) && !has(chosen.current, one) && !has(before, one)),
     ])
   }
   return { collected, related, pick }
@@ -75,8 +86,9 @@ function usePicks() {
 export default function AssembleDeskView() {
   const [text, setText] = useState('')
   const query = text.trim()
-  const { hits, searching } = useSearch(query, PAUSE_MS)
-  const found = hits.filter(({ type }) => type === 'widget')
+  const { hits, searching, failed } = useSearch(query, PAUSE_MS)
+  const { found, failed: unread } = useFoundWidgets(hits)
+  const deskNames = useDeskNames()
   const { collected, related, pick } = usePicks()
   const [synced, setSynced] = useState(true)
   const [name, setName] = useState('')
@@ -110,21 +122,27 @@ export default function AssembleDeskView() {
         onChange={(event) => setText(event.target.value)}
       />
       {!isTooShort &&
-        (found.length ? (
+        (found?.length ? (
           <ul className={styles.list} aria-label="Found work widgets">
-            {found.map(({ id, title, snippet, widgetKind }) => (
+            {found.map(({ widget, snippet, deskIds }) => (
               <AssembleItemRow
-                key={id}
-                kind={widgetKind}
-                title={title}
+                key={widget.id}
+                kind={widget.kind}
+                title={widgetDisplayTitle(widget)}
+                desk={deskNames(deskIds)}
                 snippet={snippet}
-                checked={has(collected, id)}
-                onPick={() => void pick(id)}
+                checked={has(collected, widget)}
+                onPick={() => void pick(widget)}
               />
             ))}
           </ul>
         ) : (
-          !searching && <p className={styles.none}>No matching work widgets.</p>
+          !searching &&
+          (found || failed || unread) && (
+            <p className={styles.none}>
+              {failed || unread ? 'The search did not work. Change a word to try it again.' : 'No matching work widgets.'}
+            </p>
+          )
         ))}
       {related.length > 0 && (
         <section>
@@ -135,9 +153,10 @@ export default function AssembleDeskView() {
                 key={widget.id}
                 kind={widget.kind}
                 title={widgetDisplayTitle(widget)}
+                desk={deskNames([widget.taskId])}
                 snippet={contentToPlainText(widget.content).slice(0, PREVIEW)}
-                checked={has(collected, widget.id)}
-                onPick={() => void pick(widget.id)}
+                checked={has(collected, widget)}
+                onPick={() => void pick(widget)}
               />
             ))}
           </ul>
@@ -151,7 +170,7 @@ export default function AssembleDeskView() {
               <li key={widget.id}>
                 <SymbolIcon name={findWidgetKind(widget.kind)?.icon ?? 'widgets'} size={14} />
                 <span>{widgetDisplayTitle(widget)}</span>
-                <button type="button" aria-label={`Remove ${widgetDisplayTitle(widget)}`} onClick={() => void pick(widget.id)}>
+                <button type="button" aria-label={`Remove ${widgetDisplayTitle(widget)}`} onClick={() => void pick(widget)}>
                   <SymbolIcon name="close" size={14} />
                 </button>
               </li>

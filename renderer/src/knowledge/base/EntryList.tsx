@@ -2,6 +2,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { useEffect, useMemo, useRef } from 'react'
 import type { KnowledgeEntry } from '../../../../shared/records/knowledge.ts'
+import { sourceLook } from '../../assistant/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
@@ -18,6 +19,14 @@ function rowsOf(entries: readonly KnowledgeEntry[]): Row[] {
   return [...entries.filter(isOwn), ...(mirrors.length ? ['mirrors' as const, ...mirrors] : [])]
 }
 
+/** Tags of what mirrors the workspace are names for the map. People want to know what it is. */
+function tagsOf({ source, tags }: KnowledgeEntry): readonly string[] {
+  if (!source) return tags.slice(0, MOST_TAGS)
+  const [first = '', kind = ''] = tags
+  if (source.kind === 'node') return [kind === 'folder' ? 'Room' : 'Desk']
+  return [sourceLook(source.kind === 'file' ? 'file' : source.kind === 'widget' ? first : kind).place]
+}
+
 function EntryRow({ entry, current, onChoose }: { entry: KnowledgeEntry; current: boolean; onChoose: () => void }) {
   const preview = entry.body
     .slice(0, PREVIEW)
@@ -32,7 +41,7 @@ function EntryRow({ entry, current, onChoose }: { entry: KnowledgeEntry; current
       {preview && <small>{preview}</small>}
       {entry.tags.length > 0 && (
         <span className={styles.tagsOf}>
-          {entry.tags.slice(0, MOST_TAGS).map((tag) => (
+          {tagsOf(entry).map((tag) => (
             <Chip key={tag}>{tag}</Chip>
           ))}
         </span>

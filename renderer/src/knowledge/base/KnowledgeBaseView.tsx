@@ -43,7 +43,8 @@ function useFound(typed: string, entries: readonly KnowledgeEntry[]): readonly K
 
 export default function KnowledgeBaseView() {
   const { entries, loaded, failed, load } = useKnowledgeStore()
-  const wanted = useViewStore(({ view }) => (view.kind === 'knowledge' ? view.entryId : undefined))
+  const view = useViewStore((state) => state.view)
+  const wanted = view.kind === 'knowledge' ? view.entryId : undefined
   const [selected, setSelected] = useState<string | null>(wanted ?? null)
   const [fresh, setFresh] = useState<string | null>(null)
   const [text, setText] = useState('')
@@ -52,9 +53,10 @@ export default function KnowledgeBaseView() {
     void useKnowledgeStore.getState().load()
     api.knowledge.reindex().catch(() => {})
   }, [])
+  // Whoever comes here again without an entry wants to ask.
   useEffect(() => {
-    if (wanted) setSelected(wanted)
-  }, [wanted])
+    if (view.kind === 'knowledge') setSelected(view.entryId ?? null)
+  }, [view])
 
   const add = async () => {
     const entry = await useKnowledgeStore.getState().create({ title: 'New entry', body: '', tags: [] })
@@ -87,6 +89,11 @@ export default function KnowledgeBaseView() {
             New
           </Button>
         </div>
+        {entry && (
+          <Button icon="auto_awesome" className={styles.back} onClick={() => setSelected(null)}>
+            Ask OmbrixBrain
+          </Button>
+        )}
         <AddFiles />
         <MemoryPanel />
         {failed && (

@@ -4,6 +4,7 @@ import { api } from '../../lib/api/index.ts'
 import type { GuestPane } from '../../lib/guests/panes.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { writeStored } from '../../lib/storeKit/stored.ts'
 import { SiteSlot, useBrowser } from '../../web/index.ts'
 import styles from './lists.module.css'
 
@@ -14,8 +15,11 @@ export default function OpsConsoleView() {
   const probe = useCallback(async () => {
     setStatus({ kind: 'checking' })
     const answer = await api.opsConsole.probe().catch(() => null)
-    if (answer?.reason === null) setStatus({ kind: 'up', address: answer.address })
-    else setStatus({ kind: 'down', reason: answer?.reason ?? 'The console could not be asked.' })
+    if (answer?.reason === null) {
+      setStatus({ kind: 'up', address: answer.address })
+      // From now on the sidebar shows the way here.
+      writeStored('zv.opsConsole.answered', true)
+    } else setStatus({ kind: 'down', reason: answer?.reason ?? 'The console could not be asked.' })
   }, [])
   useEffect(() => void probe(), [probe])
   if (status.kind === 'up') {
@@ -35,7 +39,7 @@ export default function OpsConsoleView() {
           action={<Button onClick={() => void probe()}>Retry</Button>}
         >
           {status.reason} The agentic ops console runs as a local service on this machine. Start it, then retry. Nothing is shown here
-          unless the real console is live.
+          unless the real console is live. It is a program of its own and does not come with OmbrixDesk.
         </EmptyState>
       )}
     </div>

@@ -5,10 +5,12 @@ import { sourceLook } from '../../assistant/index.ts'
 import { formatMoment } from '../../lib/dates.ts'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { Table } from '../../lib/kit/Table.tsx'
+import { toneStyle } from '../../lib/kit/tones.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { lookOfHit } from '../search/hitLook.ts'
 import styles from './lists.module.css'
 
 const MOST_RECENT = 50
@@ -17,10 +19,11 @@ function Row({ id, title, docType, widgetKind, updatedAt }: DocumentMeta) {
   const open = () => useViewStore.getState().goDocument(id)
   const type = widgetKind ?? docType
   const { icon, place } = sourceLook(type)
+  const { tone } = lookOfHit({ type: widgetKind ? 'widget' : 'document', widgetKind, docType })
   return (
     <tr onClick={open}>
       <td>
-        <button type="button" className={styles.name} onClick={open}>
+        <button type="button" className={styles.name} style={toneStyle(tone)} onClick={open}>
           <DocTypeIcon type={type} size={20} fallback={icon} />
           <b>{title || 'Untitled'}</b>
         </button>

@@ -7,15 +7,29 @@ import { join } from '../../lib/kit/join.ts'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import styles from './BrainMapView.module.css'
-import { type BrainMapEdge, type BrainMapNode, labelSubjects, layoutBrainMap, pathsOf, prepareForMap, roomOfNodes, SIDE } from './layout.ts'
+import {
+  type BrainMapEdge,
+  type BrainMapNode,
+  labelSubjects,
+  layoutBrainMap,
+  nameBeside,
+  pathsOf,
+  prepareForMap,
+  roomOfNodes,
+  SIDE,
+} from './layout.ts'
 
 /** Every desk, document and file shares tags with its kind: the lines of thousands would hold the window for seconds. */
 const MOST = 300
 /** Above that, titles would stand on each other. */
-const MOST_TITLES = 30
+const MOST_TITLES = 40
 const TITLE = 22
+const short = (text: string) => (text.length > TITLE ? `${text.slice(0, TITLE).trimEnd()}…` : text)
+/** What stands on a desk is tagged with its kind and with the desk, as names that go into addresses. */
+const wordsOf = (tag: string) => findWidgetKind(tag)?.label ?? tag.replaceAll('-', ' ')
 const COOLDOWN_MS = 10 * 60_000
 let lastIngest = Number.NEGATIVE_INFINITY
 
@@ -39,6 +53,7 @@ interface MapNodeProps {
 const MapNode = memo(function MapNode({ node, look, dot, onHover }: MapNodeProps) {
   const { entry, x, y } = node
   const radius = entry.pinned ? dot * 1.3 : dot
+  const name = nameBeside(node, radius)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the whole is a picture; the list of entries has the same with keys
     <g
@@ -49,7 +64,9 @@ const MapNode = memo(function MapNode({ node, look, dot, onHover }: MapNodeProps
       onClick={() => useViewStore.getState().goKnowledge(entry.id)}
     >
       <circle r={radius} />
-      <text y={radius + 14}>{(entry.title || 'Untitled').slice(0, TITLE)}</text>
+      <text x={name.x} y={name.y} textAnchor={name.anchor}>
+        {short(entry.title || 'Untitled')}
+      </text>
     </g>
   )
 })
@@ -73,7 +90,7 @@ function BrainMap({ nodes, edges }: { nodes: BrainMapNode[]; edges: BrainMapEdge
       {hovered !== null && <Lines nodes={nodes} edges={near} className={styles.near} />}
       {subjects.map(({ subject, x, y, anchor }) => (
         <text key={`${subject} ${x}`} x={x} y={y} textAnchor={anchor} className={styles.subject}>
-          {subject.slice(0, TITLE)}
+          {short(wordsOf(subject))}
         </text>
       ))}
       {nodes.map((node) => (
@@ -104,6 +121,13 @@ export default function BrainMapView() {
       <PageHeader
         title="OmbrixBrain Map"
         subtitle="Your knowledge as a graph. Each entry is a node, linked to others it shares a tag with."
+        actions={
+          nodes.length > 0 && (
+            <Button icon="list" onClick={() => useViewStore.getState().goKnowledge()}>
+              All entries
+            </Button>
+          )
+        }
       />
       {!loaded && <Skeleton className={styles.card} lines={6} />}
       {loaded && !nodes.length && isReading && <p role="status">Reading your desks, documents and files…</p>}

@@ -97,6 +97,16 @@ export function pathsOf(nodes: readonly BrainMapNode[], edges: readonly BrainMap
   return [...paths].map(([width, parts]) => ({ width, path: parts.join('') }))
 }
 
+/** Where a name stands beside the circle: outside of it, along the radius, so that no two names meet. */
+export function nameBeside({ x, y }: BrainMapNode, dot: number): { x: number; y: number; anchor: SubjectLabel['anchor'] } {
+  const length = Math.hypot(x - CENTRE, y - CENTRE)
+  const [across, down] = length ? [(x - CENTRE) / length, (y - CENTRE) / length] : [0, 1]
+  const anchor = anchorAt(across)
+  const far = dot + 6
+  // Above and below, a line of text needs its own height.
+  return { x: across * far, y: down * (anchor === 'middle' ? far + 6 : far) + 4, anchor }
+}
+
 export interface SubjectLabel {
   subject: string
   x: number
@@ -108,7 +118,7 @@ export interface SubjectLabel {
 const LEAST_ARC = 16
 
 function anchorAt(across: number): SubjectLabel['anchor'] {
-  if (Math.abs(across) < 0.2) return 'middle'
+  if (Math.abs(across) < 0.1) return 'middle'
   return across > 0 ? 'start' : 'end'
 }
 
