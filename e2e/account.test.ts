@@ -124,6 +124,8 @@ test('a document shared on one computer is the shared one on the other, too', as
   await button(there, 'Share this file').click()
   await there.getByTestId('people-query').fill('ben@example.org')
   await there.getByTestId('people-share').click()
+  // That nobody has this address yet is told before.
+  await button(there, 'Open the shared document').click()
   await text(there).click()
   await there.keyboard.type('First song')
   await open(here)

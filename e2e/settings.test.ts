@@ -102,9 +102,10 @@ test('every section can be read and used by everybody, in all themes and sizes',
 test('a key is saved, hinted and removed, or refused where nothing could keep it safe', async () => {
   const { page } = application
   await openSection('ai')
+  await page.getByText('GIFs, photos and cut-outs').click()
   const row = page.getByTestId('api-key-pexels')
-  await row.getByRole('textbox').fill(' made-up-key-7a3f\n')
   if (await inPage<boolean>('api.settings.encryptionAvailable()')) {
+    await row.getByRole('textbox').fill(' made-up-key-7a3f\n')
     await row.getByRole('button', { name: 'Save key' }).click()
     await row.getByText('7a3f').waitFor()
     expect(await inPage('api.settings.hintPexels()')).toEqual({ hasKey: true, last4: '7a3f' })
@@ -113,7 +114,7 @@ test('a key is saved, hinted and removed, or refused where nothing could keep it
     await row.getByText('Key removed.').waitFor()
   } else {
     await page.getByText('System encryption isn').waitFor()
-    expect(await row.getByRole('button', { name: 'Save key' }).isDisabled()).toBe(true)
+    expect(await row.getByRole('textbox').isDisabled()).toBe(true)
     const refused = await inPage<{ ok: boolean; error: string }>(`api.settings.savePexelsKey('made-up-key')`)
     expect(refused).toMatchObject({ ok: false, error: expect.stringMatching(/^This computer has no secure storage available/) })
   }

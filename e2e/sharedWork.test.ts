@@ -330,3 +330,35 @@ test('what was written into a deck without a line is there after a restart, besi
   await go(studio.page, { kind: 'document', documentId: id })
   await element(studio.page).getByText('Our Fair in May').waitFor()
 })
+
+test('a folder that is no longer shared stays with its owner, with what the others put there', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const there = shop.page
+  const { page: here } = studio
+  await inPage(
+    here,
+    `(async () => {
+      const { id: parentId } = await api.fileManager.createFolder(null, 'Feast')
+      const buffer = new TextEncoder().encode('Soup')
+      await api.files.ingestBuffer({ buffer, originalName: 'menu.txt', mimeType: 'text/plain', parentId })
+    })()`,
+  )
+  await go(here, { kind: 'files' })
+  await here.getByText('Feast').first().click({ button: 'right' })
+  await here.getByText('Collaborate live').click()
+  await button(here, 'People with access').click()
+  await shareWith(here, ben)
+  await here.getByText('Shared with 1 person').waitFor()
+
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Feast').click()
+  await button(there, 'New folder').click()
+  await there.keyboard.type('From Ben')
+  await there.keyboard.press('Enter')
+  await here.getByText('From Ben').waitFor()
+  await button(here, 'End sharing…').click()
+  await button(here, 'End sharing').click()
+  await there.getByText('This folder is no longer shared with you').waitFor()
+  await here.getByTestId('live-folder').waitFor({ state: 'detached' })
+  for (const name of ['menu.txt', 'From Ben']) await here.getByText(name).first().waitFor()
+})

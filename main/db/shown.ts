@@ -77,6 +77,17 @@ function tell(id: string, { type, at: notedAt, isReceived }: Noted): void {
   notify('shownChanged', id, { type, widgets, at, isReceived })
 }
 
+/** Copies that have just been made. */
+const fresh = new Set<string>()
+/** They are new, and nothing in them has changed: no wire or agent is to run for them, and no desk has news. */
+export function tellNoChangeOf(copies: readonly string[]): void {
+  for (const id of copies) fresh.add(id)
+  // Notices go out before.
+  setImmediate(() => {
+    for (const id of copies) fresh.delete(id)
+  })
+}
+
 /** Returns what ends it. */
 export function followShownRecords(pace = PACE_MS): () => void {
   const waiting = new Map<string, Noted>()
@@ -111,6 +122,7 @@ export function followShownRecords(pace = PACE_MS): () => void {
     }
   }
   const follow = (type: RecordType) => (id: string, _: unknown, isReceived: boolean) => {
+    if (fresh.has(id)) return
     // Of two writers the one here counts: what runs by itself has to run for it.
     waiting.set(id, { type, at: Date.now(), isReceived: isReceived && (waiting.get(id)?.isReceived ?? true) })
     if (!resting.has(id)) soon()

@@ -5,6 +5,7 @@ import { bodyKeptElsewhere, withOtherIds } from '../../shared/widgetContent/name
 import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { DOCUMENT_FILE_TYPES, widgetFileTypeOf } from '../../shared/widgetFileTypes.ts'
 import { copyDocument, documentTrashTime, restoreDocument, trashDocument } from './documents.ts'
+import { tellNoChangeOf } from './shown.ts'
 import { inTransaction, sqlValue } from './statements.ts'
 import { copyTable, deleteTable, restoreTable, rowIdsOfTable } from './tables.ts'
 import { deskOrg, promoteWidget } from './widgetFiles.ts'
@@ -32,7 +33,9 @@ function copyBodies(shown: readonly Shown[], taskId: string, ids: Map<string, st
   for (const id of tables) copyTable(id, { taskId, orgId }, ids)
   for (const id of documents) copyDocument(id, orgId, ids)
   const copiesOf = (originals: ReadonlySet<string>) => [...originals].flatMap((id) => ids.get(id) ?? [])
-  return { tables: copiesOf(tables), documents: copiesOf(documents) }
+  const made = { tables: copiesOf(tables), documents: copiesOf(documents) }
+  tellNoChangeOf([...made.tables, ...made.documents])
+  return made
 }
 
 /** The document of a widget that was cut, as long as no other one shows it. */
@@ -153,6 +156,7 @@ export function bringBackCopies({ widgets, files, tables, documents }: MadeWithC
     documents.forEach(restoreDocument)
     files.forEach(restoreDocument)
     widgets.forEach(restoreWidget)
+    tellNoChangeOf([...tables, ...documents])
     return widgets.flatMap((id) => getWidget(id) ?? [])
   })
 }

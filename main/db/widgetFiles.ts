@@ -1,6 +1,7 @@
 // Widgets that live in Files and are shown on any number of desks. A file is a document of type `widget`;
 // its instances are ordinary widgets whose sync group names it.
 import { newId } from '../../shared/newId.ts'
+import { PERSONAL_ORG_ID } from '../../shared/records/common.ts'
 import type { Widget } from '../../shared/records/widget.ts'
 import type { TitleSource, WidgetFile, WidgetFileBody, WidgetFileDraft, WidgetFilePlacement } from '../../shared/records/widgetFile.ts'
 import { deriveTitle, isUntitled } from '../../shared/titles.ts'
@@ -263,9 +264,10 @@ export function promoteWidget(widgetId: string): WidgetFile | null {
   })
 }
 
-/** A widget belongs where its desk belongs, whichever organisation is open. */
+/** A widget belongs where its desk belongs, whichever organisation is open. On a shared desk everybody has files of their own. */
 export function deskOrg(taskId: string): string {
-  return sqlValue<[string], string>('SELECT org_id FROM nodes WHERE id = ?').get(taskId) ?? getActiveOrgId()
+  const own = `SELECT iif(shared_root_id IS NULL, org_id, '${PERSONAL_ORG_ID}') FROM nodes WHERE id = ?`
+  return sqlValue<[string], string>(own).get(taskId) ?? getActiveOrgId()
 }
 
 export function trashWidgetFile(id: string): boolean {

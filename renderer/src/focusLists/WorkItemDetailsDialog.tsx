@@ -104,9 +104,7 @@ export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkIte
               {message}
             </p>
           )}
-          <Button tone="plain" onClick={close}>
-            Cancel
-          </Button>
+          <Button onClick={close}>Cancel</Button>
           <Button tone="primary" disabled={busy} onClick={save}>
             Save
           </Button>

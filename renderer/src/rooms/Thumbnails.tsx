@@ -39,7 +39,7 @@ export function RoomPicture({ deskIds, size }: { deskIds: readonly string[]; siz
 }
 
 /** `icon`: what stands there while nothing lies on it. */
-export function DeskPicture({ deskId, size, icon = 'task' }: { deskId: string; size: WidgetSize; icon?: string }) {
+export function DeskPicture({ deskId, size, icon = 'desk' }: { deskId: string; size: WidgetSize; icon?: string }) {
   const [widgets] = useDeskWidgets([deskId])
   if (!useAfterPage()) return null
   if (!widgets || !looseWidgets(widgets).length) return <SymbolIcon name={icon} size={iconSize(size)} />

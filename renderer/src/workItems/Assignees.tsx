@@ -2,7 +2,7 @@
 import { useMemo } from 'react'
 import { parseAssigneeIds } from '../../../shared/workItems/assignees.ts'
 import type { OrgMember } from '../lib/cloud/orgPeople.ts'
-import { Avatar } from '../lib/kit/Avatar.tsx'
+import { Avatar, colourOfPerson } from '../lib/kit/Avatar.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { join } from '../lib/kit/join.ts'
 import { personName } from '../lib/services/personName.ts'
@@ -17,15 +17,16 @@ export function AssigneeAvatars({ assigneeIds }: { assigneeIds: string | null })
   const people = usePeopleStore((state) => state.people)
   const ids = parseAssigneeIds(assigneeIds)
   if (!ids.length) return null
+  const personOf = (id: string) => people.find(({ accountId }) => accountId === id)
   const nameOf = (id: string) => {
-    const person = people.find(({ accountId }) => accountId === id)
+    const person = personOf(id)
     return person ? personName(person) : null
   }
   const names = ids.map((id) => nameOf(id) ?? 'someone outside this workspace').join(', ')
   return (
     <span className={styles.avatars} data-tip={`Assigned to ${names}`} role="img" aria-label={`Assigned to ${names}`}>
       {ids.slice(0, SHOWN).map((id) => (
-        <Avatar key={id} small named={false} name={nameOf(id) ?? '?'} />
+        <Avatar key={id} small named={false} name={nameOf(id) ?? '?'} colour={colourOfPerson(personOf(id)?.handle ?? '?')} />
       ))}
       {ids.length > SHOWN && <span className={styles.more}>+{ids.length - SHOWN}</span>}
     </span>

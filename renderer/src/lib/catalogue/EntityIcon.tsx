@@ -1,6 +1,7 @@
 // Draws what the catalogues name: its picture, or its icon when there is none or it does not load.
 import { type CSSProperties, useState } from 'react'
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
+import { solidIcon } from '../icons/solidIcon.ts'
 import { join } from '../kit/join.ts'
 import { ASSETS, type Asset, pickSource } from './assets.ts'
 import { resolveEntityVisual } from './entityVisual.ts'
@@ -34,7 +35,7 @@ export function EntityIcon(props: EntityIconProps) {
   if (!asset?.sources.length || failed === name) {
     const icon = (
       <SymbolIcon
-        name={fallback ?? visual.fallback}
+        name={solidIcon(fallback ?? visual.fallback)}
         size={size}
         filled={fallbackFilled}
         className={join(fallbackClassName, className)}

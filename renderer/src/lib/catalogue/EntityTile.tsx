@@ -1,5 +1,6 @@
 // A catalogue picture in a 44-pixel square, as hubs and galleries show it.
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
+import { solidIcon } from '../icons/solidIcon.ts'
 import { join } from '../kit/join.ts'
 import { ASSETS } from './assets.ts'
 import { EntityIcon } from './EntityIcon.tsx'
@@ -26,7 +27,7 @@ export function EntityTile({ kind, id, fallback, tone, size = 40 }: EntityTilePr
   }
   return (
     <span className={join(styles.tile, styles.tinted, tone)}>
-      <SymbolIcon name={fallback ?? visual.fallback} size={22} />
+      <SymbolIcon name={solidIcon(fallback ?? visual.fallback)} size={22} />
     </span>
   )
 }

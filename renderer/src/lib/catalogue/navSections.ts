@@ -13,6 +13,8 @@ export interface NavSection {
   hub?: true
   /** Why the menus of the sidebar leave it out. */
   notInMenu?: string
+  /** The menus show it once this is remembered here: for what only some people have. */
+  shownOnce?: string
   /** The widgets that stand for the application on a desk. */
   widgetKinds?: readonly string[]
   /** The screen that draws the page, where it has one of its own. */
@@ -67,7 +69,7 @@ export const NAV_SECTIONS: Readonly<Record<Segment, readonly NavSection[]>> = {
     { key: 'assemble', label: 'Assemble a desk', icon: 'dashboard_customize', tone: 'lime', screen: 'assemble' },
     { key: 'flows', label: 'Flows', icon: 'bolt', tone: 'violet', screen: 'flows' },
     { key: 'agents', label: 'Agents', icon: 'smart_toy', tone: 'emerald', screen: 'agents' },
-    { key: 'ops', label: 'Agentic Ops', icon: 'monitoring', tone: 'cyan', screen: 'ops' },
+    { key: 'ops', label: 'Agentic Ops', icon: 'monitoring', tone: 'cyan', screen: 'ops', shownOnce: 'zv.opsConsole.answered' },
     { key: 'connect', label: 'Connect', icon: 'hub', tone: 'cyan', screen: 'connect' },
     { key: 'api', label: 'APIs', icon: 'api', tone: 'amber', screen: 'api' },
     { key: 'insights', label: 'Insights', icon: 'insights', tone: 'rose', screen: 'insights' },
@@ -94,24 +96,30 @@ export const NAV_SECTIONS: Readonly<Record<Segment, readonly NavSection[]>> = {
     { key: 'sheets', label: 'OmbrixCells', icon: 'table_chart', tone: 'cyan', widgetKinds: ['sheet'], docType: 'sheet' },
     { key: 'slides', label: 'OmbrixDeck', icon: 'slideshow', tone: 'pink', widgetKinds: ['slides'], docType: 'slides' },
     { key: 'diagrams', label: 'OmbrixDiagrams', icon: 'account_tree', tone: 'violet', widgetKinds: ['map', 'diagram'], docType: 'map' },
-    { key: 'design', label: 'OmbrixDesign', icon: 'ombrix:design', tone: 'fuchsia', widgetKinds: ['design'], screen: 'design' },
-    { key: 'draw', label: 'OmbrixDraw', icon: 'brush', tone: 'rose', widgetKinds: ['draw'], screen: 'draw' },
+    {
+      key: 'design',
+      label: 'OmbrixDesign',
+      icon: 'ombrix:design',
+      tone: 'fuchsia',
+      widgetKinds: ['design'],
+      screen: 'design',
+      docType: 'design',
+    },
+    { key: 'draw', label: 'OmbrixDraw', icon: 'brush', tone: 'rose', widgetKinds: ['draw'], screen: 'draw', docType: 'draw' },
     { key: 'forms', label: 'OmbrixForms', icon: 'dynamic_form', tone: 'teal', screen: 'forms' },
     { key: 'reports', label: 'OmbrixReports', icon: 'bar_chart', tone: 'sky', screen: 'reports' },
     { key: 'build', label: 'OmbrixBuild', icon: 'construction', tone: 'emerald', screen: 'apps' },
     { key: 'marketplace', label: 'Marketplace', icon: 'storefront', tone: 'amber', screen: 'marketplace' },
-    { key: 'suite', label: 'All products', icon: 'apps', tone: 'indigo', screen: 'suite' },
+    { key: 'suite', label: 'OmbrixSuite', icon: 'apps', tone: 'indigo', screen: 'suite' },
   ],
 }
 
 export const findSectionEntry = (segment: Segment, key?: string): NavSection | null =>
   (key && NAV_SECTIONS[segment].find((section) => section.key === key)) || null
 
+/** The application that makes documents of a type; widgets that are kept as documents have none. */
+export const findAppOfDocument = (docType: DocType | undefined): NavSection | undefined =>
+  docType && NAV_SECTIONS.office.find((section) => section.docType === docType)
+
 /** The segment's own home page, also when no page is named. */
 export const isSectionHub = (segment: Segment, key?: string): boolean => !key || findSectionEntry(segment, key)?.hub === true
-
-export function describeSectionEntry(segment: Segment, key?: string): Pick<NavSection, 'key' | 'label' | 'icon'> & { tone?: Tone } {
-  const entry = findSectionEntry(segment, key)
-  if (entry) return { key: entry.key, label: entry.label, icon: entry.icon, tone: entry.tone }
-  return { key: String(key), label: String(key), icon: 'apps' }
-}

@@ -51,9 +51,6 @@ export function sectionSizeFor(children: readonly Rect[], layout: SectionLayout)
   return { width: Math.ceil(width) + 2 * SECTION_INSET, height: Math.ceil(height) + 2 * SECTION_INSET }
 }
 
-export const measureSection = (_section: Pick<Widget, 'id'>, children: readonly Rect[], layout: SectionLayout): WidgetSize =>
-  sectionSizeFor(children, layout)
-
 export const childrenOf = <T extends Pick<Widget, 'parentSectionId' | 'archived'>>(sectionId: string, widgets: readonly T[]): T[] =>
   widgets.filter((widget) => widget.parentSectionId === sectionId && !widget.archived)
 

@@ -25,8 +25,6 @@ export function unregisterDeskWebview(widgetId: string) {
 
 export const deskWebviewByGuest = (guestId: number): DeskWebview | null => shown.get(guestId) ?? null
 export const guestIdOfWidget = (widgetId: string): number | null => [...shown].find(([, entry]) => entry.widgetId === widgetId)?.[0] ?? null
-export const webviewElementOfWidget = (widgetId: string): HTMLElement | null =>
-  [...shown.values()].find((entry) => entry.widgetId === widgetId)?.element ?? null
 
 /** What can be read on the page; null when there is none, or it is blank. */
 export async function readWebviewText(widgetId: string): Promise<string | null> {

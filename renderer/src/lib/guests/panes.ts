@@ -195,6 +195,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   let can = { back: false, forward: false }
   let passesWheel = false
   let films = false
+  let hasStrayed = false
   let failed = false
   /** The next page that comes is the browser's own excuse. */
   let excused = false
@@ -295,6 +296,11 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
       blank = false
       // A file that is saved, an answer without a page, or the next link: what was shown stays.
       if (reason === 'ERR_ABORTED' && address) return tell(failed ? 'failed' : 'stopped')
+      // A script that wants a telephone or another program puts the browser's excuse in place of its page.
+      if (reason === 'ERR_UNKNOWN_URL_SCHEME' && address && url) {
+        hasStrayed = true
+        return followProgramLink(url)
+      }
       failed = true
       excused = true
       tell('failed')
@@ -310,6 +316,10 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
         })
     })
     hear('loadcommit', ({ url }) => {
+      if (hasStrayed) {
+        hasStrayed = false
+        return made.back()
+      }
       blank = ours(url)
       films = false
       failed = excused

@@ -88,7 +88,7 @@ export function SelectField<Value extends string>({
   return (
     <Field {...{ label, hint, error, id, className }}>
       {(ids) => (
-        <select className={join('zv-field', styles.select)} {...rest} {...ids} onChange={(event) => onChange(event.target.value as Value)}>
+        <select className="zv-field" {...rest} {...ids} onChange={(event) => onChange(event.target.value as Value)}>
           {children}
           {options?.map((option) => (
             <option key={option.value} value={option.value} disabled={option.disabled} data-icon={option.icon && glyphOf(option.icon)}>

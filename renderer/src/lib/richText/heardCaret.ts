@@ -14,20 +14,17 @@ export function hearCaret(view: EditorView): void {
 }
 
 /** The editor takes a caret at the very beginning, soon after it got the focus, for a whim of the browser. After a key it is none. */
-export const HeardCaret = Extension.create({
-  name: 'heardCaret',
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      key: new PluginKey('heardCaret'),
-      props: {
-        handleDOMEvents: {
-          keydown(view) {
-            const { input } = view as unknown as Inner
-            if (input) input.lastFocus = 0
-            return false
-          },
+export const heardCaret = () =>
+  new Plugin({
+    key: new PluginKey('heardCaret'),
+    props: {
+      handleDOMEvents: {
+        keydown(view) {
+          const { input } = view as unknown as Inner
+          if (input) input.lastFocus = 0
+          return false
         },
       },
-    }),
-  ],
-})
+    },
+  })
+export const HeardCaret = Extension.create({ name: 'heardCaret', addProseMirrorPlugins: () => [heardCaret()] })

@@ -36,6 +36,15 @@ test('what a letter calls off comes back by undo, also when its week is not on t
 })
 
 test.each([
+  ['meet-a-b@ombridesk', 'meet-a-b'],
+  ['lunch@example.org', ''],
+])('whoever takes the invitation %s joins its organiser in the room “%s”', async (uid, roomId) => {
+  const core = answerCalls({ timeBlocks: { create: (draft) => ({ ...draft, seriesId: null }) as TimeBlock, list: () => [] } })
+  await takeCalendarFile({ events: [event({ uid, location: 'Town hall' })], dropped: [], answer: null, cancelled: false, isCut: false })
+  expect(core.argsOf('timeblocks:create')[0]?.[0]).toMatchObject({ meeting: { roomId, location: 'Town hall' } })
+})
+
+test.each([
   { version: 'a newer', sequence: 2, moves: 1 },
   { version: 'the same', sequence: 1, moves: 1 },
   { version: 'an outdated', sequence: 0, moves: 0 },

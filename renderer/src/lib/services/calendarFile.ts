@@ -1,7 +1,7 @@
 // Takes what a calendar file holds onto the user's calendar, as one step to undo: new events, new times of known ones, and what was
 // called off.
 import { counted } from '../../../../shared/counted.ts'
-import { newId } from '../../../../shared/newId.ts'
+import { roomOfUid } from '../../../../shared/meetings/room.ts'
 import { type CalendarFile, type CalendarFileEvent, isMoved, isReworded } from '../../../../shared/records/calendar.ts'
 import type { BlockMeeting } from '../../../../shared/records/timeBlock.ts'
 import { showNotice } from '../notice/notices.ts'
@@ -10,8 +10,11 @@ import { recordUndoWithToast, useUndoStore } from '../undo/undo.ts'
 
 const NOTICE_MS = 9000
 
-const meetingOf = ({ joinUrl, location, description }: CalendarFileEvent): BlockMeeting | null =>
-  joinUrl || location || description ? { roomId: newId(), invitees: [], joinUrl, location, agenda: description } : null
+/** Where the organiser waits: a room of one's own would be empty. */
+function meetingOf({ uid, joinUrl, location, description }: CalendarFileEvent): BlockMeeting | null {
+  const roomId = roomOfUid(uid) ?? ''
+  return roomId || joinUrl || location || description ? { roomId, invitees: [], joinUrl, location, agenda: description } : null
+}
 
 type Taken = 'added' | 'changed' | 'removed'
 

@@ -27,11 +27,12 @@ export function joinByLink(address: string): boolean {
 }
 export const meetingRooms = (): MeetingRooms | null => rooms
 
-export const canJoin = ({ meeting }: Pick<TimeBlock, 'meeting'>): boolean => meeting !== null && Boolean(meeting.joinUrl || rooms)
+export const canJoin = ({ meeting }: Pick<TimeBlock, 'meeting'>): boolean =>
+  meeting !== null && Boolean(meeting.joinUrl || (rooms && meeting.roomId))
 
 export async function joinMeeting({ id, title, seriesId, meeting }: TimeBlock): Promise<void> {
   if (meeting?.joinUrl) return openAddress(meeting.joinUrl)
-  if (!meeting) return
+  if (!meeting?.roomId) return
   const { roomId, agenda = null, invitees } = meeting
   await rooms?.join(roomId, title || 'Meeting', { blockId: id, seriesId, agenda, invitees })
 }

@@ -25,6 +25,9 @@ const LOOKS: Readonly<Record<SearchHit['type'], readonly [icon: string, label: s
 const DOCUMENTS: Readonly<Record<string, readonly [icon: string, label: string]>> = {
   sheet: ['table_chart', 'Spreadsheet'],
   slides: ['slideshow', 'Slides'],
+  map: ['account_tree', 'Diagram'],
+  design: ['palette', 'Design'],
+  draw: ['brush', 'Drawing'],
 }
 
 const lookOf = ({ type, docType }: Pick<SearchHit, 'type' | 'docType'>) =>
@@ -62,7 +65,7 @@ export function openDeskById(id: string): void {
   useViewStore.getState().goTask(id)
 }
 
-export function openSearchHit({ type, id, taskId }: Pick<SearchHit, 'type' | 'id' | 'taskId'>): void {
+export function openSearchHit({ type, id, taskId, startMs }: Pick<SearchHit, 'type' | 'id' | 'taskId' | 'startMs'>): void {
   const view = useViewStore.getState()
   const openers: Record<SearchHit['type'], () => void> = {
     folder: () => view.goProject(id),
@@ -72,7 +75,7 @@ export function openSearchHit({ type, id, taskId }: Pick<SearchHit, 'type' | 'id
     document: () => view.goDocument(id),
     file: () => view.goFiles({ entryId: id }),
     knowledge: () => view.goKnowledge(id),
-    event: view.goCalendar,
+    event: () => view.go({ kind: 'calendar', ...(startMs && { day: startMs }) }),
     meeting: () => {
       view.goOffice('meet')
       dispatchEvent(new CustomEvent('zv:open-meeting', { detail: { id } }))

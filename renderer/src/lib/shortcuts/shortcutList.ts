@@ -20,6 +20,7 @@ export const EVERYWHERE: readonly ShortcutRow[] = [
   keys('Larger interface', 'mod', 'plus'),
   keys('Smaller interface', 'mod', 'minus'),
   keys('Memory and speed by work widget', 'mod', 'shift', 'm'),
+  keys('Speak instead of typing', 'mod', 'shift', 'space'),
   keys('Settings', 'mod', ','),
   command('keyboardShortcuts', 'This list'),
 ]
@@ -35,6 +36,7 @@ export const ON_THE_CANVAS: readonly ShortcutRow[] = [
   command('selectAll'),
   command('group'),
   command('ungroup'),
-  keys('Fit everything into view', 'mod', 'h'),
+  // There the system hides the application with these keys.
+  ...(onMac ? [] : [keys('Fit everything into view', 'mod', 'h')]),
   keys('Reset the view', 'mod', '0'),
 ]

@@ -61,15 +61,6 @@ export const playSonarPing = () => playOne({ from: 900, to: 560, glide: 0.18, pe
 export const playPowerUp = () => playOne({ from: 220, to: 1320, glide: 0.5, peak: 0.14, attack: 0.05, end: 0.55, stop: 0.6 })
 export const playPowerDown = () => playOne({ from: 880, to: 220, glide: 0.3, peak: 0.1, attack: 0.04, end: 0.32, stop: 0.34 })
 
-const clicks = {
-  click: { type: 'square', from: 2200, to: 1400, glide: 0.04, peak: 0.08, attack: 0.005, end: 0.06, stop: 0.08 },
-  tick: { type: 'triangle', from: 3000, peak: 0.05, attack: 0.003, end: 0.035, stop: 0.05 },
-  thunk: { from: 180, to: 90, glide: 0.08, peak: 0.14, attack: 0.005, end: 0.1, stop: 0.12 },
-} as const satisfies Record<string, Note>
-export function playClickCue(kind: keyof typeof clicks | 'silent' = 'click'): void {
-  if (kind !== 'silent') playOne(clicks[kind])
-}
-
 const packs: Record<SoundPack, (context: AudioContext, level: number) => void> = {
   soft: (context, level) => playNote(context, { from: 180, to: 110, glide: 0.04, peak: 0.5 * level, attack: 0.005, end: 0.05, stop: 0.07 }),
   mechanical: (context, level) => playNoise(context, { seconds: 0.012, shape: (n) => Math.exp(-n / 40), gain: level }),

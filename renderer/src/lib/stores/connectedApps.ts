@@ -12,6 +12,8 @@ interface ConnectedApps {
   create(draft: ConnectedAppDraft): Promise<ConnectedApp>
   update(id: string, patch: ConnectedAppPatch): Promise<void>
   remove(id: string): Promise<void>
+  /** One place earlier (-1) or later (1). */
+  move(id: string, by: 1 | -1): Promise<void>
   /** Counts one use. */
   touch(id: string): Promise<void>
   togglePinned(id: string): Promise<void>
@@ -43,6 +45,18 @@ export const useConnectedAppStore = createWindowStore<ConnectedApps>((set, get) 
       set(({ apps }) => ({ apps: apps.filter((app) => app.id !== id) }))
       const { clearSession } = await import('../guests/clearSession.ts')
       await clearSession(id).catch((error: unknown) => console.warn('[connected-app] its data could not be cleared:', error))
+    },
+    async move(id, by) {
+      const { apps } = get()
+      const at = apps.findIndex((app) => app.id === id)
+      const moved = apps[at]
+      if (!moved || !apps[at + by]) return
+      const next = apps.toSpliced(at, 1).toSpliced(at + by, 0, moved)
+      set({ apps: next })
+      await api.connectedApps.reorder(next.map((app) => app.id)).catch((error) => {
+        set({ apps })
+        throw error
+      })
     },
     touch: async (id) => patch(await api.connectedApps.touch(id)),
     async togglePinned(id) {

@@ -26,7 +26,6 @@ interface NodeState {
   move(id: string, parentId: string | null, beforeId: string | null): Promise<void>
   moveToOrg(id: string, orgId: string, teamId?: string | null): Promise<string[]>
   setActive(id: string | null): void
-  toggleExpand(id: string): void
   expand(id: string, open: boolean): void
 }
 
@@ -192,7 +191,6 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       set({ activeTaskId: id })
       if (id) tellNodeChange({ type: 'opened', id })
     },
-    toggleExpand: (id) => set(({ expanded }) => ({ expanded: { ...expanded, [id]: !expanded[id] } })),
     expand: (id, open) => set(({ expanded }) => ({ expanded: { ...expanded, [id]: open } })),
   }
 })

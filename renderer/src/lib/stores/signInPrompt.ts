@@ -12,9 +12,3 @@ export const useSignInPromptStore = createWindowStore<SignInPrompt>((set) => ({
   requestOpen: () => set({ open: true }),
   close: () => set({ open: false }),
 }))
-
-/** True with a signed-in account; else it asks for one, and the caller goes no further. */
-export function commentGate(account: unknown, requestSignIn: () => void): boolean {
-  if (!account) requestSignIn()
-  return Boolean(account)
-}

@@ -12,6 +12,7 @@ import { keepUnchanged } from '../storeKit/keepUnchanged.ts'
 import { makeRangeClaims } from '../storeKit/rangeClaims.ts'
 import { emitTimeBlock, emitTimeBlockCreate, emitTimeBlockDelete } from '../storeKit/syncEmitter.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
+import { onNodeChange } from './nodeChanges.ts'
 import { onOrgSwitch } from './organisations.ts'
 
 interface TimeBlocksState {
@@ -132,6 +133,14 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
   }
 })
 onOrgSwitch(() => useTimeBlockStore.getState().reload())
+// Time that was planned for a desk or task goes to the Trash with it, and comes back with it.
+onNodeChange(({ type }) => {
+  if (type !== 'removed' && type !== 'restored') return
+  useTimeBlockStore
+    .getState()
+    .reload()
+    .catch((error) => console.error('[calendar] blocks were not read again:', error))
+})
 Object.assign(globalThis, { __zvTimeBlocks: useTimeBlockStore })
 
 /** Keeps the blocks of these days at hand until the returned function is called. */

@@ -23,10 +23,6 @@ export function onWidgetChange(run: WidgetChangeListener): () => void {
   return () => listeners.delete(run)
 }
 
-/** Every record that the store changes or takes in. */
-export const onWidgetRecord = (run: (widget: Widget) => void): (() => void) =>
-  onWidgetChange((widget, change) => change.type !== 'removed' && run(widget))
-
 export function tellWidgetChange(widget: Widget, change: WidgetChange) {
   for (const run of listeners) {
     try {
@@ -43,7 +39,6 @@ export interface OtherTarget {
   remove(id: string): Promise<unknown>
 }
 const DOCUMENT_PREFIX = 'doc:'
-export const officeDocRef = (documentId: string): string => DOCUMENT_PREFIX + documentId
 export const documentIdOfRef = (id: string): string | null =>
   id.startsWith(DOCUMENT_PREFIX) && id.length > DOCUMENT_PREFIX.length ? id.slice(DOCUMENT_PREFIX.length) : null
 

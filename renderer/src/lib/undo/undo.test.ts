@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { recordUndo, recordUndoWithToast, type UndoEntry, useUndoStore } from './undo.ts'
+import { besideBatch, recordUndo, recordUndoWithToast, type UndoEntry, useUndoStore } from './undo.ts'
 
 const log: string[] = []
 const entry = (label: string, undo: () => unknown = () => {}): UndoEntry => ({
@@ -46,6 +46,24 @@ test('nested batches become one step with the outer label, undone backwards', as
   await state().undo()
   await state().redo()
   expect(log.join()).toBe('-c,-b,-a,+a,+b,+c')
+})
+
+test('what the user does while a batch waits for a model is a step of its own', async () => {
+  const { beginBatch, endBatch } = state()
+  beginBatch()
+  recordUndo(entry('a'))
+  let answer = () => {}
+  const waiting = besideBatch(() => new Promise<void>((done) => (answer = done)))
+  recordUndo(entry('mine'))
+  beginBatch()
+  recordUndo(entry('my own batch'))
+  endBatch('Tidy')
+  answer()
+  await waiting
+  recordUndo(entry('b'))
+  expect([endBatch('Write a page')?.label, ...labels()]).toEqual(['Write a page', 'mine,Tidy,Write a page', ''])
+  await state().undo()
+  expect([log.join(), labels()[0]]).toEqual(['-b,-a', 'mine,Tidy'])
 })
 
 test('a text that was stored in parts while it was typed is undone and redone at once', async () => {

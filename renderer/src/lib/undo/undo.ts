@@ -23,7 +23,8 @@ interface UndoState {
   record(entry: UndoEntry): void
   recordWithToast(entry: UndoEntry): void
   beginBatch(): void
-  endBatch(label: string, toast?: string): void
+  /** The step that it made, if anything was recorded. */
+  endBatch(label: string, toast?: string): UndoEntry | null
   undo(): Promise<void>
   redo(): Promise<void>
   clear(): void
@@ -118,12 +119,12 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
     },
     endBatch(label, toast) {
       depth = Math.max(0, depth - 1)
-      if (depth > 0) return
+      if (depth > 0) return null
       const entries = batch
       const shown = batchToast
       batch = []
       batchToast = false
-      if (!entries.length) return
+      if (!entries.length) return null
       const entry: UndoEntry = {
         label,
         ...(toast && { toast }),
@@ -136,6 +137,7 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
         },
       }
       add(entry, shown ? actionToast(entry) : undefined)
+      return entry
     },
     undo: () => stepAll('past', 'future', 'undo'),
     redo: () => stepAll('future', 'past', 'redo'),
@@ -149,6 +151,20 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
 
 export const recordUndo = (entry: UndoEntry) => useUndoStore.getState().record(entry)
 export const recordUndoWithToast = (entry: UndoEntry) => useUndoStore.getState().recordWithToast(entry)
+/** For a long wait within a batch, such as that for a model: what the user does meanwhile is theirs, and no part of it. */
+export async function besideBatch<T>(wait: () => Promise<T>): Promise<T> {
+  const held = { depth, batch, batchToast }
+  depth = 0
+  batch = []
+  batchToast = false
+  try {
+    return await wait()
+  } finally {
+    depth += held.depth
+    batch = [...held.batch, ...batch]
+    batchToast ||= held.batchToast
+  }
+}
 /** For a step that was recorded and then did not happen. */
 export function forgetUndo(entry: UndoEntry) {
   const without = (list: UndoEntry[]) => list.filter((one) => one !== entry)

@@ -1,9 +1,7 @@
 // What lists and headers ask about any widget.
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
-import { documentIdOfRef } from '../stores/widgetChanges.ts'
 import { findWidgetKind, givenTitle } from '../widgetKinds.ts'
-import { docTypeOfKind, type OfficeKind } from './bodyHelpers.ts'
 
 export const WEB_KINDS: ReadonlySet<string> = new Set(['webview', 'pdf', 'gdoc', 'gsheet', 'gslide', 'email'])
 
@@ -13,9 +11,3 @@ export const siteNameOf = (address: string): string => toHttpUrl(address)?.hostn
 export function widgetDisplayTitle({ title, kind, content }: Pick<Widget, 'title' | 'kind' | 'content'>): string {
   return givenTitle(title) || (WEB_KINDS.has(kind) && siteNameOf(content)) || (findWidgetKind(kind)?.label ?? kind)
 }
-
-/** The stored document that a widget's id stands for. */
-export const widgetDocumentId = (widgetId: string): string | null => documentIdOfRef(widgetId)
-
-/** The kind of widget that hosts a document of that type. */
-export const widgetKindForDocType = (docType: string): OfficeKind | null => docTypeOfKind(docType)

@@ -7,6 +7,7 @@ import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { joinByLink } from '../../lib/services/meetingRoom.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -52,7 +53,7 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
               icon="videocam"
               onClick={() => {
                 close()
-                void openAddress(joinUrl)
+                if (!joinByLink(joinUrl)) void openAddress(joinUrl)
               }}
             >
               Join

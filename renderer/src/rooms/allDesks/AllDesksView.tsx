@@ -127,9 +127,9 @@ export default function AllDesksView() {
 
 function AllDesksEmptyState({ bucket, search }: { bucket: DeskBucket; search: string }) {
   if (search) return <EmptyState className={styles.empty} icon="search_off" title="Nothing matches your search." />
-  const newTask = (
+  const newDesk = (
     <Button icon="add" onClick={() => dispatchEvent(new CustomEvent('zv:command-new-task'))}>
-      New task
+      New desk
     </Button>
   )
   return (
@@ -137,7 +137,7 @@ function AllDesksEmptyState({ bucket, search }: { bucket: DeskBucket; search: st
       className={styles.empty}
       icon={BUCKET_NAMES[bucket][1]}
       title={BUCKET_NAMES[bucket][0]}
-      action={bucket !== 'done' && newTask}
+      action={bucket !== 'done' && newDesk}
     >
       {NOTHING[bucket]}
     </EmptyState>

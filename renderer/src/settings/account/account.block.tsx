@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { askToVerify } from '../../account/index.ts'
-import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { accountName } from '../../lib/services/personName.ts'
@@ -121,7 +121,7 @@ function AccountSettings() {
       <SettingRow
         label={
           <span className={styles.person}>
-            <Avatar name={name} named={false} />
+            <Avatar name={name} colour={colourOfPerson(account.handle || name)} named={false} />
             <span>
               {name}
               <Note>{account.email}</Note>

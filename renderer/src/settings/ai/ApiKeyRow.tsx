@@ -134,6 +134,7 @@ export function ApiKeyRow({ service, canStore, onSaved }: { service: KeyService;
             placeholder={service.placeholder}
             autoComplete="off"
             spellCheck={false}
+            disabled={!canStore}
             value={typed}
             onChange={(event) => {
               setTyped(event.target.value)

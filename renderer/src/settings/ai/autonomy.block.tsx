@@ -21,7 +21,7 @@ function AutonomySettings() {
       testId="assistant-autonomy"
       title="Assistant autonomy"
       end={<SymbolIcon name="smart_toy" size={18} />}
-      text="Decide how much your assistant may do on its own. Your organisation can set a ceiling that your choice cannot go above, and individual assistants can be tuned separately."
+      text="Decide how much your assistant may do on its own. Your organisation can set a ceiling that your choice cannot go above."
     >
       <SettingRow
         label="In effect now"

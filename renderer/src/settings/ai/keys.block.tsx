@@ -7,7 +7,7 @@ import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { Group, Note, Rows } from '../panel/pieces.tsx'
 import styles from './Ai.module.css'
 import { ApiKeyRow } from './ApiKeyRow.tsx'
-import { KEY_SERVICES } from './keys.ts'
+import { KEY_SERVICES, type KeyService } from './keys.ts'
 import { tokenCount } from './words.ts'
 
 interface Usage {
@@ -45,6 +45,7 @@ function KeySettings() {
   useEffect(() => {
     api.settings.encryptionAvailable().then(setCanStore, () => {})
   }, [])
+  const row = (service: KeyService) => <ApiKeyRow key={service.id} service={service} canStore={canStore} />
   return (
     <Group title="API keys" testId="api-keys">
       <UsageSummary />
@@ -53,11 +54,13 @@ function KeySettings() {
         Anthropic / OpenAI.
       </Note>
       {!canStore && <Note tone="warn">⚠ System encryption isn't available — saving is disabled.</Note>}
-      <Rows>
-        {KEY_SERVICES.map((service) => (
-          <ApiKeyRow key={service.id} service={service} canStore={canStore} />
-        ))}
-      </Rows>
+      <Rows>{KEY_SERVICES.filter(({ isExtra }) => !isExtra).map(row)}</Rows>
+      <details className={styles.fold} data-testid="other-api-keys">
+        <summary>GIFs, photos and cut-outs</summary>
+        <div className={styles.folded}>
+          <Rows>{KEY_SERVICES.filter(({ isExtra }) => isExtra).map(row)}</Rows>
+        </div>
+      </details>
     </Group>
   )
 }

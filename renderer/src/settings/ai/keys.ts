@@ -11,6 +11,8 @@ export interface KeyService {
   placeholder: string
   help: { label: string; address: string }
   removal: string
+  /** For one thing in one place; the assistant does without it. */
+  isExtra?: true
   hint(): Promise<KeyHint>
   save(key: string): Promise<Result<KeyHint>>
   clear(): Promise<Result>
@@ -54,6 +56,7 @@ export const KEY_SERVICES: readonly KeyService[] = [
   },
   {
     id: 'tenor',
+    isExtra: true,
     label: 'Tenor API key',
     purpose: 'GIF search in chat. Optional — without it the GIF picker shows a prompt to add a key.',
     placeholder: 'AIza…',
@@ -66,6 +69,7 @@ export const KEY_SERVICES: readonly KeyService[] = [
   },
   {
     id: 'pexels',
+    isExtra: true,
     label: 'Pexels API key',
     purpose: 'Stock photo search in OmbrixDesign. Optional — without it the stock picker prompts to add a key.',
     placeholder: '563492…',
@@ -78,6 +82,7 @@ export const KEY_SERVICES: readonly KeyService[] = [
   },
   {
     id: 'removebg',
+    isExtra: true,
     label: 'remove.bg API key',
     purpose: 'One-click background removal on images in OmbrixDesign. Optional.',
     placeholder: 'abc123…',

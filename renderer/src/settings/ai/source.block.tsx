@@ -82,7 +82,7 @@ function SourceSettings() {
       {mode === 'openai' && (
         <Note>
           AI requests go straight to OpenAI with your key (add it under API keys). To pick the models, or to send any feature back to the
-          on-device model, open Settings › AI › Local on this device › Feature by feature.
+          on-device model, open “Feature by feature” below.
         </Note>
       )}
       {message && <Note tone="bad">{message}</Note>}

@@ -1,5 +1,5 @@
 import { Button } from '../../lib/kit/Button.tsx'
-import { openHelp } from '../../lib/services/help.ts'
+import { hasGuides, helpWords, openHelp } from '../../lib/services/help.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { closeSettings } from '../panel/panelStore.ts'
 import { Buttons, Group, Note } from '../panel/pieces.tsx'
@@ -17,10 +17,10 @@ const HelpAndSupport = () => (
         Take a tour / replay onboarding
       </Button>
       <Button icon="help" onClick={() => leaveTo(openHelp)}>
-        Help & guides
+        {hasGuides ? 'Help & guides' : 'Help & support'}
       </Button>
     </Buttons>
-    <Note>Stuck on something? The guides cover the common questions.</Note>
+    <Note>{hasGuides ? 'Stuck on something? The guides cover the common questions.' : `${helpWords}.`}</Note>
   </Group>
 )
 

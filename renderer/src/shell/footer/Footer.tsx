@@ -3,10 +3,10 @@ import { useEffect, useRef, useState } from 'react'
 import { version } from '../../../../package.json'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
-import { openHelp } from '../../lib/services/help.ts'
+import { helpWords, openHelp } from '../../lib/services/help.ts'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
@@ -115,7 +115,7 @@ function AccountButton() {
       data-tip={`Signed in as ${account.email} — click to sign out`}
       onClick={() => void signOut()}
     >
-      <Avatar name={name} small named={false} />
+      <Avatar name={name} colour={colourOfPerson(account.handle || name)} small named={false} />
       {name}
     </button>
   )
@@ -161,12 +161,7 @@ export function FooterEnd() {
       <button type="button" className={styles.item} onClick={() => show('terms')}>
         Terms of Use
       </button>
-      <button
-        type="button"
-        className={styles.item}
-        data-tip="Open the OmbrixDesk help centre in your browser — guides for every feature"
-        onClick={openHelp}
-      >
+      <button type="button" className={styles.item} data-tip={helpWords} onClick={openHelp}>
         Help & support
       </button>
       <button

@@ -8,13 +8,12 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useAppBadge } from '../../lib/services/appBadges.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
-import { useViewStore } from '../../lib/view/viewStore.ts'
 import { WIDGET_KIND_DRAG_TYPE } from '../../lib/widgetKinds.ts'
 import styles from './AppsArea.module.css'
 import { navAppMenuItems } from './appMenu.ts'
 import { NavTile, NavTiles } from './NavTile.tsx'
 import { openApp } from './openApp.ts'
-import { documentApps, isAppShown, toolApps } from './places.ts'
+import { documentApps, toolApps, useIsAppShown } from './places.ts'
 
 const allToolsKey = 'zv.sidebar.allTools'
 /** With more of them the areas below would begin under the edge of a usual window. */
@@ -53,7 +52,7 @@ const Apps = ({ apps }: { apps: readonly NavSection[] }) => (
 
 function AppTile({ app }: { app: NavSection }) {
   const { key, label, icon, tone, widgetKinds } = app
-  const shown = useViewStore(({ view }) => isAppShown(view, app))
+  const shown = useIsAppShown()(app)
   const beside = useFilesPanelStore(({ open, mode }) => key === 'files' && open && mode === 'beside')
   const active = shown || beside
   const open = () => openApp(key)

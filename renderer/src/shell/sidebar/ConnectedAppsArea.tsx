@@ -7,6 +7,7 @@ import { AddApp } from '../../lib/connectedApps/AddApp.tsx'
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { CONNECTED_APP_DRAG_TYPE } from '../../lib/services/dragTypes.ts'
 import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
@@ -70,7 +71,18 @@ function AppTile({ app, note, onOpen }: { app: ConnectedApp; note?: string; onOp
   }
   const onContextMenu = (event: MouseEvent) => {
     event.preventDefault()
-    openMenu(event, [{ label: MENU.open.label, icon: 'open_in_new', onClick: onOpen }], { label: title })
+    const { apps, move } = useConnectedAppStore.getState()
+    const step = (by: 1 | -1) => () =>
+      move(id, by).catch(() => showNotice({ text: 'The new order could not be saved. Please try again.', icon: 'error' }))
+    openMenu(
+      event,
+      [
+        { label: MENU.open.label, icon: 'open_in_new', onClick: onOpen },
+        ...(apps[0]?.id === id ? [] : [{ label: 'Move earlier', icon: 'arrow_upward', onClick: step(-1) }]),
+        ...(apps.at(-1)?.id === id ? [] : [{ label: 'Move later', icon: 'arrow_downward', onClick: step(1) }]),
+      ],
+      { label: title },
+    )
   }
   return (
     <NavTile

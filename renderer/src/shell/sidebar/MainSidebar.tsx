@@ -1,5 +1,5 @@
 // All the places of the window in six areas that fold. An area shows as soon as the window has one of its pages.
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
 import { listDesks } from '../../lib/services/deskNodes.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
@@ -25,8 +25,7 @@ function readAreas(): Record<AreaId, boolean> {
   return { ...firstOpen, ...Object.fromEntries(known) }
 }
 
-/** `deskSlot` stands in place of the rows of the Desk area. */
-export function MainSidebar({ deskSlot }: { deskSlot?: ReactNode }) {
+export function MainSidebar() {
   const [areas, setAreas] = useState(readAreas)
   const area = (id: AreaId) => ({
     open: areas[id],
@@ -40,7 +39,7 @@ export function MainSidebar({ deskSlot }: { deskSlot?: ReactNode }) {
   return (
     <>
       <NavAreaSection label="Desk" icon="desktop_windows" onActivate={goHome} {...area('desk')}>
-        {deskSlot ?? <DeskRows />}
+        <DeskRows />
       </NavAreaSection>
       <NavAreaSection label="Apps" icon="apps" onActivate={() => goOffice()} {...area('apps')}>
         <AppsArea />

@@ -5,7 +5,7 @@ import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { RailIconButton } from './NavItems.tsx'
 import { openApp } from './openApp.ts'
-import { documentApps, firstPlaces, isAppShown, lastPlaces, placesOf, toolApps } from './places.ts'
+import { documentApps, firstPlaces, lastPlaces, placesOf, toolApps, useIsAppShown } from './places.ts'
 import styles from './SidebarRail.module.css'
 import { RailWidgetButtons } from './SideMenuWidgetLists.tsx'
 
@@ -13,13 +13,14 @@ const daily = ['mail', 'calendar', 'chat', 'files']
 
 export function SidebarRail() {
   const view = useViewStore((state) => state.view)
+  const isShown = useIsAppShown()
   const filesBeside = useFilesPanelStore(({ open, mode }) => open && mode === 'beside')
   const app = (section: NavSection) => (
     <RailIconButton
       key={section.key}
       icon={solidIcon(section.icon)}
       label={section.label}
-      active={isAppShown(view, section) || (section.key === 'files' && filesBeside)}
+      active={isShown(section) || (section.key === 'files' && filesBeside)}
       onClick={() => openApp(section.key)}
     />
   )

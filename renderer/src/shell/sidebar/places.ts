@@ -2,9 +2,11 @@
 import { findSectionEntry, type NavSection } from '../../lib/catalogue/navSections.ts'
 import { isSectionReady, readySections } from '../../lib/catalogue/readySections.ts'
 import type { Tone } from '../../lib/kit/tones.ts'
+import { readStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { Segment, View, ViewKind } from '../../lib/view/views.ts'
+import { useTrayDocument } from '../tray/trayLabels.ts'
 
 export interface Place {
   key: string
@@ -99,11 +101,17 @@ const officeApps = (keys: string) =>
 export const firstPlaces = [homePlace, ...viewPlaces]
 export const lastPlaces = [trashPlace]
 /** An application is shown by the view that names it, or by the screen of its own to which that leads. */
-export const isAppShown = (view: View, { key, screen }: NavSection): boolean =>
+const isAppShown = (view: View, { key, screen }: NavSection): boolean =>
   (view.kind === 'office' && view.app === key) || view.kind === screen
+/** So is the one whose document is open. */
+export function useIsAppShown(): (app: NavSection) => boolean {
+  const view = useViewStore((state) => state.view)
+  const { document, isDocument } = useTrayDocument(view)
+  return (app) => (isDocument ? !!app.docType && app.docType === document?.docType : isAppShown(view, app))
+}
 export const placesOf = (segment: Segment) =>
   readySections(segment)
-    .filter((section) => !section.notInMenu)
+    .filter(({ notInMenu, shownOnce }) => !notInMenu && (!shownOnce || readStored(shownOnce) === true))
     .map((section) => sectionPlace(segment, section))
 export const documentApps = () => officeApps('docs sheets slides diagrams design draw')
 export const toolApps = () => officeApps('mail calendar chat meet files vault browser inbox sign forms reports suite')

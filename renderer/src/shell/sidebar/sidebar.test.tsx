@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
@@ -7,7 +7,6 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { unreadTip } from './NavTile.tsx'
 import { SidebarDock } from './SidebarDock.tsx'
-import { useMinimisableMenu } from './useMinimisableMenu.ts'
 import { menuEntries, resolveWidgetMenuLists, widgetKindMenuHint } from './widgetMenu.ts'
 
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })))
@@ -73,12 +72,4 @@ test('each kind says what a press on it does', () => {
   const hint = (kind: string) => widgetKindMenuHint(findWidgetKind(kind) ?? { kind, hint: '' })
   expect(hint('timer')).toMatch(/\w\. Click for a new one in Files, or drag it onto a desk\.$/)
   expect(hint('agent')).toMatch(/\w\. Only works on a desk\.$/)
-})
-
-test('a menu that was put away stays away, also for the next page with that key', () => {
-  const menu = () => renderHook(() => useMinimisableMenu('menu', { responsiveBreakpoint: 0 })).result
-  const first = menu()
-  expect(first.current.minimized).toBe(false)
-  act(() => first.current.toggle())
-  expect([first.current.minimized, localStorage.getItem('menu'), menu().current.minimized]).toEqual([true, '1', true])
 })

@@ -183,6 +183,7 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
     event.preventDefault()
     openMenu(event, trayMenuItems(entry, payload), { label })
   }
+  const short = isApplication ? label.replace(/^Ombrix(?=[A-Z])/, '') : label
   const tip = missing ? `${label} — no longer there` : payload ? `${label} — drag onto a desk to put it there, or right-click` : label
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its buttons do the same by key; this only takes what is dropped
@@ -198,7 +199,7 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
         type="button"
         className={styles.go}
         aria-current={active ? 'page' : undefined}
-        aria-label={isApplication ? `${label}${pinned ? ', pinned' : ''}` : undefined}
+        aria-label={short === label ? undefined : `${short} (${label})${pinned ? ', pinned' : ''}`}
         data-tip={tip}
         draggable={Boolean(payload)}
         onDragStart={(event) => payload && writeDocumentDrag(event.dataTransfer, payload)}
@@ -206,7 +207,7 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
       >
         {pinned && <SymbolIcon name="push_pin" size={12} className={styles.pin} />}
         {app ? <ConnectedAppIcon app={app} size={16} /> : <SymbolIcon name={icon} size={16} style={toneStyle(tone)} />}
-        <span className={styles.label}>{isApplication ? label.replace(/^Ombrix(?=[A-Z])/, '') : label}</span>
+        <span className={styles.label}>{short}</span>
         {pinned && <span className="visually-hidden">, pinned</span>}
       </button>
       <button

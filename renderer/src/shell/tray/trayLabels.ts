@@ -1,8 +1,7 @@
 // How each open place is called and pictured in its tab.
 import { useEffect, useState } from 'react'
 import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
-import type { DocType } from '../../../../shared/records/document.ts'
-import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
+import { findAppOfDocument, findSectionEntry } from '../../lib/catalogue/navSections.ts'
 import type { SuiteProduct } from '../../lib/catalogue/suite.ts'
 import { useLiveName } from '../../lib/documents/liveNames.ts'
 import { solidIcon } from '../../lib/icons/solidIcon.ts'
@@ -23,15 +22,6 @@ export interface TrayLabel {
   missing?: boolean
   /** Shows its own picture. */
   app?: ConnectedApp
-}
-
-const documentLooks: Record<Exclude<DocType, 'widget'>, [app: string, icon: string]> = {
-  doc: ['docs', 'description'],
-  sheet: ['sheets', 'table_chart'],
-  slides: ['slides', 'slideshow'],
-  map: ['diagrams', 'account_tree'],
-  design: ['design', 'palette'],
-  draw: ['draw', 'brush'],
 }
 
 /** The screens whose name does not depend on anything stored. */
@@ -78,8 +68,8 @@ export function useTrayLabel(view: View): TrayLabel {
       const kind = findWidgetKind(document.widgetKind ?? '')
       return { label, icon: kind?.icon ?? 'widgets', tone: kind?.tone }
     }
-    const [app, icon] = documentLooks[document.docType]
-    return { label, icon, tone: findSectionEntry('office', app)?.tone }
+    const app = findAppOfDocument(document.docType)
+    return { label, icon: solidIcon(app?.icon ?? 'description'), tone: app?.tone }
   }
   switch (view.kind) {
     case 'livedoc':

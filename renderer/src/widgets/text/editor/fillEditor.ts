@@ -1,9 +1,11 @@
 // Text from elsewhere takes its place in an open editor.
 import type { Editor } from '@tiptap/core'
 import type { DocTree } from '../../../lib/richText/body.ts'
+import { hearCaret } from '../../../lib/richText/heardCaret.ts'
 
 /** Changes only what differs, so that the caret stays at its word. It is no step to undo, and nobody's change here. */
 export function fillEditor(editor: Editor, tree: DocTree) {
+  hearCaret(editor.view)
   const { doc, schema, tr } = editor.state
   const blocks = [...(tree.content ?? [])]
   // The line to write on behind the last list or picture is the editor's own.
