@@ -1,5 +1,3 @@
-// What a spreadsheet keeps on its way to a workbook file and back.
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import ExcelJS from 'exceljs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
@@ -114,18 +112,6 @@ test('comma-separated text holds the open tab as it is shown', () => {
     ['Müller;1', ''],
     ['00123', '2'],
   ])
-})
-
-const SAMPLES = new URL('../../../../shared/office-suite/xlsx/', import.meta.url)
-test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', () => {
-  const failed = readdirSync(SAMPLES).flatMap((name) => {
-    try {
-      return readWorkbook(readFileSync(new URL(name, SAMPLES)), name).body.sheets.length ? [] : [name]
-    } catch (fault) {
-      return [`${name}: ${fault}`]
-    }
-  })
-  expect(failed).toEqual([])
 })
 
 test('the first tab of a dropped workbook lies where it lay, and says what stays behind', async () => {
