@@ -18,6 +18,7 @@ import { emitAutomationEvent } from './automation.ts'
 import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
 import { getActiveOrgId } from './session.ts'
+import { DESK_OF_TABLE } from './shown.ts'
 import { inTransaction, sql, sqlValue, updateColumns } from './statements.ts'
 import { selectWidgets } from './widgetRecords.ts'
 import { updateWidget } from './widgets.ts'
@@ -36,16 +37,18 @@ export function readSchema(text: string): TableSchema {
   }
 }
 
-const selectTables = (rest: string, ...args: unknown[]): Table[] =>
+const selectTables = (rest: string, ...args: unknown[]): Table[] => readTables('task_id', rest, ...args)
+const readTables = (desk: string, rest: string, ...args: unknown[]): Table[] =>
   sql<unknown[], StoredTable>(
-    `SELECT id, task_id AS taskId, title, schema_json AS schema, created_at AS createdAt, updated_at AS updatedAt FROM zv_tables
+    `SELECT id, ${desk} AS taskId, title, schema_json AS schema, created_at AS createdAt, updated_at AS updatedAt FROM zv_tables t
      WHERE ${rest}`,
   )
     .all(...args)
     .map((row) => ({ ...row, schema: readSchema(row.schema) }))
 
+/** Each with the desk on which it stands now. */
 export function listTables(): Table[] {
-  return selectTables('org_id = ? AND trashed_at IS NULL ORDER BY updated_at DESC, id', getActiveOrgId())
+  return readTables(DESK_OF_TABLE, 'org_id = ? AND trashed_at IS NULL ORDER BY updated_at DESC, id', getActiveOrgId())
 }
 
 /** Only a live table. */

@@ -1,3 +1,4 @@
+// What a spreadsheet keeps on its way to a workbook file and back.
 import ExcelJS from 'exceljs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'

@@ -135,10 +135,10 @@ const GridRow = memo(function GridRow({ r, c0, c1, top, height, left, columns, p
     const cell = drawCell({ r, c, look, place: { left: columns.start(c) - left, width }, width, height, room })
     if (cell) cells.push(cell)
   }
+  // A row without cells would be one that is not read to its end.
+  const row = cells.length > 0 && { role: 'row', 'aria-rowindex': r + 1 }
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field of the active cell
-    // biome-ignore lint/a11y/useSemanticElements: see the cells
-    <div role="row" aria-rowindex={r + 1} className={styles.row} style={{ top, height }}>
+    <div {...row} className={styles.row} style={{ top, height }}>
       {cells}
     </div>
   )

@@ -299,15 +299,16 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
     height: AWAY.height,
   }
 
+  // Heads, charts and the field of the active cell stand beside the cells, not among them. A table would lay out every row again.
+  const grid = { role: 'grid', 'aria-label': tab.name, 'aria-rowcount': rows.count, 'aria-colcount': columns.count }
+
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a table would lay out every row again when one is drawn
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset lays out its content in a way of its own
     <div
       ref={scrollerRef}
-      role="grid"
+      role="group"
       tabIndex={-1}
       aria-label={tab.name}
-      aria-rowcount={rows.count}
-      aria-colcount={columns.count}
       className={styles.grid}
       style={{ scrollPadding: `${COLUMN_HEADER + frozenHeight}px 0 0 ${ROW_HEADER + frozenWidth}px` }}
       data-sheet-grid=""
@@ -341,7 +342,11 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
               </div>
             )}
             {frozenRows > 0 && frozenColumns > 0 && (
-              <div className={styles.pane} style={{ left: ROW_HEADER, top: COLUMN_HEADER, width: frozenWidth, height: frozenHeight }}>
+              <div
+                className={styles.pane}
+                style={{ left: ROW_HEADER, top: COLUMN_HEADER, width: frozenWidth, height: frozenHeight }}
+                {...grid}
+              >
                 {pane({ ...above, ...beside }, 0, 0)}
               </div>
             )}
@@ -350,7 +355,11 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
             <ColumnHeads {...columnHeads} from={area.c0} to={area.c1} origin={frozenWidth} />
           </div>
           {frozenRows > 0 && (
-            <div className={styles.pane} style={{ left: ROW_HEADER + frozenWidth, top: COLUMN_HEADER, right: 0, height: frozenHeight }}>
+            <div
+              className={styles.pane}
+              style={{ left: ROW_HEADER + frozenWidth, top: COLUMN_HEADER, right: 0, height: frozenHeight }}
+              {...grid}
+            >
               {pane({ ...above, c0: area.c0, c1: area.c1 }, 0, frozenWidth)}
             </div>
           )}
@@ -362,13 +371,13 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
               <RowHeads {...rowHeads} from={area.r0} to={area.r1} origin={frozenHeight} />
             </div>
             {frozenColumns > 0 && (
-              <div className={styles.pane} style={{ left: ROW_HEADER, top: 0, width: frozenWidth, height: '100%' }}>
+              <div className={styles.pane} style={{ left: ROW_HEADER, top: 0, width: frozenWidth, height: '100%' }} {...grid}>
                 {pane({ r0: area.r0, r1: area.r1, ...beside }, frozenHeight, 0)}
               </div>
             )}
             {frozenColumns > 0 && <i className={styles.frozenColumnEdge} />}
           </div>
-          <div className={styles.pane} style={{ left: ROW_HEADER + frozenWidth, top: 0, right: 0, height: '100%' }}>
+          <div className={styles.pane} style={{ left: ROW_HEADER + frozenWidth, top: 0, right: 0, height: '100%' }} {...grid}>
             {pane(area, frozenHeight, frozenWidth)}
           </div>
         </div>

@@ -17,7 +17,7 @@ import { ChartView } from './ChartView.tsx'
 import styles from './figures.module.css'
 import { useSetupRequest } from './setup.ts'
 import { useFigureDraft } from './useFigureDraft.ts'
-import { useSource, useTableChoices } from './useSource.ts'
+import { useNamedRows, useSource, useTableChoices } from './useSource.ts'
 
 const NO_COLUMNS: readonly TableColumn[] = []
 
@@ -35,7 +35,11 @@ export default function ChartWidget({ widget }: WidgetBodyProps) {
   const tables = useTableChoices(isSettingUp)
   useSetupRequest(widget.id, () => setIsOpen(true))
   const columns = table?.schema.columns ?? NO_COLUMNS
-  const computed = useMemo(() => computeChartData(config, rows, columns, groupLabeller(columns)), [config, rows, columns])
+  const named = useNamedRows(
+    columns.find(({ id }) => id === config.xColumnId),
+    rows,
+  )
+  const computed = useMemo(() => computeChartData(config, named, columns, groupLabeller(columns)), [config, named, columns])
   return (
     <WidgetBodyFrame
       widget={widget}

@@ -1,7 +1,8 @@
 // The table behind a chart or a figure. The store keeps its rows in step with every change, whoever makes it.
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { isReference } from '../../../../shared/cells/references.ts'
 import { computeMetric, type MetricBinding, type MetricResult } from '../../../../shared/charts/metric.ts'
-import type { Table, TableRow } from '../../../../shared/records/table.ts'
+import type { Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
@@ -42,6 +43,25 @@ export function useSource(tableId: string | null | undefined): Source {
     }
   }, [tableId, isKnown])
   return { table, rows: rows ?? NO_ROWS, isLoaded: isKnown, error: !isKnown && fault.tableId === tableId ? fault.error : '' }
+}
+
+/** The same rows for a chart that calls its groups by a column: where that refers to records, documents or files, by their names. */
+export function useNamedRows(column: TableColumn | undefined, rows: readonly TableRow[]): readonly TableRow[] {
+  const tableId = column && isReference(column) ? rows[0]?.tableId : undefined
+  const [named, setNamed] = useState(NO_ROWS)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are read again when a row has changed
+  useEffect(() => {
+    if (!tableId) return
+    let isCurrent = true
+    api.tables.listNamedRows(tableId).then(
+      (found) => isCurrent && setNamed(found),
+      (error) => console.error('[tables] the names of a column could not be read', error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [tableId, rows])
+  return tableId ? named : rows
 }
 
 export function useMeasured(binding: MetricBinding | undefined): Source & { result: MetricResult | null } {
