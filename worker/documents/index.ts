@@ -18,6 +18,8 @@ interface Request extends PageRequest {
   document?: WordDocument
   slides?: SlidesFile
   workbook?: unknown
+  /** So many letters of its text. */
+  most?: number
 }
 
 const IDLE_MS = 60_000
@@ -38,7 +40,7 @@ async function bytesOf(file: string | Uint8Array, name = ''): Promise<Uint8Array
 }
 
 async function answer(request: Request): Promise<object> {
-  const { kind, file, drawing, document, slides, workbook, name } = request
+  const { kind, file, drawing, document, slides, workbook, name, most = MOST_TEXT } = request
   if (kind === 'word-write' && document) return { file: await (await import('./word/write.ts')).writeWord(document) }
   if (kind === 'slides-write' && slides) return { file: await (await import('./slides/write.ts')).writeSlides(slides) }
   if (workbook) {
@@ -49,15 +51,15 @@ async function answer(request: Request): Promise<object> {
   const bytes = await bytesOf(file, name)
   const json = await readForPage(bytes, request)
   if (json) return { json }
-  if (kind.startsWith('pdf')) return withinMemory(bytes, () => readPdf(kind, bytes, drawing))
-  return { text: officeText(bytes, kind) }
+  if (kind.startsWith('pdf')) return withinMemory(bytes, () => readPdf(kind, bytes, most, drawing))
+  return { text: officeText(bytes, kind, most) }
 }
 
-async function readPdf(kind: string, bytes: Uint8Array, drawing: Drawing = { pages: [1] }): Promise<object> {
+async function readPdf(kind: string, bytes: Uint8Array, most: number, drawing: Drawing = { pages: [1] }): Promise<object> {
   if (kind === 'pdf-pages') return { pages: await pdfPages(bytes) }
   if (kind === 'pdf-words') return { pages: await pdfWords(bytes) }
   if (kind === 'pdf-draw') return { pictures: await drawPdf(bytes, drawing) }
-  return { text: (await pdfText(bytes)).slice(0, MOST_TEXT) }
+  return { text: (await pdfText(bytes, most)).slice(0, most) }
 }
 
 process.on('disconnect', () => process.exit(0))

@@ -46,11 +46,11 @@ async function openPdf<T>(bytes: Uint8Array, use: (pdf: PDFDocumentProxy) => Pro
 }
 
 /** The text of a scan is missing or a few signs of its frame; then its pages are read as pictures. */
-export async function pdfText(bytes: Uint8Array): Promise<string> {
+export async function pdfText(bytes: Uint8Array, most = MOST_TEXT): Promise<string> {
   return openPdf(bytes, async (pdf) => {
     let text = ''
     let read = 0
-    for (let number = 1; number <= pdf.numPages && text.length <= MOST_TEXT; number++) {
+    for (let number = 1; number <= pdf.numPages && text.length <= most; number++) {
       read++
       const page = await pdf.getPage(number)
       const { items } = await page.getTextContent()

@@ -16,7 +16,7 @@ const withSigns = (text: string): string =>
   })
 
 /** Paragraphs with an empty line between them. Deleted passages under review are no text of the document. */
-function wordText(bytes: Uint8Array): string {
+function wordText(bytes: Uint8Array, most: number): string {
   const xml = unpack(bytes, (name) => name === 'word/document.xml')['word/document.xml']
   if (!xml) throw new Refusal('it is no Word document')
   const parts: string[] = []
@@ -27,7 +27,7 @@ function wordText(bytes: Uint8Array): string {
     const part = text !== undefined ? withSigns(text) : sign === 'w:tab' ? '\t' : sign === '/w:p' ? '\n\n' : '\n'
     parts.push(part)
     length += part.length
-    if (length > 2 * MOST_TEXT) break
+    if (length > 2 * most) break
   }
   return parts.join('').replace(/\n{3,}/g, '\n\n')
 }
@@ -51,10 +51,14 @@ function workbookText(bytes: Uint8Array): string {
     .join('\n\n')
 }
 
-const READERS: Readonly<Record<string, (bytes: Uint8Array) => string>> = { docx: wordText, xlsx: workbookText, xls: workbookText }
+const READERS: Readonly<Record<string, (bytes: Uint8Array, most: number) => string>> = {
+  docx: wordText,
+  xlsx: workbookText,
+  xls: workbookText,
+}
 
-export function officeText(bytes: Uint8Array, kind: string): string {
+export function officeText(bytes: Uint8Array, kind: string, most = MOST_TEXT): string {
   const reader = READERS[kind]
   if (!reader) throw new Error(`there is no reader for ${kind}`)
-  return reader(bytes).trim().slice(0, MOST_TEXT)
+  return reader(bytes, most).trim().slice(0, most)
 }

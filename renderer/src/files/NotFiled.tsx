@@ -3,11 +3,11 @@ import { useEffect, useId, useState } from 'react'
 import type { DocumentMeta } from '../../../shared/records/document.ts'
 import type { FileEntry } from '../../../shared/records/file.ts'
 import { api } from '../lib/api/index.ts'
+import { findAppOfDocument } from '../lib/catalogue/navSections.ts'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Row } from '../lib/kit/Row.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
-import { findWidgetKind } from '../lib/widgetKinds.ts'
 import { attempt } from './actions.ts'
 import styles from './NotFiled.module.css'
 import { useFilesViewStore } from './store/filesView.ts'
@@ -40,7 +40,7 @@ export function NotFiled({ entries }: { entries: readonly FileEntry[] }) {
           <li key={id}>
             <Row
               icon={documentIcon(docType)}
-              tone={findWidgetKind(docType)?.tone}
+              tone={findAppOfDocument(docType)?.tone}
               label={title || 'Untitled'}
               onClick={() => useViewStore.getState().goDocument(id)}
             />

@@ -78,6 +78,6 @@ export const OFFICE_TEMPLATES: readonly OfficeTemplate[] = [
   ]),
   table('Contact list', [['Name', 'Organisation', 'Mail', 'Phone', 'Last spoken']]),
   deck('Presentation', ['Title', 'Agenda', 'Section', 'Points'], ['cover', 'agenda', 'section', 'bullets', 'closing']),
-  deck('Results', ['Title', '87%', 'Before, after', 'Points'], ['cover', 'bignumber', 'comparison', 'bullets', 'closing']),
+  deck('Results', ['Title', '87%', 'Compare', 'Points'], ['cover', 'bignumber', 'comparison', 'bullets', 'closing']),
   deck('Picture story', ['Title', 'Picture', 'Picture', '“Quote”'], ['cover', 'image-caption', 'image-caption', 'quote', 'closing']),
 ]

@@ -25,22 +25,39 @@ function withoutEmptyRows(rect: Rect, { rows }: Sheet): number[] {
   return Array.from({ length: rect.r2 - rect.r1 + 1 }, (_, at) => rect.r1 + at).filter(isFilled)
 }
 
-/** From the first tab; null when the sheet or the range is not there. */
-export async function readChartRange(link: ChartSheetLink): Promise<SeriesData | null> {
+/** Rows put in since the last look have moved the cells along: they are found again by the names that the chart shows. */
+function followNames(rect: Rect, { series, categories }: SeriesData, height: number, text: (r: number, c: number) => string): Rect {
+  const isHeader = (r: number) => series.every(({ name }, at) => name !== '' && text(r, rect.c1 + 1 + at) === name)
+  const rows = Array.from({ length: height }, (_, r) => r).filter(isHeader)
+  const r1 = rows.sort((a, b) => Math.abs(a - rect.r1) - Math.abs(b - rect.r1))[0]
+  const last = categories.at(-1)
+  if (r1 === undefined || !series.length || !last) return rect
+  const r2 = rect.r2 + r1 - rect.r1
+  const isLast = (r: number) => text(r, rect.c1) === last
+  for (let r = r1 + 1; r <= r2; r++) if (isLast(r)) return { ...rect, r1, r2 }
+  let below = r2 + 1
+  while (!isLast(below) && text(below, rect.c1) !== '') below++
+  return { ...rect, r1, r2: isLast(below) ? below : r2 }
+}
+
+/** From the first tab; null when the sheet or the range is not there. `shown`: what the chart was last given from there. */
+export async function readChartRange(link: ChartSheetLink, shown?: SeriesData): Promise<{ data: SeriesData; range: string } | null> {
   const body = await readSheetBody(link.sheetDocId)
-  const rect = parseRange(link.range)
+  const linked = parseRange(link.range)
   const [sheet] = body?.sheets ?? []
-  if (!body || !rect || !sheet) return null
+  if (!body || !linked || !sheet) return null
   // Few decks and pages hold such a chart, and none should wait for it when it opens.
   const { Calculator } = await import('../../../../shared/sheets/engine/calculator.ts')
   const calculator = new Calculator(body)
   calculator.compute()
+  const text = (r: number, c: number) => calculator.text(0, r, c)
+  const rect = shown && link.headerRow && link.headerCol ? followNames(linked, shown, sheet.rows.length, text) : linked
   const filled = withoutEmptyRows({ ...rect, r2: Math.min(rect.r2, sheet.rows.length - 1) }, sheet)
   if (!filled.length) return null
   // The reader takes rows that follow each other.
   const range = formatRange({ ...rect, r1: 0, r2: filled.length - 1 })
-  const data = chartDataFromRange({ ...link, range }, (r, c) => calculator.text(0, filled[r] ?? 0, c), sheet.columns)
-  return data.categories.length && data.series.length ? data : null
+  const data = chartDataFromRange({ ...link, range }, (r, c) => text(filled[r] ?? 0, c), sheet.columns)
+  return data.categories.length && data.series.length ? { data, range: formatRange(rect) } : null
 }
 
 /** The block of filled cells at the start of the first tab. */
@@ -61,7 +78,7 @@ export async function proposeRange(documentId: string): Promise<string | null> {
 
 export async function applyChartLink(host: ElementHost, id: string, link: ChartSheetLink, title: string): Promise<void> {
   const { pageId } = host
-  const data = await readChartRange(link)
+  const { data } = (await readChartRange(link)) ?? {}
   if (!data) return host.tell('Could not read that sheet range.')
   host.changeElement(
     id,
@@ -78,9 +95,13 @@ export async function refreshChart(host: ElementHost, id: string): Promise<void>
   const { pageId } = host
   const chart = host.elements.find((element) => element.id === id)
   if (chart?.type !== 'chart' || !chart.source) return
-  const data = await readChartRange(chart.source)
-  if (!data) return host.tell('Could not refresh: the linked sheet or range is unavailable.')
-  host.changeElement(id, (element) => (element.type === 'chart' ? { ...element, chart: { ...element.chart, data } } : element), { pageId })
+  const now = await readChartRange(chart.source, chart.chart.data)
+  if (!now) return host.tell('Could not refresh: the linked sheet or range is unavailable.')
+  const { data, range } = now
+  const source = { ...chart.source, range }
+  host.changeElement(id, (element) => (element.type === 'chart' ? { ...element, chart: { ...element.chart, data }, source } : element), {
+    pageId,
+  })
   host.tell('Chart refreshed from sheet.')
 }
 

@@ -4,7 +4,9 @@ import { sizeLabel } from '../../../../shared/fileSize.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { FileEntry } from '../../../../shared/records/file.ts'
 import { DOCUMENT_FILE_TYPES, widgetFileTypeLabel, widgetFileTypeOf } from '../../../../shared/widgetFileTypes.ts'
+import { findAppOfDocument } from '../../lib/catalogue/navSections.ts'
 import { formatFullDay, formatMoment } from '../../lib/dates.ts'
+import { solidIcon } from '../../lib/icons/solidIcon.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 
 const BY_MIME: readonly [start: string, icon: string][] = [
@@ -26,7 +28,9 @@ const BY_EXTENSION: ReadonlyMap<string, string> = new Map(
   ).flatMap(([icon, extensions]) => extensions.split(' ').map((ext) => [ext, icon] as const)),
 )
 
-export const documentIcon = (docType: DocType): string => DOCUMENT_FILE_TYPES.get(docType)?.icon ?? 'description'
+/** As in the sidebar and in the tabs. */
+export const documentIcon = (docType: DocType): string =>
+  solidIcon(findAppOfDocument(docType)?.icon ?? DOCUMENT_FILE_TYPES.get(docType)?.icon ?? 'description')
 
 export function fileEntryIcon(entry: FileEntry): string {
   if (entry.kind === 'folder') return 'folder'

@@ -1,5 +1,4 @@
 // Copied work widgets as something for the editors: their words, their rows, their picture.
-import { readableCellValue } from '../../../../shared/cellValues.ts'
 import type { ClipboardOffer, DocNode } from '../../../../shared/interchange/forms.ts'
 import { lossesOf } from '../../../../shared/interchange/losses.ts'
 import { docForms } from '../../../../shared/interchange/offers/docForms.ts'
@@ -24,11 +23,8 @@ export async function bodyOfWidget(widget: Source): Promise<{ body: SnippetBody 
 }
 
 async function rowsOfTable(id: string): Promise<SnippetBody | null> {
-  const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listRows(id)])
-  if (!table?.schema.columns.length) return null
-  const { columns } = table.schema
-  const shown = rows.map(({ cells }) => columns.map((column) => [readableCellValue(column, cells[column.id])].flat().join(', ')))
-  return { kind: 'sheet', rows: [columns.map(({ label }) => label), ...shown] }
+  const rows = await api.tables.inWords(id)
+  return rows?.[0]?.length ? { kind: 'sheet', rows } : null
 }
 
 /** A list that shows the tasks of its desk holds none itself. */

@@ -72,14 +72,16 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
             <span>{at + 1}</span>
             <button
               type="button"
-              aria-label={`Slide ${at + 1}`}
               aria-current={at === index || undefined}
               draggable={!session.readOnly}
               onDragStart={(event) => event.dataTransfer.setData(DRAG, String(at))}
               onClick={() => session.goTo(at)}
               onContextMenu={(event) => openSlideMenu(event, at)}
             >
-              <Thumbnail slide={slide} theme={theme} />
+              <span className="visually-hidden">Slide {at + 1}</span>
+              <span aria-hidden="true">
+                <Thumbnail slide={slide} theme={theme} />
+              </span>
             </button>
           </li>
         ))}

@@ -11,6 +11,7 @@ import { useDocSession } from '../session.ts'
 import styles from './DocCanvas.module.css'
 import { PageSheets } from './PageSheets.tsx'
 import { Rulers } from './Rulers.tsx'
+import { useFit } from './useFit.ts'
 import { usePageNotes } from './usePageNotes.ts'
 
 let scopes = 0
@@ -50,8 +51,9 @@ export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
 
   const { width, height, left, right } = geometry
   const minHeight = pages * height + (pages - 1) * PAGE_GAP
+  const [scroller, fit] = useFit(width, pageView)
   const sheet: CSSProperties = pageView
-    ? { width, minHeight, padding: `${top}px ${right}px ${bottom}px ${left}px` }
+    ? { width, minHeight, padding: `${top}px ${right}px ${bottom}px ${left}px`, ...fitted(fit, width, minHeight) }
     : // A page that need not look like paper gives way where there is less room.
       {
         width: `min(${width}px, 100%)`,
@@ -66,9 +68,9 @@ export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
     editor.commands.focus(event.clientY > last.bottom ? 'end' : undefined)
   }
   return (
-    <div className={styles.scroller} data-testid="doc-canvas">
+    <div ref={scroller} className={styles.scroller} data-testid="doc-canvas">
       {css && <style>{css}</style>}
-      {pageView && showRuler && <Rulers page={page} live={live} onLive={setLive} onChange={(margin) => setPage({ margin })} />}
+      {pageView && showRuler && <Rulers page={page} zoom={fit} live={live} onLive={setLive} onChange={(margin) => setPage({ margin })} />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the text inside is what the keyboard reaches */}
       <div
         className={join(styles.paper, !pageView && styles.endless, focusMode && styles.focused)}
@@ -80,6 +82,13 @@ export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
       </div>
     </div>
   )
+}
+
+/** Drawn smaller, not laid out anew: the lines end where they do on paper. */
+function fitted(fit: number, width: number, height: number): CSSProperties {
+  if (fit === 1) return {}
+  const margin = `24px ${width * (fit - 1)}px ${24 - height * (1 - fit)}px max(0px, (100% - ${width * fit}px) / 2)`
+  return { margin, transform: `scale(${fit})`, transformOrigin: '0 0' }
 }
 
 /** By then the pages have ends, and the caret its place. */

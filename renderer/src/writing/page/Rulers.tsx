@@ -5,6 +5,8 @@ import styles from './Rulers.module.css'
 
 interface RulersProps {
   page: DocPageSetup
+  /** As large as the page is drawn. */
+  zoom: number
   /** The margins while one is being moved. */
   live: PageMargins | null
   onLive: (margins: PageMargins | null) => void
@@ -17,7 +19,7 @@ const LEAST_TEXT = 96
 const OPPOSITE: Readonly<Record<Side, Side>> = { left: 'right', right: 'left', top: 'bottom', bottom: 'top' }
 const inches = (value: number) => String(Math.round(value * 100) / 100)
 
-export function Rulers({ page, live, onLive, onChange }: RulersProps) {
+export function Rulers({ page, zoom, live, onLive, onChange }: RulersProps) {
   const across = useRef<HTMLDivElement>(null)
   const down = useRef<HTMLDivElement>(null)
   const margins = live ?? page.margin
@@ -71,14 +73,14 @@ export function Rulers({ page, live, onLive, onChange }: RulersProps) {
     ))
   return (
     <>
-      <div ref={across} className={styles.across} style={{ width }}>
+      <div ref={across} className={styles.across} style={{ width, zoom }}>
         <b style={{ left: 0, width: geometry.left }} />
         <b style={{ right: 0, width: geometry.right }} />
         {ticks(width, true)}
         {handle('left', 'Left', { left: geometry.left })}
         {handle('right', 'Right', { left: width - geometry.right })}
       </div>
-      <div className={styles.beside} style={{ width }}>
+      <div className={styles.beside} style={{ width, zoom }}>
         <div ref={down} className={styles.down} style={{ height }}>
           <b style={{ top: 0, height: geometry.top }} />
           <b style={{ bottom: 0, height: geometry.bottom }} />
