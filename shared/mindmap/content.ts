@@ -32,10 +32,13 @@ export interface MindMapContent {
 }
 
 const ROOT = 'Central idea'
+const IDEA = 'New idea'
+/** It still has the words it was made with, which stand in the way of its own. */
+export const isUnnamed = ({ label }: Pick<MindMapNode, 'label'>) => label === ROOT || label === IDEA
 const texts = (value: unknown): string[] => (Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [])
 const kept = (value: unknown): Kept => (isObject(value) ? value : {})
 
-export const newIdea = (label = 'New idea', more: Partial<MindMapNode> = {}): MindMapNode => ({
+export const newIdea = (label = IDEA, more: Partial<MindMapNode> = {}): MindMapNode => ({
   id: newId(),
   label,
   kind: 'idea',

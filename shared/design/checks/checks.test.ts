@@ -65,6 +65,7 @@ test('words are compared with what lies behind them', () => {
   expect(rules(text('t', 'Wet sleeves', { color: '#ffffff' }))).toEqual(['contrast: Text is too pale to read (1.0:1)'])
   expect(rules(band, text('t', 'Wet sleeves', { color: 'rgba(255, 255, 255, 0.85)' }))).toEqual([])
   expect(rules(text('a', 'One'), text('b', 'Two'), text('c', 'Three', { fontSize: 18 }))).toEqual(['hierarchy: Nothing stands out'])
+  expect(rules(text('a', 'Spring fair', { fontSize: 64 }), text('b', 'Sunday at ten'))).toEqual([])
 })
 
 test('the words are read from top to bottom, and cut where they grow too long', () => {

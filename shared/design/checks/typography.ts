@@ -103,7 +103,8 @@ function checkHierarchy(frames: readonly Frame[]): Found | null {
   const counts = new Map<number, number>()
   for (const size of sizes) counts.set(Math.round(size), (counts.get(Math.round(size)) ?? 0) + 1)
   const most = Math.max(...counts.values())
-  const body = [...counts].find(([, count]) => count === most)?.[0] ?? 0
+  // A headline over one line of text is as frequent as that line: the smaller one is what is read.
+  const body = Math.min(...[...counts].flatMap(([size, count]) => (count === most ? size : [])))
   if (new Set(sizes).size < 2 || !(body > 0) || Math.max(...sizes) / body >= LEAST_HIERARCHY) return null
   const detail =
     'The largest type is barely bigger than the body, so the eye has no entry point. Make the headline clearly dominant, or set it in a heavier weight.'

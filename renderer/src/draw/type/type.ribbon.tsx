@@ -1,20 +1,9 @@
 // How the selected text is set: its letters, then its lines.
 
-import { NO_PAINT, solid } from '../../../../shared/draw/doc/paints.ts'
-import type { DrawPaint, DrawText } from '../../../../shared/draw/doc/types.ts'
+import type { DrawText } from '../../../../shared/draw/doc/types.ts'
 import { findDrawObject } from '../../../../shared/draw/ops/tree.ts'
-import { paintToCss, resolvePaint } from '../../../../shared/draw/render/paint.ts'
-import {
-  BarColorSwatch,
-  BarFontSizeInput,
-  BarGroup,
-  BarNumberInput,
-  BarSelect,
-  BarToggle,
-  FontPicker,
-  fontName,
-} from '../../editorKit/index.ts'
-import { PALETTE } from '../controls/palette.ts'
+import { BarFontSizeInput, BarGroup, BarNumberInput, BarSelect, BarToggle, FontPicker, fontName } from '../../editorKit/index.ts'
+import { DrawPaintControl } from '../controls/PaintControl.tsx'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawRibbonGroup } from '../core/registry.ts'
 import type { DrawStudioState } from '../core/state.ts'
@@ -49,7 +38,6 @@ const familyOf = (name: string): string => DRAW_FONT.replace(/^[^,]+/, fontName(
 
 function TypeControls({ editor }: { editor: DrawEditor }) {
   const text = useDraw(editor, currentText)
-  const swatches = useDraw(editor, (state) => state.doc.swatches)
   if (!text) return null
   const patch = (change: Partial<Record<keyof DrawText, unknown>>) => editor.run('object.textPatch', change)
   const pickFont = async (name: string) => {
@@ -59,7 +47,6 @@ function TypeControls({ editor }: { editor: DrawEditor }) {
     patch({ fontFamily })
   }
   const { align = 'left', fontFamily = DRAW_FONT, fontSize, fontWeight = 400, italic = false, letterSpacing = 0, lineHeight = 1.2 } = text
-  const plain: DrawPaint = resolvePaint({ swatches }, text.fill)
   return (
     <>
       <BarGroup label="Character">
@@ -79,15 +66,14 @@ function TypeControls({ editor }: { editor: DrawEditor }) {
           onChange={(weight) => patch({ fontWeight: Number(weight) })}
         />
         <BarToggle icon="format_italic" label="Italic" pressed={italic} onChange={(isItalic) => patch({ italic: isItalic || undefined })} />
-        <BarColorSwatch
+        <DrawPaintControl
+          editor={editor}
           icon="format_color_text"
           label="Text colour"
           semantic="text-color"
-          value={plain.type === 'solid' ? plain.color : undefined}
-          swatch={plain.type === 'none' ? undefined : paintToCss(plain)}
-          palette={PALETTE}
-          allowNone
-          onChange={(colour) => editor.run('object.fill', colour ? solid(colour) : NO_PAINT)}
+          testid="draw-text-colour"
+          paint={text.fill}
+          onChange={(paint) => editor.run('object.fill', paint)}
         />
       </BarGroup>
       <BarGroup label="Paragraph">

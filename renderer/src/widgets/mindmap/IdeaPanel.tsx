@@ -1,6 +1,6 @@
 // The selected idea: its words, its kind, and what can be made of it.
 import type { ReactNode, RefObject } from 'react'
-import { IDEA_KINDS, type IdeaKind, type MindMapNode } from '../../../../shared/mindmap/content.ts'
+import { IDEA_KINDS, type IdeaKind, isUnnamed, type MindMapNode } from '../../../../shared/mindmap/content.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextArea } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -38,6 +38,7 @@ export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onCha
         rows={2}
         placeholder="Untitled"
         value={label}
+        onFocus={(event) => isUnnamed(idea) && event.currentTarget.select()}
         onChange={(text) => onChange({ label: text })}
         onKeyDown={(event) => {
           if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
