@@ -123,7 +123,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
               onChange={(event) => change({ description: event.target.value })}
               onBlur={() => void flush()}
             />
-            <h3>Fields</h3>
+            <h2>Fields</h2>
             {!columns.length && <p className={styles.hint}>No fields yet. Add one below.</p>}
             <ul>
               {columns.map((column) => (
@@ -136,7 +136,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
                 />
               ))}
             </ul>
-            <h3>Add field</h3>
+            <h2>Add field</h2>
             <div className={styles.kinds}>
               {KINDS.map(({ type, label, icon }) => (
                 <button key={type} type="button" className={styles.kind} disabled={!table} onClick={() => add(newField(type, label))}>

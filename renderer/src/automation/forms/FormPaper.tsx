@@ -80,7 +80,7 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
   }
   return (
     <form noValidate className={styles.paper} aria-label={title || 'Untitled form'} onSubmit={(event) => void submit(event)}>
-      <h3>{title || 'Untitled form'}</h3>
+      <h2>{title || 'Untitled form'}</h2>
       {description && <p className={styles.about}>{description}</p>}
       <FieldOwnerContext value={`form ${id}`}>
         {columns.map((column) => (

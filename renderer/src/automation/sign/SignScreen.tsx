@@ -60,7 +60,7 @@ export default function SignScreen() {
       )}
       {!request && <Trouble>{error}</Trouble>}
       {loaded && !requests.length && !isComposing && (
-        <EmptyState icon="ombrix:sign" title="No agreements yet">
+        <EmptyState icon="ombrix:sign" title="No agreements yet" className={styles.empty}>
           Create one, add signers, and send it for signature.
         </EmptyState>
       )}
