@@ -1,4 +1,6 @@
 // Packs a desk or a room with all that belongs to it, so that a browser can show it and another workspace can take it in.
+import { parseJson } from '../../shared/records/common.ts'
+import type { Cells } from '../../shared/records/table.ts'
 import {
   BUNDLE_TABLES,
   type BundleRow,
@@ -9,10 +11,12 @@ import {
 } from '../../shared/sharing/bundle.ts'
 import { LINK_SHARE_BUNDLE_BUDGET } from '../../shared/sharing/linkSize.ts'
 import { PRIVATE_WIDGET_KINDS, type PrivateKeptWidget } from '../../shared/sharing/privateKinds.ts'
-import { bodyKeptElsewhere, filesShownIn, namesInContent } from '../../shared/widgetContent/names.ts'
+import { bodyKeptElsewhere, everyIdIn, filesShownIn, namesInContent } from '../../shared/widgetContent/names.ts'
 import { VISITOR_LAYOUT_USER } from '../db/deskLayouts.ts'
+import { linksOfCells, linksOfDiagram, linksOfField, packLinked } from '../db/envelopeTables.ts'
 import { getSelfAccountId } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
+import { readCells, readSchema } from '../db/tables.ts'
 import type { PresentationInput } from '../web/sitePreview/presentation.ts'
 import { addPresentation } from './addPresentation.ts'
 import { carryFiles, type Limits } from './carryFiles.ts'
@@ -65,12 +69,46 @@ const bodiesOf = (widgets: readonly BundleRow[]) =>
   })
 
 /** One that began in Files or on another desk belongs, wherever the bundle goes, to the desk on which it stands. */
-function tablesOf(desks: ReadonlySet<unknown>, bodies: ReturnType<typeof bodiesOf>): BundleRow[] {
-  const made = rowsWith('zv_tables', `task_id ${AMONG} AND ${LIVE}`, desks)
+function tablesOf(desks: ReadonlySet<unknown>, widgets: readonly BundleRow[], bodies: ReturnType<typeof bodiesOf>): BundleRow[] {
+  // One that was taken off the desk is nobody else's business.
+  const named = new Set(
+    widgets.flatMap(({ kind, content }) => [...namesInContent(String(kind), String(content)).tables, ...everyIdIn(String(content))]),
+  )
+  const made = rowsWith('zv_tables', `task_id ${AMONG} AND ${LIVE}`, desks).filter(({ id }) => named.has(String(id)))
   const known = idsOf(made)
   const places = new Map(bodies.flatMap(({ type, id, deskId }) => (type === 'table' && !known.has(id) ? [[id, deskId]] : [])))
   const placed = rowsWith('zv_tables', `id ${AMONG} AND ${LIVE}`, places.keys())
   return [...made, ...placed.map((row) => ({ ...row, task_id: places.get(String(row.id)) }))]
+}
+
+/** Records of tables that stay here are known to those that go along by their names. */
+function namedRowsOf(
+  deskId: string,
+  tables: readonly BundleRow[],
+  rows: readonly BundleRow[],
+  widgets: readonly BundleRow[],
+  documents: readonly BundleRow[],
+) {
+  const cells = new Map<unknown, Cells[]>(tables.map(({ id }) => [id, []]))
+  for (const { table_id, cells_json } of rows) cells.get(table_id)?.push(readCells(String(cells_json)))
+  const links = [
+    ...tables.flatMap(({ id, schema_json }) => linksOfCells(readSchema(String(schema_json)).columns, cells.get(id) ?? [])),
+    ...widgets.flatMap(({ kind, content }) => linksOfField(String(kind), String(content))),
+    ...documents.flatMap(({ doc_type, body }) => (doc_type === 'map' ? linksOfDiagram(parseJson(body)) : [])),
+  ]
+  const known = idsOf(tables)
+  const linked = packLinked(links.filter(({ tableId }) => !known.has(tableId)))
+  const times = { created_at: Date.now(), updated_at: Date.now() }
+  return {
+    tables: linked.map(
+      ({ id, title, columns }): BundleRow => ({ id, task_id: deskId, title, schema_json: JSON.stringify({ columns }), ...times }),
+    ),
+    rows: linked.flatMap((table) =>
+      table.rows.map(
+        (row, at): BundleRow => ({ id: table.rowIds?.[at], table_id: table.id, cells_json: JSON.stringify(row), sort_order: at, ...times }),
+      ),
+    ),
+  }
 }
 
 function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): BundleTables {
@@ -90,14 +128,19 @@ function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): Bu
     ({ source_widget_id, target_widget_id }) => there.has(source_widget_id) && there.has(target_widget_id),
   )
   const bodies = bodiesOf(widgets)
-  const tables = tablesOf(desks, bodies)
-  const rows = rowsWith('zv_rows', `table_id ${AMONG} AND ${LIVE} ORDER BY sort_order, created_at`, idsOf(tables))
+  const ownTables = tablesOf(desks, widgets, bodies)
+  const ownRows = rowsWith('zv_rows', `table_id ${AMONG} AND ${LIVE} ORDER BY sort_order, created_at`, idsOf(ownTables))
   const layouts = rowsWith('desk_layouts', `desk_id ${AMONG}`, desks)
   const documents = rowsWith(
     'documents',
     `id ${AMONG} AND ${LIVE}`,
     bodies.map(({ id }) => id),
   )
+  const named = namedRowsOf(deskId, ownTables, ownRows, widgets, documents)
+  const [tables, rows] = [
+    [...ownTables, ...named.tables],
+    [...ownRows, ...named.rows],
+  ]
   const files = new Set([
     ...widgets.flatMap(({ kind, content }) => namesInContent(String(kind), String(content)).files),
     ...documents.flatMap(({ body }) => filesShownIn(String(body))),

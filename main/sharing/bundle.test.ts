@@ -5,11 +5,12 @@ import { namesInContent } from '../../shared/widgetContent/names.ts'
 import { createDocument } from '../db/documents.ts'
 import { fileBlobs, getFile, ingestFromBuffer } from '../db/files.ts'
 import { createNode } from '../db/nodes.ts'
+import { tableInWords } from '../db/references.ts'
 import { sql } from '../db/statements.ts'
 import { createRows, createTable, getTable, listRows } from '../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { createLink, listLinksByTask } from '../db/widgetLinks.ts'
-import { createWidget, listWidgetsByTask } from '../db/widgets.ts'
+import { createWidget, deleteWidget, listWidgetsByTask } from '../db/widgets.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
 import { buildDeskBundle } from './buildBundle.ts'
@@ -77,6 +78,25 @@ test('all that a desk shows goes along, wherever it is kept', async () => {
     'c.mp3',
     'd.pdf',
   ])
+})
+
+test('records of a table that stays here are known elsewhere by their names, and by nothing else', async () => {
+  const desk = createNode({ kind: 'task', title: 'Kiln' })
+  const text = (id: string) => ({ id, label: id, type: 'text-short' as const, config: {} })
+  const people = createTable({ title: 'People', schema: { columns: [text('name'), text('wage')] } })
+  const [ines] = createRows(people.id, [{ cells: { name: 'Ines', wage: 'inner' } }, { cells: { name: 'Omar' } }])
+  const who = { id: 'who', label: 'Who', type: 'relation' as const, config: { tableId: people.id } }
+  const jobs = createTable({ title: 'Jobs', schema: { columns: [who] } })
+  createRows(jobs.id, [{ cells: { who: [ines?.id] } }])
+  createWidget({ taskId: desk.id, kind: 'table', content: jobs.id })
+  const takenOff = createTable({ taskId: desk.id, title: 'Wages' })
+  createRows(takenOff.id, [{ cells: { wage: 'inner' } }])
+  deleteWidget(createWidget({ taskId: desk.id, kind: 'table', content: takenOff.id }).id)
+  const bundle = JSON.stringify(await buildDeskBundle(desk.id, { audience: 'public' }))
+  expect([bundle.includes('inner'), bundle.includes('Omar')]).toEqual([false, false])
+  const answer = await importDeskHandoff(bundle, 'me')
+  const [copy] = answer.ok ? listWidgetsByTask(answer.rootId) : []
+  expect([tableInWords(copy?.content ?? ''), copy?.content === jobs.id]).toEqual([[['Who'], ['Ines']], false])
 })
 
 test('instructions, messages, tokens and people stay here', async () => {

@@ -29,9 +29,15 @@ export class TestService {
     this.isOwn = isOwn
   }
 
+  /** What lies here from an earlier sharing is older than the desk. */
+  shareAnew(root: string): void {
+    for (const [key, { rootId }] of this.items) if (rootId === root) this.items.delete(key)
+  }
+
   /** The written item, or the one that stands against the change. */
   put(change: PendingUpsert | PendingDelete): { done: boolean; item: Kept } {
-    const key = `${change.itemType} ${change.id}`
+    // Each shared desk is a place of its own.
+    const key = [change.itemType, change.id, ...(change.rootId ? [change.rootId] : [])].join(' ')
     const now = this.items.get(key)
     if (now && now.rev !== change.baseRev) return { done: false, item: structuredClone(now) }
     const body = 'body' in change ? change.body : null

@@ -1,9 +1,11 @@
 // A desk out of whatever it was shared as: a snapshot, a bundle of rows, or the projection of a live one.
+import { recordText } from '../../shared/cells/recordText.ts'
+import { namingCells } from '../../shared/cells/references.ts'
 import { type FigureTable, figuresOf, readShownFigures, type ShownFigures } from '../../shared/charts/shownFigures.ts'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { safeColor } from '../../shared/printing/safeStyle.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
-import type { TableColumn } from '../../shared/records/table.ts'
+import type { TableColumn, TableRow } from '../../shared/records/table.ts'
 import { officialEmbedFor } from '../../shared/webAddress/embeds.ts'
 import { equivalentEmbedFor } from '../../shared/webAddress/equivalents.ts'
 import { documentHtml } from './documents.ts'
@@ -152,7 +154,11 @@ export function readSnapshot(snapshot: unknown, fileAddress: string, pictureAddr
 // ── usable desks: rows ───────────────────────────────────────────────────────
 
 /** Each is read once, however many widgets show it. */
-function tablesOf(tables: readonly Fields[], rows: readonly Fields[]): (id: string) => FigureTable | null {
+function tablesOf(
+  tables: readonly Fields[],
+  rows: readonly Fields[],
+  fileName: (id: string) => string,
+): (id: string) => FigureTable | null {
   const byId = new Map(tables.map((table) => [text(table.id), table]))
   const byTable = new Map<string, Fields[]>()
   for (const row of rows) {
@@ -161,7 +167,7 @@ function tablesOf(tables: readonly Fields[], rows: readonly Fields[]): (id: stri
     else byTable.set(text(row.table_id), [row])
   }
   const read = new Map<string, FigureTable | null>()
-  return (id) => {
+  const tableOf = (id: string): FigureTable | null => {
     const known = read.get(id)
     if (known !== undefined) return known
     const found = byId.get(id)
@@ -178,6 +184,27 @@ function tablesOf(tables: readonly Fields[], rows: readonly Fields[]): (id: stri
       : null
     read.set(id, table)
     return table
+  }
+  const records = new Map<string, ReadonlyMap<string, TableRow>>()
+  const recordOf = (tableId: string, id: string) => {
+    const known = records.get(tableId) ?? new Map(tableOf(tableId)?.rows.map((row) => [row.id, row as TableRow]))
+    records.set(tableId, known)
+    return known.get(id)
+  }
+  const nameOf = ({ type, config }: TableColumn, id: string) => {
+    if (type === 'attachment') return fileName(id) || undefined
+    const table = type === 'relation' && config.tableId ? tableOf(config.tableId) : null
+    const row = table && recordOf(config.tableId ?? '', id)
+    return row ? recordText({ schema: { columns: [...table.columns] } }, row, config.displayColumnId) : undefined
+  }
+  const named = new Map<string, FigureTable | null>()
+  return (id) => {
+    const table = named.has(id) ? null : tableOf(id)
+    if (table) {
+      const naming = namingCells(table.columns, nameOf)
+      named.set(id, { ...table, rows: table.rows.map((row) => ({ ...row, cells: naming(row.cells) })) })
+    }
+    return named.get(id) ?? null
   }
 }
 /** A damaged widget spoils no page. */
@@ -208,7 +235,8 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string,
   const carried = new Set(objects(files).map(({ id }) => text(id)))
   const room = newRoom()
   const read = new Map<string, { docType: string; body: unknown }>()
-  const tableOf = tablesOf(rows('zv_tables'), rows('zv_rows'))
+  const nameOfFile = (id: string) => text(stored.get(id)?.display_name) || text(stored.get(id)?.original_name)
+  const tableOf = tablesOf(rows('zv_tables'), rows('zv_rows'), nameOfFile)
   const around: Around = {
     table(id) {
       const table = tableOf(id)
@@ -231,9 +259,7 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string,
     },
     file(id) {
       const found = stored.get(id)
-      return found && carried.has(id)
-        ? { address: fileAddress(id), name: text(found.display_name) || text(found.original_name), mimeType: text(found.mime_type) }
-        : null
+      return found && carried.has(id) ? { address: fileAddress(id), name: nameOfFile(id), mimeType: text(found.mime_type) } : null
     },
   }
   const tasksOf = (deskId: unknown) =>

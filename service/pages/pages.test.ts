@@ -277,7 +277,9 @@ test('charts and figures are drawn, from the rows of a bundle and from what a li
   const columns = [
     { id: 'who', type: 'single-select', label: 'Who', config: { options: [{ id: 'a', label: 'Ann <b>' }] } },
     { id: 'sum', type: 'number', label: 'Sum', config: {} },
+    { id: 'part', type: 'relation', label: 'Part', config: { tableId: 'parts' } },
   ]
+  const parts = [{ id: 'name', type: 'text-short', label: 'Name', config: {} }]
   const bundle = {
     desk: { id: 'd', title: 'Costs' },
     tables: {
@@ -285,15 +287,27 @@ test('charts and figures are drawn, from the rows of a bundle and from what a li
       widgets: [
         { id: 'c', task_id: 'd', kind: 'chart', title: 'Per person', content: JSON.stringify(chart), ...place },
         { id: 's', task_id: 'd', kind: 'stat-card', title: 'Most', content: JSON.stringify(card), ...place },
+        { id: 'w', task_id: 'd', kind: 'table', title: 'All', content: 't', ...place },
       ],
-      zv_tables: [{ id: 't', schema_json: JSON.stringify({ columns }) }],
-      zv_rows: [4, 38].map((sum, at) => ({ id: `r${at}`, table_id: 't', cells_json: JSON.stringify({ who: 'a', sum }) })),
+      zv_tables: [
+        { id: 't', schema_json: JSON.stringify({ columns }) },
+        { id: 'parts', schema_json: JSON.stringify({ columns: parts }) },
+      ],
+      zv_rows: [
+        ...[4, 38].map((sum, at) => ({
+          id: `r${at}`,
+          table_id: 't',
+          cells_json: JSON.stringify({ who: 'a', sum, part: ['row-of-cord'] }),
+        })),
+        { id: 'row-of-cord', table_id: 'parts', cells_json: JSON.stringify({ name: 'Cord' }) },
+      ],
     },
   }
   const { json } = await ask(url, 'POST /shares/ephemeral', ada.token, { rootId: 'd', title: 'Costs', bundle: JSON.stringify(bundle) })
   const page = (await ask(url, `GET /use/${(json.share as { token: string }).token}`)).text
   expect(page).toContain('aria-label="Ann &lt;b&gt;: 42"')
   expect(page).toContain('<strong>38</strong>')
+  expect([page.includes('Cord'), page.includes('row-of-cord')]).toEqual([true, false])
   const figures = {
     chart: { type: 'line', data: { categories: ['Mon', { evil: 1 }], series: [{ name: '"><script>', values: [3, 'x'] }, null] } },
   }

@@ -12,7 +12,7 @@ const KINDS: Readonly<Record<string, Kind>> = {
   slides: { icon: 'slideshow', label: 'Slides', tone: 'pink' },
   map: { icon: 'account_tree', label: 'Diagram', tone: 'violet' },
   design: { icon: 'palette', label: 'Design', tone: 'fuchsia' },
-  draw: { icon: 'brush', label: 'Drawing', tone: 'rose' },
+  draw: { icon: 'brush', label: 'Artwork', tone: 'rose' },
 }
 const DOCUMENT: Kind = { icon: 'description', label: 'Document', tone: 'purple' }
 

@@ -1,9 +1,10 @@
 // What a link shows, read from the workspace at the moment it is made. Private widgets leave a note in their place.
 
+import { isReference } from '../../../../shared/cells/references.ts'
 import { FIGURE_KINDS } from '../../../../shared/charts/shownFigures.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { Node } from '../../../../shared/records/node.ts'
-import type { TableColumn } from '../../../../shared/records/table.ts'
+import type { Cells, TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { DOCUMENT_KINDS, FILE_KINDS, fileIdFromContent } from '../../../../shared/sharing/bundle.ts'
 import { keptBack, PRIVATE_WIDGET_KINDS, placeholderReasonFor } from '../../../../shared/sharing/privateKinds.ts'
@@ -43,13 +44,19 @@ export function snapshotTableColumn({ id, type, label, config }: TableColumn): S
   return { id, type, label, ...(WITH_OPTIONS.has(type) && { options }) }
 }
 
+const asTexts = (columns: readonly TableColumn[], cells: Cells): Cells => ({
+  ...cells,
+  ...Object.fromEntries(columns.filter(isReference).map(({ id }) => [id, [cells[id] ?? []].flat().join(', ')])),
+})
+
 async function tableOf(tableId: string): Promise<TableSnapshot | null> {
-  const [table, rows] = await Promise.all([api.tables.get(tableId), api.tables.listRows(tableId, MOST_SHARED_ROWS)])
+  const [table, rows] = await Promise.all([api.tables.get(tableId), api.tables.listNamedRows(tableId, MOST_SHARED_ROWS)])
   if (!table) return null
   return {
     title: table.title,
-    columns: table.schema.columns.map(snapshotTableColumn),
-    rows: rows.slice(0, MOST_SHARED_ROWS).map(({ id, cells }) => ({ id, cells })),
+    // What they refer to stays here: their names are all that there is of it elsewhere.
+    columns: table.schema.columns.map((column) => snapshotTableColumn(isReference(column) ? { ...column, type: 'text-short' } : column)),
+    rows: rows.slice(0, MOST_SHARED_ROWS).map(({ id, cells }) => ({ id, cells: asTexts(table.schema.columns, cells) })),
   }
 }
 

@@ -73,7 +73,7 @@ const plainCell = (value: unknown): Plain =>
       : null
 
 async function readTable(id: string): Promise<ProjectedTable | null> {
-  const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listRows(id, MOST_TABLE_ROWS)])
+  const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listNamedRows(id, MOST_TABLE_ROWS)])
   if (!table) return null
   const { columns } = table.schema
   const nameOf = ({ config }: TableColumn, value: unknown) => {
