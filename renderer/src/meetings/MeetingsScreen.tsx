@@ -73,7 +73,7 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
   return (
     <div className={styles.page} data-testid="meetings-screen">
       <PageHeader
-        title="Meetings"
+        title="OmbrixCall"
         subtitle="What was said and agreed."
         actions={
           <>

@@ -28,7 +28,7 @@ const DOCUMENTS: Readonly<Record<DocType, string>> = {
   slides: 'Slides',
   map: 'Diagram',
   design: 'Design',
-  draw: 'Drawing',
+  draw: 'Artwork',
   widget: 'Widget',
 }
 export function fileTypeLabel(entry: FileEntry): string {
