@@ -1,8 +1,9 @@
 // Tables, task lists, charts and mind maps as a few lines of text.
 import { readableCellValue } from '../cellValues.ts'
 import { computeChartData, seriesKey, seriesLabel } from '../charts/chartData.ts'
+import { groupLabeller } from '../charts/groupLabels.ts'
 import { isObject } from '../records/common.ts'
-import type { ChartConfig, ColumnConfig, FieldType } from '../records/table.ts'
+import type { ChartConfig, ColumnConfig, FieldType, TableColumn } from '../records/table.ts'
 import { dayOf, plural } from './plainText.ts'
 
 export const MAX_TABLE_ROWS = 40
@@ -65,14 +66,17 @@ export function taskChecklist(items: readonly TextTask[]): string {
   )
 }
 
+export const columnsOf = ({ columns }: Pick<TextTable, 'columns'>): TableColumn[] =>
+  columns.map(({ id, label, type = 'text-short', config = {} }) => ({ id, label, type: type as FieldType, config }))
+
 const rounded = (value: unknown): string =>
   typeof value === 'number' && Number.isFinite(value) ? String(Math.round(value * 100) / 100) : 'n/a'
 
 export function chartDataSummary(config: ChartConfig, table: Omit<TextTable, 'title'>): string {
   try {
-    const columns = table.columns.map(({ id, label, type = 'text-short' }) => ({ id, label, type: type as FieldType }))
+    const columns = columnsOf(table)
     const rows = table.rows.map((cells, at) => ({ id: String(at), cells }))
-    const { data, kpi, empty } = computeChartData(config, rows, columns)
+    const { data, kpi, empty } = computeChartData(config, rows, columns, groupLabeller(columns))
     if (empty) return 'No data yet.'
     const [first] = config.series
     if (config.type === 'kpi') return first ? `${seriesLabel(first, columns)}: ${rounded(kpi)}` : ''

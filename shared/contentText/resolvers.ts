@@ -1,4 +1,5 @@
 // What a widget shows but does not hold itself. Whoever asks for its text says how much of that it may see.
+import type { TableColumn } from '../records/table.ts'
 import type { TextTable, TextTask } from './lists.ts'
 
 export interface WidgetSource {
@@ -36,5 +37,8 @@ export interface WidgetTextResolvers {
   contacts?(widget: WidgetSource): TextContact[] | null
   workItems?(widget: WidgetSource): { title: string; state: string | null; dueAt: string | null }[] | null
   tasks?(widget: WidgetSource): TextTask[] | null
+  /** The value of a cell or field with the names of what it refers to. */
+  named?(column: TableColumn, value: unknown): unknown
+  /** The stored files that the widget shows. */
   fileRefs?(widget: WidgetSource): { name: string; mimeType: string | null }[] | null
 }

@@ -1,11 +1,13 @@
 // Every kind of widget as plain text, for prompts, indexes and titles. One entry a kind.
 import { readableCellValue } from '../cellValues.ts'
+import { figuresOf, type ShownFigure } from '../charts/shownFigures.ts'
 import { type InboxRules, readInboxRules } from '../mailFilter.ts'
 import { isObject, parseJson } from '../records/common.ts'
-import type { ChartConfig } from '../records/table.ts'
+import type { ChartConfig, TableColumn } from '../records/table.ts'
 import { readInboundHook } from '../widgetContent/inboundHook.ts'
+import { fileIdFromContent } from '../widgetContent/names.ts'
 import { ownTaskItems } from '../widgetContent/taskList.ts'
-import { capped, chartDataSummary, mindmapOutline, tableToMarkdownText, taskChecklist } from './lists.ts'
+import { capped, chartDataSummary, columnsOf, mindmapOutline, tableToMarkdownText, taskChecklist } from './lists.ts'
 import { contentToPlainText, dayOf, plural, squash } from './plainText.ts'
 import type { TextContact, TextMail, WidgetSource, WidgetTextResolvers } from './resolvers.ts'
 
@@ -54,10 +56,11 @@ const customBlock: Read = ({ content }, json) => {
   const fields = objects(json.fields).filter(({ type }) => type !== 'heading' && type !== 'divider')
   return squash(lines(textIn(json.title), ...fields.map(({ label, value }) => `${textIn(label)}: ${shown(value).trim()}`)))
 }
-const field: Read = ({ content }, json) => {
+const field: Read = ({ content }, json, resolvers) => {
   if (!json) return squash(content)
   const def = isObject(json.def) ? json.def : {}
-  const value = [readableCellValue(def, json.value)].flat()
+  const column = { ...def, id: 'value', config: isObject(def.config) ? def.config : {} } as unknown as TableColumn
+  const value = [readableCellValue(def, resolvers.named?.(column, json.value) ?? json.value)].flat()
   const told = value.map((part) => (typeof part === 'string' ? part : part == null ? '' : JSON.stringify(part)))
   return `${textIn(def.label) || 'Field'}: ${told.join(', ')}`
 }
@@ -75,7 +78,18 @@ const voice: Read = (_, json) => {
   const meta = [seconds, textIn(json?.language)].filter((part) => part).join(', ')
   return squash(`Voice note${meta && ` (${meta})`}:\n${body}`)
 }
-const statCard: Read = ({ title }, json) => {
+/** What the widget works out of its tables, in the order in which it shows it. */
+function measured({ kind, content }: WidgetSource, resolvers: WidgetTextResolvers): readonly ShownFigure[] {
+  const shown = figuresOf(kind, content, (id) => {
+    const found = resolvers.table?.(id)
+    return found ? { columns: columnsOf(found), rows: found.rows.map((cells, at) => ({ id: String(at), cells })) } : null
+  })
+  return shown && 'figures' in shown ? shown.figures : []
+}
+const statCard: Read = (widget, json, resolvers) => {
+  const { title } = widget
+  const [figure] = json?.binding ? measured(widget, resolvers) : []
+  if (figure) return squash(`Stat card${named(title)} (measured from a table): ${figure.text}`)
   const series = objects(json?.series)
   if (!series.length) return title ? `Stat card: ${title}` : '(empty stat card)'
   const line = ({ label, display, value, unit, caption }: Fields) =>
@@ -83,11 +97,16 @@ const statCard: Read = ({ title }, json) => {
   const origin = json?.binding ? 'measured from a table' : 'entered by hand'
   return squash(lines(`Stat card${named(title)} (${origin}):`, ...series.map(line)))
 }
-const metrics: Read = ({ title }, json) => {
+const metrics: Read = (widget, json, resolvers) => {
+  const { title } = widget
   const cells = objects(json?.cells)
   if (!cells.length) return title ? `Metrics: ${title}` : '(empty metrics)'
-  const line = ({ label, display, value, binding }: Fields) =>
-    `${textIn(label) || 'Metric'}: ${textIn(display) || shown(value)}${binding ? ' (measured)' : ''}`
+  const figures = cells.some(({ binding }) => binding) ? measured(widget, resolvers) : []
+  const line = ({ label, display, value, binding }: Fields, at: number) => {
+    const figure =
+      (isObject(binding) && isObject(binding.source) && resolvers.table?.(textIn(binding.source.tableId)) && figures[at]?.text) || ''
+    return `${textIn(label) || 'Metric'}: ${figure || textIn(display) || shown(value)}${binding ? ' (measured)' : ''}`
+  }
   const bars = textIn(json?.barsLabel)
   const source = textIn(json?.source)
   return squash(lines(`Metrics${named(title)}:`, ...cells.map(line), bars && `Bars: ${bars}`, source && `Source: ${source}`))
@@ -141,8 +160,9 @@ const officeDocument: Read = ({ content }, _, resolvers) => {
 const chart: Read = (_, json, resolvers) => {
   if (!json) return '(empty chart)'
   const series = objects(json.series)
-  const parts = series.map(({ label, columnId, agg }) => `${textIn(label) || textIn(columnId) || '?'} (${textIn(agg) || 'sum'})`)
   const source = (trimmed(json.tableId) && resolvers.table?.(trimmed(json.tableId))) || null
+  const columnName = (id: unknown) => source?.columns.find((column) => column.id === id)?.label || '?'
+  const parts = series.map(({ label, columnId, agg }) => `${textIn(label) || columnName(columnId)} (${textIn(agg) || 'sum'})`)
   const over = source ? ` over ${source.rows.length} rows of ${source.title || 'a table'}` : ''
   const head = squash(`${textIn(json.type) || 'chart'} chart${named(textIn(json.title))}: ${parts.join(', ')}${over}`)
   return lines(head, source && chartDataSummary({ ...json, series } as unknown as ChartConfig, source))
@@ -248,6 +268,16 @@ const attention: Read = (widget, _, resolvers) => {
 const meetingRecord: Read = ({ title, content }) =>
   content.trim() ? `Meeting record${title && `: ${title}`} (transcript stored separately)` : '(meeting record, no meeting)'
 
+/** A stored file is known by its name; its id says nothing. */
+const fileOr =
+  (head: string): Read =>
+  (widget, _, resolvers) => {
+    const { content, title } = widget
+    if (!content.trim()) return '(empty file)'
+    if (!fileIdFromContent(content)) return `${head}: ${content.startsWith('data:') ? title || 'picture' : content}`
+    const name = resolvers.fileRefs?.(widget)?.[0]?.name || title
+    return name ? `File: ${name}` : '(file)'
+  }
 /** One line of its content, or a placeholder. */
 const simply =
   (head: string, empty: string): Read =>
@@ -290,8 +320,8 @@ const READERS: Readonly<Record<string, Read>> = {
   scratchpad: (_, json) => `(freehand drawing, ${Array.isArray(json?.strokes) ? json.strokes.length : 0} strokes)`,
   portal: fromJson('targetTaskId', '(portal to desk ', '(portal, no target)', ')'),
   'task-link': ({ content }) => (content.trim() ? `(link to task ${content.trim()})` : '(task link, no target)'),
-  file: simply('File/link: ', '(empty file)'),
-  image: simply('File/link: ', '(empty file)'),
+  file: fileOr('File/link'),
+  image: fileOr('File/link'),
   calculator: simply('Calculator: ', '(calculator)'),
   color: simply('Colour ', '(colour swatch)'),
   timer: (_, json) => (json ? `Timer ${shown(json.targetSec) || 0}s (${textIn(json.state) || 'idle'})` : '(timer)'),
@@ -302,7 +332,7 @@ const READERS: Readonly<Record<string, Read>> = {
   gallery,
   'meeting-record': meetingRecord,
   drive,
-  video: simply('Video: ', '(empty video)'),
+  video: fileOr('Video'),
   webhook: fromJson('url', 'Outgoing webhook to ', '(webhook, no URL set)'),
   'inbound-hook': inboundHook,
   'task-list': taskList,

@@ -95,7 +95,5 @@ export const WIDGET_SETUP_KINDS: Readonly<Record<string, SetupKind>> = {
   diagram: kind('diagram-nodes', 'nodes', 'a short diagram node label of a few words'),
 }
 
-export const widgetSetupIsSupported = (widgetKind: string): boolean => Object.hasOwn(WIDGET_SETUP_KINDS, widgetKind)
-
 const STRUCTURED: readonly ApplyAs[] = ['page-doc', 'webview-url', 'widget-ref', 'widget-title', 'widget-text', 'chart-config']
 export const isStructured = ({ applyAs }: SetupKind): boolean => STRUCTURED.includes(applyAs)

@@ -19,9 +19,6 @@ export function routedClient(cloud: AiClient | null): RoutedAiClient | null {
   })
 }
 
-export const clientForKey = (key: string | null, makeCloud: (key: string) => AiClient): RoutedAiClient | null =>
-  routedClient(key ? makeCloud(key) : null)
-
 let standIn: RoutedAiClient | null | undefined
 
 /** The client of the user's Anthropic key, or null without one. */
@@ -35,7 +32,6 @@ export function getClient(): RoutedAiClient | null {
   const client = standIn === undefined ? routedClient(getCloudClient()) : standIn
   return client && endingWithCall(client)
 }
-export const getSharedAiClient = getClient
 
 /** After a saved or removed key and a changed AI source. */
 export const invalidateAnthropicClient = (): void => invalidateModelClients()

@@ -6,10 +6,8 @@
 export type { AiMessage, AiRequest, AiTurn } from '../../../shared/ai/messages.ts'
 export { replyText } from '../../../shared/ai/messages.ts'
 export {
-  clientForKey,
   getClient,
   getCloudClient,
-  getSharedAiClient,
   invalidateAnthropicClient,
   routedClient,
 } from './client.ts'

@@ -1,6 +1,5 @@
 // Conversations with the assistant in the index of passages.
 import { sql } from '../../db/statements.ts'
-import { soon } from './queue.ts'
 import { indexSource, removeSource, type Steps } from './store.ts'
 
 interface Message {
@@ -44,6 +43,3 @@ export function* writeChatChunks(id: string): Steps<boolean> {
   yield* indexSource({ ...chat, sourceType: 'chat', sourceId: id, title, text, sourceKind: 'chat' })
   return true
 }
-
-/** After a message was added to the conversation, or the conversation deleted. */
-export const reindexChatChunks = (id: string): void => soon(`chat ${id}`, () => writeChatChunks(id))

@@ -1,7 +1,7 @@
 // Documents in the index of passages.
 import { columnLetters } from '../../../shared/sheets/address.ts'
 import { sql } from '../../db/statements.ts'
-import { extractDocText, readShortDocument } from '../content/index.ts'
+import { extractDocText, FAR, readShortDocument } from '../content/index.ts'
 import { indexSource, removeSource, type Steps } from './store.ts'
 
 // The words of a widget that stands on a desk are found there, not a second time as its file. That holds for
@@ -23,8 +23,8 @@ function ownWords(docType: string, text: string): string {
 /** Gives whether the document has passages now. */
 export function* writeDocumentChunks(id: string): Steps<boolean> {
   const isIndexed = sql<[string], unknown>(`SELECT 1 FROM documents d WHERE d.id = ? AND ${DOCUMENT_IS_INDEXED}`).get(id)
-  const document = isIndexed ? yield* readShortDocument(id) : null
-  const text = document ? ownWords(document.docType, extractDocText(document.docType, document.body)) : ''
+  const document = isIndexed ? yield* readShortDocument(id, FAR.rows) : null
+  const text = document ? ownWords(document.docType, extractDocText(document.docType, document.body, FAR)) : ''
   if (!document || !text) {
     yield* removeSource('document', id)
     return false

@@ -1,8 +1,9 @@
 // Stored files in the index of passages. Their words are dear to get, so the ledger remembers each version that was read.
 import type { IndexableFile } from '../../../shared/records/file.ts'
 import { getIndexableFile, listIndexableFiles } from '../../db/files.ts'
-import { getActiveOrgId } from '../../db/session.ts'
+import { getActiveOrgId, getMeta, setMeta } from '../../db/session.ts'
 import { sqlValue } from '../../db/statements.ts'
+import { FAR } from '../content/index.ts'
 import { extractFileText, isFailureText, isReadableFile } from '../files/index.ts'
 import { CHUNK_PARAMS_VERSION } from './passages.ts'
 import { attempt, inSlices, type Work } from './queue.ts'
@@ -22,7 +23,7 @@ export async function indexFileChunks(fileId: string, { force = false }: { force
   const hash = fileVersionHash(file)
   if (!isReadableFile(file.ext) || (!force && ledgerGet('file', fileId) === hash)) return
   const orgId = getActiveOrgId()
-  const text = file.sizeBytes > FILE_MAX_BYTES ? '' : ((await extractFileText(fileId)) ?? '').trim()
+  const text = file.sizeBytes > FILE_MAX_BYTES ? '' : ((await extractFileText(fileId, FAR.chars)) ?? '').trim()
   await write(`file ${fileId}`, function* () {
     const words = isFailureText(text) ? '' : text
     const sourceKind = file.ext.replace(/^\./, '').toLowerCase() || 'file'
@@ -37,11 +38,26 @@ const forget = (fileId: string) =>
     ledgerDelete('file', fileId)
   })
 
+/** Earlier releases read so much of each. */
+const READ_ONCE = 12_000
+const READ_FAR = 'chunk_files_read_far'
+const cutFiles = (): ReadonlySet<string> =>
+  new Set(
+    getMeta(READ_FAR)
+      ? []
+      : sqlValue<[number, number], string>(
+          "SELECT source_id FROM zv_chunks WHERE source_type = 'file' GROUP BY source_id HAVING sum(length(text)) BETWEEN ? AND ?",
+        ).all(0.9 * READ_ONCE, READ_ONCE),
+  )
+
 export async function sweepFileChunks(): Promise<{ indexed: number; removed: number; deferred: number }> {
   const live = listIndexableFiles()
-  const stale = live.filter((file) => isReadableFile(file.ext) && ledgerGet('file', file.id) !== fileVersionHash(file))
+  const cut = cutFiles()
+  const isStale = (file: IndexableFile) => cut.has(file.id) || ledgerGet('file', file.id) !== fileVersionHash(file)
+  const stale = live.filter((file) => isReadableFile(file.ext) && isStale(file))
   const now = stale.slice(0, FILE_SWEEP_BATCH)
-  for (const { id } of now) await indexFileChunks(id)
+  for (const { id } of now) await indexFileChunks(id, { force: cut.has(id) })
+  if (now.length === stale.length) setMeta(READ_FAR, '1')
   const here = new Set(live.map(({ id }) => id))
   const known = sqlValue<[string], string>("SELECT source_id FROM zv_chunk_ledger WHERE source_type = 'file' AND org_id = ?")
   const gone = known.all(getActiveOrgId()).filter((id) => !here.has(id))

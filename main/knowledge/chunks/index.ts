@@ -1,5 +1,5 @@
 // The index of passages: what the workspace says, cut into pieces that a search by words finds.
-export { chatTranscriptText, reindexChatChunks } from './chats.ts'
+export { chatTranscriptText } from './chats.ts'
 export { DOCUMENT_IS_INDEXED } from './documents.ts'
 export { indexFileChunks, sweepFileChunks } from './files.ts'
 export { chunkText, contentHash } from './passages.ts'

@@ -283,12 +283,6 @@ export function listChunkRows(sourceType: ChunkSourceType): (ChunkRow & { source
   ).all(sourceType, getActiveOrgId())
 }
 
-export function listChunkSources(sourceType: ChunkSourceType): { id: string; sourceId: string }[] {
-  return sql<[string, string], { id: string; sourceId: string }>(
-    'SELECT id, source_id AS sourceId FROM zv_chunks WHERE source_type = ? AND org_id = ? ORDER BY source_id, chunk_index',
-  ).all(sourceType, getActiveOrgId())
-}
-
 /** Whether the active organisation has documents in the index. */
 export function chunkIndexActive(): boolean {
   try {

@@ -30,6 +30,8 @@ const DOCUMENTS: Family = {
   table: 'documents',
   org: 's.org_id',
   condition: DOCUMENT_IS_INDEXED.replaceAll('d.', 's.'),
+  // Their shapes may stand for rows of a table.
+  always: "s.doc_type = 'map'",
   write: writeDocumentChunks,
 }
 const WIDGETS: Family = {

@@ -17,12 +17,14 @@ import { deskScope } from '../../sync/scopes.ts'
 import { noteNamed } from '../../sync/sharedFileNames.ts'
 import { createWorkItem } from '../../workItems/store.ts'
 import {
+  extractDocText,
   isWidgetForAll,
   mainWidgetResolvers,
   reportResolutions,
   resolveMentions,
   resolveOne,
   resolveWidgetInputs,
+  shortDocument,
   widgetActionScope,
 } from './index.ts'
 import { setWidgetResolvers } from './resolvers.start.ts'
@@ -146,6 +148,19 @@ test('on a shared desk a custom widget reads nothing that one person has alone, 
   noteNamed(deskScope(shared), [id, file.id])
   expect(await told()).toContain('Cakes')
   expect(await told()).not.toContain('Letter of mine')
+})
+
+test('a diagram made from a table says what the table says today', () => {
+  const columns = [
+    { id: 'n', type: 'text-short', label: 'Name', config: {} },
+    { id: 'a', type: 'text-short', label: 'Address', config: {} },
+  ] as const
+  const table = createTable({ title: 'Network', schema: { columns: [...columns] } })
+  const [row] = createRows(table.id, [{ cells: { n: 'SW-MAIN', a: '10.1.2.1' } }])
+  const binding = { source: { kind: 'table', tableId: table.id, rowId: row?.id }, fields: ['a'] }
+  const node = { id: 'a', x: 0, y: 0, label: 'SW-M0', shape: 'process', color: '', binding }
+  const { id } = createDocument({ docType: 'map', title: 'Plan', body: { version: 1, nodes: [node], edges: [] } })
+  expect(extractDocText('map', shortDocument(id)?.body)).toBe('Diagram with 1 nodes, 0 connections\nSW-MAIN Address: 10.1.2.1')
 })
 
 test('widgets read the live records behind them', () => {

@@ -7,6 +7,16 @@ import { MOST_ROWS } from './shortDocument.ts'
 
 export const DOC_TEXT_CAP = 48_000
 
+/** How far a document is read. */
+export interface Reach {
+  chars: number
+  /** Of each tab of a sheet. */
+  rows: number
+}
+const USUAL: Reach = { chars: DOC_TEXT_CAP, rows: MOST_ROWS }
+/** For the search, which is asked for a word of the last chapter too. */
+export const FAR: Reach = { chars: 600_000, rows: 5000 }
+
 type Fields = Record<string, unknown>
 const objects = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isObject) : [])
 
@@ -20,25 +30,25 @@ export function collectTiptapText(node: unknown): string {
   return isLine ? `${text}\n` : text
 }
 
-function sheetText(body: Fields): string {
+function sheetText(body: Fields, reach: Reach): string {
   return tabsOf(body)
-    .flatMap(({ columns, rows }) => [columns, ...(Array.isArray(rows) ? rows : []).slice(0, MOST_ROWS)].flatMap(cellsLine))
+    .flatMap(({ columns, rows }) => [columns, ...(Array.isArray(rows) ? rows : []).slice(0, reach.rows)].flatMap(cellsLine))
     .join('\n')
 }
 
-const READERS: Readonly<Record<string, (body: Fields) => string>> = {
+const READERS: Readonly<Record<string, (body: Fields, reach: Reach) => string>> = {
   doc: (body) => collectTiptapText(body.doc ?? body),
   sheet: sheetText,
-  slides: (body) => docBodyToText('slides', body, {}, DOC_TEXT_CAP),
+  slides: (body, { chars }) => docBodyToText('slides', body, {}, chars),
   widget: (body) => widgetFileBodyToText(body, '', mainWidgetResolvers()),
   map: (body) => docBodyToText('map', body),
   design: (body) => docBodyToText('design', body),
 }
 
-export function extractDocText(docType: string, body: unknown): string {
+export function extractDocText(docType: string, body: unknown, reach = USUAL): string {
   const read = Object.hasOwn(READERS, docType) ? READERS[docType] : undefined
   try {
-    return read && isObject(body) ? read(body).trim().slice(0, DOC_TEXT_CAP) : ''
+    return read && isObject(body) ? read(body, reach).trim().slice(0, reach.chars) : ''
   } catch (error) {
     console.error('[knowledge] a document could not be read:', error)
     return ''

@@ -11,7 +11,7 @@ import { CHART_TYPES, type ChartConfig, type ChartSeries } from '../../../shared
 import { regionOf } from '../../../shared/sheets/region.ts'
 import { selectEntries } from '../../db/fileEntries.ts'
 import { getNode } from '../../db/nodes.ts'
-import { withNames } from '../../db/references.ts'
+import { listNamedRows, withNames } from '../../db/references.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
 import { mainWidgetResolvers } from './resolvers.ts'
@@ -75,7 +75,7 @@ function chartGlimpse(content: string): Glimpse | null {
     const column = columns.find(({ id }) => id === columnId)
     return column ? shown(readableCellValue(column, value)) : shown(value)
   }
-  const { data, kpi } = computeChartData(config, listRows(table.id, MOST_CHARTED_ROWS), columns, labelFor)
+  const { data, kpi } = computeChartData(config, listNamedRows(table.id, MOST_CHARTED_ROWS), columns, labelFor)
   const [first] = config.series
   if (type === 'kpi') return typeof kpi === 'number' ? { form: 'chart', type, values: [kpi], labels: [] } : null
   if (!first) return null

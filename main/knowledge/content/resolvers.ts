@@ -5,6 +5,7 @@ import type { TextContact, TextMail, WidgetSource, WidgetTextResolvers } from '.
 import { matchesMailFilter, readInboxRules } from '../../../shared/mailFilter.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Node } from '../../../shared/records/node.ts'
+import { namesInContent } from '../../../shared/widgetContent/names.ts'
 import { parseDueValue } from '../../../shared/workItems/due.ts'
 import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 import { listContactsForNode } from '../../calendar/contacts.ts'
@@ -101,12 +102,10 @@ function workItems(widget: WidgetSource) {
 }
 
 function fileRefs({ kind, content }: WidgetSource) {
-  if (kind !== 'gallery') return null
-  const json = parseJson(content)
-  const ids = Array.isArray(json) ? json : isObject(json) ? json.fileIds : null
-  if (!Array.isArray(ids)) return null
-  return ids.flatMap((id) => {
-    const file = typeof id === 'string' ? getFile(id) : null
+  // Its files lie in a folder.
+  if (kind === 'drive') return null
+  return namesInContent(kind, content).files.flatMap((id) => {
+    const file = getFile(id)
     return file ? [{ name: file.originalName, mimeType: file.mimeType }] : []
   })
 }
@@ -114,6 +113,7 @@ function fileRefs({ kind, content }: WidgetSource) {
 /** Everything but live web pages: only the window sees how they look. */
 export const mainWidgetResolvers = (): WidgetTextResolvers => ({
   table: tableText,
+  named: (column, value) => withNames([column])({ [column.id]: value })[column.id],
   docText(id) {
     const document = shortDocument(id)
     return document && docBodyToText(document.docType, document.body)

@@ -6,6 +6,7 @@ import { extractMentions } from '../../../shared/mentions/extractMentions.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { WidgetActionScope, WidgetInput } from '../../../shared/records/customWidget.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
+import { withNames } from '../../db/references.ts'
 import { sql } from '../../db/statements.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { widgetTrashTime } from '../../db/widgetRecords.ts'
@@ -23,12 +24,15 @@ export function widgetToInput({ id, kind, title, content }: Widget, via: WidgetI
   if (!table) return { id, kind, title, text: contentToPlainText(content).slice(0, MAX_TEXT), via }
   const all = listRows(table.id)
   const rows = all.slice(0, MAX_ROWS).map((row) => ({ id: row.id, cells: row.cells as Record<string, unknown> }))
-  const line = ({ cells }: (typeof rows)[number]) =>
-    table.schema.columns
+  const named = withNames(table.schema.columns)
+  const line = (row: (typeof rows)[number]) => {
+    const cells = named(row.cells)
+    return table.schema.columns
       .map((column) => readableCellValue(column, cells[column.id]))
       .map((value) => (typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '')))
       .filter((text) => text)
       .join(' · ')
+  }
   return {
     id,
     kind,

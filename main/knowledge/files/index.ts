@@ -8,7 +8,7 @@ import { readerProcess } from '../../readerProcess.ts'
 
 const MOST_TEXT = 12_000
 /** Enough for every character to take four bytes. */
-const MOST_BYTES = 4 * MOST_TEXT
+const bytesFor = (letters: number) => 4 * letters
 
 const PLAIN: ReadonlySet<string> = new Set('txt md markdown json csv tsv log htm html xml yaml yml rtf'.split(' '))
 const OFFICE: ReadonlySet<string> = new Set(['pdf', 'docx', 'xlsx', 'xls'])
@@ -30,13 +30,13 @@ const failed = (kind: string, reason: unknown): string =>
 export const isFailureText = (text: string): boolean => text.startsWith("(couldn't read")
 
 /** A cut may fall inside a sign, and then nothing of the text would be taken for UTF-8. */
-function plainText(bytes: Uint8Array): string {
-  let end = Math.min(bytes.length, MOST_BYTES)
-  if (end < bytes.length && (bytes[0] ?? 0) < 0xfe) while (end > MOST_BYTES - 4 && ((bytes[end] ?? 0) & 0xc0) === 0x80) end--
+function plainText(bytes: Uint8Array, most = MOST_TEXT): string {
+  let end = Math.min(bytes.length, bytesFor(most))
+  if (end < bytes.length && (bytes[0] ?? 0) < 0xfe) while (end > bytesFor(most) - 4 && ((bytes[end] ?? 0) & 0xc0) === 0x80) end--
   return decodeText(bytes.subarray(0, end))
     .replace(/^\ufeff/, '')
     .trim()
-    .slice(0, MOST_TEXT)
+    .slice(0, most)
 }
 
 /** Null for kinds that have no words here; a failure comes as a text that `isFailureText` knows. */
@@ -46,16 +46,16 @@ export async function extractTextFromBuffer(bytes: Uint8Array, ext: string, mime
   return OFFICE.has(kind) ? askReader(kind, bytes) : plainText(bytes)
 }
 
-export async function extractFileText(fileId: string): Promise<string | null> {
+export async function extractFileText(fileId: string, most = MOST_TEXT): Promise<string | null> {
   const file = getFile(fileId)
   const kind = file && kindOf(file.ext, (file.mimeType ?? '').toLowerCase())
   if (!file?.storedPath || !kind) return null
-  if (OFFICE.has(kind)) return askReader(kind, file.storedPath)
+  if (OFFICE.has(kind)) return askReader(kind, file.storedPath, most)
   try {
     const stored = await open(file.storedPath)
     try {
-      const { buffer, bytesRead } = await stored.read({ buffer: Buffer.alloc(MOST_BYTES + 4) })
-      return plainText(buffer.subarray(0, bytesRead))
+      const { buffer, bytesRead } = await stored.read({ buffer: Buffer.alloc(bytesFor(most) + 4) })
+      return plainText(buffer.subarray(0, bytesRead), most)
     } finally {
       await stored.close()
     }
@@ -68,8 +68,8 @@ export async function extractFileText(fileId: string): Promise<string | null> {
 export const FILE_MS = 120_000
 const ask = readerProcess('documents', 'Document reader', FILE_MS)
 
-async function askReader(kind: string, file: string | Uint8Array): Promise<string> {
-  const { text, error } = await ask({ kind, file })
+async function askReader(kind: string, file: string | Uint8Array, most = MOST_TEXT): Promise<string> {
+  const { text, error } = await ask({ kind, file, most })
   return typeof text === 'string' ? text : failed(kind, error)
 }
 

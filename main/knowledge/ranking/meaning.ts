@@ -48,9 +48,6 @@ export function coverageFor(
   }
 }
 
-export const needsEmbedding = (record: { model: string | null } | undefined, activeModel: string | null): boolean =>
-  !record || (activeModel !== null && activeModel !== record.model)
-
 /**
  * How much of the way from an unrelated text to the question itself a text must have gone to be clearly near. Models differ in what
  * they call unrelated (0.1 with some, 0.7 with others), so the texts that have nothing to do with the question are the measure.

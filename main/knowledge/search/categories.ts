@@ -93,14 +93,15 @@ function* inParts<T>(items: readonly T[], size: number): Generator<T[]> {
 }
 const widgets: Category = async ({ text, folded, words }) => {
   const hits: SearchHit[] = []
-  const take = (ids: readonly string[]) => {
+  /** `passages`: what was found of them, as people read it. */
+  const take = (ids: readonly string[], passages?: ReadonlyMap<string, string>) => {
     const found = byIds<WidgetRow>(
       `SELECT w.id, w.kind, w.title, w.task_id AS taskId, w.content FROM widgets w JOIN nodes n ON n.id = w.task_id
        WHERE w.id ${IN_LIST} AND w.trashed_at IS NULL AND w.archived = 0 AND ${DESK_IS_LIVE}`,
       ids,
     )
     for (const { id, kind, title, taskId, content } of found) {
-      const body = contentToText(content)
+      const body = passages?.get(id) ?? contentToText(content)
       const score = scoreMatch(title, body, folded)
       const snippet = makeSnippet(body || title, text)
       if (score) hits.push({ type: 'widget', id, title: title || `${kind} work widget`, snippet, score, taskId, widgetKind: kind })
@@ -114,7 +115,11 @@ const widgets: Category = async ({ text, folded, words }) => {
   if (hits.length < PER_CATEGORY) {
     const known = new Set(titled)
     const said = await searchTyped({ words, sourceType: 'widget', limit: PASSAGES })
-    take([...new Set(said.map(({ sourceId }) => sourceId))].filter((id) => !known.has(id)))
+    const passages = new Map(said.toReversed().map(({ sourceId, text }) => [sourceId, text]))
+    take(
+      [...new Set(said.map(({ sourceId }) => sourceId))].filter((id) => !known.has(id)),
+      passages,
+    )
   }
   return best(hits)
 }
@@ -162,6 +167,28 @@ const tableRows: Category = async ({ text, folded }) => {
   }
   return best(hits)
 }
+
+/** Of tables that are in Files alone the index has the first rows. */
+const rowsInFiles: Category = async ({ text, folded }) => {
+  const files = rows<Found & { tableId: string }>(
+    `SELECT f.id, f.title, t.id AS tableId FROM documents f JOIN zv_tables t ON t.id = json_extract(f.body, '$.content')
+     WHERE f.org_id = ? AND f.doc_type = 'widget' AND f.trashed_at IS NULL AND f.archived = 0 AND instr(f.body, '"table"') AND json_valid(f.body)
+       AND json_extract(f.body, '$.kind') = 'table' AND t.trashed_at IS NULL AND ${DESK_OF_TABLE} IS NULL ORDER BY f.updated_at DESC`,
+    getActiveOrgId(),
+  )
+  const byTable = new Map(files.map((file) => [file.tableId, file]))
+  const hits: SearchHit[] = []
+  for await (const tableId of tablesWith([...byTable.keys()], folded)) {
+    const file = byTable.get(tableId)
+    const said = file && rowWith(tableId, text, folded)
+    if (!said) continue
+    const score = scoreMatch(file.title, said, folded) || 90
+    hits.push({ type: 'document', id: file.id, title: file.title || 'Table', snippet: makeSnippet(said, text), score, docType: 'widget' })
+    if (hits.length >= PER_CATEGORY) break
+  }
+  return best(hits)
+}
+
 const FILE_NAME = "coalesce(nullif(display_name, ''), original_name)"
 const files: Category = async (query) => {
   const { text, folded, words } = query
@@ -312,6 +339,7 @@ export const CATEGORIES: Readonly<Record<string, Category>> = {
   widgets,
   documents,
   tableRows,
+  rowsInFiles,
   files,
   knowledge,
   events,

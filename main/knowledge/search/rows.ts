@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { readableCellValue } from '../../../shared/cellValues.ts'
 import { takesText } from '../../../shared/fieldTypes.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
-import type { TableColumn } from '../../../shared/records/table.ts'
+import type { Cells, TableColumn } from '../../../shared/records/table.ts'
 import { onDatabaseClose } from '../../db/database.ts'
 import { onNotice } from '../../db/notices.ts'
 import { sqlValue } from '../../db/statements.ts'
@@ -112,4 +112,33 @@ export function rowWith(tableId: string, text: string, folded: string): string |
     if (fold(said).includes(folded)) return said
   }
   return null
+}
+
+/** More rows with the same words, and these words tell nothing. */
+const MOST_ALIKE = 20
+
+/** Others have their turn meanwhile: the first time takes long. */
+export async function readTables(tableIds: readonly string[]): Promise<void> {
+  for await (const _ of tablesWith(tableIds, '\n\n'));
+}
+
+/**
+ * The cells of the rows that have most of the folded words, without the first `from` rows of the table. Only of tables that were read
+ * since they changed.
+ */
+export function rowsAbout(tableId: string, words: readonly string[], from: number): Cells[] {
+  const kept = texts.get(tableId)
+  if (!kept || !words.some((word) => kept.includes(word))) return []
+  let most = 1
+  let places: number[] = []
+  for (const [at, line] of kept.split('\n').entries()) {
+    const count = at < from ? 0 : words.filter((word) => line.includes(word)).length
+    if (count < most) continue
+    if (count > most) places = []
+    most = count
+    places.push(at)
+  }
+  if (places.length > MOST_ALIKE) return []
+  const row = sqlValue<[string, number], string>(`${CELLS} ${IN_ORDER} LIMIT 1 OFFSET ?`)
+  return places.map((place) => parseJson(row.get(tableId, place))).filter((cells) => isObject(cells)) as Cells[]
 }

@@ -7,9 +7,10 @@ import { setActiveOrgId } from '../../db/session.ts'
 import { createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { restoreTree, trashNode } from '../../db/trash.ts'
+import { createWidgetFile } from '../../db/widgetFiles.ts'
 import { createWidget, deleteWidget, updateWidget } from '../../db/widgets.ts'
 import { createWorkItem } from '../../workItems/store.ts'
-import { sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
+import { indexFileChunks, sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
 import { contentToText, makeSnippet, scoreMatch, searchAll, setMailSearchCache } from './index.ts'
 
 let workspace: TestDatabase
@@ -22,7 +23,8 @@ afterEach(() => {
 })
 
 const desk = (title: string, description = '') => createNode({ kind: 'task', title, description }).id
-const body = (text: string) => ({ type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] })
+const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+const body = (text: string) => ({ type: 'doc', content: [paragraph(text)] })
 const readAll = async () => {
   await sweepDocumentChunks()
   await sweepWidgetChunks()
@@ -136,6 +138,35 @@ test('a row is found by what its cells show, on the desk where its table stands'
   expect(await find('roof')).toEqual([[second, 'Roof 48215 Waiting 2027-01-05']])
 })
 
+test('a word of the last chapter is found, and one of the last row', async () => {
+  const chapters = Array.from({ length: 60 }, (_, at) => `Chapter ${at}. ${'Nothing of note was said. '.repeat(80)}`)
+  createDocument({
+    docType: 'doc',
+    title: 'Thesis',
+    body: { type: 'doc', content: [...chapters, 'The hygrometer failed.'].map(paragraph) },
+  })
+  const rows = [...Array.from({ length: 900 }, (_, at) => [`Entry ${at}`]), ['Fernhill Clay']]
+  createDocument({ docType: 'sheet', title: 'Cash book', body: { columns: ['A'], rows } })
+  const manual = Buffer.from(`${'Press the button. '.repeat(3000)}\nThe gasket is on page ninety.`)
+  const file = await ingestFromBuffer({ buffer: manual, originalName: 'Manual.txt' })
+  await indexFileChunks(file.id)
+  await readAll()
+  const wanted = { hygrometer: 'Thesis', fernhill: 'Cash book', gasket: 'Manual.txt' }
+  for (const [query, title] of Object.entries(wanted)) expect(await titles(query)).toEqual([title])
+})
+
+test('every row of a table that is in Files alone leads to its file', async () => {
+  const columns: TableColumn[] = [{ id: 'a', label: 'Name', type: 'text-short', config: {} }]
+  const table = createTable({ title: 'Members', schema: { columns } }).id
+  createRows(table, [...Array.from({ length: 300 }, (_, at) => ({ cells: { a: `Member ${at}` } })), { cells: { a: 'Ada Brackett' } }])
+  const file = createWidgetFile({ kind: 'table', title: 'Members', content: table })
+  await readAll()
+  const find = async () => (await searchAll('brackett')).map(({ type, id, snippet }) => [type, id, snippet])
+  expect(await find()).toEqual([['document', file.id, 'Ada Brackett']])
+  createWidget({ taskId: desk('Club'), kind: 'table', content: table })
+  expect(await find()).toEqual([['table-row', table, 'Ada Brackett']])
+})
+
 test('in a table too large to be kept in memory, choices and days are found as well', async () => {
   const options = [{ id: 'o1', label: 'Waiting' }]
   const columns: TableColumn[] = [
@@ -149,6 +180,28 @@ test('in a table too large to be kept in memory, choices and days are found as w
   for (const query of ['waiting', '2027-01-05', '2027-02-06 14:30'])
     expect([query, (await searchAll(query)).map(({ snippet }) => snippet)]).toEqual([query, ['Waiting 2027-01-05 2027-02-06 14:30']])
   for (const query of ['o1', '2027-01-06']) expect([query, await searchAll(query)]).toEqual([query, []])
+})
+
+test('a field is found by its value, a shape by its label, a diagram by each of its pages', async () => {
+  const taskId = desk('Desk')
+  const add = (kind: string, content: object) => createWidget({ taskId, kind, title: kind, content: JSON.stringify(content) })
+  const options = [
+    { id: 'o1', label: 'Waiting' },
+    { id: 'o2', label: 'Finished' },
+  ]
+  add('field', { def: { type: 'number', label: 'Invoice', config: {} }, value: 991177 })
+  add('field', { def: { type: 'single-select', label: 'State', config: { options } }, value: 'o1' })
+  add('shape', { shape: 'rect', label: 'Wheelbarrow' })
+  const page = (label: string) => ({ nodes: [{ id: label, x: 0, y: 0, label, shape: 'process', color: '' }], edges: [] })
+  const body = { version: 1, ...page('Front'), pages: [{ id: 'b', name: 'Back', ...page('Boiler') }] }
+  createDocument({ docType: 'map', title: 'House', body })
+  await readAll()
+  const snippets = async (query: string) => (await searchAll(query)).map(({ snippet }) => snippet)
+  expect(await snippets('991177')).toEqual(['Invoice: 991177'])
+  expect(await snippets('waiting')).toEqual(['State: Waiting'])
+  expect(await snippets('wheelbarrow')).toEqual(['Wheelbarrow'])
+  expect(await snippets('boiler')).toEqual(['Page 1: Front Back: Boiler'])
+  for (const query of ['finished', 'nodes']) expect([query, await snippets(query)]).toEqual([query, []])
 })
 
 test('the one thing of that name is found among many that mention it', async () => {

@@ -33,7 +33,7 @@ const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
 /** Values that say how something looks or is stored, never what it says. */
 const UNSAID = new Set(
   (
-    'type id kind color colour accent fill stroke bgFill icon src href fileId widgetId tableId snippetId commentId columnId ts align textAlign ' +
+    'type id kind color colour accent fill stroke bgFill icon shape src href fileId widgetId tableId snippetId commentId columnId ts align textAlign ' +
     'lineHeight fontFamily fontSize language version scope filter mode layout view status checked createdAt updatedAt mimeType'
   ).split(' '),
 )

@@ -9,8 +9,10 @@ import { withNames } from '../../db/references.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { DESK_OF_TABLE } from '../../db/shown.ts'
 import { sql, sqlLists, sqlValue } from '../../db/statements.ts'
-import { listTables } from '../../db/tables.ts'
-import { mergeScopedPools, type RetrievalSource, rankSources, type SourceRecord } from '../ranking/index.ts'
+import { getTable, listTables } from '../../db/tables.ts'
+import { fold } from '../ranking/fold.ts'
+import { mergeScopedPools, queryTerms, type RetrievalSource, rankSources, type SourceRecord } from '../ranking/index.ts'
+import { readTables, rowsAbout } from '../search/rows.ts'
 import { type Appointment, listAppointments } from './appointments.ts'
 
 export interface CorpusEntry {
@@ -176,8 +178,30 @@ function corpus(): CorpusEntry[] {
   return entries
 }
 
+export const readLongTables = (): Promise<void> =>
+  readTables(
+    sqlValue<[string, number], string>(
+      `SELECT t.id FROM zv_tables t JOIN zv_rows r ON r.table_id = t.id WHERE t.org_id = ? AND t.trashed_at IS NULL
+       GROUP BY t.id HAVING count(*) > ?`,
+    ).all(getActiveOrgId(), TABLE_ROWS),
+  )
+
+/** A long table answers with the rows that the question is about, wherever they stand. */
+function withRowsAbout(query: string, entries: readonly CorpusEntry[]): readonly CorpusEntry[] {
+  const words = queryTerms(query).map(fold)
+  if (!words.length) return entries
+  return entries.map((entry) => {
+    const { cand } = entry
+    const rows = cand.docType === 'table' ? rowsAbout(cand.docId, words, TABLE_ROWS) : []
+    const table = rows.length ? getTable(cand.docId) : null
+    if (!table) return entry
+    const found = tableToText({ ...table, title: '' }, rows.map(withNames(table.schema.columns)))
+    return { ...entry, cand: { ...cand, text: `${cand.text}\n${found}` } }
+  })
+}
+
 export function collectExtraSources(query: string, limit = 6, scopeNodeIds?: readonly string[]): RetrievalSource[] {
-  const entries = onTheirDesks(corpus())
+  const entries = withRowsAbout(query, onTheirDesks(corpus()))
   const isInScope = ({ taskId }: CorpusEntry) => !scopeNodeIds || taskId === null || scopeNodeIds.includes(taskId)
   const rank = (wanted: boolean) =>
     rankSources(

@@ -24,7 +24,7 @@ import {
   snippetFor,
   termMatches,
 } from '../ranking/index.ts'
-import { collectExtraSources } from './corpus.ts'
+import { collectExtraSources, readLongTables } from './corpus.ts'
 import { meetingRecallSources } from './meetings.ts'
 
 export { relatedDocuments } from '../passages/index.ts'
@@ -143,7 +143,7 @@ export async function retrieveSources(
   const pools = [
     await attempt('knowledge', () => knowledgeSources(query, limit), none),
     documents,
-    await attempt('desks and tables', () => collectExtraSources(query, limit, scope), none),
+    await attempt('desks and tables', () => readLongTables().then(() => collectExtraSources(query, limit, scope)), none),
     await attempt('work widgets', () => chunkSearchWidgets(query, limit, scope), none),
     await attempt('files', () => byDesk(chunkSearchFiles(query, limit)), none),
     await attempt('conversations', () => chunkSearchChats(query, limit, excludeChatId, scope), none),

@@ -84,6 +84,18 @@ test("the time of an appointment is told by the user's clock", async () => {
   expect(found).toMatchObject({ docType: 'calendar', text: expect.stringMatching(/ 10:00 UTC\+0[12]:00/) })
 })
 
+test('of a long table the row in question is a source, with its headings', async () => {
+  const column = (id: string, label: string): TableColumn => ({ id, label, type: 'text-short', config: {} })
+  const columns = [column('n', 'Member'), column('p', 'Phone')]
+  const table = createTable({ taskId: createNode({ kind: 'task', title: 'Club' }).id, title: 'Members', schema: { columns } }).id
+  createRows(
+    table,
+    Array.from({ length: 300 }, (_, at) => ({ cells: { n: at === 250 ? 'Helen Brackett' : `Person ${at}`, p: `0171 ${at}` } })),
+  )
+  const [found] = await retrieveSources('What is the phone number of Helen Brackett?')
+  expect(found).toMatchObject({ docId: table, text: expect.stringMatching(/Member \| Phone\nHelen Brackett \| 0171 250/) })
+})
+
 test('a series takes one place with its next times, and linked calendars count as one’s own does', async () => {
   const day = (ahead: number, hour = 0) => {
     const now = new Date()

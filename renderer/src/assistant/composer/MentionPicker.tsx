@@ -36,7 +36,7 @@ interface MentionPickerProps {
 }
 
 export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPickerProps) {
-  const [found, setFound] = useState<{ query: string; items: readonly MentionCandidate[] } | null>(null)
+  const [found, setFound] = useState<{ query: string; items: readonly MentionCandidate[]; failed?: true } | null>(null)
   const [highlight, setHighlight] = useState(0)
   const atCap = taken.size >= MAX_THREAD_MENTIONS
 
@@ -45,11 +45,14 @@ export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPicke
     let wanted = true
     const timer = setTimeout(
       () =>
-        void searchMentionItems(query).then((items) => {
-          if (!wanted) return
-          setFound({ query, items })
-          setHighlight(0)
-        }),
+        void searchMentionItems(query).then(
+          (items) => {
+            if (!wanted) return
+            setFound({ query, items })
+            setHighlight(0)
+          },
+          () => wanted && setFound({ query, items: [], failed: true }),
+        ),
       query ? PAUSE : 0,
     )
     return () => {
@@ -88,9 +91,11 @@ export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPicke
   }
   const says = atCap
     ? 'This conversation already references the maximum number of items. Remove one to add another.'
-    : isCurrent
-      ? 'Nothing found. Mention a desk, document, work widget, file or OmbrixBrain entry.'
-      : 'Searching…'
+    : found?.failed && isCurrent
+      ? 'The search did not work. Type on to try it again.'
+      : isCurrent
+        ? 'Nothing found. Mention a desk, document, work widget, file or OmbrixBrain entry.'
+        : 'Searching…'
   return createPortal(
     <div className={styles.picker} style={place} role="listbox" aria-label="Mention">
       {items.length === 0 && <p>{says}</p>}

@@ -50,7 +50,9 @@ export async function searchMentionItems(given: string): Promise<MentionCandidat
     people: people.map((person) => ({ accountId: person.accountId, name: personName(person), email: person.email })),
   }
   const near = searchMentionCandidates(sources, query, 2 * PICKER_LENGTH)
-  const hits = query.length >= 2 ? await api.search.query(query).catch(() => []) : []
+  const searched = query.length >= 2 ? api.search.query(query) : []
+  // What is at hand can be chosen even so.
+  const hits = near.length ? await Promise.resolve(searched).catch(() => []) : await searched
   const found = [...near, ...hits.map(fromHit).filter((one) => one !== null)]
   const taken = new Set<string>()
   // All of them by their titles, so that many desks of a name never hide the document.

@@ -42,7 +42,7 @@ function AssembleItemRow({ kind, title, desk, snippet, checked, onPick }: RowPro
         <SymbolIcon name={entry?.icon ?? 'widgets'} size={18} style={toneStyle(entry?.tone)} />
         <span>
           <b>{title}</b>
-          <small>{snippet && snippet !== title ? `${desk} · ${snippet}` : desk}</small>
+          <small>{[desk, snippet === title ? '' : snippet].filter(Boolean).join(' · ')}</small>
         </span>
       </label>
     </li>
@@ -55,7 +55,7 @@ const has = (widgets: readonly Widget[], wanted: Widget) => widgets.some((widget
 function useDeskNames() {
   const nodes = useNodeStore((state) => state.nodes)
   return (ids: readonly string[]): string => {
-    const [first, ...others] = ids.map((id) => nodes.find((node) => node.id === id)?.title || 'Untitled desk')
+    const [first, ...others] = nodes.filter(({ id }) => ids.includes(id)).map(({ title }) => title || 'Untitled desk')
     return others.length ? `${first} and ${counted(others.length, 'other desk')}` : (first ?? '')
   }
 }
