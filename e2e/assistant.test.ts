@@ -86,3 +86,28 @@ test('a proposal is applied, undone in one step, and found in its conversation a
   // What was undone can be added again.
   await reply().getByRole('button', { name: 'Add', exact: true }).waitFor()
 })
+
+test('who works on while a text is being written gets that text taken back by Undo, and nothing of their own', async () => {
+  if (!keyring) return
+  const { page } = application
+  await inPage(`__zvNodes.getState().create({ kind: 'task', title: 'Fair' }).then((desk) => {
+    __zvNodes.getState().setActive(desk.id)
+    __zvView.getState().goTask(desk.id)
+  })`)
+  const wish = { kind: 'generate-document', id: 'letter', docType: 'doc', title: 'Invitation', prompt: 'For Saturday', reason: 'You asked' }
+  provider.answer(JSON.stringify({ reply: 'I can write it.', actions: [wish] }))
+  await ask('Write an invitation for Saturday')
+  const write = page.getByRole('button', { name: 'Write it' })
+  await write.waitFor()
+  provider.answer({ text: '# Invitation\n\nCome on Saturday.', delayMs: 2000 })
+  await write.click()
+  await page.getByText('Writing…').waitFor()
+  await inPage(
+    `__zvWidgets.getState().create({ taskId: __zvNodes.getState().activeTaskId, kind: 'sticky', content: 'Mine', x: 20, y: 20 })`,
+  )
+  await page.getByTestId('proposal-done').waitFor()
+  const kinds = () => inPage<string[]>('__zvWidgets.getState().widgets.map((widget) => widget.kind).sort()')
+  expect(await kinds()).toEqual(['doc', 'sticky'])
+  await inPage('__zvUndo.getState().undo()')
+  await expect.poll(kinds).toEqual(['sticky'])
+})

@@ -15,6 +15,10 @@ export const tables = {
   delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   /** In their order; only the first ones when `most` is given. */
   listRows: call<(tableId: string, most?: number) => TableRow[]>([string, optional(number)]),
+  /** The same for somebody who has nothing of what the rows refer to: names stand in place of ids. */
+  listNamedRows: call<(tableId: string, most?: number) => TableRow[]>([string, optional(number)]),
+  /** The names of the columns and then every row, in words: nothing that is referred to stands there as an id. */
+  inWords: call<(tableId: string) => string[][] | null>([string]),
   onRowsChanged: event<[tableId: string]>('tables:rowsChanged'),
   createRow: call<(draft: TableRowDraft, origin?: WriteOrigin) => TableRow>([object, optional(string)]),
   deleteRow: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),

@@ -1,5 +1,6 @@
 import type { tables } from '../../bridge/families/tables.ts'
 import { byOrigin } from '../db/origin.ts'
+import { listNamedRows, tableInWords } from '../db/references.ts'
 import {
   changeTable,
   createRow,
@@ -21,6 +22,8 @@ export const handlers: Handlers<typeof tables> = {
   update: (id, patch, origin) => byOrigin(origin, () => updateTable(id, patch)),
   delete: (id, origin) => byOrigin(origin, () => deleteTable(id)),
   listRows,
+  listNamedRows,
+  inWords: tableInWords,
   createRow: (draft, origin) => byOrigin(origin, () => createRow(draft)),
   deleteRow: (id, origin) => byOrigin(origin, () => deleteRow(id)),
   change: changeTable,

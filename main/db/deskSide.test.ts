@@ -11,6 +11,7 @@ import { createSnippet, forkSnippet, getSnippet, listSnippets, recordSnippetUse,
 import { createTemplateFromTask, listTemplates } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { getRecentActivity, recordActivity } from './trail.ts'
+import { copyWidgets } from './widgetCopies.ts'
 import { getWidgetFile, placeWidgetFile, updateWidgetFile, widgetFileInstances } from './widgetFiles.ts'
 import { createWidget, deleteWidget, getWidget, listWidgetsByTask, restoreWidget, updateWidget } from './widgets.ts'
 
@@ -108,8 +109,10 @@ test('a branch is a desk of its own', () => {
   expect(listTemplates()).toEqual([template])
   // In a grid the stored places of the widgets may all be one.
   updateWidget(section.id, { layout: 'grid' })
-  createWidget({ taskId: 'third', kind: 'note', x: note.x, y: note.y, parentSectionId: section.id })
-  const [, first, second] = createTemplateFromTask('third', 'Grid').widgets
+  const other = createWidget({ taskId: 'third', kind: 'note', x: note.x, y: note.y, parentSectionId: section.id })
+  const [frame, ...inside] = copyWidgets('desk', createTemplateFromTask('third', 'Grid').widgets).widgets
+  expect([frame?.layout, ...inside.map(({ parentSectionId }) => parentSectionId)]).toEqual(['grid', frame?.id, frame?.id])
+  const [first, second] = createTemplateFromTask('third', 'Without it', '', [note.id, other.id]).widgets
   expect(second?.x).toBeGreaterThanOrEqual((first?.x ?? 0) + (first?.width ?? 0))
 })
 

@@ -4,7 +4,7 @@ import { createDocument } from './documents.ts'
 import { exportOmbrixFile, importOmbrixFileText, parseWidgetFileExport } from './envelope.ts'
 import { locateDocument } from './fileManager.ts'
 import { deleteFile, getFile, ingestFromBuffer } from './files.ts'
-import { createRows, createTable, getTable, listRows } from './tables.ts'
+import { createRows, createTable, deleteTable, getTable, listRows } from './tables.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { createWidgetFile } from './widgetFiles.ts'
 
@@ -60,6 +60,47 @@ test('pictures and the table of a chart go along and come back under ids of thei
   const pictures = filesShownIn(JSON.stringify(plan?.ok && plan.kind === 'document' && plan.document.body))
   const names = [...namesOf().files, ...pictures, ...attached].map((id) => getFile(id)?.originalName)
   expect([table === costs.id, names]).toEqual([false, ['kiln.png', 'kiln.png', 'run.exe.bin']])
+})
+
+test('the records and shapes of a file say elsewhere what they said here, and no more of the other table goes along', async () => {
+  const text = (id: string, label: string) => ({ id, label, type: 'text-short' as const, config: {} })
+  const people = createTable({ title: 'People', schema: { columns: [text('n', 'Name'), text('w', 'Wage')] } })
+  const [ines, omar] = createRows(people.id, [{ cells: { n: 'Ines', w: 'secret' } }, { cells: { n: 'Omar', w: 'secret' } }])
+  const who = { id: 'who', label: 'Who', type: 'relation' as const, config: { tableId: people.id, displayColumnId: 'n' } }
+  const jobs = createTable({ title: 'Jobs', schema: { columns: [who] } })
+  createRows(jobs.id, [{ cells: { who: [ines?.id] } }])
+  const binding = { source: { kind: 'table', tableId: people.id, rowId: omar?.id } }
+  const sources = [
+    createWidgetFile({ kind: 'table', content: jobs.id }),
+    createWidgetFile({ kind: 'field', content: JSON.stringify({ def: who, value: [ines?.id] }) }),
+    createDocument({ docType: 'map', body: { nodes: [{ id: 'a', x: 0, y: 0, label: 'a', shape: 'process', binding }], edges: [] } }),
+  ]
+  const files = await Promise.all(sources.map(async ({ id }) => (await exportOmbrixFile(id))?.text ?? ''))
+  expect(files.map((file) => file.includes('secret'))).toEqual([false, false, false])
+  const bringIn = async () => {
+    const [table, field, map] = await Promise.all(files.map((file) => importOmbrixFileText(file, null)))
+    const content = (answer = table) => (answer?.ok && answer.kind === 'widget' ? answer.file.content : '')
+    const shape = map?.ok && map.kind === 'document' ? (map.document.body as { nodes: { binding: typeof binding }[] }).nodes[0] : undefined
+    const read = JSON.parse(content(field)) as { def: typeof who; value: string[] }
+    return [
+      [getTable(content())?.schema.columns[0]?.config.tableId, listRows(content()).flatMap(({ cells }) => cells.who as string[])[0]],
+      [read.def.config.tableId, read.value[0]],
+      [shape?.binding.source.tableId, shape?.binding.source.rowId],
+    ]
+  }
+  // Where the other table is, that one is meant.
+  expect(await bringIn()).toEqual([
+    [people.id, ines?.id],
+    [people.id, ines?.id],
+    [people.id, omar?.id],
+  ])
+  deleteTable(people.id)
+  const elsewhere = await bringIn()
+  expect(elsewhere.map(([id, row]) => listRows(id ?? '').map((one) => [one.id === row, one.cells]))).toEqual([
+    [[true, { n: 'Ines' }]],
+    [[true, { n: 'Ines' }]],
+    [[true, { n: 'Omar' }]],
+  ])
 })
 
 const table = (fields: string) => `{"type":"ombrix.widget.table","version":1,"kind":"table","title":"T","table":{"title":"T",${fields}}}`

@@ -79,21 +79,33 @@ test('a desk moved to an organisation takes its widgets, tables, rows and docume
   make('desk', 'task', 'room')
   make('other', 'task')
   run(`
-    INSERT INTO zv_tables (id, task_id, created_at, updated_at) VALUES ('made here', 'desk', 1, 1), ('loose', NULL, 1, 1), ('of another', 'other', 1, 1);
+    INSERT INTO zv_tables (id, task_id, created_at, updated_at) VALUES ('made here', 'desk', 1, 1), ('loose', NULL, 1, 1), ('of another', 'other', 1, 1),
+      ('taken off', 'desk', 1, 1), ('measured here', 'desk', 1, 1);
     INSERT INTO zv_rows (id, table_id, created_at, updated_at) SELECT 'row of ' || id, id, 1, 1 FROM zv_tables;
     INSERT INTO widgets (id, task_id, kind, content, created_at, updated_at) VALUES ('w1', 'desk', 'table', 'loose', 1, 1), ('w2', 'desk', 'table', 'of another', 1, 1);
     INSERT INTO documents (id, doc_type, title, body, created_at, updated_at)
       VALUES ('letter', 'doc', '', '{}', 1, 1), ('on both', 'doc', '', '{}', 1, 1);
     INSERT INTO widgets (id, task_id, kind, content, created_at, updated_at)
       VALUES ('w3', 'desk', 'doc', 'letter', 1, 1), ('w4', 'desk', 'doc', 'on both', 1, 1), ('w5', 'other', 'doc', 'on both', 1, 1);
+    INSERT INTO widgets (id, task_id, kind, content, trashed_at, created_at, updated_at)
+      VALUES ('w6', 'desk', 'table', 'taken off', 1, 1, 1), ('w7', 'other', 'table', 'taken off', NULL, 1, 1),
+        ('w8', 'desk', 'table', 'measured here', 1, 1, 1), ('w9', 'desk', 'chart', '{"tableId":"measured here"}', NULL, 1, 1);
     UPDATE nodes SET sync_rev = 3, needs_sync = 0; UPDATE widgets SET sync_rev = 3, needs_sync = 0;
     UPDATE zv_tables SET sync_rev = 3, needs_sync = 0; UPDATE zv_rows SET sync_rev = 3, needs_sync = 0;
   `)
   expect(moveNodeToOrg('desk', '', null)).toEqual([])
   expect(moveNodeToOrg('desk', 'team', 'crew')).toEqual(['desk'])
-  expect(all("SELECT id FROM zv_tables WHERE org_id = 'team' AND team_id = 'crew' ORDER BY id")).toEqual(['loose', 'made here'])
-  expect(all('SELECT id FROM zv_rows WHERE sync_rev = 0 AND needs_sync = 1 ORDER BY id')).toEqual(['row of loose', 'row of made here'])
-  expect(all('SELECT count(*) FROM widgets WHERE sync_rev = 0 AND needs_sync = 1')).toEqual([4])
+  expect(all("SELECT id FROM zv_tables WHERE org_id = 'team' AND team_id = 'crew' ORDER BY id")).toEqual([
+    'loose',
+    'made here',
+    'measured here',
+  ])
+  expect(all('SELECT id FROM zv_rows WHERE sync_rev = 0 AND needs_sync = 1 ORDER BY id')).toEqual([
+    'row of loose',
+    'row of made here',
+    'row of measured here',
+  ])
+  expect(all('SELECT count(*) FROM widgets WHERE sync_rev = 0 AND needs_sync = 1')).toEqual([7])
   expect(all("SELECT id FROM documents WHERE org_id = 'team' AND team_id = 'crew'")).toEqual(['letter'])
   expect(listNodes().map(({ id }) => id)).toEqual(['room', 'other'])
   setActiveOrgId('team')

@@ -187,14 +187,7 @@ export function moveNodeToOrg(id: string, orgId: string, teamId: string | null):
     if (!ids.length) return []
     const nodes = JSON.stringify(ids)
     const inNodes = 'IN (SELECT value FROM json_each(?))'
-    // A table that another desk shows too, or was made there, stays with that desk.
-    const tables = JSON.stringify(
-      sqlValue<[string, string], string>(
-        `SELECT id FROM zv_tables WHERE task_id ${inNodes} UNION
-         SELECT zv_tables.id FROM widgets JOIN zv_tables ON zv_tables.id = widgets.content
-         WHERE widgets.task_id ${inNodes} AND widgets.kind = 'table' AND zv_tables.task_id IS NULL`,
-      ).all(nodes, nodes),
-    )
+    const tables = JSON.stringify(tablesOfDesks(nodes))
     const documents = JSON.stringify(documentsOnlyOn(nodes))
     sql(`UPDATE nodes SET org_id = ?, team_id = ?, needs_sync = 1, sync_rev = 0 WHERE id ${inNodes}`).run(orgId, teamId, nodes)
     sql(`UPDATE documents SET org_id = ?, team_id = ?, needs_sync = 1, sync_rev = 0 WHERE id ${inNodes}`).run(orgId, teamId, documents)
@@ -212,6 +205,19 @@ export function moveNodeToOrg(id: string, orgId: string, teamId: string | null):
     return ids
   })
 }
+
+/**
+ * The tables that belong to the desks (a list as JSON). One that was made on another desk stays with that desk, and one that was taken off
+ * these since, and may stand on a private one, is nobody else's business.
+ */
+const tablesOfDesks = (desks: string): string[] =>
+  sqlValue<[{ desks: string }], string>(
+    `SELECT t.id FROM zv_tables t WHERE t.task_id IN (SELECT value FROM json_each(@desks)) AND (
+       NOT EXISTS (SELECT 1 FROM widgets w WHERE w.${SHOWS_RECORD} AND w.content = t.id)
+       OR EXISTS (SELECT 1 FROM widgets w WHERE w.task_id IN (SELECT value FROM json_each(@desks)) AND w.trashed_at IS NULL AND instr(w.content, t.id)))
+     UNION SELECT t.id FROM widgets w JOIN zv_tables t ON t.id = w.content
+     WHERE w.task_id IN (SELECT value FROM json_each(@desks)) AND w.kind = 'table' AND t.task_id IS NULL`,
+  ).all({ desks })
 
 /** The documents that belong to whom the desks (a list as JSON) belong, and stand nowhere else. Of what others wrote there none is taken. */
 const documentsOnlyOn = (desks: string): string[] =>

@@ -1,9 +1,11 @@
-// Cells that refer to records, documents and files hold their ids. Whoever only reads a table is told their names.
+// The names of what the cells of a table refer to.
 import { recordText } from '../../shared/cells/recordText.ts'
-import type { Cells, TableColumn } from '../../shared/records/table.ts'
+import { namingCells } from '../../shared/cells/references.ts'
+import { readableCellValue } from '../../shared/cellValues.ts'
+import type { Cells, TableColumn, TableRow } from '../../shared/records/table.ts'
 import { getDocumentMeta } from './documents.ts'
 import { getFile } from './files.ts'
-import { getRow, getTable } from './tables.ts'
+import { getRow, getTable, listRows } from './tables.ts'
 
 function nameOf({ type, config }: TableColumn, id: string): string | undefined {
   if (type === 'doc-ref') return getDocumentMeta(id)?.title || undefined
@@ -13,24 +15,18 @@ function nameOf({ type, config }: TableColumn, id: string): string | undefined {
   return row ? recordText(table, row, config.displayColumnId) : undefined
 }
 
-const REFERENCES: ReadonlySet<string> = new Set(['relation', 'doc-ref', 'attachment'])
+export const withNames = (columns: readonly TableColumn[]): ((cells: Cells) => Cells) => namingCells(columns, nameOf)
 
-/** For the rows of one table: each thing is looked up once. What is gone has no name. */
-export function withNames(columns: readonly TableColumn[]): (cells: Cells) => Cells {
-  const referring = columns.filter(({ type }) => REFERENCES.has(type))
-  if (!referring.length) return (cells) => cells
-  const known = new Map<string, string | undefined>()
-  return (cells) => {
-    const told = { ...cells }
-    for (const column of referring) {
-      const ids = cells[column.id]
-      if (!Array.isArray(ids)) continue
-      told[column.id] = ids.map(String).flatMap((id) => {
-        const key = `${column.id} ${id}`
-        if (!known.has(key)) known.set(key, nameOf(column, id))
-        return known.get(key) ?? []
-      })
-    }
-    return told
-  }
+/** Rows for whoever has nothing of what they refer to: names stand in place of ids. */
+export function listNamedRows(tableId: string, most?: number): TableRow[] {
+  const named = withNames(getTable(tableId)?.schema.columns ?? [])
+  return listRows(tableId, most).map((row) => ({ ...row, cells: named(row.cells) }))
+}
+
+/** The table as it is read: the names of its columns, then its rows. For all that leaves it as a text. */
+export function tableInWords(id: string): string[][] | null {
+  const columns = getTable(id)?.schema.columns
+  const inWords = ({ cells }: TableRow) =>
+    columns?.map((column) => [readableCellValue(column, cells[column.id]) ?? ''].flat().join(', ')) ?? []
+  return columns ? [columns.map(({ label }) => label), ...listNamedRows(id).map(inWords)] : null
 }

@@ -10,6 +10,7 @@ import { followShownRecords } from './shown.ts'
 import { followTables } from './tableFiles.ts'
 import { createRow, createTable, getTable, updateRow } from './tables.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
+import { bringBackCopies, copyWidgets, takeBackCopies } from './widgetCopies.ts'
 import { createWidgetFile, getWidgetFile } from './widgetFiles.ts'
 import { createWidget, deleteWidget, getWidget, updateWidget } from './widgets.ts'
 
@@ -48,6 +49,22 @@ test('a table that is written all the time is told as a change of what shows it,
   expect(told.length).toBeGreaterThan(1)
   expect(told.length).toBeLessThan(8)
   expect(told.at(-1)).toMatchObject({ id, type: 'table', isReceived: false, widgets: [{ id: table }, { id: chart }] })
+})
+
+test('a copy is new, and nothing has changed in it until somebody writes there', async () => {
+  const { id } = createTable({ title: 'Costs' })
+  const offer = createDocument({ docType: 'doc', title: 'Offer' }).id
+  const [from, to] = [desk(), desk()]
+  const originals = [show(from, 'table', id), show(from, 'doc', offer)].flatMap((one) => getWidget(one) ?? [])
+  await pause(3 * PACE)
+  told = []
+  const { widgets, made } = copyWidgets(to, originals)
+  await pause(3 * PACE)
+  bringBackCopies(takeBackCopies(made))
+  await pause(3 * PACE)
+  expect(told.filter((change) => change.widgets.length)).toEqual([])
+  createRow({ tableId: widgets[0]?.content ?? '', cells: { a: 1 } })
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ type: 'table', widgets: [{ id: widgets[0]?.id }] }))
 })
 
 test('who shows a record is found by index among tens of thousands', () => {

@@ -37,18 +37,25 @@ export function createTemplate(draft: Pick<Template, 'name' | 'widgets'> & Parti
 export function createTemplateFromTask(taskId: string, name: string, description = '', widgetIds?: readonly string[]): Template {
   const listed = widgetIds && new Set(widgetIds)
   const all = listWidgetsByTask(taskId)
-  const places = placesInSections(all)
   const taken = all.filter((widget) => !widget.archived && (!listed || listed.has(widget.id) || listed.has(widget.parentSectionId ?? '')))
   const ids = new Set(taken.map(({ id }) => id))
-  const widgets = taken.map(({ id, kind, title, content, x, y, width, height, color, livingQuery, livingPaused }): TemplateWidget => {
-    const living = livingQuery ? { livingQuery, livingPaused } : {}
+  const places = placesInSections(all)
+  const widgets = taken.map((widget): TemplateWidget => {
+    const { id, kind, title, content, x, y, width, height, color, layout, parentSectionId, livingQuery, livingPaused } = widget
+    const isInside = parentSectionId !== null && ids.has(parentSectionId)
     const wires = wiresFrom(id, ids)
-    return { id, kind, title, content, ...(places.get(id) ?? { x, y }), width, height, color, ...living, ...(wires.length && { wires }) }
+    return {
+      ...{ id, kind, title, content, width, height, color },
+      ...(isInside ? { x, y, parentSectionId } : (places.get(id) ?? { x, y })),
+      ...(layout && { layout }),
+      ...(livingQuery && { livingQuery, livingPaused }),
+      ...(wires.length && { wires }),
+    }
   })
   return createTemplate({ name, description, widgets, sourceTaskId: taskId })
 }
 
-/** A template knows only the desk. Places in a section count from its content, and mean nothing where it lines its widgets up. */
+/** Where they stand on the desk when their section stays behind: places in one count from its content, and mean nothing where it lines them up. */
 function placesInSections(widgets: readonly Widget[]): Map<string, Spot> {
   return new Map(
     widgets

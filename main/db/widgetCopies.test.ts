@@ -9,7 +9,7 @@ import { createRows, createTable, getTable, listRows } from './tables.ts'
 import { createTemplateFromTask } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { bringBackCopies, copyWidgets, separateWidget, takeBackCopies } from './widgetCopies.ts'
-import { getWidgetFile, placeWidgetFile } from './widgetFiles.ts'
+import { getWidgetFile, placeWidgetFile, updateWidgetFile } from './widgetFiles.ts'
 import { createLink, listLinksByTask, updateLink } from './widgetLinks.ts'
 import { createWidget, deleteWidget, getWidget, listWidgetsByTask, updateWidget } from './widgets.ts'
 
@@ -146,6 +146,38 @@ test('what was cut takes its document along; pasted once more it is a copy', () 
   expect(contentOfPasted()).not.toBe(plan.id)
   deleteWidget(cut.id)
   expect([contentOfPasted() === plan.id, contentOfPasted() === plan.id]).toEqual([true, false])
+})
+
+test('what was cut and pasted is the same thing elsewhere, also for the charts, documents and Files that know it', () => {
+  const { id } = createTable({ taskId: desk, title: 'Costs' })
+  const chart = make('chart', { tableId: id, series: [] })
+  const note = make('note', 'Fire slowly')
+  const letter = createDocument({ docType: 'doc', body: { type: 'doc', content: [{ type: 'widgetEmbed', attrs: { widgetId: note.id } }] } })
+  const cut = [make('table', id), note, make('doc', letter.id)]
+  const files = cut.map(({ syncGroupId }) => syncGroupId)
+  for (const one of cut) deleteWidget(one.id)
+  updateWidgetFile(note.syncGroupId?.slice(3) ?? '', { content: 'Fire very slowly' })
+  const before = counts()
+  const paste = () =>
+    copyWidgets(
+      other,
+      cut.map((one) => ({ ...one, isPasted: true })),
+    )
+
+  const { widgets, made } = paste()
+  expect(widgets.map(({ content, syncGroupId }) => [content, syncGroupId])).toEqual([
+    [id, files[0]],
+    ['Fire very slowly', files[1]],
+    [letter.id, null],
+  ])
+  expect([getTable(id)?.taskId, namesInContent('chart', getWidget(chart.id)?.content ?? '').tables]).toEqual([other, [id]])
+  expect(JSON.stringify(bodyOf(letter.id))).toContain(widgets[1]?.id)
+  expect(counts().slice(1)).toEqual(before.slice(1))
+
+  takeBackCopies(made)
+  expect([getTable(id), getWidgetFile(files[1]?.slice(3) ?? '')?.trashed]).toEqual([expect.anything(), false])
+  bringBackCopies(made)
+  expect(paste().widgets.filter(({ content, syncGroupId }) => content === id || files.includes(syncGroupId ?? '?'))).toEqual([])
 })
 
 test('of two texts in step only one writes itself', () => {

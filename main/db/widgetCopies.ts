@@ -1,14 +1,16 @@
 // Copies of work widgets. Each has a table or document of its own, and what names another one of them names its copy.
 import { newId } from '../../shared/newId.ts'
 import type { CopiedWidgets, MadeWithCopies, Widget, WidgetCopy, WidgetLink } from '../../shared/records/widget.ts'
+import type { WidgetFile } from '../../shared/records/widgetFile.ts'
 import { bodyKeptElsewhere, withOtherIds } from '../../shared/widgetContent/names.ts'
 import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { DOCUMENT_FILE_TYPES, widgetFileTypeOf } from '../../shared/widgetFileTypes.ts'
-import { copyDocument, documentTrashTime, restoreDocument, trashDocument } from './documents.ts'
+import { copyDocument, documentTrashTime, restoreDocument, trashDocument, updateDocument } from './documents.ts'
+import { SHOWS_RECORD } from './schema/core.ts'
 import { tellNoChangeOf } from './shown.ts'
-import { inTransaction, sqlValue } from './statements.ts'
+import { inTransaction, sql, sqlValue } from './statements.ts'
 import { copyTable, deleteTable, restoreTable, rowIdsOfTable } from './tables.ts'
-import { deskOrg, promoteWidget } from './widgetFiles.ts'
+import { deskOrg, getWidgetFile, promoteWidget, widgetFileInstances } from './widgetFiles.ts'
 import { createLink, updateLink, wiresFrom } from './widgetLinks.ts'
 import { getWidget, insertWidget, selectWidgets, widgetTrashTime } from './widgetRecords.ts'
 import { deleteWidget, fileQuietly, restoreWidget, updateWidget } from './widgets.ts'
@@ -38,12 +40,54 @@ function copyBodies(shown: readonly Shown[], taskId: string, ids: Map<string, st
   return made
 }
 
-/** The document of a widget that was cut, as long as no other one shows it. */
-function documentOfCut({ id, kind, content, isPasted }: WidgetCopy): string | null {
-  const body = bodyOf({ kind, content })
-  if (!isPasted || !id || body?.type !== 'document' || widgetTrashTime(id) === null || documentTrashTime(body.id) !== null) return null
-  const isShown = sqlValue<[string], number>('SELECT 1 FROM widgets WHERE content = ? AND trashed_at IS NULL LIMIT 1').get(body.id)
-  return isShown ? null : body.id
+const isCut = ({ id, isPasted }: WidgetCopy): boolean => !!isPasted && !!id && widgetTrashTime(id) !== null
+
+/**
+ * The table or document of a widget that was cut, as long as no other one shows it: it goes along, with comments and earlier versions, and
+ * with the forms and charts that know it.
+ */
+function bodyOfCut(copy: WidgetCopy, taskId: string): string | null {
+  const body = isCut(copy) ? bodyOf(copy) : null
+  if (!body || (body.type === 'document' && documentTrashTime(body.id) !== null)) return null
+  if (body.type === 'table' && !moveTable(body.id, taskId)) return null
+  return isShown(body.id) ? null : body.id
+}
+const isShown = (id: string) =>
+  sqlValue<[string], number>(`SELECT 1 FROM widgets WHERE ${SHOWS_RECORD} AND content = ? AND trashed_at IS NULL LIMIT 1`).get(id) !==
+  undefined
+
+/** People of a shared desk, or of another organisation, know only the tables of their own. */
+function moveTable(id: string, taskId: string): boolean {
+  if (isShown(id)) return false
+  const { changes } = sql(
+    `UPDATE zv_tables SET task_id = @taskId, updated_at = @now WHERE id = @id AND trashed_at IS NULL AND org_id = @orgId
+     AND shared_root_id IS NULL AND EXISTS (SELECT 1 FROM nodes WHERE id = @taskId AND shared_root_id IS NULL)`,
+  ).run({ id, taskId, orgId: deskOrg(taskId), now: Date.now() })
+  return changes > 0
+}
+
+const stays = (copy: WidgetCopy, ids: ReadonlyMap<string, string>): boolean => {
+  const body = bodyOf(copy)
+  return body !== null && ids.get(body.id) !== body.id
+}
+
+/** Widgets and tables that stand in its text, or that its shapes follow, may have been cut with it. */
+function renameInDocument(id: string, ids: ReadonlyMap<string, string>): void {
+  const body = sqlValue<[string], string>('SELECT body FROM documents WHERE id = ?').get(id)
+  const renamed = body && withOtherIds(body, ids)
+  if (renamed && renamed !== body) updateDocument(id, { body: JSON.parse(renamed) })
+}
+
+/** A widget that was cut stood in Files as well, and is there still: pasted, it is the same one. */
+function fileOfCut(copy: WidgetCopy, taskId: string): WidgetFile | null {
+  const group = isCut(copy) ? getWidget(copy.id ?? '')?.syncGroupId : null
+  const file = getWidgetFile(fromWidgetFileRef(group) ?? '')
+  return file && !file.trashed && file.orgId === deskOrg(taskId) && !widgetFileInstances(file.id).length ? file : null
+}
+
+/** As it is in Files by now. What it names may have been copied with it. */
+function showFile(widgetId: string, { id, title, content, color }: WidgetFile, ids: ReadonlyMap<string, string>): void {
+  updateWidget(widgetId, { syncGroupId: toWidgetFileRef(id), title, color, content: withOtherIds(content, ids) })
 }
 
 /** What all widgets of the group show now; the one that is copied may have been read a while ago. */
@@ -82,15 +126,22 @@ export function copyWidgets(taskId: string, copies: readonly WidgetCopy[]): Copi
     if (!isThere) throw new Error('The desk for this no longer exists.')
     const ids = new Map(copies.flatMap(({ id }) => (id ? [[id, newId()] as const] : [])))
     const independent = copies.filter(({ inStepWith }) => !inStepWith)
-    for (const id of independent.flatMap((copy) => documentOfCut(copy) ?? [])) ids.set(id, id)
+    const moved = independent.flatMap((copy) => bodyOfCut(copy, taskId) ?? [])
+    for (const id of moved) ids.set(id, id)
+    // The file of a table that could not move goes on showing that one.
+    const files = new Map(independent.map((copy) => [copy, stays(copy, ids) ? null : fileOfCut(copy, taskId)]))
     const bodies = copyBodies(independent, taskId, ids)
+    for (const id of moved) renameInDocument(id, ids)
+    tellNoChangeOf(moved)
     const isGone = (copy: WidgetCopy) => {
       const body = bodyOf(copy)
       return body !== null && !ids.has(body.id)
     }
     const contentOf = (copy: WidgetCopy) => (isGone(copy) ? '' : withOtherIds(copy.content ?? '', ids))
 
-    const made = copies.map(({ inStepWith, wires, ...copy }) => {
+    const made = copies.map((given) => {
+      const { inStepWith, wires, ...copy } = given
+      const file = files.get(given)
       const { widget } = insertWidget({
         ...copy,
         // A text that writes itself does so in one place, or each would write over the other.
@@ -100,14 +151,15 @@ export function copyWidgets(taskId: string, copies: readonly WidgetCopy[]): Copi
         parentSectionId: ids.get(copy.parentSectionId ?? '') ?? null,
         syncGroupId: inStepWith ?? null,
       })
-      if (!inStepWith) fileQuietly(widget.id)
+      if (file) showFile(widget.id, file, ids)
+      else if (!inStepWith) fileQuietly(widget.id)
       return getWidget(widget.id) ?? widget
     })
-    const files = filesOf(made.filter((_, at) => !copies[at]?.inStepWith))
+    const newFiles = filesOf(made.filter((_, at) => copies[at] && !copies[at].inStepWith && !files.get(copies[at])))
     return {
       widgets: made,
       wires: copyWires(independent, taskId, ids),
-      made: { widgets: made.map(({ id }) => id), files, ...bodies },
+      made: { widgets: made.map(({ id }) => id), files: newFiles, ...bodies },
       missing: independent.filter(isGone).map(nameOf),
     }
   })

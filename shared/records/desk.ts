@@ -3,7 +3,7 @@ import type { CopiedWire, Widget } from './widget.ts'
 
 export interface TemplateWidget
   extends Pick<Widget, 'kind' | 'title' | 'content' | 'x' | 'y' | 'width' | 'height' | 'color'>,
-    Partial<Pick<Widget, 'id' | 'livingQuery' | 'livingPaused'>> {
+    Partial<Pick<Widget, 'id' | 'parentSectionId' | 'layout' | 'livingQuery' | 'livingPaused'>> {
   wires?: readonly CopiedWire[]
 }
 export interface Template {

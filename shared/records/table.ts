@@ -49,7 +49,7 @@ export interface TableSchema {
 
 export interface Table {
   id: string
-  /** The desk it was made on. */
+  /** The desk it was made on; in lists the one on which it stands. */
   taskId: string | null
   title: string
   schema: TableSchema

@@ -42,6 +42,13 @@ export interface ExportedTable {
   title: string
   columns: TableColumn[]
   rows: Record<string, unknown>[]
+  /** By which other tables name them. */
+  rowIds?: string[]
+}
+export interface NamedTable extends ExportedTable {
+  id: string
+  /** Records of others lead to it; nothing shows it itself. */
+  isLinked?: true
 }
 export interface ExportedFile {
   id: string
@@ -59,8 +66,8 @@ export interface WidgetFileExport {
   content: string
   color: string | null
   table?: ExportedTable
-  /** Those that the content measures. Files of older versions have neither these nor `files`. */
-  tables?: (ExportedTable & { id: string })[]
+  /** Those that the content measures or leads to. Files of older versions have neither these nor `files`. */
+  tables?: NamedTable[]
   files?: ExportedFile[]
   exportedAt: string
 }
@@ -70,6 +77,8 @@ export interface DocumentFileExport {
   version: 1
   title: string
   body: unknown
+  /** Those that its shapes show. */
+  tables?: NamedTable[]
   files?: ExportedFile[]
   exportedAt: string
 }

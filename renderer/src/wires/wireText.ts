@@ -1,5 +1,5 @@
 // What a widget hands on through a wire, and what the text of a wire becomes in the widget at its end.
-import { readableCellValue, readCell } from '../../../shared/cellValues.ts'
+import { readCell } from '../../../shared/cellValues.ts'
 import { mindmapOutline } from '../../../shared/contentText/lists.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { pageToText, textToPage } from '../../../shared/markdown/pageText.ts'
@@ -13,21 +13,11 @@ import { ownTaskItems } from '../../../shared/widgetContent/taskList.ts'
 import { parseWireConfig } from '../lib/agentContent.ts'
 import { api } from '../lib/api/index.ts'
 import { treeOfBody } from '../lib/richText/body.ts'
-import { useTableStore } from '../lib/stores/tables.ts'
 
 const TEXT_KINDS = new Set(['sticky', 'note', 'markdown'])
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-async function tableText(id: string): Promise<string> {
-  const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
-  const table = await ensureTableLoaded(id)
-  const rows = table ? await ensureRowsLoaded(id) : []
-  const columns = table?.schema.columns ?? []
-  return [
-    columns.map(({ label }) => label).join('\t'),
-    ...rows.map(({ cells }) => columns.map((column) => String(readableCellValue(column, cells[column.id]) ?? '')).join('\t')),
-  ].join('\n')
-}
+const tableText = async (id: string) => ((await api.tables.inWords(id)) ?? []).map((row) => row.join('\t')).join('\n')
 
 export async function wireText(widget: Widget): Promise<string> {
   const { kind, content } = widget

@@ -9,10 +9,13 @@ import { focusPrimaryInput } from '../../lib/primaryInput.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
-import { typeIntoNew } from './earlyTyping.ts'
+import { type DeskViewMode, useDeskViewModeStore } from '../stores/viewMode.ts'
+import { typeIntoNew, WRITTEN_IN } from './earlyTyping.ts'
 import { chooseOfficeDocument, isOfficeKind } from './officeChoice.ts'
 
 const STICKY = '#fef08a'
+/** Views that only name their widgets: what is to be written in has to be opened for it. */
+const NAMES_ONLY: ReadonlySet<DeskViewMode> = new Set(['columns', 'list', 'table', 'gallery', 'compact'])
 
 /** Around a point of the desk: the middle of its upper edge. Documents ask first which one it is to be. */
 export async function addObjectAt(entry: WidgetKindEntry, x: number, y: number): Promise<Widget | null> {
@@ -35,7 +38,7 @@ export const addWidget = (entry: WidgetKindEntry, spot: Spot, content = entry.de
 async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Promise<Widget | null> {
   const taskId = useNodeStore.getState().activeTaskId
   if (!taskId) return null
-  const { create, setActive, clearSelection, widgets } = useWidgetStore.getState()
+  const { create, setActive, setFocused, clearSelection, widgets } = useWidgetStore.getState()
   const sections = widgets.filter((widget) => widget.kind === 'section')
   const color = entry.kind === 'sticky' ? STICKY : entry.kind === 'section' ? nextSectionColour(sections.map((one) => one.color)) : null
   const size = { width: entry.defaultWidth, height: entry.defaultHeight }
@@ -45,6 +48,7 @@ async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Pr
   const widget = await create({ taskId, kind: entry.kind, content: shown, ...spot, ...size, color })
   clearSelection()
   setActive(widget.id)
+  if (WRITTEN_IN.has(entry.kind) && NAMES_ONLY.has(useDeskViewModeStore.getState().get(taskId))) setFocused(widget.id)
   focusPrimaryInput(widget.id)
   return widget
 }

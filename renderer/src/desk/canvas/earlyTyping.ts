@@ -8,7 +8,7 @@ import { type EarlyKeys, forgetKeys, giveKeys, keepKeys } from './earlyKeys.ts'
 
 const LONGEST = 10_000
 /** After any other kind the next key is a command again. */
-const WRITTEN_IN: ReadonlySet<string> = new Set([
+export const WRITTEN_IN: ReadonlySet<string> = new Set([
   'sticky',
   'note',
   'page',
@@ -19,6 +19,9 @@ const WRITTEN_IN: ReadonlySet<string> = new Set([
   'webview',
   'doc',
   'sheet',
+  'location-map',
+  'mindmap',
+  'calculator',
 ])
 const FIELD = '[contenteditable="true"], textarea, input:not([type]), input[type="text"], input[type="url"]'
 

@@ -31,7 +31,7 @@ const directions = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', Arro
 /** What opens by itself under a resting pointer takes no keys. */
 const COVER = '[aria-modal="true"], [role="menu"]:not([data-floating-menu] *)'
 
-const isCovered = () => canvasElement()?.inert || document.querySelector(COVER) !== null
+const isCovered = () => document.querySelector(COVER) !== null
 const isInPage = (target: EventTarget | null) =>
   target instanceof Element && target.closest('controlledframe, iframe, webview, [role="dialog"]') !== null
 
@@ -112,7 +112,7 @@ function onKey(event: KeyboardEvent) {
   if (isUsed(event) || isCovered() || isInPage(event.target) || isFollowing()) return
   if (isWritten(event.target) && !(event.key === 'Escape' && isInWidget(event.target))) return
   if (keepEarlyKey(event)) return event.preventDefault()
-  if (isArranged()) return
+  if (canvasElement()?.inert || isArranged()) return
   const key = event.key.length === 1 ? event.key.toLowerCase() : event.key
   const run = commandFor(event, key)
   if (!run) return

@@ -81,7 +81,7 @@ function OwnControls({ id, awake, keepRoom }: { id: string; awake: boolean; keep
   if (!widget) return null
   const actions = actionsOf(widget, place)
   if (awake) return <AwakeControls widget={widget} {...actions} isOver={!keepRoom} />
-  return <span className={styles.room} style={{ width: widthOfButtons(actions.visible.length + 1) }} />
+  return <span className={styles.room} data-asleep style={{ width: widthOfButtons(actions.visible.length + 1) }} />
 }
 
 function actionsOf(widget: Widget, place: Place | undefined) {

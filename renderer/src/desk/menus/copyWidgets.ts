@@ -16,10 +16,12 @@ export async function copyWidgets(given: readonly Widget[]) {
   const widgets = given.flatMap(({ id }) => widgetById(id) ?? [])
   const { copied, texts } = describeWidgets(widgets)
   if (!copied.length) return
-  const plain = widgets.map((widget) => {
-    const { text, html } = copyOfWidget(widget)
-    return { text: text || widgetDisplayTitle(widget), html }
-  })
+  const plain = await Promise.all(
+    widgets.map(async (widget) => {
+      const { text, html } = await copyOfWidget(widget)
+      return { text: text || widgetDisplayTitle(widget), html }
+    }),
+  )
   const forms = {
     'text/plain': plain.map(({ text }) => text).join('\n\n'),
     // Half of it would stand for the whole.

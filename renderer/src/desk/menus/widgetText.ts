@@ -1,5 +1,5 @@
 // A widget's content as plain text, as far as the window has it loaded.
-import { readableCellValue } from '../../../../shared/cellValues.ts'
+import { FIGURE_KINDS } from '../../../../shared/charts/shownFigures.ts'
 import { isPlaceholderText } from '../../../../shared/contentText/plainText.ts'
 import { widgetToText } from '../../../../shared/contentText/widgetText.ts'
 import { tableNode } from '../../../../shared/interchange/forms.ts'
@@ -7,6 +7,8 @@ import { nodesMarkup } from '../../../../shared/interchange/markup.ts'
 import { widgetTextForms } from '../../../../shared/interchange/offers/widgetForms.ts'
 import { writeTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { FILE_KINDS } from '../../../../shared/widgetContent/names.ts'
+import { api } from '../../lib/api/index.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 
 /** Empty when there is none. */
@@ -30,20 +32,14 @@ export function textForAssistant(widget: Widget): string {
 }
 
 /** For other programs: cells and formatted words as they would copy them themselves. */
-export function copyOfWidget(widget: Widget): { text: string; html: string } {
+export async function copyOfWidget(widget: Widget): Promise<{ text: string; html: string }> {
   const { kind, title, content } = widget
-  const { tables, rows } = useTableStore.getState()
-  const table = kind === 'table' ? tables[content] : undefined
-  if (table) {
-    const { columns } = table.schema
-    const shown = (rows[table.id] ?? []).map(({ cells }) =>
-      columns.map((column) => [readableCellValue(column, cells[column.id])].flat().join(', ')),
-    )
-    const all = [columns.map(({ label }) => label), ...shown]
-    return { text: writeTextRows(all), html: nodesMarkup([tableNode({ rows: all, header: true })]) }
-  }
+  const rows = kind === 'table' ? await api.tables.inWords(content) : null
+  if (rows) return { text: writeTextRows(rows), html: nodesMarkup([tableNode({ rows, header: true })]) }
   const nodes = widgetTextForms({ widgetKind: kind, title: title ?? '', content }).find((one) => one.kind === 'docNodes')
-  const text = textOfWidget(widget)
+  // Names of files and records, and figures that are worked out, are known to the core.
+  const isNamed = FIGURE_KINDS.has(kind) || FILE_KINDS.has(kind) || kind === 'field' || kind === 'gallery'
+  const text = (isNamed && (await api.wires.readSource(widget.id))) || textOfWidget(widget)
   // Without the line that counts them.
   const tasks = kind === 'task-list' && text.split('\n').filter((line) => /^- \[/.test(line))
   return { text: tasks ? tasks.join('\n') : text, html: nodes ? nodesMarkup(nodes.value) : '' }

@@ -13,7 +13,7 @@ const LOOKS: Readonly<Record<string, DocumentLook>> = {
   slides: { icon: 'slideshow', tone: 'pink', label: 'Slides' },
   map: { icon: 'account_tree', tone: 'violet', label: 'Diagram' },
   design: { icon: 'palette', tone: 'fuchsia', label: 'Design' },
-  draw: { icon: 'brush', tone: 'rose', label: 'Drawing' },
+  draw: { icon: 'brush', tone: 'rose', label: 'Artwork' },
   widget: { icon: 'widgets', tone: 'emerald', label: 'Work widget' },
 }
 const FILE: DocumentLook = { icon: 'draft', tone: 'stone', label: 'File' }

@@ -27,7 +27,7 @@ export function SearchEngineMenu({ compact }: { compact?: boolean }) {
     <Button
       tone="plain"
       icon="search"
-      aria-label="Choose search engine"
+      aria-label={`${label} — choose search engine`}
       data-tip={tip}
       onClick={({ currentTarget }) => open(currentTarget)}
     >

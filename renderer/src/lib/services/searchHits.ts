@@ -27,7 +27,7 @@ const DOCUMENTS: Readonly<Record<string, readonly [icon: string, label: string]>
   slides: ['slideshow', 'Slides'],
   map: ['account_tree', 'Diagram'],
   design: ['palette', 'Design'],
-  draw: ['brush', 'Drawing'],
+  draw: ['brush', 'Artwork'],
 }
 
 const lookOf = ({ type, docType }: Pick<SearchHit, 'type' | 'docType'>) =>

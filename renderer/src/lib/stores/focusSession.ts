@@ -1,8 +1,10 @@
 // The timer for working on one desk. It counts only while the user is there: time away does not run down.
+import { isObject } from '../../../../shared/records/common.ts'
 import type { FocusOutcome, FocusSession } from '../../../../shared/records/focus.ts'
 import { api } from '../api/index.ts'
 import { hapticMedium, hapticSuccess } from '../sound/haptics.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { forgetStored, readStored, writeStored } from '../storeKit/stored.ts'
 import { recordTrail } from '../storeKit/trail.ts'
 import { useViewStore } from '../view/viewStore.ts'
 
@@ -21,7 +23,28 @@ interface FocusSessionState extends Counters {
   renew(plannedSeconds: number): Promise<void>
   finish(outcome: FocusOutcome): Promise<FocusSession | null>
   abandon(): Promise<void>
+  /** Goes on with the session in which the window was closed. */
+  resume(): Promise<void>
 }
+
+/** How far the running session has come. */
+const KEPT = 'zv:focus-session'
+/** Whoever was away for longer begins anew; what was worked until then is counted. */
+const LONGEST_BREAK = 4 * 3_600_000
+const count = (value: unknown) => (typeof value === 'number' && value > 0 ? Math.floor(value) : 0)
+function readKept() {
+  const kept = readStored(KEPT)
+  if (!isObject(kept)) return null
+  const earlier = Array.isArray(kept.earlier) ? kept.earlier.filter(isObject) : []
+  return {
+    id: kept.id,
+    at: count(kept.at),
+    activeSeconds: count(kept.activeSeconds),
+    pausedSeconds: count(kept.pausedSeconds),
+    earlier: earlier.map(({ planned, active }) => ({ planned: count(planned), active: count(active) })),
+  }
+}
+
 const idle: Counters = { active: null, remainingSec: 0, activeSeconds: 0, pausedSeconds: 0, isEngaged: true, renewedCount: 0, earlier: [] }
 
 const listeners = new Set<(deskId: string) => unknown>()
@@ -50,13 +73,19 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
   const stop = () => {
     clearInterval(timer)
     timer = undefined
+    forgetStored(KEPT)
+  }
+  const keep = () => {
+    const { active, activeSeconds, pausedSeconds, earlier } = get()
+    if (active) writeStored(KEPT, { id: active.id, at: Date.now(), activeSeconds, pausedSeconds, earlier })
   }
   const tick = () => {
     const { active, activeSeconds, pausedSeconds } = get()
     if (!active) return stop()
     const isEngaged = isEngagedWith(active.taskId)
-    if (!isEngaged) return set({ isEngaged, pausedSeconds: pausedSeconds + 1 })
-    set({ isEngaged, activeSeconds: activeSeconds + 1, remainingSec: Math.max(0, active.plannedSeconds - activeSeconds - 1) })
+    if (!isEngaged) set({ isEngaged, pausedSeconds: pausedSeconds + 1 })
+    else set({ isEngaged, activeSeconds: activeSeconds + 1, remainingSec: Math.max(0, active.plannedSeconds - activeSeconds - 1) })
+    keep()
   }
   const complete = async (outcome: FocusOutcome) => {
     const { active, activeSeconds } = get()
@@ -66,6 +95,7 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
     await complete('continued')
     const active = await api.focus.start({ taskId, kind, plannedSeconds })
     set({ ...idle, active, remainingSec: plannedSeconds, isEngaged: isEngagedWith(taskId), renewedCount: earlier.length, earlier })
+    keep()
     timer ??= setInterval(tick, 1000)
     return active
   }
@@ -112,6 +142,29 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
         return completed
       }),
     abandon: () => inTurn(async () => void (await end('abandoned'))),
+    resume: () =>
+      inTurn(async () => {
+        const kept = readKept()
+        if (!kept || get().active) return
+        const active = (await api.focus.recent(30)).find(({ id, completedAt }) => id === kept.id && !completedAt)
+        if (!active) return forgetStored(KEPT)
+        const { at, activeSeconds, earlier } = kept
+        const away = Math.max(0, Date.now() - at)
+        if (away > LONGEST_BREAK) {
+          await api.focus.complete(active.id, { actualSeconds: activeSeconds, outcome: 'abandoned' })
+          return forgetStored(KEPT)
+        }
+        set({
+          active,
+          activeSeconds,
+          earlier,
+          remainingSec: Math.max(0, active.plannedSeconds - activeSeconds),
+          pausedSeconds: kept.pausedSeconds + Math.round(away / 1000),
+          isEngaged: isEngagedWith(active.taskId),
+          renewedCount: earlier.length,
+        })
+        timer ??= setInterval(tick, 1000)
+      }),
   }
 })
 Object.assign(globalThis, { __zvFocusSession: useFocusSessionStore })

@@ -190,3 +190,36 @@ test('two quick presses begin one focus session, and end it once', async () => {
   const ended = await Promise.all([finish('done'), finish('done')])
   expect([ended.filter(Boolean).length, core.argsOf('focus:complete').length]).toEqual([1, 1])
 })
+
+test('a session goes on where the window was closed; after a long break its minutes still count', async () => {
+  const session = {
+    id: 's',
+    taskId: null,
+    kind: '5min',
+    plannedSeconds: 300,
+    startedAt: 0,
+    completedAt: null,
+    actualSeconds: null,
+    outcome: null,
+  }
+  const core = answerCalls({
+    focus: { recent: () => [session], complete: (id) => ({ id }) as never },
+    trail: { record: () => true },
+    haptics: { fire: () => true },
+  })
+  const { resume, abandon } = useFocusSessionStore.getState()
+  const leave = (ago: number) =>
+    localStorage.setItem(
+      'zv:focus-session',
+      JSON.stringify({ id: 's', at: Date.now() - ago, activeSeconds: 120, pausedSeconds: 5, earlier: [] }),
+    )
+  leave(60_000)
+  await resume()
+  expect(useFocusSessionStore.getState()).toMatchObject({ active: session, activeSeconds: 120, remainingSec: 180, pausedSeconds: 65 })
+  await abandon()
+  expect(localStorage.getItem('zv:focus-session')).toBe(null)
+  leave(24 * 3_600_000)
+  await resume()
+  expect(useFocusSessionStore.getState().active).toBe(null)
+  expect(core.argsOf('focus:complete')).toEqual(Array(2).fill(['s', { actualSeconds: 120, outcome: 'abandoned' }]))
+})

@@ -83,7 +83,7 @@ export function WidgetBodyFrame(props: WidgetBodyFrameProps) {
             {outer ? <outer.Title id={widget.id} label={name} /> : <span className={styles.title}>{name}</span>}
           </>
         )}
-        <span className={styles.space} />
+        <span className={join(styles.space, !header && styles.named)} />
         {aside}
         {outer && <outer.Controls id={widget.id} keepRoom={!!(header || aside)} />}
       </header>

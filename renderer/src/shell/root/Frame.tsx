@@ -27,12 +27,17 @@ function skipTo(work: HTMLElement | null) {
 /** Whoever comes to a place by the palette or by a key has the focus nowhere: their next Tab is meant for that place, not for the top bar. */
 function useWorkFirst(work: React.RefObject<HTMLElement | null>) {
   useEffect(() => {
-    const begin = () => {
-      if (document.activeElement === document.body && !document.querySelector('[aria-modal="true"]')) skipTo(work.current)
+    const begin = (byPalette: boolean) => {
+      const at = document.activeElement
+      // The palette gives the focus back, perhaps to a tab or a row beside the new place.
+      const isElsewhere = at === document.body || (byPalette && !work.current?.contains(at))
+      if (isElsewhere && !document.querySelector('[aria-modal="true"]')) skipTo(work.current)
     }
     return useViewStore.subscribe(({ view }, before) => {
+      if (view === before.view) return
+      const byPalette = document.querySelector('[data-testid="command-palette"]') !== null
       // The focus of what has just closed comes back within a frame.
-      if (view !== before.view) requestAnimationFrame(() => requestAnimationFrame(begin))
+      requestAnimationFrame(() => requestAnimationFrame(() => begin(byPalette)))
     })
   }, [work])
 }

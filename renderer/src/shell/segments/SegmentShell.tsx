@@ -14,7 +14,7 @@ export function SegmentShell({ def }: { def: SegmentDefinition }) {
     <div className={styles.page} data-testid={`segment-${kind}`}>
       <div className={styles.column}>
         <h1>
-          <EntityIcon kind="app" id={kind} size={28} fallback={icon} style={{ color: 'var(--accent)' }} />
+          <EntityIcon kind="app" id={kind} size={28} fallback={icon} style={{ color: 'var(--accent-ink)' }} />
           {title}
         </h1>
         <p>{subtitle}</p>

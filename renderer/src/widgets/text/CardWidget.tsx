@@ -66,7 +66,8 @@ export default function CardWidget({ widget, inline }: WidgetBodyProps) {
         onChange={(event) => set({ title: event.target.value })}
         onBlur={() => void flush()}
         onKeyDown={(event) => {
-          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          const isNext = event.key === 'Enter' || (event.key === 'Tab' && !event.shiftKey && !card.body.trim())
+          if (!isNext || event.nativeEvent.isComposing) return
           event.preventDefault()
           setWriting(true)
           field.current?.focus()
