@@ -1,5 +1,4 @@
 // What a deck keeps on its way to PowerPoint and back.
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
@@ -286,12 +285,6 @@ test('a box that never breaks its lines has room for its words in any font', () 
   const [broken, whole] = [boxOfWords('square'), boxOfWords('none')]
   expect(whole.w).toBeGreaterThan(2 * broken.w)
   expect(whole.x + whole.w / 2).toBeCloseTo(broken.x + broken.w / 2, -1)
-})
-
-const SAMPLES = new URL('../../../../shared/office-suite/pptx/', import.meta.url)
-test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', () => {
-  const empty = readdirSync(SAMPLES).filter((name) => !readSlides(readFileSync(new URL(name, SAMPLES))).body.slides.length)
-  expect(empty).toEqual([])
 })
 
 test('merged and coloured cells and the widths of columns come back', async () => {

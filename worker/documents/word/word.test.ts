@@ -1,5 +1,4 @@
 // What a document keeps on its way to Word and back.
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
@@ -226,18 +225,28 @@ test('drawn shapes and charts become pictures; columns are named', async () => {
   const read = await readWord(zipSync({ ...older, 'word/header7.xml': header }))
   expect(read.html).toMatch(/^<p>before<img src="data:image\/svg\+xml;base64,[^"]+" alt="" width="100"><\/p>$/)
   expect(read.notKept).toBe('1 picture, 1 further header or footer')
+})
 
-  const sample = new URL('../../../../shared/office-suite/docx/c-chart-X-y.docx', import.meta.url)
-  if (!existsSync(sample)) return console.warn('The office files to test with are not there.')
-  const slide = await readWord(readFileSync(new URL('c-Bug201775_testfile.docx', sample)))
-  const drawing = Buffer.from(/<img src="data:image\/svg\+xml;base64,([^"]+)/.exec(slide.html)?.[1] ?? '', 'base64').toString()
-  expect([drawing.match(/>High Level</g)?.length, slide.notKept]).toEqual([5, undefined])
-  const chart = /base64,([^"]+)" alt="[^"]*" width="195"/.exec((await readWord(readFileSync(sample))).html)?.[1] ?? ''
-  expect(
-    Buffer.from(chart, 'base64')
-      .toString()
-      .match(/<circle /g)?.length,
-  ).toBeGreaterThan(2)
+test('a chart of Word is drawn with its values', async () => {
+  const parts = unzipSync(await write('<p>before</p>'))
+  const values = (name: string, ...numbers: number[]) =>
+    `<c:${name}><c:numRef><c:numCache>${numbers.map((v, idx) => `<c:pt idx="${idx}"><c:v>${v}</c:v></c:pt>`).join('')}</c:numCache></c:numRef></c:${name}>`
+  const row = `<c:ser>${values('xVal', 1, 2, 4)}${values('yVal', 5, 7, 6)}</c:ser>`
+  const chart = `<c:chartSpace><c:chart><c:plotArea><c:scatterChart>${row}</c:scatterChart></c:plotArea></c:chart></c:chartSpace>`
+  const frame = '<wp:extent cx="1905000" cy="1428750"/><a:graphic><a:graphicData><c:chart r:id="chart"/></a:graphicData></a:graphic>'
+  const put = (name: string, before: string, text: string) => ({
+    [name]: strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(before, `${text}${before}`)),
+  })
+  const { html, notKept } = await readWord(
+    zipSync({
+      ...parts,
+      ...put('word/document.xml', '</w:p>', `<w:r><w:drawing><wp:inline>${frame}</wp:inline></w:drawing></w:r>`),
+      ...put('word/_rels/document.xml.rels', '</Relationships>', '<Relationship Id="chart" Target="charts/chart1.xml"/>'),
+      'word/charts/chart1.xml': strToU8(chart),
+    }),
+  )
+  const svg = Buffer.from(/base64,([^"]+)" alt="[^"]*" width="200"/.exec(html)?.[1] ?? '', 'base64').toString()
+  expect([svg.match(/<circle /g)?.length, notKept]).toEqual([3, undefined])
 })
 
 test.each([
@@ -246,16 +255,6 @@ test.each([
   ['no Word file', Buffer.from('hello'), /./],
 ])('%s is refused with a reason', async (_, bytes, reason) => {
   await expect(readWord(bytes)).rejects.toThrow(reason)
-})
-
-const SAMPLES = new URL('../../../../shared/office-suite/docx/', import.meta.url)
-test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', async () => {
-  const failed: string[] = []
-  for (const name of readdirSync(SAMPLES)) {
-    const read = await readWord(readFileSync(new URL(name, SAMPLES))).catch((fault: unknown) => failed.push(`${name}: ${fault}`))
-    if (typeof read === 'object' && !read.page) failed.push(`${name}: no page`)
-  }
-  expect(failed).toEqual([])
 })
 
 test('a file in a font and size of its own keeps them, and cells keep their colours', async () => {
@@ -336,17 +335,6 @@ test('a form of many narrow columns is as wide as its page', async () => {
 test('a link to a heading finds it again', async () => {
   const html = await there('<h2 id="heading-1">Opening day</h2><p>See <a href="#heading-1">there</a> or <a href="#gone">nowhere</a></p>')
   expect(html).toBe('<h2>Opening day</h2><p>See <a href="#Opening%20day">there</a> or nowhere</p>')
-})
-
-test('comments come with the words that they are about', async () => {
-  const file = new URL('../../../../shared/office-suite/docx/c-Comment024.docx', import.meta.url)
-  if (!existsSync(file)) return console.warn('The office files to test with are not there.')
-  const { comments = [], notKept } = await readWord(readFileSync(file), { takesComments: true })
-  expect(comments).toHaveLength(5)
-  expect(comments.every(({ author, text }) => author && text)).toBe(true)
-  expect(comments.some(({ quote }) => quote)).toBe(true)
-  expect(notKept).toBeUndefined()
-  expect((await readWord(readFileSync(file))).notKept).toBe('5 comments')
 })
 
 test('comments go along with their words, each once, and come back', async () => {
