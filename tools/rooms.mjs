@@ -55,7 +55,7 @@ export default {
       from: { path: '^main/', pathNot: ['^main/(platform|start)/', '^main/index.ts$', tests] },
       to: { path: '^main/platform/', pathNot: '^main/platform/contract.ts$' },
     },
-    { name: 'no circle', severity: 'error', from: {}, to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } } },
+    { name: 'no circle', severity: 'error', from: {}, to: { circular: true } },
   ],
   options: {
     doNotFollow: { path: 'node_modules' },

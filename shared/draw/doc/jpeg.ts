@@ -1,5 +1,5 @@
 // The headers of a JPEG file: its size as it is shown, and its resolution.
-import type { PictureSize } from './pictureFiles.ts'
+import type { PictureSize } from './pictureSize.ts'
 
 interface Exif {
   orientation?: number

@@ -1,14 +1,8 @@
 // What kind of picture a file is, and how large, from its first bytes alone: nothing is decoded.
 import { jpegDimensions } from './jpeg.ts'
+import type { PictureSize } from './pictureSize.ts'
 
 export type PictureType = 'png' | 'jpeg' | 'gif' | 'webp' | 'bmp' | 'avif' | 'pdf' | 'svgz' | 'svg'
-export interface PictureSize {
-  w: number
-  h: number
-  /** Pixels per inch. */
-  ppi?: number
-  orientation?: number
-}
 
 const textAt = (bytes: Uint8Array, at: number, length: number): string => String.fromCharCode(...bytes.subarray(at, at + length))
 const startsWith = (bytes: Uint8Array, ...start: number[]): boolean => start.every((byte, at) => bytes[at] === byte)

@@ -5,11 +5,11 @@ import { boxesTouch, boxHolds, grownBox, Reach } from '../geometry/boxes.ts'
 import { factsOf } from '../geometry/facts.ts'
 import { IDENTITY, invertMatrix, mapPoint, multiplyMatrix, translation } from '../geometry/matrix.ts'
 import { pathBounds, transformPathNodes } from '../geometry/path.ts'
-import type { SvgImporter, SvgWalkContext } from './importer.ts'
 import { localPath } from './localPath.ts'
 import { displayName } from './names.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import type { SvgElement } from './tree.ts'
+import type { SvgWalk, SvgWalkContext } from './walk.ts'
 
 const DEEPEST = 8
 const EMPTY: DrawBox = { x: 0, y: 0, w: 0, h: 0 }
@@ -24,7 +24,7 @@ export function boundsOfObjects(objects: readonly DrawNode[], box: 'bounds' | 'r
 }
 
 /** Only where something reaches out: a mask that cuts nothing would only stand in the way. */
-export function clipToBox(importer: SvgImporter, objects: DrawNode[], path: DrawPath): DrawNode[] {
+export function clipToBox(importer: SvgWalk, objects: DrawNode[], path: DrawPath): DrawNode[] {
   const seen = boundsOfObjects(objects, 'reach')
   const edge = pathBounds(path)
   const isUpright = path.subpaths[0]?.nodes.every(({ x, y }, at, nodes) => {
@@ -36,7 +36,7 @@ export function clipToBox(importer: SvgImporter, objects: DrawNode[], path: Draw
 }
 
 /** Of the geometry, in the units that the element itself is written in. */
-function ownBounds(importer: SvgImporter, element: SvgElement, context: SvgWalkContext, own: DrawMatrix): DrawBox | undefined {
+function ownBounds(importer: SvgWalk, element: SvgElement, context: SvgWalkContext, own: DrawMatrix): DrawBox | undefined {
   const back = invertMatrix(own)
   return back && boundsOfObjects(importer.measured(() => importer.element(element, { ...context, ctm: back, measure: true })))
 }
@@ -45,7 +45,7 @@ const ownBox = (path: DrawPath, matrix: DrawMatrix): DrawBox =>
 
 /** Nothing for a clip that is not there, or is of another kind. */
 export function clip(
-  importer: SvgImporter,
+  importer: SvgWalk,
   element: SvgElement,
   context: SvgWalkContext,
   value: string,
@@ -90,7 +90,7 @@ interface Visit {
   level: number
 }
 
-function clipShape(importer: SvgImporter, clipPath: SvgElement, context: SvgWalkContext, bounds: () => DrawBox): DrawPath {
+function clipShape(importer: SvgWalk, clipPath: SvgElement, context: SvgWalkContext, bounds: () => DrawBox): DrawPath {
   const style = importer.styleOf(clipPath)
   const own = importer.transformOf(clipPath, style, context)
   const isOfBox = clipPath.get('clipPathUnits') === 'objectBoundingBox'
@@ -158,7 +158,7 @@ function joined(paths: readonly DrawPath[]): DrawPath {
 }
 
 /** Text among its shapes has no outline here. */
-export const isConvertible = (importer: SvgImporter, clipPath: SvgElement): boolean =>
+export const isConvertible = (importer: SvgWalk, clipPath: SvgElement): boolean =>
   !clipPath.elements.some((child) => {
     if (!child.isSvg) return false
     if (child.name !== 'use') return child.name === 'text'

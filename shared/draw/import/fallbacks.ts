@@ -7,27 +7,16 @@ import { factsOf } from '../geometry/facts.ts'
 import { IDENTITY, multiplyMatrix } from '../geometry/matrix.ts'
 import { isConvertible } from './clips.ts'
 import { drawsTooMuch } from './growth.ts'
-import type { SvgImporter, SvgWalkContext } from './importer.ts'
 import { isInRange, parseNumberOrPercent } from './lengths.ts'
 import { displayName, plainId } from './names.ts'
 import { cascadeDeclarations } from './sheets.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import { SVG_SPACE, type SvgElement, XHTML_SPACE } from './tree.ts'
-
-export type FallbackReason =
-  'filter' | 'CSS filter' | 'mask' | 'pattern' | 'embedded HTML (foreignObject)' | 'clipping path made of text' | 'CSS clip shape'
-export interface SvgFallback {
-  /** The picture that stands in the drawing for it. */
-  nodeId: string
-  /** Written when its turn comes: each holds all that it refers to. Nothing when a browser would never be done with it. */
-  markup: () => string | undefined
-  box: DrawBox
-  reasons: readonly FallbackReason[]
-}
+import type { FallbackReason, SvgWalk, SvgWalkContext } from './walk.ts'
 
 const isUrl = (value: string | undefined): boolean => /^\s*url\(/i.test(value ?? '')
 
-export function unsupported(importer: SvgImporter, element: SvgElement, style: SvgComputedStyle): FallbackReason[] {
+export function unsupported(importer: SvgWalk, element: SvgElement, style: SvgComputedStyle): FallbackReason[] {
   const reasons: FallbackReason[] = []
   const filter = style.get('filter')
   if (isUrl(filter)) {
@@ -49,7 +38,7 @@ export function unsupported(importer: SvgImporter, element: SvgElement, style: S
   return reasons
 }
 
-function filterRegion(importer: SvgImporter, filter: SvgElement, box: DrawBox, context: SvgWalkContext): DrawBox | undefined {
+function filterRegion(importer: SvgWalk, filter: SvgElement, box: DrawBox, context: SvgWalkContext): DrawBox | undefined {
   const length = (name: string, axis: 'x' | 'y') => importer.length(filter.get(name), axis, context, 16)
   if (filter.get('filterUnits') === 'userSpaceOnUse') {
     const x = filter.get('x') === undefined ? box.x - 0.1 * box.w : (length('x', 'x') ?? 0)
@@ -73,7 +62,7 @@ function onWholeUnits(box: DrawBox): DrawBox {
 }
 
 export function fallback(
-  importer: SvgImporter,
+  importer: SvgWalk,
   element: SvgElement,
   context: SvgWalkContext,
   style: SvgComputedStyle,
@@ -171,7 +160,7 @@ function writtenAttributes(element: SvgElement, collect: Collect): string {
 }
 const PROPERTY = /^-?[a-z][a-z\d-]*$/
 
-function serialize(importer: SvgImporter, element: SvgElement, collect: Collect, depth = 0): string {
+function serialize(importer: SvgWalk, element: SvgElement, collect: Collect, depth = 0): string {
   const { space } = element
   // The file itself as a part: its size and place are those of the drawing around it.
   const name = element.parent ? element.name : 'g'
@@ -196,7 +185,7 @@ function inheritedStyle(style: SvgComputedStyle): string {
   return items.length ? ` style="${escaped(items.join(';'))}"` : ''
 }
 
-function standalone(importer: SvgImporter, element: SvgElement, { ctm, parent, vh, vw }: SvgWalkContext, box: DrawBox): string | undefined {
+function standalone(importer: SvgWalk, element: SvgElement, { ctm, parent, vh, vw }: SvgWalkContext, box: DrawBox): string | undefined {
   const wanted: SvgElement[] = []
   const collect: Collect = (id) => {
     const found = importer.ids.get(id)

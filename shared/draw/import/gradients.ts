@@ -3,10 +3,10 @@ import type { DrawBox, DrawMatrix, DrawPaint, DrawPoint, DrawStop } from '../doc
 import { cornersOf, mapBox } from '../geometry/boxes.ts'
 import { IDENTITY, invertMatrix, mapPoint, multiplyMatrix, translation } from '../geometry/matrix.ts'
 import { parseCssColor, rgbHex } from './colours.ts'
-import type { SvgImporter } from './importer.ts'
 import { type LengthAxis, type LengthContext, parseNumberOrPercent, parseShare, parseSvgLength } from './lengths.ts'
 import { decomposeMatrix, parseOrigin, parseSvgTransform } from './transforms.ts'
 import type { SvgElement } from './tree.ts'
+import type { SvgWalk } from './walk.ts'
 
 interface SpecStop {
   offset: number
@@ -38,7 +38,7 @@ const MOST_STOPS = 256
 export const isGradient = ({ isSvg, name }: SvgElement): boolean => isSvg && (name === 'linearGradient' || name === 'radialGradient')
 const round = (value: number, digits: number): number => Math.round(value * 10 ** digits) / 10 ** digits || 0
 
-function stopsOf(importer: SvgImporter, holder: SvgElement | undefined): SpecStop[] {
+function stopsOf(importer: SvgWalk, holder: SvgElement | undefined): SpecStop[] {
   let least = 0
   const stops = holder?.elements.filter(({ isSvg, name }) => isSvg && name === 'stop') ?? []
   return stops.slice(0, MOST_STOPS).map((stop) => {
@@ -57,7 +57,7 @@ function aboutOrigin(matrix: DrawMatrix, text: string | undefined, { fontSize, v
   return multiplyMatrix(multiplyMatrix(translation(origin.x, origin.y), matrix), translation(-origin.x, -origin.y))
 }
 
-export function gradientSpec(importer: SvgImporter, gradient: SvgElement): SvgGradientSpec {
+export function gradientSpec(importer: SvgWalk, gradient: SvgElement): SvgGradientSpec {
   const chain = [gradient]
   while (chain.length < LONGEST_CHAIN) {
     const next = importer.hrefTarget(chain.at(-1)?.link, 'gradient')
@@ -171,7 +171,7 @@ function timesToReach(point: DrawPoint, { focal, center, radius }: Pick<OwnSpace
 }
 
 export function mapGradientToBox(
-  importer: Pick<SvgImporter, 'note'>,
+  importer: Pick<SvgWalk, 'note'>,
   spec: SvgGradientSpec,
   objectBox: DrawBox,
   ctm: DrawMatrix,

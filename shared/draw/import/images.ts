@@ -6,11 +6,11 @@ import type { DrawBox, DrawImage, DrawNode } from '../doc/types.ts'
 import { rectanglePath, transformPathNodes } from '../geometry/path.ts'
 import { foldNodeTransform } from './frames.ts'
 import { isHeavyPicture } from './growth.ts'
-import type { SvgImporter, SvgWalkContext } from './importer.ts'
 import { isInRange } from './lengths.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import { parseViewBox, viewBoxTransform } from './transforms.ts'
 import type { SvgElement } from './tree.ts'
+import type { SvgWalk, SvgWalkContext } from './walk.ts'
 
 interface Size {
   w: number
@@ -54,7 +54,7 @@ export function dataUrlImageSize(address: string): Size | undefined {
   return size && { w: size.w, h: size.h }
 }
 
-export function importImage(importer: SvgImporter, element: SvgElement, context: SvgWalkContext, style: SvgComputedStyle): DrawNode[] {
+export function importImage(importer: SvgWalk, element: SvgElement, context: SvgWalkContext, style: SvgComputedStyle): DrawNode[] {
   const link = element.link?.trim()
   if (!link) return []
   if (!/^data:/i.test(link)) {

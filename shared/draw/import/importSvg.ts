@@ -8,8 +8,8 @@ import { IDENTITY } from '../geometry/matrix.ts'
 import { pathBounds, rectanglePath, transformPathNodes } from '../geometry/path.ts'
 import { parseCssColor } from './colours.ts'
 import { isCandidate } from './elementKinds.ts'
-import { type SvgFallback, unsupported } from './fallbacks.ts'
-import { SvgImporter, type SvgImportLimits, type SvgWalkContext } from './importer.ts'
+import { unsupported } from './fallbacks.ts'
+import { SvgImporter } from './importer.ts'
 import { parseNumberList, parseShare, parseSvgLength } from './lengths.ts'
 import { localPath } from './localPath.ts'
 import { displayName } from './names.ts'
@@ -21,6 +21,7 @@ import { cascadeDeclarations } from './sheets.ts'
 import { INITIAL_STYLE, type SvgComputedStyle } from './styles.ts'
 import { parseViewBox, viewBoxTransform } from './transforms.ts'
 import { readTree, SVG_SPACE, type SvgElement, type XmlNode } from './tree.ts'
+import type { SvgFallback, SvgImportLimits, SvgWalkContext } from './walk.ts'
 
 /** Its message is a whole sentence, or the start of one that the parser ends. */
 export class SvgImportError extends Error {}

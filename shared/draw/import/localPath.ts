@@ -2,11 +2,11 @@
 import type { DrawAnchor, DrawPath, ShapeKind } from '../doc/types.ts'
 import { rectanglePath } from '../geometry/path.ts'
 import { CIRCLE_HANDLE, ellipsePath } from '../geometry/shapes.ts'
-import type { SvgImporter, SvgWalkContext } from './importer.ts'
 import { isInRange, type LengthAxis, parseNumberList } from './lengths.ts'
 import { parseSvgPathData } from './pathData.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import type { SvgElement } from './tree.ts'
+import type { SvgWalk, SvgWalkContext } from './walk.ts'
 
 export interface LocalPath {
   /** In the element's own user space. */
@@ -39,7 +39,7 @@ const fromTheRight = ({ subpaths }: DrawPath): DrawPath => ({
 })
 
 export function localPath(
-  importer: SvgImporter,
+  importer: SvgWalk,
   element: SvgElement,
   style: SvgComputedStyle,
   viewport: Pick<SvgWalkContext, 'vw' | 'vh'>,

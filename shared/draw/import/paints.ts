@@ -1,26 +1,16 @@
 // Fills and strokes of SVG as those of a drawing.
-import type { DrawBox, DrawMatrix, DrawPaint, DrawStroke } from '../doc/types.ts'
+import type { DrawPaint, DrawStroke } from '../doc/types.ts'
 import type { Draft } from '../doc/values.ts'
 import { strokeScale } from '../geometry/matrix.ts'
 import { type CssColour, parseCssColor } from './colours.ts'
 import { gradientSpec, isGradient, type MappedGradient, mapGradientToBox } from './gradients.ts'
-import type { SvgImporter } from './importer.ts'
 import { parseNumberOrPercent, parseShare } from './lengths.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import { isAnisotropic } from './transforms.ts'
+import type { PaintPlace, SvgWalk } from './walk.ts'
 
 const NO_PAINT: DrawPaint = { type: 'none' }
 const round = (value: number): number => Math.round(value * 10_000) / 10_000
-
-/** Where a paint is measured: in the object's own units, and in the drawing. */
-/** Boxes are worked out when a gradient asks for them. */
-export interface PaintPlace {
-  /** Of the geometry in its own user space. */
-  objectBox: () => DrawBox
-  ctm: DrawMatrix
-  /** Of the finished object. */
-  target: () => DrawBox
-}
 
 function colourPaint({ alpha, hex }: CssColour, opacity: number): DrawPaint {
   const seen = round(Math.max(0, Math.min(1, alpha * opacity)))
@@ -28,7 +18,7 @@ function colourPaint({ alpha, hex }: CssColour, opacity: number): DrawPaint {
 }
 
 export function readPaint(
-  importer: SvgImporter,
+  importer: SvgWalk,
   given: string | undefined,
   opacity: number,
   style: SvgComputedStyle,
@@ -72,7 +62,7 @@ export function readPaint(
   }
   return unread(importer, value, isFill)
 }
-function unread(importer: SvgImporter, value: string, isFill: boolean): MappedGradient {
+function unread(importer: SvgWalk, value: string, isFill: boolean): MappedGradient {
   importer.note(
     'badcolor',
     `1 colour could not be read ("${value.slice(0, 40)}") and was imported as ${isFill ? 'black' : 'no stroke'}.`,
@@ -81,13 +71,13 @@ function unread(importer: SvgImporter, value: string, isFill: boolean): MappedGr
   return { paint: isFill ? { type: 'solid', color: '#000000' } : NO_PAINT }
 }
 
-export const readFill = (importer: SvgImporter, style: SvgComputedStyle, place: PaintPlace): MappedGradient =>
+export const readFill = (importer: SvgWalk, style: SvgComputedStyle, place: PaintPlace): MappedGradient =>
   readPaint(importer, style.get('fill'), parseShare(style.get('fill-opacity'), 1), style, place, true)
 
 const oneOf = <Word extends string>(words: readonly Word[], value: string | undefined): Word | undefined =>
   words.find((word) => word === value)
 
-function dashOf(importer: SvgImporter, style: SvgComputedStyle, factor: number, size: { vw: number; vh: number }): number[] | undefined {
+function dashOf(importer: SvgWalk, style: SvgComputedStyle, factor: number, size: { vw: number; vh: number }): number[] | undefined {
   const given = style.get('stroke-dasharray')
   if (!given || given === 'none') return undefined
   const items = given
@@ -126,14 +116,14 @@ function shifted(list: readonly number[], offset: number): number[] {
 }
 
 /** Where nothing can be cut out of a gradient that is painted in its own space. */
-export const noteRoundGradient = (importer: SvgImporter): void =>
+export const noteRoundGradient = (importer: SvgWalk): void =>
   importer.note(
     'roundgradient',
     '1 radial gradient is an ellipse in the file; on a stroke or a text it was imported as a circle.',
     '{n} radial gradients are ellipses in the file; on strokes and texts they were imported as circles.',
   )
 
-export function readStroke(importer: SvgImporter, style: SvgComputedStyle, place: PaintPlace): DrawStroke | undefined {
+export function readStroke(importer: SvgWalk, style: SvgComputedStyle, place: PaintPlace): DrawStroke | undefined {
   const { exact, paint } = readPaint(importer, style.get('stroke'), parseShare(style.get('stroke-opacity'), 1), style, place, false)
   if (paint.type === 'none') return undefined
   if (exact) noteRoundGradient(importer)

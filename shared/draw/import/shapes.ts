@@ -5,14 +5,14 @@ import { IDENTITY, isAxisAligned, isIdentityMatrix, multiplyMatrix, rotationAbou
 import { pathBounds, rectanglePath, transformPathNodes } from '../geometry/path.ts'
 import { clipToBox } from './clips.ts'
 import { type MappedGradient, type OwnSpaceGradient, ownSpaceSquare } from './gradients.ts'
-import type { CommonLook, SvgImporter, SvgWalkContext } from './importer.ts'
 import { isAnchorInRange, type LengthAxis } from './lengths.ts'
 import { type LocalPath, localPath } from './localPath.ts'
-import { noteRoundGradient, type PaintPlace, readFill, readStroke } from './paints.ts'
+import { noteRoundGradient, readFill, readStroke } from './paints.ts'
 import { arcJoints } from './pathData.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import { parseAngle, parseViewBox, viewBoxTransform } from './transforms.ts'
 import type { SvgElement } from './tree.ts'
+import type { CommonLook, MarkerPaints, PaintPlace, SvgWalk, SvgWalkContext } from './walk.ts'
 
 const ORIGIN = { x: 0, y: 0 }
 
@@ -20,7 +20,7 @@ const EMPTY: DrawBox = { x: 0, y: 0, w: 0, h: 0 }
 const isDrawable = ({ subpaths }: DrawPath): boolean => subpaths.every(({ nodes }) => nodes.every(isAnchorInRange))
 
 /** The shape as a window onto a gradient that is painted in its own space. */
-function throughWindow(importer: SvgImporter, object: DrawPathObject, gradient: OwnSpaceGradient, target: DrawBox): DrawNode[] {
+function throughWindow(importer: SvgWalk, object: DrawPathObject, gradient: OwnSpaceGradient, target: DrawBox): DrawNode[] {
   const square = ownSpaceSquare(gradient, grownBox(target, 1))
   if (!square) return [object]
   const { center, focal, matrix, radius, stops } = gradient
@@ -39,7 +39,7 @@ function throughWindow(importer: SvgImporter, object: DrawPathObject, gradient: 
   return importer.wrap([...painted, mask], { clip: true, ...look }, 'clipGroups')
 }
 
-export function shape(importer: SvgImporter, element: SvgElement, context: SvgWalkContext, style: SvgComputedStyle): DrawNode[] {
+export function shape(importer: SvgWalk, element: SvgElement, context: SvgWalkContext, style: SvgComputedStyle): DrawNode[] {
   const local = localPath(importer, element, style, context)
   if (!local) return []
   const { ctm } = context
@@ -89,7 +89,7 @@ export function shape(importer: SvgImporter, element: SvgElement, context: SvgWa
 }
 
 function withMarkers(
-  importer: SvgImporter,
+  importer: SvgWalk,
   made: DrawNode[],
   { name }: DrawPathObject,
   marks: readonly DrawNode[],
@@ -108,7 +108,7 @@ export function paintOrder(style: SvgComputedStyle): readonly Part[] {
   return [...(words as Part[]), ...USUAL_ORDER.filter((part) => !words.includes(part))]
 }
 /** An object paints its fill, then its stroke: in another order they are objects of their own. */
-function inOrder(importer: SvgImporter, order: readonly Part[], object: DrawPathObject, marks: readonly DrawNode[]): DrawNode[] {
+function inOrder(importer: SvgWalk, order: readonly Part[], object: DrawPathObject, marks: readonly DrawNode[]): DrawNode[] {
   const { blend, hidden, name, opacity, stroke, ...filled } = object
   const parts: Readonly<Record<Part, readonly DrawNode[]>> = {
     fill: filled.fill.type === 'none' ? [] : [{ ...filled, id: importer.newId('obj') }],
@@ -123,13 +123,6 @@ function inOrder(importer: SvgImporter, order: readonly Part[], object: DrawPath
 }
 
 // ── markers ──────────────────────────────────────────────────────────────────
-/** What "context-fill" and "context-stroke" mean in a marker. */
-export interface MarkerPaints {
-  fill: string | undefined
-  stroke: string | undefined
-  style: SvgComputedStyle
-  place: Pick<PaintPlace, 'objectBox' | 'ctm'>
-}
 /** A part that itself takes the paints of what uses it hands those on. */
 export function handedOn(name: 'fill' | 'stroke', style: SvgComputedStyle, before: MarkerPaints | undefined): string | undefined {
   const value = style.get(name)
@@ -163,7 +156,7 @@ const bisector = ({ incoming, outgoing }: { incoming: number; outgoing: number }
   Math.atan2(Math.sin(incoming) + Math.sin(outgoing), Math.cos(incoming) + Math.cos(outgoing))
 
 function markers(
-  importer: SvgImporter,
+  importer: SvgWalk,
   element: SvgElement,
   { path }: LocalPath,
   context: SvgWalkContext,
@@ -210,7 +203,7 @@ function markers(
 }
 
 function markerAt(
-  importer: SvgImporter,
+  importer: SvgWalk,
   marker: SvgElement,
   { x, y }: DrawPoint,
   angle: number,

@@ -5,13 +5,13 @@ import { factsOf } from '../geometry/facts.ts'
 import { passesSwitch } from './elementKinds.ts'
 import { resolveSvgFont } from './fonts.ts'
 import { foldNodeTransform } from './frames.ts'
-import type { SvgImporter, SvgWalkContext } from './importer.ts'
 import { isInRange } from './lengths.ts'
 import { displayName } from './names.ts'
 import { noteRoundGradient, readFill, readStroke } from './paints.ts'
 import { paintOrder } from './shapes.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import type { SvgElement } from './tree.ts'
+import type { SvgWalk, SvgWalkContext } from './walk.ts'
 
 interface Run {
   x: number | undefined
@@ -42,7 +42,7 @@ interface Reading {
 const isHidden = (style: SvgComputedStyle): boolean => /^(?:hidden|collapse)$/.test(style.get('visibility') ?? '')
 const NOWHERE = { x: undefined, y: undefined, dx: 0, dy: 0 }
 
-function readRuns(importer: SvgImporter, element: SvgElement, style: SvgComputedStyle, reading: Reading, depth = 0): void {
+function readRuns(importer: SvgWalk, element: SvgElement, style: SvgComputedStyle, reading: Reading, depth = 0): void {
   const viewport = { vw: importer.rootW, vh: importer.rootH }
   /** The first of as many as there are letters. */
   const read = (name: string, axis: 'x' | 'y') => {
@@ -152,7 +152,7 @@ function paragraphsOf(lines: readonly Line[]): Line[][] {
 
 const UNDERLINED = /underline|line-through|overline/
 
-export function importText(importer: SvgImporter, element: SvgElement, context: SvgWalkContext, style: SvgComputedStyle): DrawNode[] {
+export function importText(importer: SvgWalk, element: SvgElement, context: SvgWalkContext, style: SvgComputedStyle): DrawNode[] {
   const reading: Reading = { runs: [], isSpread: false, isHidden: isHidden(style), hidesPart: false }
   readRuns(importer, element, style, reading)
   const { isMixed, isShifted, lines } = linesOf(reading.runs)
@@ -192,7 +192,7 @@ const ALIGNS = { middle: 'center', end: 'right' } as const
 const LETTER = 0.62
 const round = (value: number, digits: number): number => Math.round(value * 10 ** digits) / 10 ** digits
 
-function textNode(importer: SvgImporter, element: SvgElement, lines: readonly Line[], context: SvgWalkContext): DrawNode | undefined {
+function textNode(importer: SvgWalk, element: SvgElement, lines: readonly Line[], context: SvgWalkContext): DrawNode | undefined {
   const [{ style, x, y }, second] = lines as [Line, ...Line[]]
   const size = style.fontSize
   if (!isInRange(x, y, size)) return undefined

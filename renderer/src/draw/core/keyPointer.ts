@@ -4,8 +4,16 @@ import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { DrawKeyEvent } from '../keys/keyCombo.ts'
 import { type DrawPointerEvent, type DrawTool, drawToolById } from '../tools/registry.ts'
+import type { DrawEditor } from './editor.ts'
 import type { DrawStudioState } from './state.ts'
-import type { DrawStudioController } from './studio.ts'
+
+/** What the mouse is for the studio, the keys can be too. */
+interface PointedEditor extends DrawEditor {
+  pointerDown(event: DrawPointerEvent): void
+  pointerMove(event: DrawPointerEvent): void
+  pointerUp(event: DrawPointerEvent): void
+  doubleClick(event?: DrawPointerEvent): void
+}
 
 const STEP_PIXELS = 5
 /** In `toolState`. */
@@ -39,13 +47,13 @@ export const showsKeyPointer = ({ keyPointer, tool }: { keyPointer: boolean; too
 const middleOf = ({ x, y, w, h }: DrawBox): DrawPoint => ({ x: Math.round(x + w / 2), y: Math.round(y + h / 2) })
 const isWithin = ({ x, y }: DrawPoint, box: DrawBox) => x >= box.x && y >= box.y && x <= box.x + box.w && y <= box.y + box.h
 
-function eventAt(studio: DrawStudioController, p: DrawPoint, detail = 1): DrawPointerEvent {
+function eventAt(studio: PointedEditor, p: DrawPoint, detail = 1): DrawPointerEvent {
   const { zoom } = studio.get()
   const held = { altKey: false, ctrlKey: false, metaKey: false, shiftKey: false }
   return { p, clientX: p.x * zoom, clientY: p.y * zoom, button: 0, pressure: 0, detail, ...held }
 }
 
-function show(studio: DrawStudioController): void {
+function show(studio: PointedEditor): void {
   const { cursorPt, doc } = studio.get()
   const seen = studio.viewport.visibleRect()
   const board = activeArtboard(doc)
@@ -55,7 +63,7 @@ function show(studio: DrawStudioController): void {
 }
 
 /** What the keys do now, unless the tool has said something itself. */
-function tellNext(studio: DrawStudioController, before: string | null): void {
+function tellNext(studio: PointedEditor, before: string | null): void {
   const state = studio.get()
   const { curvature, gesture, pen, status, tool } = state
   if (status !== before && status !== null) return
@@ -69,16 +77,15 @@ export function freehandStart({ gesture, keyPointer, toolState }: DrawStudioStat
   const isFreehand = gesture && (drawToolById(gesture.toolId)?.paint || (isObject(gesture.data) && 'trail' in gesture.data))
   return keyPointer && isFreehand ? (toolState[LINE] as DrawPoint | undefined) : undefined
 }
-const keepStart = (studio: DrawStudioController, p: DrawPoint) =>
-  studio.set(({ toolState }) => ({ toolState: { ...toolState, [LINE]: p } }))
-function drawLine(studio: DrawStudioController, from: DrawPoint, to: DrawPoint): void {
+const keepStart = (studio: PointedEditor, p: DrawPoint) => studio.set(({ toolState }) => ({ toolState: { ...toolState, [LINE]: p } }))
+function drawLine(studio: PointedEditor, from: DrawPoint, to: DrawPoint): void {
   const count = Math.ceil((Math.hypot(to.x - from.x, to.y - from.y) * studio.get().zoom) / STEP_PIXELS)
   for (let at = 1; at <= count; at++)
     studio.pointerMove(eventAt(studio, { x: from.x + ((to.x - from.x) * at) / count, y: from.y + ((to.y - from.y) * at) / count }))
   keepStart(studio, to)
 }
 
-function press(studio: DrawStudioController, p: DrawPoint): void {
+function press(studio: PointedEditor, p: DrawPoint): void {
   const state = studio.get()
   const { gesture, pen, status } = state
   const isAt = (point: DrawPoint | undefined) => point?.x === p.x && point.y === p.y
@@ -94,7 +101,7 @@ function press(studio: DrawStudioController, p: DrawPoint): void {
   tellNext(studio, status)
 }
 
-function move(studio: DrawStudioController, from: DrawPoint, [dx, dy]: readonly [number, number], event: DrawKeyEvent): void {
+function move(studio: PointedEditor, from: DrawPoint, [dx, dy]: readonly [number, number], event: DrawKeyEvent): void {
   const { zoom } = studio.get()
   const isFine = event.ctrlKey || event.metaKey
   const step = isFine ? 1 : Math.max(1, Math.round(STEP_PIXELS / zoom)) * (event.shiftKey ? FAR : 1)
@@ -107,14 +114,14 @@ function move(studio: DrawStudioController, from: DrawPoint, [dx, dy]: readonly 
 }
 
 /** The mouse is used again. */
-export function leaveKeyPointer(studio: DrawStudioController): void {
+export function leaveKeyPointer(studio: PointedEditor): void {
   const { keyPointer, status, tool } = studio.get()
   const inHand = drawToolById(tool)
   if (keyPointer || (status !== null && inHand && status === keyHint(inHand))) studio.set({ keyPointer: false, status: null })
 }
 
 /** Whether the key was meant for the pointer. */
-export function keyPointerTakes(studio: DrawStudioController, event: DrawKeyEvent): boolean {
+export function keyPointerTakes(studio: PointedEditor, event: DrawKeyEvent): boolean {
   const state = studio.get()
   if (event.altKey || state.readOnly || !isMovedByKeys(drawToolById(state.tool))) return false
   const { cursorPt, curvature, keyPointer, pen } = state

@@ -2,7 +2,8 @@
 
 import { bytesToBase64 } from '../../../../shared/draw/doc/base64.ts'
 import { drawId } from '../../../../shared/draw/doc/ids.ts'
-import { imageDimensions, type PictureSize, type PictureType, sniffImageType } from '../../../../shared/draw/doc/pictureFiles.ts'
+import { imageDimensions, type PictureType, sniffImageType } from '../../../../shared/draw/doc/pictureFiles.ts'
+import type { PictureSize } from '../../../../shared/draw/doc/pictureSize.ts'
 import type { DrawImage, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { drawsTooMuch } from '../../../../shared/draw/import/growth.ts'
 import { scaleDrawNode } from '../../../../shared/draw/ops/transform.ts'
