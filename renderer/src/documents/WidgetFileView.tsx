@@ -133,7 +133,7 @@ export function WidgetFileView({ fileId }: { fileId: string }) {
         <IconButton icon="download" label={type ? `Export as ${type.ext}` : 'Export as a file'} onClick={exportFile} />
         <IconButton icon="delete" label={trashTip} onClick={() => void confirmTrashWidgetFile(fileId)} />
       </header>
-      <div ref={place} className={styles.body}>
+      <div ref={place} className={styles.body} data-widget-file={fileId}>
         <PresentationContext value={EMBEDDED}>
           <WidgetBody widget={widget} />
         </PresentationContext>

@@ -1,6 +1,6 @@
 // What an editor of elements gives to the window around it: its commands, what it prints, and what was typed when the window goes.
 import { useEffect, useMemo, useRef } from 'react'
-import type { EditorCommand } from '../editorKit/index.ts'
+import { type EditorCommand, takeKeysFromNowhere } from '../editorKit/index.ts'
 import { settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { type PrintRequest, providePrintRequest } from '../lib/documents/actions.ts'
 import { onFlush } from '../lib/link/flush.ts'
@@ -55,7 +55,7 @@ export function useElementEditor<State extends ElementState, Step>(options: Elem
       ),
     [commands, noun, icon, onDesk, documentId],
   )
-  useEffect(() => (onDesk ? undefined : takeKeysFromNowhere(session)), [session, onDesk])
+  useEffect(() => (onDesk ? undefined : takeKeysFromNowhere(() => session.stage.current)), [session, onDesk])
   useEffect(() => {
     if (!canPrint) return
     return providePrintRequest(documentId, () => {
@@ -75,17 +75,4 @@ export function useElementEditor<State extends ElementState, Step>(options: Elem
     }),
     [session, commands],
   )
-}
-
-/** Nothing has the focus once the file has its name: there the browser would take the name back, and the page would hear no key. */
-function takeKeysFromNowhere({ stage }: Pick<ElementSession<ElementState, unknown>, 'stage'>): () => void {
-  const onKey = (event: KeyboardEvent) => {
-    const isElsewhere = event.target !== document.body || document.querySelector('[aria-modal="true"], [role="menu"]')
-    if (isElsewhere || !stage.current || event.key === 'Tab' || event.key === 'Escape') return
-    event.stopImmediatePropagation()
-    stage.current.focus({ preventScroll: true })
-    if (!stage.current.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
-  }
-  addEventListener('keydown', onKey, true)
-  return () => removeEventListener('keydown', onKey, true)
 }

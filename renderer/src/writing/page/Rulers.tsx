@@ -15,6 +15,8 @@ interface RulersProps {
 
 type Side = keyof PageMargins
 const STEP = 6
+/** The room above the first page, which is there at every size. */
+const PAGE_TOP = 24
 const LEAST_TEXT = 96
 const OPPOSITE: Readonly<Record<Side, Side>> = { left: 'right', right: 'left', top: 'bottom', bottom: 'top' }
 const inches = (value: number) => String(Math.round(value * 100) / 100)
@@ -81,7 +83,7 @@ export function Rulers({ page, zoom, live, onLive, onChange }: RulersProps) {
         {handle('right', 'Right', { left: width - geometry.right })}
       </div>
       <div className={styles.beside} style={{ width, zoom }}>
-        <div ref={down} className={styles.down} style={{ height }}>
+        <div ref={down} className={styles.down} style={{ height, top: PAGE_TOP / zoom }}>
           <b style={{ top: 0, height: geometry.top }} />
           <b style={{ bottom: 0, height: geometry.bottom }} />
           {ticks(height, false)}

@@ -1,0 +1,15 @@
+// Keys that are pressed while nothing in the window has the focus.
+
+/** Nothing has the focus once the file has its name: there the browser would take the name back, and the page would hear no key. */
+export function takeKeysFromNowhere(stageOf: () => HTMLElement | null): () => void {
+  const onKey = (event: KeyboardEvent) => {
+    const isElsewhere = event.target !== document.body || document.querySelector('[aria-modal="true"], [role="menu"]')
+    const stage = stageOf()
+    if (isElsewhere || !stage || event.key === 'Tab' || event.key === 'Escape') return
+    event.stopImmediatePropagation()
+    stage.focus({ preventScroll: true })
+    if (!stage.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
+  }
+  addEventListener('keydown', onKey, true)
+  return () => removeEventListener('keydown', onKey, true)
+}
