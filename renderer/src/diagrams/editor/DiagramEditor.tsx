@@ -13,6 +13,7 @@ import {
   recallHistory,
   resolveDroppedEmbed,
   SharedSteps,
+  takeKeysFromNowhere,
   useLiveBody,
 } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
@@ -103,6 +104,7 @@ export function DiagramEditor(props: DocumentEditorProps) {
   const takeStored = (body: unknown) => session.takeStored(keepSame(session.state.body, normalizeBody(body)))
   useNewerBodies(documentId, live ? null : ({ body }) => takeStored(body))
   useClipboard(session)
+  useEffect(() => (onDesk ? undefined : takeKeysFromNowhere(() => session.camera.element)), [session, onDesk])
   useEditorSnippets({
     of: session,
     title: props.title,
