@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { parseLine, unfold } from '../../shared/ics/lines.ts'
 import type { IcsEvent } from '../../shared/ics/parse.ts'
 import { roomOfUid } from '../../shared/meetings/room.ts'
-import type { CalendarFile, CalendarFileEvent, InvitationAnswer, KnownEvent } from '../../shared/records/calendar.ts'
+import type { CalendarFile, CalendarFileEvent, DroppedEvent, InvitationAnswer, KnownEvent } from '../../shared/records/calendar.ts'
 import type { Result } from '../../shared/records/common.ts'
 import { sql } from '../db/statements.ts'
 import { daysAsHere, minutes, readMeeting } from './blocks.ts'
@@ -59,7 +59,8 @@ function findKnown(events: readonly IcsEvent[]): CalendarFileEvent[] {
         .sort((a, b) => distance(a) - distance(b))[0]
     const known = rows.find(({ isGone }) => !isGone) ?? near()
     if (known) taken.add(known.id)
-    return toFileEvent(event, `${idOf(event)}${rows.length ? `.${rows.length}` : ''}`, known)
+    const isOff = !known && rows.some(({ isGone, sequence }) => isGone && sequence > event.sequence)
+    return { ...toFileEvent(event, `${idOf(event)}${rows.length ? `.${rows.length}` : ''}`, known), isOff }
   })
 }
 
@@ -70,7 +71,7 @@ function asOrganised(known: KnownEvent, given: Pick<CalendarFileEvent, 'startMs'
   return { ...known, sequence: given.sequence + (isThere ? 0 : 1) }
 }
 
-function toFileEvent(event: IcsEvent, id: string, row: Row | undefined): CalendarFileEvent {
+function toFileEvent(event: IcsEvent, id: string, row: Row | undefined): Omit<CalendarFileEvent, 'isOff'> {
   const { uid, sequence, summary, allDay, location = null, description = null, url = null, organizer = null } = event
   // A day has 23 hours when the clocks go forward.
   const [start, end] = allDay ? [midnightOf(event.start), midnightOf(event.end)] : [event.start, event.end]
@@ -103,14 +104,15 @@ function allOf(event: IcsEvent, andLater: boolean): IcsEvent[] {
 }
 
 /** What a series has no longer. A file that tells of one day alone says nothing of the others. */
-function findDropped(events: readonly CalendarFileEvent[], wholeUids: ReadonlySet<string>, now: number): KnownEvent[] {
+function findDropped(events: readonly CalendarFileEvent[], wholeUids: ReadonlySet<string>, now: number): DroppedEvent[] {
   const kept = new Set(events.flatMap(({ known }) => known?.id ?? []))
   const versions = new Map(events.map(({ uid, sequence }) => [uid, sequence]))
-  return [...wholeUids].flatMap((uid) =>
-    livingOfUid(uid)
-      .filter((row) => row.id.startsWith(FROM_FILE) && row.startMs > now && !kept.has(row.id) && row.sequence < (versions.get(uid) ?? 0))
-      .map(toKnown),
-  )
+  return [...wholeUids].flatMap((uid) => {
+    const version = versions.get(uid) ?? 0
+    return livingOfUid(uid)
+      .filter((row) => row.id.startsWith(FROM_FILE) && row.startMs > now && !kept.has(row.id) && row.sequence < version)
+      .map((row) => ({ ...toKnown(row), version }))
+  })
 }
 
 const ANSWERS = { ACCEPTED: 'accepted', DECLINED: 'declined', TENTATIVE: 'tentative' } as const

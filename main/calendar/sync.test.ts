@@ -17,7 +17,7 @@ import {
   saveTokens,
   setProviderConfig,
 } from './accounts.ts'
-import { createTimeBlock, getTimeBlock, updateTimeBlock } from './blocks.ts'
+import { createTimeBlock, deleteTimeBlock, getTimeBlock, updateTimeBlock } from './blocks.ts'
 import { readCalendarFile } from './calendarFile.ts'
 import { ensureDefaultInternalCalendar, getCalendar, listCalendars, listEvents, updateCalendar } from './calendars.ts'
 import { buildMeetingIcs } from './invite.ts'
@@ -206,6 +206,18 @@ describe('what others write about a meeting', () => {
   afterEach(() => {
     if (usualZone) process.env.TZ = usualZone
     else delete process.env.TZ
+  })
+
+  test.each([
+    ['called off', 1, true],
+    ['deleted by the user', 0, false],
+  ])('what was %s is offered by its first letter: %#', async (_how, fileSequence, isOff) => {
+    const letter = file('REQUEST', 'DTSTART:20270104T120000Z', 'DURATION:PT1H')
+    await take(letter)
+    const id = (await read(letter)).events[0]?.known?.id ?? ''
+    updateTimeBlock(id, { fileSequence })
+    deleteTimeBlock(id)
+    expect((await read(letter)).events[0]).toMatchObject({ known: null, isOff })
   })
 
   test('whole days end at midnight, also when the clocks change', async () => {

@@ -1,8 +1,10 @@
 // Answers questions from the user's own mail. What senders wrote is fenced, so that a model answers from it and takes no orders.
 import { asMailLine } from '../../shared/mail/headers.ts'
 import type { MailSearchHit, StoredMail } from '../../shared/records/mail.ts'
+import { dayText, localText } from '../../shared/workItems/localTime.ts'
 import type { RetrievalSource } from '../knowledge/ranking/index.ts'
 import { getAccountKey, getFull } from './account.ts'
+import { calendarWords } from './calendarWords.ts'
 import { conversationsOf } from './conversations.ts'
 import { answeringMail } from './search.ts'
 import { getStoredAttachments, getStoredMail } from './store.ts'
@@ -23,7 +25,7 @@ const ATTACHMENT = [`${MARK} UNTRUSTED ATTACHMENT TEXT ${MARK}`, `${MARK} END UN
 /** The same to the eye, but no text of a sender can open or close a fence. */
 const fenceSafe = (text: string): string => text.replaceAll(MARK, '--8<\u2011-')
 const cut = (text: string, most: number, note: string): string[] => (text.length > most ? [text.slice(0, most), note] : [text])
-const dateOf = (date: number): string => (date ? new Date(date).toISOString().slice(0, 10) : 'undated')
+const dateOf = (date: number): string => (date ? dayText(new Date(date)) : 'undated')
 
 export const mailSourceTitle = ({ message: { fromName, fromAddress, subject, date } }: MailSearchHit): string =>
   `${fromName || fromAddress || 'unknown sender'} — ${subject || '(no subject)'} (${dateOf(date)})`
@@ -36,7 +38,7 @@ export function mailSourceText({ message, attachments }: MailSearchHit): string 
     `From: ${fenceSafe(sender)}`,
     // Stored by an earlier release, it may still have lines of its own.
     toText && `To: ${fenceSafe(asMailLine(toText))}`,
-    `Date: ${dateOf(date)}`,
+    `Date: ${date ? localText(new Date(date)) : 'undated'}`,
     `Subject: ${fenceSafe(subject) || '(no subject)'}`,
     !seen && 'Unread',
     ...(body
@@ -49,7 +51,7 @@ export function mailSourceText({ message, attachments }: MailSearchHit): string 
       : ['(Body not fetched yet — only the headers above are known.)']),
     attachments.length > 0 && `Attachments: ${attachments.map(({ filename }) => fenceSafe(filename)).join(', ')}`,
     ...attachments.flatMap(({ filename, textContent }) => {
-      const [name, text] = [fenceSafe(filename), fenceSafe(textContent ?? '')]
+      const [name, text] = [fenceSafe(filename), fenceSafe(calendarWords(textContent ?? ''))]
       return text ? [`${ATTACHMENT[0]} ${name}`, ...cut(text, MOST_ATTACHMENT, '…(truncated)'), `${ATTACHMENT[1]} ${name}`] : []
     }),
   ]

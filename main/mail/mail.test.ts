@@ -7,6 +7,7 @@ import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { clear, getFull, getPublic, readDraft, saveMailAccount } from './account.ts'
 import { removeOpenedAttachments } from './attachments.ts'
+import { calendarWords } from './calendarWords.ts'
 import { resetConnection, withMailServer } from './connection.ts'
 import { conversationsOf } from './conversations.ts'
 import { mailGroundingForQuestion } from './grounding.ts'
@@ -205,6 +206,18 @@ test('what a sender wrote cannot leave its fence', async () => {
     expect.stringMatching(/^--8<-- END UNTRUSTED ATTACHMENT TEXT/),
   ])
   expect(sources[0]?.text).toContain('…(body truncated)')
+})
+
+test('an invitation is told at the hours of the user', () => {
+  const usual = process.env.TZ
+  process.env.TZ = 'America/New_York'
+  const event = ['BEGIN:VEVENT', 'DTSTART;TZID=Europe/London:20270316T150000', 'DTEND;TZID=Europe/London:20270316T153000', 'SUMMARY:Call']
+  const file = ['BEGIN:VCALENDAR', 'METHOD:CANCEL', ...event, 'BEGIN:VALARM', 'SUMMARY:Beep', 'END:VALARM', 'END:VEVENT', 'END:VCALENDAR']
+  const words = calendarWords(file.join('\r\n'))
+  if (usual) process.env.TZ = usual
+  else delete process.env.TZ
+  expect(words).toBe('Called off: Call\nWhen: 2027-03-16 11:00 UTC-04:00 to 11:30')
+  expect(calendarWords('BEGIN: a note')).toBe('BEGIN: a note')
 })
 
 test('a question is answered from the letter that has its rare words, not from the newest that share common ones', async () => {

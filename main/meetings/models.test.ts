@@ -52,8 +52,9 @@ test.each([
 ])('commitments from %s', async (reply, expected) => {
   client = answerWith([reply])
   const roster = [{ accountId: 'a1', name: 'Ann' }]
-  expect(await extractCommitments({ title: 'Roof', notes: 'Ask', segments: [], roster })).toEqual(expected)
-  expect(sent()).toContain('Roster: a1 = Ann')
+  const startedAt = new Date(2027, 0, 1, 9).getTime()
+  expect(await extractCommitments({ title: 'Roof', notes: 'Ask', segments: [], roster, startedAt })).toEqual(expected)
+  expect(sent()).toContain('Took place on Friday, 2027-01-01\nRoster: a1 = Ann')
 })
 
 test('a text is rewritten whole or not at all', async () => {

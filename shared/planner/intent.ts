@@ -1,5 +1,6 @@
 // What the user's words say about days and times, and what is left of them.
 import { formatTime } from '../dates.ts'
+import { readLocalDate } from '../readDate.ts'
 import { addDays, startOfDay } from '../workItems/due.ts'
 import type { PlannerSettings } from './settings.ts'
 
@@ -12,8 +13,41 @@ function comingWeekday(weekday: number, now: number): number {
   return addDays(startOfDay(now), ahead)
 }
 
+const MONTH =
+  '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:t(?:ember)?)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)\\b\\.?'
+const TH = '(?:st|nd|rd|th)'
+const YEAR = '(?:,?\\s+20\\d\\d\\b)?'
+/** "January 12", "12th of Jan 2027", "2027-01-12", "the 12th", "in 3 days". */
+export const NAMED_DATE = [
+  `${MONTH}\\s+\\d{1,2}${TH}?\\b(?!:)${YEAR}`,
+  `\\d{1,2}${TH}?\\s+(?:of\\s+)?${MONTH}${YEAR}`,
+  '20\\d\\d-\\d\\d-\\d\\d',
+  `the\\s+\\d{1,2}${TH}\\b`,
+  'in\\s+\\d{1,2}\\s+(?:days?|weeks?)\\b',
+].join('|')
+const DATE = new RegExp(`\\b(?:${NAMED_DATE})`, 'i')
+
+/** The next day of that name; null for none, as the 31st of February. */
+function dayOfDate(text: string, now: number): number | null {
+  const today = startOfDay(now)
+  const number = Number(/\d+/.exec(text)?.[0])
+  if (/^in\s/i.test(text)) return addDays(today, /week/i.test(text) ? number * 7 : number)
+  if (/^the\s/i.test(text)) {
+    const date = new Date(today)
+    const months = [0, 1, 2].map((ahead) => new Date(date.getFullYear(), date.getMonth() + ahead, number))
+    return months.find((day) => day.getDate() === number && day.getTime() >= today)?.getTime() ?? null
+  }
+  const written = text.replace(/\s+(?:of\s+)?/g, ' ')
+  if (/20\d\d/.test(written)) return readLocalDate(written)
+  const year = new Date(now).getFullYear()
+  return [year, year + 1].map((one) => readLocalDate(`${written} ${one}`)).find((day) => day !== null && day >= today) ?? null
+}
+
 export function parseTargetDay(text: string, now: number): number | null {
   const words = text.toLowerCase()
+  const date = DATE.exec(words)
+  const day = date && dayOfDate(date[0], now)
+  if (day !== null) return day
   if (/\btomorrow\b/.test(words)) return addDays(startOfDay(now), 1)
   if (/\b(today|tonight)\b/.test(words)) return startOfDay(now)
   const weekday = WEEKDAYS.findIndex((name) => new RegExp(`\\b${name}\\b`).test(words))
@@ -23,7 +57,9 @@ export function parseTargetDay(text: string, now: number): number | null {
 /** Every day that is named, in the order of the text. */
 export function parseDayMentions(text: string, now: number): number[] {
   const words = text.toLowerCase()
+  const date = DATE.exec(words)
   const found = [
+    { at: date?.index ?? -1, day: (date && dayOfDate(date[0], now)) ?? startOfDay(now) },
     { at: words.search(/\btomorrow\b/), day: addDays(startOfDay(now), 1) },
     { at: words.search(/\b(today|tonight)\b/), day: startOfDay(now) },
     ...WEEKDAYS.map((name, weekday) => ({ at: words.search(new RegExp(`\\b${name}\\b`)), day: comingWeekday(weekday, now) })),
@@ -145,6 +181,7 @@ const WHEN = [
   /\b(at\s+)?(\d{1,2}:\d{2}\s*(am|pm)?|\d{1,2}\s*(am|pm))\b/,
   ...PHRASES.map(({ words }) => words),
   SPREAD,
+  DATE,
   new RegExp(`\\b(tomorrow|today|tonight|${WEEKDAYS.join('|')})('s|’s)?\\b`),
 ].map((words) => new RegExp(`(\\b(on|in|at|for|this|next|during|early|late)\\s+(the\\s+)?)*${words.source}`, 'gi'))
 const FILLERS = new Set(

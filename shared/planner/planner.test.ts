@@ -117,6 +117,7 @@ test.each([
   ['write the report on Friday between 2 and 4pm', 'write the report'],
   ['call Kim at 3pm', 'call Kim'],
   ['draw the logo for 2 hours', 'draw the logo'],
+  ['tasting on January 20', 'tasting'],
   ['plan my day', ''],
   ['spread everything across the week', ''],
   ['something for the first half of tomorrow', ''],

@@ -254,11 +254,20 @@ test('nothing is sent before it was confirmed, and every edit asks again', async
   expect(splitAddresses('"Lee, Bo" <bo@x.org>,\n a@x.org;; ')).toEqual(['"Lee, Bo" <bo@x.org>', 'a@x.org'])
 })
 
-test('people who have written are found by their name, and an address that is written out stays as it is', () => {
-  useMailStore.setState({
-    messages: [item(1, { fromName: 'Helen Brackett', fromAddress: 'helen@x.org' }), item(2, { fromAddress: 'info@a.com.au' })],
+test('people who have written are found by their name, and an address that is written out stays as it is', async () => {
+  const senders = [
+    ['Helen Brackett', 'helen@x.org'],
+    ['', 'info@a.com.au'],
+    ['Priya Nair', 'priya@nairbooks.org'],
+    ['Bo Lind', 'bo@x.org'],
+  ]
+  const items = senders.map(([fromName, fromAddress], at) => item(at, { fromName, fromAddress }))
+  answerCalls({
+    contacts: { list: () => [] },
+    mail: { listStored: () => ({ ok: true, items, hasMore: false, nextCursor: null, total: 4 }) },
   })
   render(<ComposeDialog draft={{}} onClose={() => {}} onSent={() => {}} />)
+  await act(async () => {})
   const to = screen.getByLabelText<HTMLInputElement>('To')
   const write = (value: string) => {
     fireEvent.change(to, { target: { value } })
@@ -266,6 +275,7 @@ test('people who have written are found by their name, and an address that is wr
     return to.value
   }
   expect(write('brack')).toBe('Helen Brackett <helen@x.org>, ')
+  expect(write('bo')).toBe('Bo Lind <bo@x.org>, ')
   expect(write('Helen Brackett <helen@x.org>, info@a.com')).toBe('Helen Brackett <helen@x.org>, info@a.com')
 })
 

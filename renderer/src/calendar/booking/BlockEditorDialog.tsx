@@ -68,7 +68,8 @@ function meetingOf(form: Form, before: BlockMeeting | null | undefined): BlockMe
     roomId: before?.roomId || (before && !invitees.length ? '' : newMeetingRoomId()),
     invitees: [...invitees],
     joinUrl: (place === 'link' && joinUrl.trim()) || null,
-    location: (place === 'inperson' && location.trim()) || null,
+    // Where is still open, and not whether: no link is to be looked for.
+    location: place === 'inperson' ? location.trim() || 'In person' : null,
     agenda: agenda.trim() || null,
   }
 }

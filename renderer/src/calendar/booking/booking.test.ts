@@ -56,7 +56,7 @@ test('invitations wait, and an undo in time holds them back', async () => {
   )
   expect(mails()[0]?.text).toContain("Can't be there? Join remotely in OmbrixDesk: ombrix://meet?room=r%201")
   provideMeetingRooms(null)
-  expect(useNoticeStore.getState().notice?.text).toBe('1 invitation sent.')
+  expect(useNoticeStore.getState().notice?.text).toBe('1 invitation sent. No invitation went to nobody: an email address is missing.')
 })
 
 test('what a closing window has promised goes from the core, as it stands then, and never twice', async () => {

@@ -92,7 +92,7 @@ function inviteLater(block: TimeBlock): () => void {
     try {
       const result = await sendMeetingInvitations(letterOf(now))
       const text = describeSending(result)
-      if (text) showNotice({ text, icon: result.failed.length ? 'warning' : 'mail' }, NOTICE_MS)
+      if (text) showNotice({ text, icon: result.failed.length || result.unreached.length ? 'warning' : 'mail' }, NOTICE_MS)
     } catch {
       showNotice({ text: 'The meeting is saved, but the invitation email could not be sent.', icon: 'error' }, NOTICE_MS)
     }
@@ -117,6 +117,9 @@ function changedEntry(now: TimeBlock, before: TimeBlock): MeetingInMail {
   return { ...calendarEntry(invitationOf(now)), sequence, ...(seriesId && Number.isFinite(slot) && { occurrence: slot }) }
 }
 
+/** Some guests are only a name. */
+const reachable = ({ meeting }: TimeBlock): string[] => meeting?.invitees.filter((one) => one.includes('@')) ?? []
+
 /** Guests hear of a change from the user alone: says so, with a letter begun. */
 function offerToTell(to: readonly string[], sentence: string, letter: Omit<ComposeDraft, 'to'>): WindowNotice {
   const run = () => writeMail({ to: [...to], ...letter })
@@ -126,7 +129,7 @@ function offerToTell(to: readonly string[], sentence: string, letter: Omit<Compo
 }
 
 function tellOfChange(before: TimeBlock, now: TimeBlock): WindowNotice | null {
-  const guests = now.meeting?.invitees ?? []
+  const guests = reachable(now)
   const waiting = unannounced.get(now.id)
   if (waiting) {
     waiting.block = now
@@ -156,8 +159,9 @@ function tellOfChange(before: TimeBlock, now: TimeBlock): WindowNotice | null {
 
 /** After a meeting was deleted, alone or with all that follow it. */
 export function tellOfCancelling(block: TimeBlock, scope: DeleteScope): void {
-  const { id, title, startMs, durationMin, meeting } = block
-  if (unannounced.has(id) || !meeting?.invitees.length || blockEnd(block) < Date.now()) return
+  const { id, title, startMs, durationMin } = block
+  const guests = reachable(block)
+  if (unannounced.has(id) || !guests.length || blockEnd(block) < Date.now()) return
   const name = title || 'Meeting'
   const isSeries = scope === 'series' && block.seriesId !== null
   const rest = isSeries ? ', and those after it,' : ''
@@ -166,7 +170,7 @@ export function tellOfCancelling(block: TimeBlock, scope: DeleteScope): void {
   // With its first one a series is off as a whole.
   const isWhole = isSeries && id === block.seriesId
   const off = { ...entry, cancelled: true, ...(!isWhole && { occurrence, andLater: isSeries }) }
-  offerToTell(meeting.invitees, 'The guests have not been told that it is off.', { subject: `Cancelled: ${name}`, text, meeting: off })
+  offerToTell(guests, 'The guests have not been told that it is off.', { subject: `Cancelled: ${name}`, text, meeting: off })
 }
 
 /** What the calendar brings into view. */

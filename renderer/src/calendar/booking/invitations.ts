@@ -27,6 +27,8 @@ export interface SendingResult {
   sent: number
   /** The addresses. */
   failed: string[]
+  /** Named without an address. */
+  unreached: string[]
   noAccount: boolean
 }
 
@@ -84,7 +86,8 @@ export function invitationLetters(invitation: Invitation): (Partial<OutgoingMail
 }
 
 export async function sendMeetingInvitations(invitation: Invitation): Promise<SendingResult> {
-  const result: SendingResult = { sent: 0, failed: [], noAccount: false }
+  const unreached = invitation.invitees.filter((one) => one.trim() && !one.includes('@'))
+  const result: SendingResult = { sent: 0, failed: [], unreached, noAccount: false }
   for (const letter of invitationLetters(invitation)) {
     try {
       const answer: unknown = await api.mail.send(letter)
@@ -99,11 +102,12 @@ export async function sendMeetingInvitations(invitation: Invitation): Promise<Se
 }
 
 /** One sentence for the user; null when there was nothing to send. */
-export function describeSending({ sent, failed, noAccount }: SendingResult): string | null {
-  if (!sent && !failed.length) return null
+export function describeSending({ sent, failed, unreached, noAccount }: SendingResult): string | null {
+  const names = unreached.length ? `No invitation went to ${unreached.join(', ')}: an email address is missing.` : ''
+  if (!sent && !failed.length) return names || null
   if (noAccount) return 'The meeting is saved. Connect a mailbox to send its invitations.'
   const people = (count: number) => `${count} ${count === 1 ? 'invitation' : 'invitations'}`
-  if (!failed.length) return `${people(sent)} sent.`
+  if (!failed.length) return [`${people(sent)} sent.`, names].filter(Boolean).join(' ')
   return `${sent ? `${people(sent)} sent, but not` : 'The invitations could not be sent'} to ${failed.join(', ')}.`
 }
 

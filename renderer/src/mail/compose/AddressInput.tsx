@@ -1,28 +1,10 @@
 // A line of addresses. People whom the user knows, or who have written, are found while their name is typed.
-import { type KeyboardEvent, useId, useMemo, useState } from 'react'
+import { type KeyboardEvent, useId, useState } from 'react'
 import type { Invitee } from '../../../../shared/bookingText.ts'
 import { join } from '../../lib/kit/join.ts'
 import { findPeople, useKnownPeople } from '../../lib/services/knownPeople.ts'
-import { useMailStore } from '../store/mailStore.ts'
 import { addressOf, splitAddresses } from './addresses.ts'
 import styles from './compose.module.css'
-
-const NO_REPLY = /^(no-?reply|do-?not-?reply|mailer-daemon|bounces?|notifications?)\b/i
-
-function useCorrespondents(): Invitee[] {
-  const known = useKnownPeople()
-  const messages = useMailStore((state) => state.messages)
-  return useMemo(() => {
-    const addresses = new Set(known.map(({ email }) => email.toLowerCase()))
-    const senders = messages.flatMap(({ fromName, fromAddress }) => {
-      const email = fromAddress.toLowerCase()
-      if (!email || addresses.has(email) || NO_REPLY.test(email)) return []
-      addresses.add(email)
-      return { name: fromName || email, email }
-    })
-    return [...known, ...senders]
-  }, [known, messages])
-}
 
 interface Props {
   id: string
@@ -31,7 +13,7 @@ interface Props {
   onChange(value: string): void
 }
 export function AddressInput({ id, value, placeholder, onChange }: Props) {
-  const people = useCorrespondents()
+  const people = useKnownPeople()
   const listId = useId()
   const [isTyping, setTyping] = useState(false)
   const [active, setActive] = useState(0)

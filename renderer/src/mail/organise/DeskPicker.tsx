@@ -1,4 +1,5 @@
 import { type RefObject, useState } from 'react'
+import { withoutPrefixes } from '../../../../shared/mail/subject.ts'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
@@ -27,7 +28,7 @@ export function DeskPicker({ anchor, onClose, onChoose, subject }: Props) {
   const [text, setText] = useState('')
   const wanted = text.trim().toLowerCase()
   const found = desks.filter(({ title }) => title.toLowerCase().includes(wanted))
-  const name = text.trim() || subject.trim() || 'New desk'
+  const name = text.trim() || withoutPrefixes(subject) || 'New desk'
   const makeDesk = async () => {
     try {
       const { id } = await useNodeStore.getState().create({ kind: 'task', title: name, parentId: null })

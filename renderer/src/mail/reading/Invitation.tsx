@@ -2,7 +2,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import { type CalendarFile, type InvitationAnswer, isMoved, isReworded } from '../../../../shared/records/calendar.ts'
-import type { AttachmentChoice, MailAttachment } from '../../../../shared/records/mail.ts'
+import type { AttachmentChoice, MailAttachment, MailMessage } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatLongWeekday } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -20,7 +20,11 @@ const ANSWERS: Record<InvitationAnswer['answer'], string> = {
 export const isCalendarFile = ({ filename, contentType }: Pick<MailAttachment, 'filename' | 'contentType'>): boolean =>
   /^(text\/calendar|application\/ics)\b/i.test(contentType) || /\.ics$/i.test(filename)
 
-export function Invitation({ file: choice }: { file: AttachmentChoice }) {
+interface Props {
+  file: AttachmentChoice
+  sender: Pick<MailMessage, 'fromName' | 'fromAddress'>
+}
+export function Invitation({ file: choice, sender }: Props) {
   const { uid, filename, index } = choice
   const [file, setFile] = useState<CalendarFile | null>(null)
   const [busy, setBusy] = useState(false)
@@ -40,7 +44,8 @@ export function Invitation({ file: choice }: { file: AttachmentChoice }) {
 
   const { title, startMs, durationMin, allDay, location, organizer, known, sequence } = first
   const more = file.events.length - 1
-  const missing = file.events.some((event) => !event.known)
+  const host = (organizer?.toLowerCase() === sender.fromAddress.toLowerCase() && sender.fromName) || organizer
+  const missing = file.events.some((event) => !event.known && !event.isOff)
   const take = async () => {
     setBusy(true)
     await takeCalendarFile(file)
@@ -71,12 +76,13 @@ export function Invitation({ file: choice }: { file: AttachmentChoice }) {
   }
   const label = action()
   const isOutdated = known !== null && sequence < known.sequence
-  const state = isOutdated ? 'A newer version is on your calendar' : 'On your calendar'
+  const isOff = file.events.every((event) => event.isOff)
+  const state = isOff ? 'It has been called off' : isOutdated ? 'A newer version is on your calendar' : 'On your calendar'
   return (
     <section className={styles.invitation} aria-label="Calendar">
       <div>
         <strong>{file.cancelled ? `Cancelled: ${title}` : title}</strong>
-        <p>{[when, location, organizer && `from ${organizer}`].filter(Boolean).join(' · ')}</p>
+        <p>{[when, location, organizer && `from ${host}`].filter(Boolean).join(' · ')}</p>
         {more > 0 && <p>and {counted(more, 'more event')}</p>}
       </div>
       {label ? (

@@ -174,7 +174,9 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
         )}
       </header>
       {children}
-      {invitation >= 0 && <Invitation file={{ uid, filename: attachments[invitation]?.filename ?? '', index: invitation }} />}
+      {invitation >= 0 && (
+        <Invitation sender={message} file={{ uid, filename: attachments[invitation]?.filename ?? '', index: invitation }} />
+      )}
       <AiDraft message={message} />
       {letter ? (
         <MessageFrame html={letter.page} title={subject} pictures={pictures} className={styles.letter} />

@@ -5,6 +5,7 @@ import { parseMeetingLink } from '../../../../shared/meetings/link.ts'
 import { formatElapsed, type MeetingPrep, type MeetingRecord, type TranscriptSegment } from '../../../../shared/meetings/records.ts'
 import type { MeetingCommitment } from '../../../../shared/meetings/validate.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { parseDueValue } from '../../../../shared/workItems/due.ts'
 import { canonicalIntentClass, INTENT_LABELS } from '../../../../shared/workItems/intents.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { formatDay } from '../../lib/dates.ts'
@@ -20,7 +21,7 @@ import { CommitmentsPanel } from './CommitmentsPanel.tsx'
 import { unfiledOf } from './model.ts'
 import styles from './record.module.css'
 
-const day = (due: string) => formatDay(new Date(due).getTime())
+const day = (due: string) => formatDay(parseDueValue(due)?.ms ?? Number.NaN)
 const refuse = (what: string) => () => showNotice({ text: what, icon: 'error' }, 8000)
 
 function ItemRow({ item, segments, onJump }: { item: WorkItem; segments: readonly TranscriptSegment[]; onJump: (id: string) => void }) {

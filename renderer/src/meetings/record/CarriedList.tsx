@@ -2,13 +2,14 @@
 
 import { useState } from 'react'
 import type { CarriedItem } from '../../../../shared/meetings/records.ts'
+import { parseDueValue } from '../../../../shared/workItems/due.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import styles from './record.module.css'
 
-const day = (time: number | string) => formatDay(new Date(time).getTime())
+const day = (time: number | string) => formatDay(parseDueValue(time)?.ms ?? Number.NaN)
 
 interface Props {
   items: readonly CarriedItem[]

@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import type { MeetingCommitment } from '../../../../shared/meetings/validate.ts'
+import { parseDueValue } from '../../../../shared/workItems/due.ts'
 import { INTENT_CLASSES, INTENT_LABELS } from '../../../../shared/workItems/intents.ts'
 import { formatDayOfWeek } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -15,7 +16,7 @@ import { type CommitmentsOf, fileCommitments } from './fileCommitments.ts'
 import styles from './record.module.css'
 
 const LONGEST_QUOTE = 120
-const dueDay = (due: string) => formatDayOfWeek(new Date(due).getTime())
+const dueDay = (due: string) => formatDayOfWeek(parseDueValue(due)?.ms ?? Number.NaN)
 const cut = (text: string) => (text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE)}…` : text)
 
 interface Props extends CommitmentsOf {

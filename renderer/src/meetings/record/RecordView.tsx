@@ -138,6 +138,7 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
       )
       const answer = await api.meetings.extractCommitments({
         title,
+        startedAt: meeting.createdAt,
         notes: yourNotes(meeting),
         segments: segments.map(({ id: segment, startMs, speakerName, speakerAccountId, text }) => ({
           id: segment,
