@@ -91,6 +91,7 @@ export const ACTION_KINDS = {
     creates: true,
     needsDesk: true,
     alone: 'ask',
+    keepsId: true,
   },
   'create-work-item': {
     prefix: 'wi',
@@ -204,6 +205,7 @@ export const ACTION_KINDS = {
     needsDesk: true,
     toFiles: true,
     alone: 'auto',
+    keepsId: true,
   },
   'set-cell': {
     prefix: 'cell',
@@ -270,6 +272,7 @@ export const ACTION_KINDS = {
     traceIcon: 'description',
     toFiles: true,
     alone: 'ask',
+    keepsId: true,
   },
   'toggle-todo-item': {
     prefix: 'todo',

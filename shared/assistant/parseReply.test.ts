@@ -40,6 +40,17 @@ test('a reply cut off in its third action gives its text and two actions', () =>
   expect(salvageEnvelope('{"reply":"","actions":[')).toBeNull()
 })
 
+test('what others refer to keeps its id, and no two have the same', () => {
+  const actions = [
+    { kind: 'create-document', id: 'd', docType: 'doc', title: 'Menu card' },
+    { kind: 'edit-document', documentId: '$d', label: 'Menu card', body: 'Soup' },
+    { kind: 'create-table', id: 'd', title: 'Guests', columns: ['Who'] },
+  ]
+  const ids = parseChatJson(JSON.stringify({ reply: '', actions }))?.proposals.map(({ id }) => id)
+  expect(ids?.[0]).toBe('d')
+  expect(new Set(ids).size).toBe(3)
+})
+
 test('Markdown in a page becomes lists, bold words and links', () => {
   const sections = [{ heading: 'Bring', body: 'A **warm** coat.\n\n- Clay\n- [Plan](https://a.b)' }]
   const parsed = parseChatJson(JSON.stringify({ reply: '', actions: [{ kind: 'create-page', title: 'Day', sections }] }))

@@ -50,7 +50,15 @@ export function parseChatJson(raw: string): ParsedChatReply | null {
 
   const actions = Array.isArray(envelope.actions) ? envelope.actions : []
   let made = 0
-  const proposals = actions.flatMap((action) => readProposal(action, (prefix) => makeProposalId(prefix, made++)) ?? [])
+  const taken = new Set<string>()
+  const proposals = actions.flatMap((action) => {
+    const proposal = readProposal(action, (prefix) => makeProposalId(prefix, made++))
+    if (!proposal) return []
+    // With one id for two, the second would seem to be done with the first.
+    const own = taken.has(proposal.id) ? { ...proposal, id: makeProposalId(ACTION_KINDS[proposal.kind].prefix, made++) } : proposal
+    taken.add(own.id)
+    return own
+  })
   const question = validateChatQuestion(envelope.question)
   const blocks = validateChatUiBlocks(envelope.blocks)
   return {

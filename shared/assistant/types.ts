@@ -47,7 +47,7 @@ export interface ChatAttachment {
 }
 /** What fills the user's screen; the core reads it. */
 export interface OpenContent {
-  kind: 'document' | 'mail'
+  kind: 'document' | 'mail' | 'plan'
   /** Of a message its uid. */
   id: string
 }

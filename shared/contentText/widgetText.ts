@@ -7,6 +7,7 @@ import type { ChartConfig, TableColumn } from '../records/table.ts'
 import { readInboundHook } from '../widgetContent/inboundHook.ts'
 import { fileIdFromContent } from '../widgetContent/names.ts'
 import { ownTaskItems } from '../widgetContent/taskList.ts'
+import { parseDueValue } from '../workItems/due.ts'
 import { capped, chartDataSummary, columnsOf, mindmapOutline, tableToMarkdownText, taskChecklist } from './lists.ts'
 import { contentToPlainText, dayOf, plural, squash } from './plainText.ts'
 import type { TextContact, TextMail, WidgetSource, WidgetTextResolvers } from './resolvers.ts'
@@ -255,7 +256,7 @@ const contacts: Read = (widget, json, resolvers) => {
   return lines(`${head}:`, ...capped(people, MAX_CONTACTS, line, (left) => `(+${left} more people)`))
 }
 /** A moment is told as the day it falls on here. */
-const dueDay = (due: string) => (due.length > 10 && dayOf(Date.parse(due))) || due.slice(0, 10)
+const dueDay = (due: string) => dayOf(parseDueValue(due)?.ms ?? Number.NaN) || due.slice(0, 10)
 const attention: Read = (widget, _, resolvers) => {
   const head = "This desk's attention view: what is overdue, due and waiting"
   const items = resolvers.workItems?.(widget) ?? null

@@ -31,6 +31,7 @@ import {
   withImagesOnLastUser,
   withPriorActions,
 } from '../prompt/index.ts'
+import { namedRowsBlock } from '../prompt/namedRows.ts'
 import { localOnlyActive } from '../runtime/index.ts'
 import { type FittedMaterial, fitOnDevice, type TurnMaterial } from './fitOnDevice.ts'
 import { foundAs, readOpenContent } from './openContent.ts'
@@ -176,6 +177,11 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
   const question = { text, taskId, conversationId, mentionedDesks, mentionedIds, web: gate.web }
   const finds = text && gate.workspace ? await retrieveFor(question) : noFinds()
 
+  const rows = await namedRowsBlock(taskId, text).catch((error: unknown) => {
+    console.error('[chat] the rows in question could not be looked up:', error)
+    return ''
+  })
+
   const msgs = toModelMessages(messages)
   const material: TurnMaterial = {
     desk,
@@ -187,14 +193,14 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
   }
   const notes = `${mailGapNote(finds.missingMail)}${webAvailabilityNote(gate.web, localOnlyActive())}`
   const window = localPromptWindowFor('chat', userTurns(messages))
-  const fixed = [prompt.instructions, rule, notes, prompt.extras, ...msgs.map(({ content }) => String(content))]
+  const fixed = [prompt.instructions, rule, notes, prompt.extras, rows, ...msgs.map(({ content }) => String(content))]
   const room = window ? window.chars - fixed.reduce((sum, part) => sum + promptSize(part), 16) : 0
   const fitted = window ? fitOnDevice(material, room, window.contextTokens) : sendWhole(material)
 
   const context = joinContext(prompt.extras, fitted.desk)
   const scope = scopeNote(mentionedDesks.length > 0, taskId !== null, finds.hasRelated)
   const retrieved = renderRetrieved(fitted.kept, fitted.dropped, finds.web, scope)
-  const perTurn = `${fitted.mentions.block}${retrieved}${emptySearchNote(finds)}${fitted.attachments.block}`
+  const perTurn = `${fitted.mentions.block}${rows}${retrieved}${emptySearchNote(finds)}${fitted.attachments.block}`
   return {
     // The clock changes every minute: the instructions must stay in the provider's cache without it.
     system: [cacheable(`${prompt.instructions}\n\n${rule}`), cacheable(`${notes}${context}`), ...(perTurn ? [plain(perTurn)] : [])],
@@ -205,6 +211,7 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
     groundingSupplied: [
       context,
       fitted.mentions.block,
+      rows,
       retrieved,
       fitted.attachments.block,
       ...attachments.filter(({ kind, isMarked }) => isMarked || kind === 'spreadsheet').map(({ text }) => totalsOf(text)),

@@ -42,7 +42,7 @@ const readAttachment = ({ kind, title, text, source, widgetId }: Record<string, 
 })
 function readOpen(value: unknown): OpenContent | null {
   const { kind, id } = isObject(value) ? value : {}
-  return (kind === 'document' || kind === 'mail') && typeof id === 'string' && id ? { kind, id } : null
+  return (kind === 'document' || kind === 'mail' || kind === 'plan') && typeof id === 'string' && id ? { kind, id } : null
 }
 export function readChatRequest(value: unknown): ChatRequest {
   const request = isObject(value) ? value : {}

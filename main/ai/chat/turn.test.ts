@@ -5,6 +5,7 @@ import type { StreamEvent } from '../../../bridge/streams.ts'
 import type { ChatRequest, ChatStreamPayloads } from '../../../shared/assistant/types.ts'
 import { startCalls } from '../../calls/calls.start.ts'
 import { createDocument } from '../../db/documents.ts'
+import { createNode, updateNode } from '../../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createKnowledge } from '../../knowledge/entries/index.ts'
 import { setPlatform } from '../../platform/contract.ts'
@@ -127,6 +128,16 @@ test('the document on the screen is read before everything else, also where it i
   const prompt = sent()
   expect(prompt).toContain('The user has opened \\"Firing\\" as the primary reference')
   expect(prompt).toMatch(/document: \\"Firing\\" \(documentId .+How we fire\..+Ash comes last\./)
+})
+
+test('with a plan on the screen its days and its order are known', async () => {
+  const { id } = createNode({ kind: 'folder', title: 'Wedding', isPlan: true })
+  const at = (day: number) => new Date(2027, 2, day).getTime()
+  const { id: tarts } = createNode({ kind: 'task', title: 'Bake tarts', parentId: id })
+  updateNode(tarts, { planStart: at(11), dueDate: at(13) - 1 })
+  provider.answer('{"reply":"On Thursday."}')
+  await ask('What happens when?', { open: { kind: 'plan', id } }).ended
+  expect(sent()).toContain('- Bake tarts: 2027-03-11 to 2027-03-12 (to do)')
 })
 
 test.each([

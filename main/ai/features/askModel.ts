@@ -4,6 +4,7 @@ import type { AiMessage, AiRequest, AiTurn } from '../../../shared/ai/messages.t
 import { extractJson } from '../../../shared/assistant/looseJson.ts'
 import { linksForPictures } from '../../../shared/assistant/pictures.ts'
 import { isObject } from '../../../shared/records/common.ts'
+import { dayText } from '../../../shared/workItems/localTime.ts'
 import { failureSentence } from '../chat/failures.ts'
 import { getClient, type RoutedAiClient, replyText, resolveModel, routeModel } from '../runtime/index.ts'
 
@@ -43,6 +44,12 @@ const TOO_LONG = 'This was more than the AI model can read at once, so nothing w
 export const refused = (error: string): Refused => ({ ok: false, error })
 export const messageOf = (fault: unknown): string => (fault instanceof Error && fault.message) || String(fault)
 
+/** "Next Friday" and "today's date" are in many requests, and no model knows the day. */
+function today(): string {
+  const now = new Date()
+  return `Today is ${now.toLocaleDateString('en-US', { weekday: 'long' })}, ${dayText(now)}.`
+}
+
 export async function askModel({
   purpose,
   system,
@@ -58,7 +65,7 @@ export async function askModel({
   if (!client) return { ...refused(NO_KEY), needsApiKey: true }
   const model = cloudModel ? routeModel(purpose, cloudModel) : resolveModel(purpose)
   const messages = typeof content === 'string' ? [{ role: 'user' as const, content }] : content
-  const body = { model, max_tokens: maxTokens, system, messages }
+  const body = { model, max_tokens: maxTokens, system: `${system}\n\n${today()}`, messages }
   let message: AiMessage
   try {
     message = streams ? await streamToFinalMessage(client, body) : await client.messages.create(body, { signal, isExtra })

@@ -146,6 +146,7 @@ test('an outline becomes slides in the theme it names', async () => {
   })
   expect(JSON.stringify(answer)).toMatch(/Open day.*Tea.*Slide 3/)
   expect(String(client?.bodies[0]?.system)).toContain('Produce 2 to 5 slides that')
+  expect(String(client?.bodies[0]?.system)).toMatch(/Today is \w+day, \d{4}-\d\d-\d\d\.$/)
   for (const reply of ['{"slides":[]}', 'No.']) {
     script(reply)
     expect(await generateSlides({ prompt: 'x' })).toMatchObject({ ok: false, error: expect.stringContaining('came back empty') })

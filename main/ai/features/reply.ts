@@ -1,6 +1,7 @@
 // Drafts answers to mail in the user's own voice. Nothing is sent from here.
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { MailToAnswer, ReplyDraft, TrailEntry } from '../../../shared/records/mail.ts'
+import { dayText } from '../../../shared/workItems/localTime.ts'
 import { extractModelJson } from '../review/index.ts'
 import { askModel, type Refused, refused } from './askModel.ts'
 
@@ -58,7 +59,7 @@ export async function buildToneProfile(samples: readonly string[]): Promise<{ ok
 
 export function buildReplyPrompt({ subject, from, body }: MailToAnswer, profileText: string, trail: readonly TrailEntry[] = []): string {
   const earlier = trail.slice(-TRAIL_LENGTH).map((entry) => {
-    const date = entry.date === undefined ? '' : ` (${new Date(entry.date).toISOString().slice(0, 10)})`
+    const date = entry.date === undefined ? '' : ` (${dayText(new Date(entry.date))})`
     return `From: ${entry.from}${date}\n${entry.body.slice(0, TRAIL_BODY)}`
   })
   return [

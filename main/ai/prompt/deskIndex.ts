@@ -1,5 +1,6 @@
 // A desk as the model reads it: its fields, a line for each widget, and what is wired to what.
 import type { AiPurpose } from '../../../shared/ai/features.ts'
+import { readableCellValue } from '../../../shared/cellValues.ts'
 import { widgetToText } from '../../../shared/contentText/widgetText.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
@@ -37,7 +38,8 @@ export interface DeskIndex extends CutCount {
 export const LIST_SHAPED_KINDS: ReadonlySet<string> = new Set(['inbox', 'contacts', 'attention', 'table', 'drive', 'gallery'])
 const CONTENT_LADDER = [400, 300, 200, 120, 60, 0]
 const MAX_LINKS = 20
-const SHOWN_ROWS = 8
+/** Of each table, with their ids. */
+export const SHOWN_ROWS = 8
 const ROW_LABEL = 24
 
 const widgetWord = (count: number) => (count === 1 ? 'work widget' : 'work widgets')
@@ -57,13 +59,13 @@ function tableDetails(tableId: string): string[] {
   const table = tableId ? getTable(tableId) : null
   if (!table) return []
   const { columns } = table.schema
-  const first = columns[0]?.id
+  const [first] = columns
   const rows = sql<[string, number], { id: string; cells: string }>(
     'SELECT id, cells_json AS cells FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL ORDER BY sort_order, created_at, rowid LIMIT ?',
   ).all(table.id, SHOWN_ROWS)
   const shown = rows.map(({ id, cells }) => {
     const values = parseJson(cells)
-    const value = first !== undefined && isObject(values) ? values[first] : ''
+    const value = first && isObject(values) ? readableCellValue(first, values[first.id]) : ''
     return `${id}="${cutText(asOneLine(value == null ? '' : String(value)), ROW_LABEL)}"`
   })
   return [
@@ -79,15 +81,28 @@ function fieldDetails(content: string): string[] {
   return [`    field type=${type} label="${typeof definition.label === 'string' ? asOneLine(definition.label) : ''}"`]
 }
 
+/** What such a widget holds is only an id. */
+function placeDetails(id: string): string[] {
+  const place = id ? getNode(id) : null
+  return place ? [`    leads to "${asOneLine(place.title) || 'Untitled'}"`] : []
+}
+function detailsOf({ kind, content }: Widget): string[] {
+  if (kind === 'table') return tableDetails(content)
+  if (kind === 'field') return fieldDetails(content)
+  if (kind === 'task-link') return placeDetails(content.trim())
+  const stored = kind === 'portal' ? parseJson(content) : null
+  return isObject(stored) && typeof stored.targetTaskId === 'string' ? placeDetails(stored.targetTaskId) : []
+}
+
 function readWidget(widget: Widget, resolvers: ReturnType<typeof mainWidgetResolvers>): ReadWidget {
-  const { id, kind, title, content, syncGroupId } = widget
+  const { id, kind, title, syncGroupId } = widget
   const isList = LIST_SHAPED_KINDS.has(kind)
   const file = fromWidgetFileRef(syncGroupId)
   const name = title ? ` "${asOneLine(title)}"` : ' '
   const head = `- id=${id} kind=${kind}${file ? ` file=${file}` : ''}${name}`
   try {
     const { text } = widgetToText(widget, resolvers)
-    const details = kind === 'table' ? tableDetails(content) : kind === 'field' ? fieldDetails(content) : []
+    const details = detailsOf(widget)
     return { id, head, text: isList ? asMaterial(text.replace(/[ \t]+/g, ' ').trim()) : asOneLine(text), isList, details }
   } catch (error) {
     // One unreadable widget must not hide the desk.

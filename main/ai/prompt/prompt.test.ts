@@ -3,7 +3,7 @@ import { ACTION_KINDS } from '../../../shared/assistant/kinds.ts'
 import { readProposal } from '../../../shared/assistant/parseReply.ts'
 import { createTimeBlock } from '../../calendar/blocks.ts'
 import { createNode, updateNode } from '../../db/nodes.ts'
-import { createRow, createTable } from '../../db/tables.ts'
+import { createRow, createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createLink } from '../../db/widgetLinks.ts'
 import { createWidget } from '../../db/widgets.ts'
@@ -12,6 +12,7 @@ import { ACTION_KINDS_CATALOG } from './actionCatalogue.ts'
 import { renderAttachmentsFit, renderMentions } from './attachments.ts'
 import { DESK_INDEX_DEFAULT_CAPS, fitTaskBlock, taskBlock, taskBlockFit } from './deskIndex.ts'
 import { clockBlock } from './facts.ts'
+import { namedRowsBlock } from './namedRows.ts'
 import { imageBlocks } from './pictures.ts'
 import { promptSize } from './promptSize.ts'
 import { buildSystemPrompt, withPriorActions } from './systemPrompt.ts'
@@ -48,6 +49,19 @@ test('a desk is described with what its widgets hold', () => {
   expect(text).toContain(`  ${first.id}(note) is context for ${second.id}(table)`)
   expect(text).not.toMatch(/^--- END/m)
   expect(taskBlockFit('none', DESK_INDEX_DEFAULT_CAPS)).toEqual({ text: '', total: 0, shortened: 0, omitted: 0 })
+})
+
+test('of a long table the row in question comes with its id, so that it can be changed', async () => {
+  const desk = createNode({ kind: 'task', title: 'Studio' }).id
+  const table = createTable({ title: 'To do', schema: { columns: [{ id: 'c1', type: 'text-short', label: 'What', config: {} }] } }).id
+  createWidget({ taskId: desk, kind: 'table', title: '', content: table, x: 0, y: 0 })
+  const rows = createRows(
+    table,
+    Array.from({ length: 30 }, (_, at) => ({ cells: { c1: at === 20 ? 'Order the tiles' : `Step ${at}` } })),
+  )
+  expect(await namedRowsBlock(desk, 'Tick off the tiles')).toContain(`tableId=${table} "To do" rowIds: ${rows[20]?.id}="Order the tiles"`)
+  // A word that most rows have names none.
+  expect(await namedRowsBlock(desk, 'What is the next step?')).toBe('')
 })
 
 test('a full desk is cut until this device can read it', () => {

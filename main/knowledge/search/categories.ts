@@ -1,10 +1,11 @@
 // Where the search over everything looks. Each place gives its own hits; one that fails leaves the others alone.
 import { formatDayOfWeek, formatTime } from '../../../shared/dates.ts'
 import type { SearchHit } from '../../../shared/records/searchHit.ts'
+import { onDatabaseClose } from '../../db/database.ts'
 import { listOwnKnowledge, rankKnowledge } from '../../db/knowledge.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { DESK_OF_TABLE } from '../../db/shown.ts'
-import { sql } from '../../db/statements.ts'
+import { sql, sqlLists, sqlValue } from '../../db/statements.ts'
 import { searchTyped } from '../chunks/store.ts'
 import { semanticSearchKnowledge } from '../entries/index.ts'
 import { passageSearchDocuments } from '../passages/index.ts'
@@ -168,19 +169,45 @@ const tableRows: Category = async ({ text, folded }) => {
   return best(hits)
 }
 
+/** By table. To look for the file of one takes as long as reading all work widgets in Files. */
+let filesOfTables = new Map<string, string>()
+onDatabaseClose(() => {
+  filesOfTables = new Map()
+})
+type TableFile = Found & { tableId: string }
+
+function filesOf(tableIds: readonly string[]): TableFile[] {
+  if (tableIds.some((id) => !filesOfTables.has(id))) {
+    const found = sqlLists<[], [tableId: string, fileId: string]>(
+      `SELECT json_extract(body, '$.content'), id FROM documents WHERE doc_type = 'widget' AND trashed_at IS NULL AND archived = 0
+       AND json_valid(body) AND json_extract(body, '$.kind') = 'table'`,
+    ).all()
+    filesOfTables = new Map([...tableIds.map((id) => [id, ''] as const), ...found])
+  }
+  const live = byIds<Found>(
+    `SELECT id, title FROM documents WHERE id ${IN_LIST} AND trashed_at IS NULL AND archived = 0`,
+    tableIds.flatMap((id) => filesOfTables.get(id) || []),
+  )
+  const known = new Map(live.map((file) => [file.id, file]))
+  return tableIds.flatMap((tableId) => {
+    const file = known.get(filesOfTables.get(tableId) ?? '')
+    // It may have another one by now.
+    if (!file) filesOfTables.delete(tableId)
+    return file ? [{ ...file, tableId }] : []
+  })
+}
+
 /** Of tables that are in Files alone the index has the first rows. */
 const rowsInFiles: Category = async ({ text, folded }) => {
-  const files = rows<Found & { tableId: string }>(
-    `SELECT f.id, f.title, t.id AS tableId FROM documents f JOIN zv_tables t ON t.id = json_extract(f.body, '$.content')
-     WHERE f.org_id = ? AND f.doc_type = 'widget' AND f.trashed_at IS NULL AND f.archived = 0 AND instr(f.body, '"table"') AND json_valid(f.body)
-       AND json_extract(f.body, '$.kind') = 'table' AND t.trashed_at IS NULL AND ${DESK_OF_TABLE} IS NULL ORDER BY f.updated_at DESC`,
-    getActiveOrgId(),
-  )
-  const byTable = new Map(files.map((file) => [file.tableId, file]))
+  const loose = sqlValue<[string], string>(
+    `SELECT t.id FROM zv_tables t WHERE t.org_id = ? AND t.trashed_at IS NULL AND ${DESK_OF_TABLE} IS NULL ORDER BY t.updated_at DESC`,
+  ).all(getActiveOrgId())
+  const told: string[] = []
+  for await (const id of tablesWith(loose, folded)) told.push(id)
+  const byTable = new Map((told.length ? filesOf(told) : []).map((file) => [file.tableId, file]))
   const hits: SearchHit[] = []
-  for await (const tableId of tablesWith([...byTable.keys()], folded)) {
-    const file = byTable.get(tableId)
-    const said = file && rowWith(tableId, text, folded)
+  for (const [tableId, file] of byTable) {
+    const said = rowWith(tableId, text, folded)
     if (!said) continue
     const score = scoreMatch(file.title, said, folded) || 90
     hits.push({ type: 'document', id: file.id, title: file.title || 'Table', snippet: makeSnippet(said, text), score, docType: 'widget' })

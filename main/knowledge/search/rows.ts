@@ -7,7 +7,7 @@ import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Cells, TableColumn } from '../../../shared/records/table.ts'
 import { onDatabaseClose } from '../../db/database.ts'
 import { onNotice } from '../../db/notices.ts'
-import { sqlValue } from '../../db/statements.ts'
+import { sql, sqlValue } from '../../db/statements.ts'
 import { getTable } from '../../db/tables.ts'
 import { fold } from '../ranking/fold.ts'
 import { mayContain } from './like.ts'
@@ -122,12 +122,14 @@ export async function readTables(tableIds: readonly string[]): Promise<void> {
   for await (const _ of tablesWith(tableIds, '\n\n'));
 }
 
-/**
- * The cells of the rows that have most of the folded words, without the first `from` rows of the table. Only of tables that were read
- * since they changed.
- */
-export function rowsAbout(tableId: string, words: readonly string[], from: number): Cells[] {
-  const kept = texts.get(tableId)
+export interface FoundRow {
+  id: string
+  cells: Cells
+}
+/** The rows that have most of the words, without the first `from` rows of the table. Have many tables read before. */
+export function rowsAbout(tableId: string, terms: readonly string[], from: number): FoundRow[] {
+  const words = terms.map(fold)
+  const kept = textOf(tableId)
   if (!kept || !words.some((word) => kept.includes(word))) return []
   let most = 1
   let places: number[] = []
@@ -139,6 +141,12 @@ export function rowsAbout(tableId: string, words: readonly string[], from: numbe
     places.push(at)
   }
   if (places.length > MOST_ALIKE) return []
-  const row = sqlValue<[string, number], string>(`${CELLS} ${IN_ORDER} LIMIT 1 OFFSET ?`)
-  return places.map((place) => parseJson(row.get(tableId, place))).filter((cells) => isObject(cells)) as Cells[]
+  const row = sql<[string, number], { id: string; cells: string }>(
+    `SELECT id, cells_json AS cells FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER} LIMIT 1 OFFSET ?`,
+  )
+  return places.flatMap((place) => {
+    const found = row.get(tableId, place)
+    const cells = parseJson(found?.cells)
+    return found && isObject(cells) ? [{ id: found.id, cells }] : []
+  })
 }

@@ -10,7 +10,6 @@ import { getActiveOrgId } from '../../db/session.ts'
 import { DESK_OF_TABLE } from '../../db/shown.ts'
 import { sql, sqlLists, sqlValue } from '../../db/statements.ts'
 import { getTable, listTables } from '../../db/tables.ts'
-import { fold } from '../ranking/fold.ts'
 import { mergeScopedPools, queryTerms, type RetrievalSource, rankSources, type SourceRecord } from '../ranking/index.ts'
 import { readTables, rowsAbout } from '../search/rows.ts'
 import { type Appointment, listAppointments } from './appointments.ts'
@@ -188,14 +187,15 @@ export const readLongTables = (): Promise<void> =>
 
 /** A long table answers with the rows that the question is about, wherever they stand. */
 function withRowsAbout(query: string, entries: readonly CorpusEntry[]): readonly CorpusEntry[] {
-  const words = queryTerms(query).map(fold)
-  if (!words.length) return entries
+  const terms = queryTerms(query)
+  if (!terms.length) return entries
   return entries.map((entry) => {
     const { cand } = entry
-    const rows = cand.docType === 'table' ? rowsAbout(cand.docId, words, TABLE_ROWS) : []
+    const isLong = cand.docType === 'table' && cand.text.split('\n').length > TABLE_ROWS
+    const rows = isLong ? rowsAbout(cand.docId, terms, TABLE_ROWS) : []
     const table = rows.length ? getTable(cand.docId) : null
     if (!table) return entry
-    const found = tableToText({ ...table, title: '' }, rows.map(withNames(table.schema.columns)))
+    const found = tableToText({ ...table, title: '' }, rows.map(({ cells }) => cells).map(withNames(table.schema.columns)))
     return { ...entry, cand: { ...cand, text: `${cand.text}\n${found}` } }
   })
 }

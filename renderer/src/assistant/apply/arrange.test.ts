@@ -57,3 +57,15 @@ test('a proposed wire is on the desk at once, with its instruction also after un
   await redo()
   expect([wires(), stored]).toMatchObject([[wire], [wire]])
 })
+
+test('what was arranged is in view, wherever the user was looking', async () => {
+  const { updateMany } = useWidgetStore.getState()
+  const widgets = ['a', 'b'].map((id) => ({ id, taskId: 'desk', kind: 'note', content: '', x: 4000, y: 0 }) as Widget)
+  useWidgetStore.setState({ deskId: 'desk', widgets, zoom: 1, panX: -4000, panY: 0, updateMany: async () => {} })
+  await applyProposal(
+    { id: 'p', kind: 'arrange-widgets', widgetIds: null, label: 'Tidy up' },
+    { activeTaskId: 'desk', resolvedIds: new Map() },
+  )
+  useWidgetStore.setState({ updateMany })
+  expect(useWidgetStore.getState().panX).toBeGreaterThanOrEqual(0)
+})

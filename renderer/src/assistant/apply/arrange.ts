@@ -1,7 +1,10 @@
 // The order of a desk: widgets in rows, in a section, wired to each other.
+import type { Rect } from '../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
 import { drawnRect, looseWidgets, nextSectionColour, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
+import { boundsOf, fitBoundsToView } from '../../lib/deskGeometry/view.ts'
+import { measureCanvasViewport } from '../../lib/deskGeometry/viewport.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
@@ -10,6 +13,14 @@ import { counted, done, type Handlers, refused, resolveRef } from './types.ts'
 
 const CELL = { width: 320, height: 240 }
 const GAP = 24
+
+/** They went to the desk's corner, and the user may be looking elsewhere. */
+function showOnDesk(id: string, places: readonly Rect[]) {
+  const { deskId, dockInset: inset } = useWidgetStore.getState()
+  const bounds = boundsOf(places)
+  const { width, height } = measureCanvasViewport()
+  if (bounds && deskId === id) useWidgetStore.setState(fitBoundsToView(bounds, { width: inset + width, height, inset }))
+}
 
 export const arrangeHandlers: Handlers<'arrange-widgets' | 'create-section' | 'link-widgets'> = {
   async 'arrange-widgets'({ widgetIds }, { activeTaskId }) {
@@ -30,6 +41,10 @@ export const arrangeHandlers: Handlers<'arrange-widgets' | 'create-section' | 'l
     }))
     const said = counted(widgets.length, 'work widget')
     await useWidgetStore.getState().updateMany(changes, `Arrange ${said}`)
+    showOnDesk(
+      activeTaskId,
+      changes.map(({ patch }) => patch),
+    )
     return done(`Arranged ${said}`)
   },
 

@@ -54,6 +54,12 @@ async function contentFor(proposal: ProposalOf<'create-widget-file'>): Promise<s
   }
 }
 
+/** The file's widgets come and go with it. */
+async function readOpenDesk() {
+  const { deskId, loadForTask } = useWidgetStore.getState()
+  if (deskId) await loadForTask(deskId, { refresh: true })
+}
+
 export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-file' | 'delete-widget'> = {
   async 'create-widget-file'(proposal, context) {
     const { resolvedIds } = context
@@ -68,7 +74,11 @@ export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-
       return refused(`Could not create the ${label} file.`)
     }
     resolvedIds.set(id, file.id)
-    recordUndo({ label: `Create ${label}`, undo: () => api.widgetFiles.trash(file.id), redo: () => api.documents.restore(file.id) })
+    recordUndo({
+      label: `Create ${label}`,
+      undo: () => api.widgetFiles.trash(file.id).then(readOpenDesk),
+      redo: () => api.documents.restore(file.id).then(readOpenDesk),
+    })
     const placed = deskId ? await store.place(file.id, deskId).catch(() => null) : null
     const place = placed ? ' and placed it on the desk' : deskId ? ', but it could not be placed on the desk: it is in Files' : ''
     const open = { label: 'Open', run: () => useViewStore.getState().goDocument(file.id) }

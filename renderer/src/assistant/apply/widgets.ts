@@ -1,4 +1,5 @@
 // Widgets that the assistant makes and changes on a desk.
+
 import { defaultFieldConfig, emptyFieldValue } from '../../../../shared/fieldTypes.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { ColumnConfig } from '../../../../shared/records/table.ts'
@@ -8,13 +9,13 @@ import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { parseWireConfig, serializeAgentContent } from '../../lib/agentContent.ts'
 import { assistantHands } from '../../lib/services/assistantHands.ts'
+import { showDesk } from '../../lib/services/showDesk.ts'
 import { type ResolvedWidget, resolveWidgetRef } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { optionsOf } from './columns.ts'
 import { addWidget, changeWidget, findWidget, kindLabel, noWidget } from './onDesk.ts'
-import { showDesk } from './showDesk.ts'
 import { counted, done, type Handlers, refused } from './types.ts'
 import { togglePageTasks, toggleTasks, writeText } from './widgetText.ts'
 

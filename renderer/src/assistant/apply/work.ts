@@ -1,4 +1,5 @@
 // Desks, tasks, planned time and knowledge that the assistant adds.
+import { formatDayOfWeek, formatTime } from '../../../../shared/dates.ts'
 import { NODE_STATUSES, type NodePatch, type NodeStatus } from '../../../../shared/records/node.ts'
 import { appendSuggestionReason } from '../../../../shared/widgetContent/text.ts'
 import { api } from '../../lib/api/index.ts'
@@ -10,8 +11,6 @@ import { recordUndo } from '../../lib/undo/undo.ts'
 import { counted, done, type Handlers, reasonOf, refused, resolveRef } from './types.ts'
 
 const isStatus = (status: string): status is NodeStatus => (NODE_STATUSES as readonly string[]).includes(status)
-const whenText = (time: number) =>
-  new Date(time).toLocaleString(undefined, { weekday: 'short', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
 
 export const workHandlers: Handlers<
   'create-task' | 'add-subtask' | 'update-task' | 'create-work-item' | 'start-focus-session' | 'schedule-event' | 'create-knowledge-entry'
@@ -73,7 +72,20 @@ export const workHandlers: Handlers<
   },
 
   async 'start-focus-session'({ minutes }, { activeTaskId }) {
-    await useFocusSessionStore.getState().start(activeTaskId, Math.round(minutes * 60))
+    const session = useFocusSessionStore.getState
+    const begin = async () => {
+      await session().start(activeTaskId, Math.round(minutes * 60))
+      return session().active?.id
+    }
+    let own = await begin()
+    recordUndo({
+      label: 'Start a focus session',
+      // Not one that the user has begun since.
+      undo: async () => own && session().active?.id === own && session().abandon(),
+      async redo() {
+        own = await begin()
+      },
+    })
     return done(`Started a focus session of ${counted(minutes, 'minute')}`)
   },
 
@@ -84,7 +96,9 @@ export const workHandlers: Handlers<
     } catch (error) {
       return refused(`Could not schedule that: ${reasonOf(error)}`)
     }
-    return done(`Scheduled "${title}" for ${whenText(startMs)}${recurrence ? `, repeats ${recurrence}` : ''}`)
+    return done(
+      `Scheduled "${title}" for ${formatDayOfWeek(startMs)}, ${formatTime(startMs)}${recurrence ? `, repeats ${recurrence}` : ''}`,
+    )
   },
 
   async 'create-knowledge-entry'({ id, title, body, tags = [] }, { resolvedIds }) {

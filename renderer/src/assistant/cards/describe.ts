@@ -3,7 +3,7 @@ import { ACTION_KINDS } from '../../../../shared/assistant/kinds.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
 import { cutText } from '../../../../shared/cutText.ts'
 import { markdownWords } from '../../../../shared/markdown/markdownWords.ts'
-import { formatTime } from '../../lib/dates.ts'
+import { formatDayOfWeek, formatTime } from '../../lib/dates.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { documentWord } from '../apply/documentWord.ts'
 import { counted } from '../apply/types.ts'
@@ -19,7 +19,7 @@ const start = (text: string) => cutText(text.replace(/\s+/g, ' ').trim(), 60)
 /** With all that it would carry along. */
 const shownAddress = (address: string) => cutText(address.trim().replace(/^https?:\/\/(?:www\.)?/i, ''), 90)
 const asText = (value: unknown) => (Array.isArray(value) ? value.join(', ') : String(value ?? ''))
-const day = (time: number) => new Date(time).toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
+const day = (time: number) => formatDayOfWeek(time)
 // The weekday alone would be the coming one.
 const when = (time: number) => `${day(time)}, ${formatTime(time)}`
 

@@ -1,15 +1,16 @@
 // Applies the cards of one list: one at a time, each click and each batch one step to undo.
+
 import { useEffect, useRef, useState } from 'react'
 import { mayRunAlone, needsDesk, newDeskFor, proposalDeskId } from '../../../../shared/assistant/kinds.ts'
 import type { AppliedProposal, ChatProposal, ProposalOf } from '../../../../shared/assistant/types.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { showDesk } from '../../lib/services/showDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { useWorkspaceAgentStore } from '../agent/agentStore.ts'
 import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
 import { kindOfWidget } from '../apply/onDesk.ts'
-import { showDesk } from '../apply/showDesk.ts'
 import { counted, type ProposalApplyContext, type ProposalApplyResult, refused, resolveRef } from '../apply/types.ts'
 import { hasArrived, takeArrival, useAutonomyLevel } from './autonomy.ts'
 import { describeProposal } from './describe.ts'

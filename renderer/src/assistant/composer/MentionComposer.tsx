@@ -4,6 +4,7 @@ import { Placeholder } from '@tiptap/extensions'
 import { StarterKit } from '@tiptap/starter-kit'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { MentionCandidate } from '../../lib/mentions/candidates.ts'
+import { HeardCaret } from '../../lib/richText/heardCaret.ts'
 import type { ComposerDocument } from '../store/chatState.ts'
 import styles from './composer.module.css'
 import { MentionPicker, type PickerKeys } from './MentionPicker.tsx'
@@ -84,6 +85,7 @@ export default function MentionComposer(props: MentionComposerProps) {
             link: false,
           }),
           MentionNode,
+          HeardCaret,
           Placeholder.configure({ placeholder: () => latest.current.placeholder, showOnlyWhenEditable: false }),
         ],
         content: initial as JSONContent | null,

@@ -1,5 +1,6 @@
 // The user's day beside their work, and the month to choose another one from.
 import { useEffect, useState } from 'react'
+import { formatDayOfWeek, formatLongWeekday, formatMonth, weekdayNames } from '../../../../shared/dates.ts'
 import { addDays, startOfDay } from '../../../../shared/workItems/due.ts'
 import { BlockEditorDialog, type EditorRequest, WeekTimeGrid } from '../../calendar/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -10,7 +11,6 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './calendar.module.css'
 
 const NINE = 9 * 60 * 60_000
-const text = (time: number, options: Intl.DateTimeFormatOptions) => new Date(time).toLocaleDateString(undefined, options)
 const monthOf = (time: number, by = 0) => {
   const date = new Date(time)
   return new Date(date.getFullYear(), date.getMonth() + by, 1).getTime()
@@ -32,8 +32,13 @@ function useBookedDays(days: readonly number[]): ReadonlySet<number> {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another number of blocks asks again
   useEffect(() => {
     let wanted = true
-    api.timeBlocks.list(from, to).then(
-      (blocks) => wanted && setBooked(new Set(blocks.map(({ startMs }) => startOfDay(startMs)))),
+    Promise.all([api.timeBlocks.list(from, to), api.externalCalendars.listEvents(from, to)]).then(
+      ([blocks, events]) => {
+        // Whole days are dates, written in UTC.
+        const starts = events.map(({ startMs, allDay }) => (allDay ? startMs + new Date(startMs).getTimezoneOffset() * 60_000 : startMs))
+        if (wanted) setBooked(new Set([...blocks.map(({ startMs }) => startMs), ...starts].map(startOfDay)))
+      },
+      // Only dots: the days themselves can be opened even so.
       () => {},
     )
     return () => {
@@ -50,8 +55,8 @@ function Month({ month, day, onChoose }: { month: number; day: number; onChoose:
   return (
     <>
       <div className={styles.month}>
-        {days.slice(0, 7).map((one) => (
-          <small key={one}>{text(one, { weekday: 'narrow' })}</small>
+        {weekdayNames().map((name) => (
+          <small key={name}>{name[0]}</small>
         ))}
         {days.map((one) => (
           <button
@@ -60,7 +65,7 @@ function Month({ month, day, onChoose }: { month: number; day: number; onChoose:
             data-on={one === day || undefined}
             data-today={one === today || undefined}
             data-other={monthOf(one) !== month || undefined}
-            data-tip={`${text(one, { weekday: 'long', month: 'long', day: 'numeric' })} — click to book time`}
+            data-tip={`${formatLongWeekday(one)} — click to book time`}
             onClick={() => onChoose(one)}
           >
             {new Date(one).getDate()}
@@ -87,7 +92,7 @@ export default function AssistantCalendarTab() {
   const step = (by: 1 | -1) => (isDay ? show(addDays(day, by)) : setMonth(monthOf(month, by)))
   const book = (on: number) =>
     setRequest({ startMs: on === today ? Math.ceil(Date.now() / 1_800_000) * 1_800_000 : on + NINE, durationMin: 30 })
-  const dayLabel = text(day, { weekday: 'short', month: 'short', day: 'numeric' })
+  const dayLabel = formatDayOfWeek(day)
   return (
     <div className={styles.tab}>
       <header>
@@ -104,7 +109,7 @@ export default function AssistantCalendarTab() {
           Today
         </Button>
         <IconButton small icon="chevron_right" label={isDay ? 'Next day' : 'Next month'} onClick={() => step(1)} />
-        <strong>{isDay ? dayLabel : text(month, { month: 'long', year: 'numeric' })}</strong>
+        <strong>{isDay ? dayLabel : formatMonth(month)}</strong>
         <IconButton
           small
           icon="calendar_view_month"

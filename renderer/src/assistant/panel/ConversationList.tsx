@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ChatConversationMeta } from '../../../../shared/assistant/types.ts'
 import { shortcutLabel } from '../../../../shared/commands.ts'
+import { formatMonth, formatMonthName } from '../../../../shared/dates.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { addDays, startOfDay } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
@@ -31,9 +32,7 @@ export function dayGroup(time: number, now = Date.now()): string {
   if (time >= today) return 'Today'
   if (time >= addDays(today, -1)) return 'Yesterday'
   if (time >= addDays(today, -6)) return 'Last 7 days'
-  const date = new Date(time)
-  const isThisYear = date.getFullYear() === new Date(now).getFullYear()
-  return date.toLocaleDateString(undefined, { month: 'long', ...(!isThisYear && { year: 'numeric' }) })
+  return new Date(time).getFullYear() === new Date(now).getFullYear() ? formatMonthName(time) : formatMonth(time)
 }
 
 const FAILED = 'Your conversations could not be read. They are still there: open this list again later.'

@@ -1,15 +1,16 @@
 // Goes to what an answer cites.
+
 import { api } from '../../lib/api/index.ts'
 import { openMention } from '../../lib/mentions/openMention.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { revealInDocument } from '../../lib/services/openText.ts'
+import { showDesk } from '../../lib/services/showDesk.ts'
 import { peekAt } from '../../lib/services/sourcePeek.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { SourceTarget } from '../answer/sources.ts'
-import { showDesk } from '../apply/showDesk.ts'
 import { useChatStore } from '../store/chatStore.ts'
 
 /** Only appointments of these weeks are cited, but an answer may be read much later. */

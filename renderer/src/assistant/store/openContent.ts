@@ -11,6 +11,7 @@ export async function openContent(): Promise<OpenContent | null> {
     await settleDocument(view.documentId)
     return { kind: 'document', id: view.documentId }
   }
+  if (view.kind === 'project-dashboard') return { kind: 'plan', id: view.projectId }
   const uid = view.kind === 'mail' ? await assistantHands().openMail?.() : null
   return uid ? { kind: 'mail', id: String(uid) } : null
 }

@@ -1,5 +1,6 @@
 // What the assistant remembers of the user, to be read, added to and forgotten.
 import { type KeyboardEvent, useCallback, useEffect, useState } from 'react'
+import { cutText } from '../../../../shared/cutText.ts'
 import { MEMORY_KINDS, type MemoryItem, type MemoryKind } from '../../../../shared/records/memory.ts'
 import { api } from '../../lib/api/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
@@ -9,9 +10,11 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { noLocalModelExplanation } from './localModel.ts'
 import styles from './MemoryPanel.module.css'
 
+const SHORT = 40
 const OPEN_KEY = 'zv.knowledge.memoryOpen'
 const KINDS: Readonly<Record<MemoryKind, { label: string; group: string; icon: string }>> = {
   commitment: { label: 'Commitment', group: 'Commitments', icon: 'handshake' },
@@ -99,13 +102,16 @@ export function MemoryPanel() {
   const [learning, setLearning] = useState(false)
   const [message, setMessage] = useState('')
 
-  const change = async (write: Promise<unknown>) => {
+  /** Whether it was kept. */
+  const change = async (write: Promise<unknown>): Promise<boolean> => {
     try {
       await write
     } catch {
-      return showNotice({ text: 'What the assistant remembers could not be changed.', icon: 'error' }, 8000)
+      showNotice({ text: 'What the assistant remembers could not be changed.', icon: 'error' }, 8000)
+      return false
     }
     await load()
+    return true
   }
   const remember = async () => {
     const said = text.trim()
@@ -114,6 +120,22 @@ export function MemoryPanel() {
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && !event.nativeEvent.isComposing) void remember()
+  }
+  const forget = async ({ id, kind, text, due, subject }: MemoryItem) => {
+    let own = id
+    if (!(await change(api.memory.forget(own)))) return
+    recordUndoWithToast({
+      label: 'Forget what was remembered',
+      toast: `Forgot “${cutText(text, SHORT)}”`,
+      async undo() {
+        own = (await api.memory.remember({ kind, text, due, subject }))?.id ?? own
+        await load()
+      },
+      async redo() {
+        await api.memory.forget(own)
+        await load()
+      },
+    })
   }
   const learnNow = async () => {
     setLearning(true)
@@ -152,7 +174,7 @@ export function MemoryPanel() {
             Remember
           </Button>
         </div>
-        <Remembered items={items} onForget={({ id }) => void change(api.memory.forget(id))} />
+        <Remembered items={items} onForget={(item) => void forget(item)} />
         <Button small tone="soft" icon="school" disabled={learning} onClick={() => void learnNow()}>
           {learning ? 'Learning…' : 'Learn from my documents'}
         </Button>
