@@ -39,6 +39,11 @@ test.each([
   ['Release 2.10', 'Release 2.10', null, undefined, undefined],
   ['Prepare the Monday meeting', 'Prepare the Monday meeting', null, undefined, undefined],
   ['Dinner Friday 8 people', 'Dinner Friday 8 people', null, undefined, undefined],
+  ['Pack crates Jan 12 at 3pm', 'Pack crates', null, new Date(2027, 0, 12).getTime(), 900],
+  ['Tasting at 5 pm on Wednesday, 20th of January', 'Tasting', null, new Date(2027, 0, 20).getTime(), 1020],
+  ['Ovens on the 12th at 9:30', 'Ovens', null, new Date(2027, 0, 12).getTime(), 570],
+  ['Night baking 2027-03-14 2:30am', 'Night baking', null, new Date(2027, 2, 14).getTime(), 150],
+  ['Linen in 3 days at 15:00', 'Linen', null, new Date(2027, 0, 3).getTime(), 900],
   ['Swim Saturday 8', 'Swim', null, new Date(2027, 0, 2).getTime(), 480],
   ['Read chapter 9', 'Read chapter 9', null, undefined, undefined],
 ])('"%s" says when', (text, cleaned, durationMin, day, minute) => {

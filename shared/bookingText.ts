@@ -1,6 +1,6 @@
 // What a typed booking says besides its title, and whom a typed guest means.
 import { counted } from './counted.ts'
-import { parseClockTime, parseTargetDay, sayClockTime } from './planner/intent.ts'
+import { NAMED_DATE, parseClockTime, parseTargetDay, sayClockTime } from './planner/intent.ts'
 
 export interface Invitee {
   email: string
@@ -33,7 +33,8 @@ const DURATION = new RegExp(
   `(?:\\bfor\\s+)?\\b(?:(\\d+(?:[.,]\\d+)?)\\s*(?:hours?|hrs?|h)(?:\\s*(?:and\\s+)?(\\d{1,2})${MINUTES})?|(\\d+(?:[.,]\\d+)?)${MINUTES})\\b`,
   'i',
 )
-const DAY = '(?:(?:on|next|this)\\s+)?(?<day>today|tonight|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day)'
+const WEEKDAY = '(?:mon|tues|wednes|thurs|fri|satur|sun)day'
+const DAY = `(?:(?:on|next|this)\\s+)?(?:${WEEKDAY},?\\s+(?=${NAMED_DATE}))?(?<day>today|tonight|tomorrow|${WEEKDAY}|${NAMED_DATE})`
 const HOUR = '(?<hour>\\d{1,2})(?::(?<minutes>\\d{2}))?\\s*(?<half>am|pm)?\\b'
 /** A number alone is no time: it needs "at", minutes, or a half of the day. */
 const CLEAR_HOUR = `(?=at\\s|\\d{1,2}(?::\\d{2}|\\s*[ap]m))(?:at\\s+)?${HOUR}`

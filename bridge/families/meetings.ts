@@ -54,6 +54,8 @@ export const meetings = {
       input: AboutMeeting & {
         segments: readonly (SaidLine & Pick<TranscriptSegment, 'speakerAccountId'>)[]
         roster: readonly { accountId: string; name: string }[]
+        /** Absent: it has just ended. */
+        startedAt?: number
       },
     ) => CommitmentAnswer
   >([object], { channel: 'ai:extractCommitments' }),

@@ -104,6 +104,17 @@ test('content, title and colour are shared by all instances, the place is each o
   })
 })
 
+test('what was taken off a shared desk tells its people nothing more, until it is brought back', () => {
+  const { id, syncGroupId } = sticky('For all')
+  const own = placeWidgetFile(syncGroupId?.slice(3) ?? '', { taskId: 'other' })?.id ?? ''
+  workspace.db.exec("UPDATE widgets SET shared_root_id = 'desk' WHERE task_id = 'desk'")
+  deleteWidget(id)
+  updateWidget(own, { content: 'For me' })
+  const before = getWidget(id)?.content
+  restoreWidget(id)
+  expect([before, getWidget(id)?.content, widgetFileInstances(syncGroupId?.slice(3) ?? '').length]).toEqual(['For all', 'For me', 2])
+})
+
 test('an older free group mirrors too, and is filed as a whole', () => {
   const [a, b] = ['a', 'b'].map((id) => createWidget({ taskId: 'desk', kind: 'note', id, syncGroupId: 'free' }))
   updateWidget('a', { content: 'Same text' })

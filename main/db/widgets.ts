@@ -11,7 +11,7 @@ import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { trashLimit } from './trashLimit.ts'
-import { promoteWidget, updateWidgetFile } from './widgetFiles.ts'
+import { getWidgetFile, promoteWidget, updateWidgetFile } from './widgetFiles.ts'
 import { getWidget, insertWidget, nextStackingOrder, type SharedFields, selectWidgets, writeToGroup, writeWidget } from './widgetRecords.ts'
 
 export { getWidget }
@@ -131,7 +131,12 @@ export function restoreWidget(id: string): boolean {
       sql('UPDATE widgets SET trashed_at = NULL, updated_at = ? WHERE id = ? AND trashed_at IS NOT NULL').run(Date.now(), id).changes > 0
     if (!changed) return false
     notify('widgetChanged', id)
-    if (!isSyncApply()) fileQuietly(id)
+    if (isSyncApply()) return true
+    // In the trash of a shared desk it heard of nothing.
+    const isShared = sqlValue<[string], number>('SELECT 1 FROM widgets WHERE id = ? AND shared_root_id IS NOT NULL').get(id)
+    const file = isShared ? getWidgetFile(fromWidgetFileRef(getWidget(id)?.syncGroupId) ?? '') : null
+    if (file && !file.trashed) writeWidget(id, { title: file.title, content: file.content, color: file.color })
+    fileQuietly(id)
     return true
   })
 }

@@ -2,7 +2,7 @@
 
 import type { WorkItem } from '../../shared/records/workItem.ts'
 import type { AttentionBadgeCounts } from '../../shared/workItems/counts.ts'
-import { DAY_MS } from '../../shared/workItems/due.ts'
+import { DAY_MS, parseDueValue } from '../../shared/workItems/due.ts'
 import { canonicalIntentClass, DEFAULT_INTENT_CLASS } from '../../shared/workItems/intents.ts'
 import { taskAsWorkItem } from '../../shared/workItems/items.ts'
 import { ACTIVE_WORK_ITEM_STATES, CLOSURE_STATES } from '../../shared/workItems/states.ts'
@@ -61,14 +61,16 @@ export interface PressingItem {
 /** What the user could do now: the earliest due first, then the newest. */
 export function listPressingItems(limit: number, now = Date.now()): PressingItem[] {
   const { condition, args } = concernsMe()
-  return sql<[object], PressingItem>(
-    `SELECT nodes.title, coalesce(nodes.intent_class, 'to_do') AS intentClass,
+  const items = sql<[object], PressingItem & { dueAt: string | null }>(
+    `SELECT nodes.title, CASE nodes.kind WHEN 'task' THEN NULL ELSE nodes.due_at END AS dueAt, coalesce(nodes.intent_class, 'to_do') AS intentClass,
        CASE nodes.kind WHEN 'task' THEN nodes.due_date ELSE CAST(round(unixepoch(nodes.due_at, 'subsec') * 1000) AS INTEGER) END AS due FROM nodes
      WHERE nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition}
        AND ${EFFECTIVE_STATE} IN (${listed(ACTIVE_WORK_ITEM_STATES)})
        AND ${IS_AWAKE}
      ORDER BY due IS NULL, due, nodes.created_at DESC LIMIT @limit`,
   ).all({ ...args, org: getActiveOrgId(), now, limit })
+  // A day alone is that day here, and not the evening before.
+  return items.map(({ dueAt, due, ...item }) => ({ ...item, due: parseDueValue(dueAt)?.ms ?? due }))
 }
 
 const CLOSED = listed(CLOSURE_STATES)

@@ -130,6 +130,8 @@ export interface CalendarFileEvent {
   sequence: number
   /** What stands on the user's calendar for it already. */
   known: KnownEvent | null
+  /** A newer version called it off, and the user took it off the calendar with that. */
+  isOff: boolean
 }
 export interface KnownEvent {
   id: string
@@ -154,12 +156,14 @@ export interface InvitationAnswer {
   name: string
   answer: 'accepted' | 'declined' | 'tentative' | 'counter'
 }
+/** `version` is the one that has it no longer. */
+export type DroppedEvent = KnownEvent & { version: number }
 export interface CalendarFile {
   /** It says that these will not take place. */
   cancelled: boolean
   events: CalendarFileEvent[]
   /** Days that a series no longer has, and that are still on the user's calendar. */
-  dropped: KnownEvent[]
+  dropped: DroppedEvent[]
   /** With one, the file brings nothing onto a calendar: the events are the user's own. */
   answer: InvitationAnswer | null
   /** There were more than can be taken in. */

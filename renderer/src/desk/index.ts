@@ -1,5 +1,9 @@
 // What other areas use of the desk.
+import { showDesk } from '../lib/services/showDesk.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import type { WidgetKindEntry } from '../lib/widgetKinds.ts'
+import { keepAhead } from './canvas/earlyKeys.ts'
 import type { LinkedWidget } from './menus/spawnWidgets.ts'
 
 export {
@@ -16,10 +20,26 @@ export {
 export const loadDeskScreen = () => import('./DeskScreen.tsx')
 /** Asks for a file and puts it on the open desk. */
 export const importFileToDesk = async () => (await import('./canvas/intake/importFile.ts')).importFileToDesk()
-/** A new widget on the desk that is shown, where there is room. What is typed next goes into it, however soon. */
-export const addToShownDesk = async (entry: WidgetKindEntry) => (await import('./canvas/addObject.ts')).addObject(entry)
+/** A new widget on the open desk, where there is room. The desk is shown for it, and what is typed next goes into it, however soon. */
+export async function addToShownDesk(entry: WidgetKindEntry) {
+  const deskId = useNodeStore.getState().activeTaskId
+  if (!deskId) return null
+  keepAhead(entry.kind)
+  const { view } = useViewStore.getState()
+  if (view.kind !== 'task' || view.taskId !== deskId) {
+    await showDesk(deskId)
+    // The canvas needs a frame to know its own size.
+    await new Promise(requestAnimationFrame)
+  }
+  return (await import('./canvas/addObject.ts')).addObject(entry)
+}
 /** A new widget beside another one and wired to it, such as the page that a link leads to. */
 export const addBesideWidget = async (spec: LinkedWidget) => (await import('./menus/spawnWidgets.ts')).spawnAndTell(spec)
+/** What is typed from now on goes into what `add` makes, a desk's widget or the page of one in Files. */
+export async function typeIntoMade<Made extends { id: string }>(kind: string, add: () => Promise<Made | null>) {
+  keepAhead(kind)
+  return (await import('./canvas/earlyTyping.ts')).typeIntoNew(kind, add)
+}
 /** As a press on its frame does; for a press that the frame cannot hear. */
 export const activateWidget = async (id: string) => (await import('./canvas/press.ts')).activate(id)
 export { isDeskLocked, setArrangeRule } from './menus/arrangeGate.ts'

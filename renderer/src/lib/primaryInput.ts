@@ -16,7 +16,7 @@ function watch() {
 /** The element marked `data-primary-input` inside the widget's frame. */
 export function findPrimaryInput(widgetId: string, root: ParentNode = document): HTMLElement | null {
   const id = typeof CSS === 'undefined' || !CSS.escape ? widgetId.replace(/["\\]/g, '\\$&') : CSS.escape(widgetId)
-  for (const frame of root.querySelectorAll(`[data-widget-id="${id}"]`)) {
+  for (const frame of root.querySelectorAll(`[data-widget-id="${id}"], [data-widget-file="${id}"]`)) {
     const input = frame.querySelector<HTMLElement>('[data-primary-input]')
     if (input) return input
   }

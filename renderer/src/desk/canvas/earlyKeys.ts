@@ -1,12 +1,32 @@
 // Keys pressed before the field that they are meant for is there. They are kept, and given to it in their order as if typed only then.
 import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { isOfficeKind } from './officeChoice.ts'
 
 export interface EarlyKeys {
   readonly keys: KeyboardEvent[]
   /** Until the user goes elsewhere. What was typed by then still arrives. */
   isOpen: boolean
+  /** Whatever has the keyboard: the user was elsewhere when the widget was asked for. */
+  isAnywhere?: boolean
 }
+
+/** After any other kind the next key is a command again. */
+export const WRITTEN_IN: ReadonlySet<string> = new Set([
+  'sticky',
+  'note',
+  'page',
+  'markdown',
+  'card',
+  'task-list',
+  'table',
+  'webview',
+  'doc',
+  'sheet',
+  'location-map',
+  'mindmap',
+  'calculator',
+])
 
 /** How the keys of a caret move it. */
 const MOVES: Partial<Record<string, readonly [direction: string, by: string]>> = {
@@ -38,6 +58,18 @@ export function keepKeys(isOpen = true, keys: KeyboardEvent[] = []): EarlyKeys {
   return early
 }
 
+let ahead: EarlyKeys | null = null
+/** For a widget that is about to be added: until then its first letters would be commands. */
+export function keepAhead(kind: string) {
+  if (WRITTEN_IN.has(kind) && !isOfficeKind(kind)) ahead = Object.assign(keepKeys(), { isAnywhere: true })
+}
+/** What was kept for the widget that is added now. */
+export function takeAhead(): EarlyKeys | null {
+  const kept = ahead
+  ahead = null
+  return kept
+}
+
 export function forgetKeys(own: EarlyKeys) {
   own.isOpen = false
   if (early !== own) return
@@ -47,7 +79,8 @@ export function forgetKeys(own: EarlyKeys) {
 
 /** A field may take the keyboard as soon as it is there. It must not get the later keys before the first. */
 function followFirst(event: KeyboardEvent) {
-  if (isGiving || !early?.keys.length || !keepEarlyKey(event)) return
+  const isAwaited = early?.keys.length || (early?.isAnywhere && (early === ahead || !isEditableTarget(event.target)))
+  if (isGiving || !isAwaited || !keepEarlyKey(event)) return
   event.preventDefault()
   event.stopImmediatePropagation()
 }

@@ -1,35 +1,20 @@
 // Between adding a widget and the moment its field is there, some words may have been typed already. They belong into it.
 
-import type { Widget } from '../../../../shared/records/widget.ts'
 import { findPrimaryInput, focusWithoutScroll, isFocusFree } from '../../lib/primaryInput.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
-import { type EarlyKeys, forgetKeys, giveKeys, keepKeys } from './earlyKeys.ts'
+import { type EarlyKeys, forgetKeys, giveKeys, keepKeys, takeAhead, WRITTEN_IN } from './earlyKeys.ts'
 
 const LONGEST = 10_000
-/** After any other kind the next key is a command again. */
-export const WRITTEN_IN: ReadonlySet<string> = new Set([
-  'sticky',
-  'note',
-  'page',
-  'markdown',
-  'card',
-  'task-list',
-  'table',
-  'webview',
-  'doc',
-  'sheet',
-  'location-map',
-  'mindmap',
-  'calculator',
-])
 const FIELD = '[contenteditable="true"], textarea, input:not([type]), input[type="text"], input[type="url"]'
 
 /** Resolves as soon as the widget is there; its field gets the keyboard when it comes. */
-export async function typeIntoNew(kind: string, add: () => Promise<Widget | null>): Promise<Widget | null> {
+export async function typeIntoNew<Made extends { id: string }>(kind: string, add: () => Promise<Made | null>): Promise<Made | null> {
   // The palette has just given the caret back to where it was. What is typed from now on is meant for the new widget.
   if (isFocusFree() && document.activeElement instanceof HTMLElement) document.activeElement.blur()
-  const own = keepKeys(WRITTEN_IN.has(kind) && !!bodyOfKind(kind))
+  const kept = takeAhead()
+  const own = keepKeys(WRITTEN_IN.has(kind) && (!!kept || !!bodyOfKind(kind)), kept?.keys)
+  own.isAnywhere = !!kept
   try {
     const widget = await add()
     if (widget) void handOver(widget.id, own).finally(() => forgetKeys(own))
@@ -49,7 +34,7 @@ async function handOver(id: string, own: EarlyKeys) {
 
 /** What is written into, as soon as the widget has it. */
 export function fieldIn(id: string): HTMLElement | null {
-  const widget = `[data-widget-id="${CSS.escape(id)}"]`
+  const widget = `:is([data-widget-id="${CSS.escape(id)}"], [data-widget-file="${CSS.escape(id)}"])`
   // The bars of an office editor, with fields of their own, stand before the text.
   const host = document.querySelector(`${widget} [data-hosted-document]`)
   if (host) return host.querySelector<HTMLElement>('[contenteditable="true"], textarea')

@@ -5,7 +5,11 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { findWidgetKind, type WidgetKindEntry } from '../../lib/widgetKinds.ts'
 import { addFrameElement } from '../frame/frameElements.ts'
+import { addToShownDesk } from '../index.ts'
+import { useDeskViewModeStore } from '../stores/viewMode.ts'
 import { listenToKeys } from './keys.ts'
 
 let core: FakeCore
@@ -96,3 +100,29 @@ test('each widget is one stop of the Tab key, in reading order, and behind the l
   for (const end of forget) end()
   expect(seen).toEqual(['before', 'left', 'right', 'below', 'after', 'below'])
 })
+
+test.each(['canvas', 'list'] as const)(
+  'what is typed right after adding goes into the new widget, whatever had the keyboard (%s)',
+  async (mode) => {
+    core = answerCalls({
+      widgets: { create: (draft) => ({ id: mode, createdAt: 0, ...draft }) as Widget },
+      snapshots: { create: () => null as never },
+    })
+    useDeskViewModeStore.getState().set('desk', mode)
+    useViewStore.getState().goTask('desk')
+    document.execCommand = (_command, _ui, text = '') => {
+      ;(document.activeElement as HTMLTextAreaElement).value += text
+      return true
+    }
+    find('textarea').focus()
+    const adding = addToShownDesk(findWidgetKind('sticky') as WidgetKindEntry)
+    type('s', 'i')
+    await adding
+    type('g', 'n')
+    expect(useWidgetStore.getState().focusedWidgetId).toBe(mode === 'list' ? mode : null)
+    document.body.insertAdjacentHTML('beforeend', `<div data-widget-id="${mode}"><textarea id="new"></textarea></div>`)
+    await expect.poll(() => (find('#new') as HTMLTextAreaElement).value).toBe('sign')
+    expect([added(), (find('textarea') as HTMLTextAreaElement).value]).toEqual([['sticky'], ''])
+    useWidgetStore.setState({ focusedWidgetId: null })
+  },
+)

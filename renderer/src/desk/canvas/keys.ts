@@ -35,7 +35,8 @@ const isCovered = () => document.querySelector(COVER) !== null
 const isInPage = (target: EventTarget | null) =>
   target instanceof Element && target.closest('controlledframe, iframe, webview, [role="dialog"]') !== null
 
-const isInWidget = (target: EventTarget | null) => target instanceof Element && target.closest('[data-widget-body]') !== null
+const isInWidget = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('[data-widget-id], [data-widget-body]') !== null
 
 /** The editor of a page marks each Escape as its own, also when it has no use for it. */
 const isUsed = ({ defaultPrevented, key, target }: KeyboardEvent) =>

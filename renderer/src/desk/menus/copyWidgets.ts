@@ -7,7 +7,7 @@ import { type CopiedWidget, WIDGETS_TYPE, writeCopiedWidgets } from '../../lib/p
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import { placeOf } from '../frame/places.ts'
-import { copyOfWidget, textOfWidget } from './widgetText.ts'
+import { copyOfWidget, namedCopyOfWidget, textOfWidget } from './widgetText.ts'
 
 export const copyText = (text: string) => write({ 'text/plain': text })
 
@@ -16,23 +16,39 @@ export async function copyWidgets(given: readonly Widget[]) {
   const widgets = given.flatMap(({ id }) => widgetById(id) ?? [])
   const { copied, texts } = describeWidgets(widgets)
   if (!copied.length) return
-  const plain = await Promise.all(
-    widgets.map(async (widget) => {
-      const { text, html } = await copyOfWidget(widget)
-      return { text: text || widgetDisplayTitle(widget), html }
-    }),
-  )
-  const forms = {
-    'text/plain': plain.map(({ text }) => text).join('\n\n'),
+  const payload = writeCopiedWidgets(copied, texts)
+  const formsOf = (copies: readonly { text: string; html: string }[]) => ({
+    'text/plain': copies.map(({ text }, at) => text || widgetDisplayTitle(widgets[at] as Widget)).join('\n\n'),
     // Half of it would stand for the whole.
-    ...(plain.every(({ html }) => html) && { 'text/html': plain.map(({ html }) => html).join('') }),
-    [WIDGETS_TYPE]: writeCopiedWidgets(copied, texts),
+    ...(copies.every(({ html }) => html) && { 'text/html': copies.map(({ html }) => html).join('') }),
+    [WIDGETS_TYPE]: payload,
+  })
+  const copies = widgets.map(copyOfWidget)
+  // Asked before a cut takes them away.
+  const names = Promise.all(widgets.map((widget) => namedCopyOfWidget(widget).catch(() => null)))
+  // At once: the next key may be the one that pastes.
+  if (!(await write(formsOf(copies)))) return
+  const [first] = widgets
+  const name = widgets.length === 1 && first ? `“${widgetDisplayTitle(first)}”` : `${widgets.length} work widgets`
+  showNotice({ text: `Copied ${name}`, icon: 'content_copy' }, 2500)
+  void completeCopy(async () => {
+    const named = await names
+    return named.some(Boolean) ? formsOf(copies.map((copy, at) => named[at] ?? copy)) : null
+  })
+}
+
+/** Writes what had to be asked for over the same copy, unless something else was copied meanwhile. */
+async function completeCopy(read: () => Promise<Record<string, string> | null>) {
+  let isLast = true
+  const another = () => {
+    isLast = false
   }
-  if (await write(forms)) {
-    const [first] = widgets
-    const name = widgets.length === 1 && first ? `“${widgetDisplayTitle(first)}”` : `${widgets.length} work widgets`
-    showNotice({ text: `Copied ${name}`, icon: 'content_copy' }, 2500)
-  }
+  addEventListener('copy', another, true)
+  addEventListener('cut', another, true)
+  const forms = await read()
+  removeEventListener('copy', another, true)
+  removeEventListener('cut', another, true)
+  if (forms && isLast) await write(forms)
 }
 
 /** Places count from the upper left corner of them all. */

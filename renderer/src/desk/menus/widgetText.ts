@@ -1,4 +1,6 @@
 // A widget's content as plain text, as far as the window has it loaded.
+import { isReference } from '../../../../shared/cells/references.ts'
+import { readableCellValue } from '../../../../shared/cellValues.ts'
 import { FIGURE_KINDS } from '../../../../shared/charts/shownFigures.ts'
 import { isPlaceholderText } from '../../../../shared/contentText/plainText.ts'
 import { widgetToText } from '../../../../shared/contentText/widgetText.ts'
@@ -31,16 +33,42 @@ export function textForAssistant(widget: Widget): string {
   return markdown?.trim() || textOfWidget(widget)
 }
 
+interface CopiedText {
+  text: string
+  html: string
+}
+const copyOfRows = (rows: string[][]): CopiedText => ({
+  text: writeTextRows(rows),
+  html: nodesMarkup([tableNode({ rows, header: true })]),
+})
+
 /** For other programs: cells and formatted words as they would copy them themselves. */
-export async function copyOfWidget(widget: Widget): Promise<{ text: string; html: string }> {
+export function copyOfWidget(widget: Widget): CopiedText {
   const { kind, title, content } = widget
-  const rows = kind === 'table' ? await api.tables.inWords(content) : null
-  if (rows) return { text: writeTextRows(rows), html: nodesMarkup([tableNode({ rows, header: true })]) }
+  const { tables, rows } = useTableStore.getState()
+  const table = kind === 'table' ? tables[content] : undefined
+  if (table) {
+    const { columns } = table.schema
+    const shown = (rows[table.id] ?? []).map(({ cells }) =>
+      columns.map((column) => [readableCellValue(column, cells[column.id]) ?? ''].flat().join(', ')),
+    )
+    return copyOfRows([columns.map(({ label }) => label), ...shown])
+  }
   const nodes = widgetTextForms({ widgetKind: kind, title: title ?? '', content }).find((one) => one.kind === 'docNodes')
-  // Names of files and records, and figures that are worked out, are known to the core.
-  const isNamed = FIGURE_KINDS.has(kind) || FILE_KINDS.has(kind) || kind === 'field' || kind === 'gallery'
-  const text = (isNamed && (await api.wires.readSource(widget.id))) || textOfWidget(widget)
+  const text = textOfWidget(widget)
   // Without the line that counts them.
   const tasks = kind === 'task-list' && text.split('\n').filter((line) => /^- \[/.test(line))
   return { text: tasks ? tasks.join('\n') : text, html: nodes ? nodesMarkup(nodes.value) : '' }
+}
+
+/** The same with the names of files, documents and records, which only the core knows. Null where there are none. */
+export async function namedCopyOfWidget({ id, kind, content }: Widget): Promise<CopiedText | null> {
+  if (kind === 'table') {
+    const refers = useTableStore.getState().tables[content]?.schema.columns.some(isReference) ?? true
+    const rows = refers ? await api.tables.inWords(content) : null
+    return rows && copyOfRows(rows)
+  }
+  const isNamed = FIGURE_KINDS.has(kind) || FILE_KINDS.has(kind) || kind === 'field' || kind === 'gallery'
+  const text = isNamed ? await api.wires.readSource(id) : ''
+  return text ? { text, html: '' } : null
 }

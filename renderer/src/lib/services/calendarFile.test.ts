@@ -8,7 +8,7 @@ import { takeCalendarFile } from './calendarFile.ts'
 const HOUR = 3_600_000
 const event = (more: Partial<CalendarFileEvent>): CalendarFileEvent => ({
   ...{ id: 'file-a', uid: 'a', title: 'Roof terrace', startMs: 14 * HOUR, durationMin: 60, allDay: false, sequence: 0 },
-  ...{ location: null, description: null, joinUrl: null, organizer: null, known: null },
+  ...{ location: null, description: null, joinUrl: null, organizer: null, known: null, isOff: false },
   ...more,
 })
 
@@ -18,6 +18,7 @@ test('what a letter calls off comes back by undo, also when its week is not on t
   answerCalls({
     timeBlocks: {
       list: () => [],
+      update: () => block,
       delete() {
         isThere = false
         return true

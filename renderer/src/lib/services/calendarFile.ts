@@ -2,7 +2,7 @@
 // called off.
 import { counted } from '../../../../shared/counted.ts'
 import { roomOfUid } from '../../../../shared/meetings/room.ts'
-import { type CalendarFile, type CalendarFileEvent, isMoved, isReworded } from '../../../../shared/records/calendar.ts'
+import { type CalendarFile, type CalendarFileEvent, isMoved, isReworded, type KnownEvent } from '../../../../shared/records/calendar.ts'
 import type { BlockMeeting } from '../../../../shared/records/timeBlock.ts'
 import { showNotice } from '../notice/notices.ts'
 import { useTimeBlockStore } from '../stores/timeBlocks.ts'
@@ -16,16 +16,27 @@ function meetingOf({ uid, joinUrl, location, description }: CalendarFileEvent): 
   return roomId || joinUrl || location || description ? { roomId, invitees: [], joinUrl, location, agenda: description } : null
 }
 
+/** What it keeps of the version that called it off holds against the older letters. */
+async function takeOff({ id, title, sequence }: KnownEvent, version: number): Promise<void> {
+  const { update, remove } = useTimeBlockStore.getState()
+  const keep = (fileSequence: number) => async () => void (await update(id, { fileSequence }))
+  const off = keep(Math.max(version, sequence + 1))
+  await off()
+  useUndoStore.getState().record({ label: `Called off “${title}”`, undo: keep(sequence), redo: off })
+  // Its week may not be loaded, and undo needs to know it all the same.
+  await remove(id, 'one', { title })
+}
+
 type Taken = 'added' | 'changed' | 'removed'
 
 async function take(event: CalendarFileEvent, cancelled: boolean): Promise<Taken | null> {
-  const { create, update, remove } = useTimeBlockStore.getState()
+  const { create, update } = useTimeBlockStore.getState()
   const { id, title, startMs, durationMin, joinUrl, location, known, uid: fileUid, sequence: fileSequence } = event
   if (cancelled) {
-    // Its week may not be loaded, and undo needs to know it all the same.
-    if (known) await remove(known.id, 'one', { title })
+    if (known) await takeOff(known, fileSequence)
     return known && 'removed'
   }
+  if (event.isOff) return null
   if (!known) {
     await create({ id, title, startMs, durationMin, meeting: meetingOf(event), fileUid, fileSequence })
     return 'added'
@@ -52,8 +63,8 @@ export async function takeCalendarFile({ events, dropped, cancelled, isCut }: Ca
   beginBatch()
   try {
     for (const event of events) done.push(...[(await take(event, cancelled)) ?? []].flat())
-    for (const { id, title } of dropped) {
-      await useTimeBlockStore.getState().remove(id, 'one', { title })
+    for (const day of dropped) {
+      await takeOff(day, day.version)
       done.push('changed')
     }
   } catch (error) {
@@ -74,5 +85,8 @@ export async function takeCalendarFile({ events, dropped, cancelled, isCut }: Ca
     )
   else if (isCut)
     showNotice({ text: `The file has more events than that: the first ${events.length} were taken.`, icon: 'info' }, NOTICE_MS)
-  else if (!taken) showNotice({ text: 'All of it is on your calendar already.', icon: 'info' }, NOTICE_MS)
+  else if (!taken) {
+    const text = events.every(({ isOff }) => isOff) ? 'It has been called off.' : 'All of it is on your calendar already.'
+    showNotice({ text, icon: 'info' }, NOTICE_MS)
+  }
 }

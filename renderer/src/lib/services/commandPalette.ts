@@ -24,9 +24,37 @@ export const useCommandPalette = createWindowStore<{ open: boolean; opening: num
   text: '',
 }))
 /** Opens it with these words typed. */
-export const searchEverything = (text: string) => useCommandPalette.setState(({ opening }) => ({ open: true, opening: opening + 1, text }))
+export function searchEverything(text: string) {
+  useCommandPalette.setState(({ opening }) => ({ open: true, opening: opening + 1, text }))
+  addEventListener('keydown', typeAhead, true)
+  clearTimeout(longest)
+  longest = setTimeout(endTypingAhead, 10_000)
+}
 export const openCommandPalette = () => searchEverything('')
-export const closeCommandPalette = () => useCommandPalette.setState({ open: false })
+export function closeCommandPalette() {
+  endTypingAhead()
+  useCommandPalette.setState({ open: false })
+}
+
+let longest: ReturnType<typeof setTimeout> | undefined
+/** Its field has the keyboard. */
+export function endTypingAhead() {
+  clearTimeout(longest)
+  removeEventListener('keydown', typeAhead, true)
+}
+
+/** Until its field is there, what is typed is meant for it and not for the desk, where each letter adds something. */
+function typeAhead(event: KeyboardEvent) {
+  const { key, ctrlKey, metaKey, altKey } = event
+  if (ctrlKey || metaKey || altKey) return
+  const { text } = useCommandPalette.getState()
+  if ([...key].length === 1) useCommandPalette.setState({ text: text + key })
+  else if (key === 'Backspace') useCommandPalette.setState({ text: text.slice(0, -1) })
+  else if (key === 'Escape') closeCommandPalette()
+  else if (key !== 'Enter') return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
 
 interface EditorCommands {
   /** What the active editor is, as a short noun: "Desk", "Document". Empty without one. */

@@ -1,4 +1,5 @@
 // Which widgets a template takes. A section brings along what lies in it.
+import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 
@@ -26,9 +27,10 @@ export function templateRows(widgets: readonly Widget[]): TemplateRow[] {
 export const isIncluded = ({ widget, section }: TemplateRow, left: ReadonlySet<string>): boolean =>
   (section !== null && !left.has(section)) || !left.has(widget.id)
 
-/** Words or an address. What a widget stores for itself tells the user nothing. */
-export function previewOf({ kind, content }: Widget): string {
+/** Words or an address, as far as its name does not say them. What a widget stores for itself tells the user nothing. */
+export function previewOf({ kind, title, content }: Widget): string {
   if (kind === 'webview') return content
-  const text = content.replace(/\s+/g, ' ').trim()
-  return /^[\da-f-]{32,}$/i.test(text) || typeof (parseJson(text) ?? '') === 'object' ? '' : text.slice(0, 80)
+  if (/^[\da-f-]{32,}$/i.test(content.trim()) || typeof (parseJson(content) ?? '') === 'object') return ''
+  const text = contentToPlainText(content).replace(/\s+/g, ' ').trim()
+  return (title && text.startsWith(title) ? text.slice(title.length).trim() : text).slice(0, 80)
 }

@@ -36,6 +36,8 @@ test('a section brings along what is in it, and each keeps its own tick', async 
 test.each([
   [{ kind: 'webview', content: 'https://example.org/a' }, 'https://example.org/a'],
   [{ content: ' Doors \n at 11 ' }, 'Doors at 11'],
+  [{ title: 'Ask Ines', content: 'Ask Ines\nfor chairs' }, 'for chairs'],
+  [{ kind: 'page', content: '<p>Come on <b>Saturday</b></p>' }, 'Come on Saturday'],
   [{ content: '{"state":"idle"}' }, ''],
   [{ kind: 'doc', content: '7649b661-9aca-48ec-a819-0898850b6ad8' }, ''],
 ])('%j is told as "%s"', (more, text) => expect(previewOf(widget('a', more))).toBe(text))

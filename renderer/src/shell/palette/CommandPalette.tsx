@@ -10,7 +10,13 @@ import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
-import { closeCommandPalette, type PaletteRow, useCommandPalette, useEditorCommandStore } from '../../lib/services/commandPalette.ts'
+import {
+  closeCommandPalette,
+  endTypingAhead,
+  type PaletteRow,
+  useCommandPalette,
+  useEditorCommandStore,
+} from '../../lib/services/commandPalette.ts'
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import styles from './CommandPalette.module.css'
@@ -50,6 +56,7 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
     () => buildPaletteRows({ query, places, counts, scope, editorCommands: commands, companions, hasDesk, hits }),
     [query, places, counts, scope, commands, companions, hasDesk, hits],
   )
+  useEffect(endTypingAhead, [])
   const at = Math.max(0, Math.min(chosen, rows.length - 1))
   if (at !== chosen) setChosen(at)
 

@@ -180,32 +180,14 @@ const others: Command[] = [
   },
 ]
 
-const random = (end: number) => Math.floor(Math.random() * (end + 1))
-
 export async function addWidgetToActiveDesk(kind: string, content?: string): Promise<void> {
-  const taskId = useNodeStore.getState().activeTaskId
-  if (!taskId) return
-  const known = findWidgetKind(kind)
-  const entry = known && { ...known, defaultContent: content ?? known.defaultContent }
-  const { view } = go()
-  const isShown = view.kind === 'task' && view.taskId === taskId
+  const entry = findWidgetKind(kind)
+  if (!entry) return
   try {
-    if (isShown && entry) return void (await addToShownDesk(entry))
-    go().goTask(taskId)
-    await useWidgetStore.getState().create({
-      taskId,
-      kind,
-      title: '',
-      content: entry?.defaultContent ?? '',
-      x: 80 + random(120),
-      y: 80 + random(80),
-      width: entry?.defaultWidth ?? 320,
-      height: entry?.defaultHeight ?? 240,
-      color: kind === 'sticky' ? '#fef08a' : null,
-    })
+    await addToShownDesk({ ...entry, defaultContent: content ?? entry.defaultContent })
   } catch (error) {
     console.error('[palette] a work widget could not be added', error)
-    showNotice({ text: `“${entry?.label ?? kind}” could not be added to the desk. Please try again.`, icon: 'error' })
+    showNotice({ text: `“${entry.label}” could not be added to the desk. Please try again.`, icon: 'error' })
   }
 }
 

@@ -45,6 +45,19 @@ const later = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 const rows = () => screen.queryAllByRole('option')
 const chosen = () => rows().findIndex((row) => row.getAttribute('aria-selected') === 'true')
 
+test('what is typed before its field is there stands in it, and adds nothing to the desk', () => {
+  cleanup()
+  const heard = vi.fn()
+  addEventListener('keydown', heard)
+  press({ key: 'k', ctrlKey: true })
+  heard.mockClear()
+  for (const key of ['n', 'o', 'x', 'Backspace', 't', 'e']) press({ key })
+  removeEventListener('keydown', heard)
+  expect(heard).not.toHaveBeenCalled()
+  render(<CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />)
+  expect(field()).toHaveProperty('value', 'note')
+})
+
 test.each<[KeyboardEventInit, boolean]>([
   [{ key: 'k', ctrlKey: true }, true],
   [{ key: 'k', metaKey: true }, true],

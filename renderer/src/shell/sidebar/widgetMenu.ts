@@ -2,10 +2,11 @@
 import { isObject } from '../../../../shared/records/common.ts'
 import { newTaskListContent } from '../../../../shared/widgetContent/taskList.ts'
 import { WIDGET_FILE_TYPES } from '../../../../shared/widgetFileTypes.ts'
+import { addToShownDesk, typeIntoMade } from '../../desk/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { composeMenuGroups } from '../../lib/menu/items.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { addToOpenDesk, openDeskId } from '../../lib/services/openDesk.ts'
+import { openDeskId } from '../../lib/services/openDesk.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -76,15 +77,18 @@ export function widgetKindMenuHint({ kind, hint }: Pick<WidgetKindEntry, 'kind' 
 /** What a press on a kind does, as its hint says. */
 export async function chooseWidgetKind(entry: WidgetKindEntry): Promise<void> {
   if (canBeFile(entry.kind)) return createWidgetFile(entry)
-  if (openDeskId()) await addToOpenDesk(entry.kind)
+  if (openDeskId()) await addToShownDesk(entry)
   else showNotice({ text: `Open a desk first: “${entry.label}” only works on one.`, icon: 'info' }, 6000)
 }
 
 async function createWidgetFile({ kind, label, defaultContent }: WidgetKindEntry) {
   try {
     const content = kind === 'task-list' ? newTaskListContent([]) : defaultContent
-    const file = await api.widgetFiles.create({ kind, content })
-    useViewStore.getState().goDocument(file.id)
+    await typeIntoMade(kind, async () => {
+      const file = await api.widgetFiles.create({ kind, content })
+      useViewStore.getState().goDocument(file.id)
+      return file
+    })
   } catch (error) {
     console.error('[sidebar] a widget file could not be made', error)
     showNotice({ text: `The new “${label}” could not be saved. Please try again.`, icon: 'error' })
@@ -95,7 +99,7 @@ export function widgetKindMenuItems(entry: WidgetKindEntry, list: ListName, move
   const { kind, label } = entry
   return composeMenuGroups({
     object: [
-      addToDeskItem(() => addToOpenDesk(kind)),
+      addToDeskItem(() => addToShownDesk(entry)),
       ...(canBeFile(kind)
         ? [{ label: `New ${label.toLowerCase()} work widget`, icon: 'note_add', onClick: () => createWidgetFile(entry) }]
         : []),
