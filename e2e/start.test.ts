@@ -62,7 +62,7 @@ test('a right-click on a web page offers to add it to a desk, and does', async (
   await expect.poll(() => page.evaluate(`typeof __zvWebPages`)).toBe('object')
   await page.evaluate(`(async () => {
     const pane = await __zvWebPages.open('${address}', 'persist:test')
-    pane.element.style.cssText = 'position: fixed; inset: 100px 100px 100px 400px; z-index: 50'
+    pane.element.style.cssText = 'position: fixed; left: 400px; top: 100px; width: 600px; height: 500px; z-index: 50'
     const named = new Promise((done) => pane.onTitle(done))
     document.body.append(pane.element)
     await named
