@@ -314,6 +314,20 @@ test('a footnote stands behind the selected words', () => {
   expect(editor.state.doc.textBetween(1, 9, '', '*')).toBe('one* two')
 })
 
+test('taking back what was pasted leaves the words typed right before and after it', () => {
+  const editor = write('')
+  const texts = () => editor.getText()
+  editor.view.dispatch(editor.state.tr.insertText('We ask for '))
+  editor.view.pasteText('48,350')
+  editor.view.dispatch(editor.state.tr.insertText(' euros'))
+  const seen = [texts()]
+  for (let step = 0; step < 2; step++) {
+    editor.commands.undo()
+    seen.push(texts())
+  }
+  expect(seen).toEqual(['We ask for 48,350 euros', 'We ask for 48,350', 'We ask for '])
+})
+
 test('what is cut from a document and pasted again is still the same', () => {
   const paragraph = (...content: object[]) => ({ type: 'paragraph', content })
   const link = { type: 'link', attrs: { href: 'ombrix://desk/1' } }

@@ -337,6 +337,16 @@ test('a link to a heading finds it again', async () => {
   expect(html).toBe('<h2>Opening day</h2><p>See <a href="#Opening%20day">there</a> or nowhere</p>')
 })
 
+test('comments have numbers of their own, apart from those of the footnotes', async () => {
+  const said = (number: number) => `${commentMark(number, false)}said${commentMark(number, true)}`
+  const html = `<p>${said(0)}<sup data-footnote="A"></sup> ${said(1)}<sup data-footnote="B"></sup></p>`
+  const comments = ['Really?', 'Since when?'].map((line) => ({ author: 'Ann', createdAt: 0, lines: [line] }))
+  const parts = unzipSync(await writeWord({ html, title: 'Plan', page: defaultPageSetup(), files: {}, comments }))
+  const text = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
+  const numbers = [...text.matchAll(/<w:(?:footnote|comment)Reference w:id="(\d+)"/g)].map(([, id]) => id)
+  expect([numbers.length, new Set(numbers).size]).toEqual([4, 4])
+})
+
 test('comments go along with their words, each once, and come back', async () => {
   const [start, end] = [commentMark(0, false), commentMark(0, true)]
   const comments = [

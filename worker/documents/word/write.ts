@@ -186,9 +186,11 @@ export async function writeWord({ html, title, page, files, headingStyles = {}, 
 
   const nodes = parseMarkup(html)
   const placed = new Set<string>()
+  // Some readers number comments and footnotes together, and would show the words of another note: the comments follow.
+  const first = html.split('data-footnote').length
   const said = comments
     .flatMap((comment, thread) => [comment, ...(comment.replies ?? [])].map((one, answer) => ({ ...one, thread, answer })))
-    .map((one, id) => ({ ...one, id }))
+    .map((one, at) => ({ ...one, id: first + at }))
   const context: BlockContext = {
     pictures: await readPictures(nodes, files),
     width: width / 15,
