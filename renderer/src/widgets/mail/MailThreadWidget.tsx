@@ -1,6 +1,7 @@
 // One message, or the conversation it belongs to, as it is stored on this computer.
 import { useCallback, useEffect, useState } from 'react'
 import type { ThreadMessage } from '../../../../shared/records/mail.ts'
+import { parseMailThreadContent, splitQuotedHistory } from '../../../../shared/widgetContent/mailThread.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatFullMoment } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -12,7 +13,6 @@ import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import styles from './mail.module.css'
-import { parseMailThreadContent, splitQuotedHistory } from './threadContent.ts'
 
 const AGAIN_MS = 1500
 const LONGEST_WAIT_MS = 60_000

@@ -1,6 +1,7 @@
 // Mail on a desk: what of the inbox concerns it, and single conversations.
+
+import { parseMailThreadContent } from '../../../../shared/widgetContent/mailThread.ts'
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
-import { parseMailThreadContent } from './threadContent.ts'
 
 const ThreadPreview: WidgetKindBody['preview'] = ({ widget }) => {
   const { subject, fromName } = parseMailThreadContent(widget.content)

@@ -2,10 +2,10 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { MailTag } from '../../../../shared/records/mail.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { parseMailThreadContent, splitQuotedHistory } from '../../../../shared/widgetContent/mailThread.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { effectiveRules, readMailFilter, rulesOfDesk } from './filterContent.ts'
 import MailThreadWidget, { MailMessageBody } from './MailThreadWidget.tsx'
-import { parseMailThreadContent, splitQuotedHistory } from './threadContent.ts'
 
 afterEach(cleanup)
 
