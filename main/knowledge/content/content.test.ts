@@ -49,6 +49,13 @@ test('a desk gives its first twelve readable widgets and says what it left out',
   expect([source, truncated, fullLength]).toEqual(['read 12 of 15 work widgets', true, null])
 })
 
+test('a mentioned list of tasks gives its tasks', async () => {
+  const taskId = desk()
+  createWorkItem({ title: 'Order pears', parentId: taskId })
+  const widget = createWidget({ taskId, kind: 'task-list', content: '' })
+  expect((await resolveOne(ref('widget', widget.id))).text).toContain('- [ ] Order pears')
+})
+
 test('people are told with all that is known of them', () => {
   const taskId = desk()
   createContact({ name: 'Ann', role: 'Potter', tags: ['kiln', 'clay'], nodeId: taskId })

@@ -13,7 +13,7 @@ import { getNode, selectNodes } from '../../db/nodeRecords.ts'
 import { getDirectoryPerson } from '../../db/session.ts'
 import { getWidget, listWidgetsByTask } from '../../db/widgets.ts'
 import { DOC_TEXT_CAP, extractDocText } from './documentText.ts'
-import { tableText } from './resolvers.ts'
+import { deskTasksOf, tableText } from './resolvers.ts'
 import { shortDocument } from './shortDocument.ts'
 
 const PER_MENTION = 8_000
@@ -53,13 +53,14 @@ const found = (text: string, source: string | null, upstreamTruncated = false): 
   upstreamTruncated,
 })
 
-/** What a mentioned widget may bring along: its table and its document, not the mail or the people of its desk. */
+/** What a mentioned widget may bring along: its table, its document and the tasks it lists, not the mail or the people of its desk. */
 const resolvers: WidgetTextResolvers = {
   table: tableText,
   docText(id) {
     const document = shortDocument(id)
     return document && extractDocText(document.docType, document.body)
   },
+  tasks: deskTasksOf,
 }
 
 function widgetContent(widget: Widget): MentionContent {

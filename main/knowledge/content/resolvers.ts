@@ -57,6 +57,9 @@ function mailItems(widget: WidgetSource): TextMail[] | null {
 
 const contacts = ({ taskId }: WidgetSource): TextContact[] | null => (taskId ? listContactsForNode(taskId) : null)
 
+/** Of the desk that the widget stands on, and not of the whole workspace. */
+export const deskTasksOf = (widget: WidgetSource): TextTask[] | null => (jsonOf(widget).scope === 'all' ? null : tasks(widget))
+
 function tasks(widget: WidgetSource): TextTask[] | null {
   const { scope, filter } = jsonOf(widget)
   const { taskId } = widget

@@ -4,10 +4,13 @@ import type { ChatAttachment } from '../../../../shared/assistant/types.ts'
 import { docBodyToText } from '../../../../shared/contentText/documentText.ts'
 import type { TextTable } from '../../../../shared/contentText/lists.ts'
 import { DOC_WIDGET_KINDS, WEB_WIDGET_KINDS, widgetToText } from '../../../../shared/contentText/widgetText.ts'
+import { counted } from '../../../../shared/counted.ts'
 import { cutText } from '../../../../shared/cutText.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Widget, WidgetLink } from '../../../../shared/records/widget.ts'
+import { parseMailThreadContent, splitQuotedHistory } from '../../../../shared/widgetContent/mailThread.ts'
 import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
+import { localText } from '../../../../shared/workItems/localTime.ts'
 import { api } from '../../lib/api/index.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { readWebviewText } from '../../lib/guests/deskWebviews.ts'
@@ -53,6 +56,7 @@ const LABELS: Readonly<Record<string, string>> = {
   contacts: 'contacts',
   attention: 'focus view',
   'meeting-record': 'meeting record',
+  'mail-thread': 'email',
 }
 export const widgetKindLabel = (kind: string): string => (Object.hasOwn(LABELS, kind) && LABELS[kind]) || 'note'
 
@@ -92,6 +96,24 @@ const tableIdOf = ({ kind, content }: Widget): string | null => {
   return isObject(chart) && typeof chart.tableId === 'string' ? chart.tableId : null
 }
 
+/** The letters that the user sees there. The newest are what a question is about, so the oldest give way. */
+async function readLetters(content: string): Promise<string | null> {
+  const found = await api.mail.storedThread(parseMailThreadContent(content))
+  if (!found.ok) return null
+  const letters = found.messages.map(({ fromName, fromAddress, date, bodyText }) => {
+    // What an answer quotes stands in the letters before it.
+    const words = found.messages.length > 1 ? splitQuotedHistory(bodyText ?? '').main : bodyText?.trim()
+    return `${fromName || fromAddress}, ${localText(new Date(date))}:\n${words || '(no text yet)'}`
+  })
+  let length = 0
+  const kept = letters.toReversed().filter((letter, at) => {
+    length += letter.length
+    return at === 0 || length <= MOST_PAGE_TEXT
+  })
+  const rest = letters.length - kept.length
+  return [...(rest ? [`(${counted(rest, 'earlier letter')} left out)`] : []), ...kept.reverse()].join('\n\n')
+}
+
 async function attach(widget: Widget, relation: string | undefined): Promise<ChatAttachment | null> {
   const { id, kind, title, content } = widget
   const label = widgetKindLabel(kind)
@@ -102,6 +124,8 @@ async function attach(widget: Widget, relation: string | undefined): Promise<Cha
     const text = `(This ${label} work widget is open on the desk${at}, but its page text could not be read. If asked about its contents, say so rather than guessing.)`
     return { widgetId: id, kind: label, title, source: content || null, text }
   }
+  const letters = kind === 'mail-thread' ? await quietly(readLetters(content)) : null
+  if (letters) return { widgetId: id, kind: label, title, source: null, text: cutText(letters, MOST_PAGE_TEXT) }
   const tableId = tableIdOf(widget)
   const [table, document] = await Promise.all([
     tableId ? quietly(readTable(tableId)) : null,
