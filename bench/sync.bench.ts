@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import PouchDB from 'pouchdb'
 import { type Application, startApplication } from '../e2e/application.ts'
 import { startKeyring } from '../e2e/keyring.ts'
+import { logIn } from '../e2e/people.ts'
 import { asSyncApply } from '../main/db/origin.ts'
 import { changeTable, createTable } from '../main/db/tables.ts'
 import { openTestDatabase } from '../main/db/testing.ts'
@@ -68,15 +69,6 @@ async function peerRows(): Promise<number> {
   }
 }
 
-const signIn = async ({ page }: Application, email: string) => {
-  const words = page.getByRole('button', { name: 'Log in', exact: true })
-  await words.click()
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill('correct horse')
-  await page.getByLabel('Password').press('Enter')
-  await page.getByTestId('footer-account').waitFor()
-}
-
 /** From the answer of the core to the next picture of the other window, in the middle of twenty words. */
 async function wordAcross(): Promise<Row[]> {
   const keyring = await startKeyring()
@@ -87,7 +79,7 @@ async function wordAcross(): Promise<Row[]> {
     const { email } = await services.signUp()
     for (const { url } of [services.first, services.second])
       applications.push(await startApplication({ env: { ...keyring.env, ZV_SIGNAL_URL: url, OMBRI_E2E_REQUIRE_ACCOUNT: '1' } }))
-    for (const application of applications) await signIn(application, email)
+    for (const application of applications) await logIn(application.page, email)
     const [here, there] = applications.map(({ page }) => page)
     if (!here || !there) return []
     const desk = (await here.evaluate(`__zvNodes.getState().create({ kind: 'task', title: 'Desk' }).then(({ id }) => id)`)) as string

@@ -17,6 +17,8 @@ export const PASSWORD = 'correct horse'
 
 /** The form may be that for a new account, or know the address already. */
 export async function sendLogIn(page: Page, email: string, password = PASSWORD): Promise<void> {
+  // Or a first desk would be offered in front of what the test is about.
+  await page.evaluate(`localStorage.setItem('zv:welcomed', 'true')`)
   const other = page.getByRole('button', { name: 'Log in', exact: true })
   await other.waitFor()
   if (await page.getByLabel('First name').count()) await other.click()

@@ -1,5 +1,5 @@
 import type { context } from '../../bridge/families/context.ts'
-import { getObjectHealth } from '../db/decisions.ts'
+import { getChangesSinceVisit, getObjectHealth } from '../db/decisions.ts'
 import { markReviewed } from '../db/events.ts'
 import { relatedObjectIds } from '../db/relationships.ts'
 import type { Handlers } from './handlers.ts'
@@ -8,5 +8,5 @@ export const handlers: Handlers<typeof context> = {
   related: relatedObjectIds,
   health: getObjectHealth,
   markReviewed,
-  resumeSummary: getObjectHealth,
+  resumeSummary: getChangesSinceVisit,
 }

@@ -137,6 +137,12 @@ export function getObjectHealth(objectId: string): HealthSnapshot {
   return healthAmong(objectId, listDecisions().filter(isOpen))
 }
 
+/** At the first visit there is none to count from, whatever was done to make the desk. */
+export function getChangesSinceVisit(deskId: string): HealthSnapshot {
+  const wasVisited = sqlValue<[string], number>('SELECT EXISTS (SELECT 1 FROM review_points WHERE object_id = ?)').get(deskId)
+  return wasVisited ? getObjectHealth(deskId) : unchanged(deskId)
+}
+
 // ── how much a change matters ────────────────────────────────────────────────
 const MEDIUM = 0.4
 const WEIGHTS: readonly [ending: string, weight: number][] = [
@@ -146,6 +152,10 @@ const WEIGHTS: readonly [ending: string, weight: number][] = [
 ]
 /** They report on other events and are no change of their own. */
 const REPORTS = "('ContextHealthChanged', 'MaterialityScored', 'PresenceChanged', 'DecisionSuperseded')"
+
+const unchanged = (objectId: string): HealthSnapshot => {
+  return { objectId, state: 'current', materiality: 0, changedEventCount: 0, decisionsAtRisk: [] }
+}
 
 function healthAmong(objectId: string, openDecisions: readonly Decision[]): HealthSnapshot {
   const reviewed = sqlValue<[string], number | null>('SELECT max(seq) FROM review_points WHERE object_id = ?').get(objectId) ?? 0
@@ -163,7 +173,7 @@ function healthAmong(objectId: string, openDecisions: readonly Decision[]): Heal
   const weights = typesSince(objectId).map(weightOf)
   for (const linked of relatedObjectIds(objectId)) weights.push(...typesSince(linked).map((type) => weightOf(type) / 2))
   const decisionsAtRisk = openDecisions.filter((decision) => decision.relatedObjectIds.includes(objectId))
-  if (!weights.length) return { objectId, state: 'current', materiality: 0, changedEventCount: 0, decisionsAtRisk: [] }
+  if (!weights.length) return unchanged(objectId)
   const largest = weights.reduce((a, b) => Math.max(a, b))
   const materiality = Math.min(1, largest + Math.min(0.2, (weights.length - 1) * 0.05) + (decisionsAtRisk.length ? 0.25 : 0))
   const matters = materiality >= MEDIUM

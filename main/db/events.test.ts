@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cancelDecision, createDecision, getObjectHealth, listDecisionsWithRisk } from './decisions.ts'
+import { cancelDecision, createDecision, getChangesSinceVisit, getObjectHealth, listDecisionsWithRisk } from './decisions.ts'
 import { emitObjectEvent, getContextEngine, markReviewed } from './events.ts'
 import { createNode } from './nodes.ts'
 import { mirrorUserRelation, relatedObjectIds, unmirrorUserRelation } from './relationships.ts'
@@ -44,6 +44,14 @@ test('a relation stands once, whoever is named first, and can be taken back', ()
   expect(relatedObjectIds('a')).toEqual([])
   mirrorUserRelation('a', 'b', 'c4', 'once more')
   expect(workspace.db.prepare('SELECT state FROM relationships ORDER BY rowid').pluck().all()).toEqual(['rejected', 'active'])
+})
+
+test('a first visit has nothing to catch up on', () => {
+  happened('DeskUpdated', 'desk')
+  expect(getChangesSinceVisit('desk').changedEventCount).toBe(0)
+  markReviewed('desk')
+  happened('DeskUpdated', 'desk')
+  expect(getChangesSinceVisit('desk').changedEventCount).toBe(1)
 })
 
 test('a decision is at risk from an edit of what it rests on until the user has looked', () => {

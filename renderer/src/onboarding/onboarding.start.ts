@@ -1,7 +1,11 @@
+import { api } from '../lib/api/index.ts'
+import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { useSyncStatusStore } from '../lib/stores/syncStatus.ts'
 import { runFirstSignInEffects } from './firstSignIn.ts'
 import { useOnboardingStore } from './onboardingStore.ts'
 import { findTour, TOURS } from './tours.ts'
+import { useWelcome } from './welcome.ts'
 
 /** Whoever names a tour gets that one, any other request the list. */
 export function openToursOnRequest(): void {
@@ -15,6 +19,21 @@ export function openToursOnRequest(): void {
 export function followFirstSignIn(): void {
   runFirstSignInEffects()
   useAccountStore.subscribe(runFirstSignInEffects)
+}
+
+const WELCOMED = 'zv:welcomed'
+/** Once on this computer: who has just signed in, or gone on without an account, and has no desk, is offered one. */
+export function welcomeOnce(): void {
+  if (readStored(WELCOMED)) return
+  const look = () => {
+    const { sessionToken, skippedAt } = useAccountStore.getState()
+    // The desks of an account come with the first pass.
+    if (sessionToken ? useSyncStatusStore.getState().state !== 'ok' : skippedAt === null) return
+    for (const end of ends) end()
+    writeStored(WELCOMED, true)
+    void api.nodes.list().then((nodes) => useWelcome.setState({ isOpen: nodes.every(({ kind }) => kind !== 'task') }))
+  }
+  const ends = [useAccountStore.subscribe(look), useSyncStatusStore.subscribe(look)]
 }
 
 /** Only what was seen and has changed since is announced. A new user finds the first tour on the home screen and in the help menu. */

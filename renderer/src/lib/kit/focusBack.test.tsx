@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Dialog } from './Dialog.tsx'
 import { isBorrowed } from './focusBack.ts'
@@ -22,6 +23,12 @@ function Note({ start = 'palette', drawn = 0 }) {
       {open === 'palette' && (
         <ModalDialog label="Palette" onClose={() => setOpen('')}>
           <input aria-label="find" onKeyDown={({ key }) => key === 'Enter' && setOpen('capture')} />
+        </ModalDialog>
+      )}
+      {open === 'name' && (
+        <ModalDialog label="Name" onClose={() => setOpen('')}>
+          {/* In a browser, what a key changes is drawn before the key does the rest of its work. */}
+          <input aria-label="name" onKeyDown={({ key }) => key === 'Enter' && flushSync(() => setOpen(''))} />
         </ModalDialog>
       )}
       {open === 'capture' && (
@@ -49,6 +56,15 @@ test('after the palette and what it led to, one goes on writing in mid-word, als
   rerender(<Note drawn={1} />)
   await user.keyboard('{Escape}')
   expect([document.activeElement, note().selectionStart]).toEqual([note(), 3])
+})
+
+test('Enter that closes a dialog leaves the words marked behind it alone', async () => {
+  const user = userEvent.setup()
+  render(<Note start="name" />)
+  note().focus()
+  note().setSelectionRange(0, 4)
+  await user.keyboard('{Control>}k{/Control}{Enter}')
+  expect([document.activeElement, note().value]).toEqual([note(), 'one three'])
 })
 
 test('what comes by itself takes no key: not the focus, no letter, and Escape only from somebody who is not writing', async () => {

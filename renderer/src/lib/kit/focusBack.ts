@@ -77,10 +77,23 @@ function goBack(place: Place): void {
 export function rememberFocus(): (from?: Element | null) => void {
   const place = placeOfFocus()
   latest = place
+  addEventListener('keydown', hear, true)
   return (from) => {
     const at = document.activeElement
     if (!from || !at || at === document.body || from.contains(at)) goBack(place)
+    spendEnter()
   }
+}
+
+let pressed: KeyboardEvent | null = null
+const hear = (event: KeyboardEvent) => {
+  pressed = event
+}
+
+/** What Enter has closed is gone before the browser acts on the key: the words marked in the text behind would be written over. */
+function spendEnter() {
+  const isUnderWay = pressed !== null && pressed.eventPhase !== Event.NONE
+  if (isUnderWay && pressed?.key === 'Enter') pressed.preventDefault()
 }
 
 /** For a field that closes when it is left: what opens over it gives the keyboard back, and then the field has to be there. */

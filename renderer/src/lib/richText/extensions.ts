@@ -18,6 +18,7 @@ import { headerRepeat } from './headerRepeat.ts'
 import { HeardCaret } from './heardCaret.ts'
 import { withMarkdownForm } from './markdownForm.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
+import { PasteStep } from './pasteStep.ts'
 import { Picture } from './picture.ts'
 import { CommentMark, DeletionMark, InsertionMark, SuggestedBlocks } from './reviewMarks.ts'
 import { taskInput } from './taskInput.ts'
@@ -121,6 +122,6 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     UnknownInline,
     UnknownMark,
     Picture,
-    ...(interactive ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown, HeardCaret] : []),
+    ...(interactive ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown, PasteStep, HeardCaret] : []),
   ]
 }

@@ -14,6 +14,11 @@ test.each([
     '<p>Said<sup data-footnote="By the baker"></sup> and <a href="#x" name="y">x</a></p>',
   ],
   ['<p>plain</p>', '<p>plain</p>'],
+  [
+    '<p>a <span style="background:yellow;mso-highlight:yellow">b</span><span style="background:white">c</span></p>',
+    '<p>a <span style="background:yellow;mso-highlight:yellow"><mark style="background-color: yellow;">b</mark></span><span style="background:white">c</span></p>',
+  ],
+  ['<p><span style="background: #eee">of a page</span></p>', '<p><span style="background: #eee">of a page</span></p>'],
 ])('%s', (html, read) => expect(readOfficeMarkup(html)).toBe(read))
 
 test('copied footnotes keep their words in other programs, and are footnotes again here', () => {
@@ -24,4 +29,18 @@ test('copied footnotes keep their words in other programs, and are footnotes aga
   holder.append(content)
   expect(holder.textContent).toBe('Said1, twice21 By the baker2 So & so')
   expect(readOfficeMarkup(holder.innerHTML)).toBe(html)
+})
+
+test('items that are written as paragraphs with a sign become lists, each at its depth', () => {
+  const item = (list: string, sign: string, text: string) =>
+    `<p style="mso-list:${list} lfo1"><![if !supportLists]><span style="mso-list:Ignore">${sign}<span>&nbsp; </span></span><![endif]>${text}</p>\n`
+  const bullets = item('l0 level1', '·', 'Beans') + item('l0 level2', 'o', 'white') + item('l0 level1', '·', 'Leek')
+  const numbers = item('l1 level1', '3.', 'Dry') + item('l1 level2', 'a)', 'in the sun')
+  const holder = document.createElement('div')
+  holder.innerHTML = readOfficeMarkup(`${bullets}${numbers}<p>Then</p>${item('l1 level1', '4.', 'Label')}`)
+  for (const element of holder.querySelectorAll('p')) element.removeAttribute('style')
+  expect(holder.innerHTML.replace(/<!--.*?-->|\s*\n\s*/g, '')).toBe(
+    '<ul><li><p>Beans</p><ul><li><p>white</p></li></ul></li><li><p>Leek</p></li></ul>' +
+      '<ol start="3"><li><p>Dry</p><ol><li><p>in the sun</p></li></ol></li></ol><p>Then</p><ol start="4"><li><p>Label</p></li></ol>',
+  )
 })

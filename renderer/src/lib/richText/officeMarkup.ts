@@ -38,10 +38,67 @@ function readNotes(holder: HTMLElement): void {
   }
 }
 
+interface List {
+  element: HTMLElement
+  /** Items of one list say its name, and how deep they stand in it. */
+  key: string
+}
+
+/** Some write the items as paragraphs, each with its sign in the text. */
+function readLists(holder: HTMLElement): void {
+  let open: List[] = []
+  for (const item of holder.querySelectorAll<HTMLElement>('p[style*="mso-list"]')) {
+    const [, name = '', level = '0'] = /mso-list:\s*(\w+)\s+level(\d)/i.exec(item.getAttribute('style') ?? '') ?? []
+    const sign = item.querySelector<HTMLElement>('span[style*="mso-list"]')
+    const depth = Number(level)
+    if (!sign || !depth) continue
+    const number = /^\s*\(?(\w+)[.)]/.exec(sign.textContent ?? '')?.[1]
+    const key = `${name} ${number ? 'ol' : 'ul'}`
+    if (item.previousElementSibling !== open[0]?.element) open = []
+    open = open.slice(0, depth)
+    if (open.length === depth && open.at(-1)?.key !== key) open.pop()
+    while (open.length < depth) {
+      const element = holder.ownerDocument.createElement(number ? 'ol' : 'ul')
+      if (Number(number) > 1) element.setAttribute('start', String(Number(number)))
+      const outer = open.at(-1)?.element
+      if (!outer) item.before(element)
+      else (outer.lastElementChild ?? outer.appendChild(holder.ownerDocument.createElement('li'))).append(element)
+      open.push({ element, key })
+    }
+    sign.remove()
+    const entry = holder.ownerDocument.createElement('li')
+    entry.append(item)
+    open.at(-1)?.element.append(entry)
+  }
+}
+
+const PLAIN_GROUND = /^(?:|transparent|initial|inherit|white|#fff(?:fff)?|rgba?\(255, 255, 255.*|rgba\(.*, 0\))$/i
+
+/** Marked words. Other pages lay grounds below their text for their own looks. */
+function readMarked(holder: HTMLElement): void {
+  for (const span of holder.querySelectorAll<HTMLElement>('span[style*="background"]')) {
+    const { backgroundColor } = span.style
+    if (PLAIN_GROUND.test(backgroundColor)) continue
+    const mark = holder.ownerDocument.createElement('mark')
+    mark.style.backgroundColor = backgroundColor
+    mark.append(...span.childNodes)
+    span.append(mark)
+  }
+}
+
+const WORD_PROCESSOR = /\bmso-|docs-internal-guid|content="(?:Libre|Open)Office/i
+
 export function readOfficeMarkup(html: string): string {
-  if (!/<font\b|\salign=|line-height|<a\b[^>]*\sname=/i.test(html)) return html
+  const isOffice = WORD_PROCESSOR.test(html)
+  if (!isOffice && !/<font\b|\salign=|line-height|<a\b[^>]*\sname=/i.test(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   readNotes(body)
+  if (isOffice) {
+    readLists(body)
+    readMarked(body)
+    // The line above the notes stays alone.
+    for (const rest of body.querySelectorAll('[style*="footnote-list"]')) if (!rest.textContent?.trim()) rest.remove()
+  }
   for (const font of body.querySelectorAll<HTMLElement>('font')) readFont(font)
   for (const block of body.querySelectorAll<HTMLElement>(':is(p, h1, h2, h3, h4, h5, h6)[align]')) {
     block.style.textAlign ||= block.getAttribute('align') ?? ''

@@ -1,5 +1,5 @@
 // The draft of a widget body, for everything that is typed or set in it. Never write `content` to the widget store beside it.
-import { useEffect, useLayoutEffect, useMemo, useSyncExternalStore } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { keepDraft } from '../../lib/drafts.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -33,6 +33,9 @@ export type DraftState<T> = readonly [value: T, change: (next: T | ((before: T) 
 export function useDraft<T>(widget: Pick<Widget, 'id' | 'content'>, form: DraftForm<T>): DraftState<T> {
   const draft = useWidgetDraft(widget, form)
   const value = useSyncExternalStore(draft.watch, () => draft.value)
+  // That hears of a change only once the effects of a new body have run, and its field would drop the first letters.
+  const [, show] = useState<T>()
+  useLayoutEffect(() => draft.watch(() => show(() => draft.value)), [draft])
   return [value, draft.set, draft.flush]
 }
 

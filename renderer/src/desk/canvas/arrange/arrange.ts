@@ -135,7 +135,7 @@ export async function cleanUpDesk(options: TidyOptions = { mode: 'flow' }): Prom
     id,
     patch: { x, y, ...(!sections.has(id) && { width: w, height: h }) },
   }))
-  await moveAll(changes, 'Clean up the desk')
+  await moveAll(changes, 'Tidy the desk')
   // Rows were made for what is seen at this zoom; other layouts may be larger.
   if (options.mode === 'flow') travelTo({ zoom, panX: inset, panY: 0 })
   else fitAllToView()
