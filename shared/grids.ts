@@ -10,6 +10,8 @@ export interface Grid {
   rows: Record<string, string>[]
   /** Its amounts and days are as people write them: the region tells what "1.250" is. Else they are as programs write them. */
   isWritten?: boolean
+  /** So its file writes amounts that can be read in two ways, whatever the region. */
+  decimalComma?: true
 }
 
 const LONG_TEXT = 80
@@ -97,10 +99,10 @@ export function gridFromCells(cells: readonly (readonly string[])[]): Grid {
 }
 
 /** How the texts under each header are to be read, in their order; none for those of programs. */
-export const regionsOf = ({ headers, rows, isWritten }: Grid, own: Region): Region[] =>
+export const regionsOf = ({ headers, rows, isWritten, decimalComma }: Grid, own: Region): Region[] =>
   isWritten
     ? regionsOfRows(
         rows.map((row) => headers.map((header) => row[header] ?? '')),
-        own,
+        { ...own, decimalComma: decimalComma ?? own.decimalComma },
       )
     : []

@@ -1,7 +1,7 @@
 // A workbook file as a spreadsheet.
 import { type CellObject, read, SSF, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { strToU8 } from 'fflate'
-import { decodeText } from '../../../shared/decodeText.ts'
+import { decodeText, isNoText } from '../../../shared/decodeText.ts'
 import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, countText, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { newId } from '../../../shared/newId.ts'
@@ -257,7 +257,9 @@ export interface ReadWorkbook {
 }
 
 function readCsv(bytes: Uint8Array): ReadWorkbook {
-  const found = parseSeparatedRows(decodeText(bytes), MOST_CELLS)
+  const text = decodeText(bytes)
+  if (isNoText(text)) throw new Refusal('it holds no text, whatever its name says')
+  const found = parseSeparatedRows(text, MOST_CELLS)
   if (countCells(found) > MOST_CELLS) {
     throw new Refusal(`it has more than ${MOST_CELLS.toLocaleString('en-GB')} cells, counted by its longest row. Split it first`)
   }

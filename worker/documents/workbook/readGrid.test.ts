@@ -2,7 +2,8 @@
 import { utils, write } from '@e965/xlsx'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { guessColumnType } from '../../../shared/grids.ts'
+import { guessColumnType, regionsOf } from '../../../shared/grids.ts'
+import { readForPage } from '../forPage.ts'
 import { readWorkbook } from './read.ts'
 import { readGrid } from './readGrid.ts'
 
@@ -26,6 +27,24 @@ test('files become grids with a name for every column', () => {
       ['b', ''],
     ],
   ])
+})
+
+test('a picture that is named as a text makes no rows', () => {
+  const picture = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0', 'latin1')
+  expect(readGrid(picture, '.csv')).toEqual({ ok: false, error: 'The file holds no text, whatever its name says.' })
+  expect(() => readWorkbook(picture, 'prices.csv')).toThrow('it holds no text')
+})
+
+test('whole thousands between semicolons are no small fractions, whoever reads them', async () => {
+  const american = { monthFirst: true, decimalComma: false }
+  const read = async (content: string) => {
+    const grid = readGrid(text(content), '.csv')
+    const forCells = await readForPage(text(content), { kind: 'workbook-read', name: 'a.csv', region: american })
+    return [grid.ok && regionsOf(grid.grid, american)[1]?.decimalComma, JSON.parse(String(forCells)).body.sheets[0].rows[1][1]]
+  }
+  expect(await read('Konto;Betrag\nMiete;1.250\nTee;744\n')).toEqual([true, '1250'])
+  expect(await read('Item,Kilos\nTea,1.250\n')).toEqual([false, '1.250'])
+  expect(await read('Item;Kilos\nTea;1.250\nRice;12.5\n')).toEqual([false, '1.250'])
 })
 
 test.each(['xlsx', 'biff8'] as const)('the first sheet of a %s file keeps dates, numbers and codes', (bookType) => {

@@ -1,7 +1,7 @@
 // CSV, JSON and spreadsheet files as the grid of a table: texts under one head row.
 import { read, SSF, utils, type WorkSheet } from '@e965/xlsx'
-import { decodeText } from '../../../shared/decodeText.ts'
-import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
+import { decodeText, isNoText } from '../../../shared/decodeText.ts'
+import { isPartedBySemicolons, parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { plainNumber, readAmount } from '../../../shared/sheets/numbers.ts'
@@ -18,7 +18,7 @@ export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
     refuseLong(cells.length)
     refuseWide(countCells(cells))
     // Workbooks and JSON hold the numbers themselves.
-    const grid: Grid = { ...gridFromCells(cells), ...(extension === '.csv' && { isWritten: true }) }
+    const grid: Grid = { ...gridFromCells(cells), ...(extension === '.csv' && howWritten(bytes)) }
     // Each row names its columns.
     const text = countText(cells) + countText([grid.headers]) * grid.rows.length
     if (text > MOST_CELL_TEXT) throw new Refusal('The file holds more than 60 MB of text. Split it into smaller files first.')
@@ -28,6 +28,11 @@ export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
     return { ok: false, error: `Could not read file: ${error instanceof Error ? error.message : String(error)}` }
   }
 }
+
+const howWritten = (bytes: Uint8Array): Partial<Grid> => ({
+  isWritten: true,
+  ...(isPartedBySemicolons(decodeText(bytes)) && { decimalComma: true }),
+})
 
 function refuseLong(rows: number): void {
   if (rows > MOST_ROWS) throw new Refusal('The file has more than 100,000 rows. Split it into smaller files first.')
@@ -40,7 +45,11 @@ function refuseWide(count: number): void {
 }
 
 const READERS: Readonly<Record<string, (bytes: Uint8Array) => string[][]>> = {
-  '.csv': (bytes) => parseSeparatedRows(decodeText(bytes), MOST_CELLS),
+  '.csv'(bytes) {
+    const text = decodeText(bytes)
+    if (isNoText(text)) throw new Refusal('The file holds no text, whatever its name says.')
+    return parseSeparatedRows(text, MOST_CELLS)
+  },
   '.json': (bytes) => cellsOfJson(decodeText(bytes)),
 }
 

@@ -209,7 +209,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const aside = table && (
     <>
       {isWhole && rows && arranged && !hasToolbar && (
-        <span className={styles.total}>
+        <span className={styles.total} data-beside-name>
           {arranged.rows.length < rows.length
             ? `${arranged.rows.length} of ${rows.length}`
             : `${rows.length} ${rows.length === 1 ? 'row' : 'rows'}`}
