@@ -1,5 +1,7 @@
 // What the page gets of a file. It leaves this process as text: the core hands it on as it is, and is not busy for seconds with
 // whatever a file may hold.
+import { decodeText } from '../../shared/decodeText.ts'
+import { isPartedBySemicolons } from '../../shared/delimitedText.ts'
 import { type Region, settleBlock } from '../../shared/sheets/typedText.ts'
 import { normalizePageSetup } from '../../shared/writing/pageSetup.ts'
 
@@ -28,7 +30,8 @@ const READERS: Readonly<Record<string, Read>> = {
   async 'workbook-read'(bytes, { name = '', region }) {
     const read = (await import('./workbook/read.ts')).readWorkbook(bytes, name)
     if (!region || !/\.(?:csv|tsv|txt)$/i.test(name)) return read
-    const sheets = read.body.sheets.map((sheet) => ({ ...sheet, rows: settleBlock(sheet.rows, region) }))
+    const decimalComma = region.decimalComma || isPartedBySemicolons(decodeText(bytes))
+    const sheets = read.body.sheets.map((sheet) => ({ ...sheet, rows: settleBlock(sheet.rows, { ...region, decimalComma }) }))
     return { ...read, body: { ...read.body, sheets }, isSettled: true }
   },
   'grid-read': async (bytes, { name = '' }) => (await import('./workbook/readGrid.ts')).readGrid(bytes, name),

@@ -112,6 +112,7 @@ export function SaveSnippetDialog({
           <TextField
             label="Name"
             autoFocus
+            onFocus={(event) => event.target.select()}
             placeholder="Payment terms, Pricing table, Sign-off block…"
             value={name}
             onChange={setName}

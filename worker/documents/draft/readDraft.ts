@@ -8,7 +8,7 @@ import { textToDocBody } from './textToDocBody.ts'
 
 /** Rows hold texts by column label. For pages the content is the body's JSON, else the text itself. */
 export type Draft =
-  | { kind: 'table'; schema: { columns: TableColumn[] }; rows: Record<string, string>[]; isWritten?: boolean }
+  | ({ kind: 'table'; schema: { columns: TableColumn[] } } & Omit<Grid, 'headers'>)
   | { kind: 'text'; targetKind: string; content: string }
   | { kind: 'page-from-json'; content: string }
   | { ok: false; error: string; reason: 'read' | 'parse' }
@@ -42,7 +42,8 @@ function tableOf(grid: Grid): Draft {
     return { id: `c-${made}-${index}`, type, label, config }
   })
   const rows = grid.rows.filter((row) => grid.headers.some((header) => row[header]?.trim()))
-  return { kind: 'table', schema: { columns }, rows, isWritten: grid.isWritten }
+  const { headers, ...read } = grid
+  return { kind: 'table', schema: { columns }, ...read, rows }
 }
 
 const MOST_NESTED = 1000

@@ -23,6 +23,18 @@ function heightOfWords(frame: Element | null | undefined): number {
   return first && last ? Math.ceil(last.offsetTop + last.offsetHeight - first.offsetTop) : 0
 }
 
+const isSetAnew = (own: TableElement, last: TableElement): boolean =>
+  own.fontSize !== last.fontSize || own.cells !== last.cells || own.w !== last.w || own.columnWidths !== last.columnWidths
+
+/** Of its rows alone, whatever height the table was given. */
+function heightOfRows(table: HTMLElement): number {
+  const { height } = table.style
+  table.style.height = 'auto'
+  const rows = table.offsetHeight
+  table.style.height = height
+  return rows
+}
+
 export function useGrowingText<State extends ElementState, Step>(
   session: ElementSession<State, Step>,
   stage: RefObject<HTMLElement | null>,
@@ -31,10 +43,15 @@ export function useGrowingText<State extends ElementState, Step>(
   const before = useRef(slide)
   const typed = useRef<string | null>(null)
   const frameOf = (id: string) => stage.current?.querySelector(`[data-element-id="${CSS.escape(id)}"]`)
-  const fitTable = ({ id, y, h }: TableElement) => {
-    const rows = frameOf(id)?.querySelector('table')?.offsetHeight ?? 0
+  const fitTable = (own: TableElement, last: SlideElement | undefined) => {
+    const { id, y, h } = own
+    const table = frameOf(id)?.querySelector('table')
     // After a step back the frame is as it was.
-    if (rows <= h + 1 || session.state.canRedo) return
+    if (!table || session.state.canRedo) return
+    // Smaller words are to bring the last rows back onto the page: then no row keeps more room than it needs.
+    const isTight = y + h > session.size.h + 1 && last?.type === 'table' && isSetAnew(own, last)
+    const rows = isTight ? heightOfRows(table) : table.offsetHeight
+    if (isTight ? Math.abs(rows - h) <= 1 : rows <= h + 1) return
     const spare = session.size.h - rows
     if (spare < 0) session.tell('The last rows of this table do not fit. Make its text smaller, or put them into another table.')
     session.amendElement(id, (element) => ({ ...element, y: spare < 0 ? y : Math.min(y, spare), h: rows }))
@@ -42,7 +59,7 @@ export function useGrowingText<State extends ElementState, Step>(
   const giveRoom = (id: string | undefined, now: GrowingText['slide']) => {
     const [last, own] = [before.current, now].map((one) => one?.elements.find((element) => element.id === id))
     before.current = now
-    if (own?.type === 'table' && own !== last) return fitTable(own)
+    if (own?.type === 'table' && own !== last) return fitTable(own, last)
     if (!hasWords(own) || !last || (own.type === 'text' && isOwn?.(own) === false)) return
     const known = hasWords(last) ? last : undefined
     const isSame = known?.paragraphs === own.paragraphs && known.fontFamily === own.fontFamily && known.w === own.w

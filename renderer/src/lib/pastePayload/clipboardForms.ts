@@ -14,6 +14,7 @@ import {
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { CellFormat, Merge } from '../../../../shared/sheets/body.ts'
 import { dataAddressOf } from '../link/dataAddressOf.ts'
+import { readOfficeMarkup } from '../richText/officeMarkup.ts'
 import { looksOfCell } from './cellLooks.ts'
 import { copiedDrawingIn } from './copiedDrawing.ts'
 import { ELEMENTS_TYPE, OWN_TYPES, type OwnTexts } from './ownTypes.ts'
@@ -142,7 +143,7 @@ async function plainFormsOf({ text, html, pictures }: ClipboardInput): Promise<C
   const table = html ? tableIn(html) : null
   if (table) forms.push(form('rows', table))
   else if (html.trim()) {
-    const nodes = await htmlToNodes(html).catch(() => [])
+    const nodes = await htmlToNodes(readOfficeMarkup(html, false)).catch(() => [])
     if (nodes.length) forms.push(form('docNodes', nodes))
   }
   if (!trimmed) return forms

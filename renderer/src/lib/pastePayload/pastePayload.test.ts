@@ -13,6 +13,12 @@ import { gridOfRows, mapImportColumns, matchingColumn, planTableImport } from '.
 
 const read = (text: string, html = '') => formsOf({ text, html, pictures: [] })
 
+it('reads the lists of a word processor as lists', async () => {
+  const item = '<p style="mso-list:l0 level1 lfo1"><span style="mso-list:Ignore">· </span>Beans</p>'
+  const [form] = await read('· Beans', item)
+  expect(form).toMatchObject({ value: [{ type: 'bulletList' }] })
+})
+
 it.each([
   ['two lines', 'Two lines\nof text', '', { widget: 'sticky', text: 'Two lines\nof text', width: 240, height: 200 }],
   ['a long text', 'word '.repeat(200), '', { widget: 'note' }],

@@ -224,3 +224,26 @@ test('a table grows with its rows, also one that was made lower', () => {
   act(() => session.undo())
   expect(session.elements[0]).toMatchObject({ y: 0, h: 100 })
 })
+
+test('smaller words bring the last rows of a table back onto the page', () => {
+  const table: SlideElement = { id: 't', type: 'table', cells: [['Wine'], ['Bread']], fontSize: 20, ...at, h: 900 }
+  const body = emptySlidesBody()
+  const session = new SlidesSession(
+    { ...body, slides: [{ id: 's', schemaVersion: 2, elements: [table] }] },
+    { readOnly: false, onChange: vi.fn() },
+  )
+  session.select(['t'])
+  // A table is as high as it is told to be, at least as high as its rows.
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: HTMLElement) {
+    return Math.max(500, Number.parseFloat(this.style.height) || 0)
+  })
+  render(
+    <SlidesSessionProvider value={session}>
+      <Page id={null} />
+    </SlidesSessionProvider>,
+  )
+  act(() => session.changeElement('t', (element) => ({ ...element, x: 10 })))
+  expect(session.elements[0]?.h).toBe(900)
+  act(() => session.changeElement('t', (element) => ({ ...element, fontSize: 12, h: 800 }) as SlideElement))
+  expect(session.elements[0]).toMatchObject({ fontSize: 12, y: 0, h: 500 })
+})

@@ -9,6 +9,7 @@ import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { type DocTree, prepareTree, restoreTree } from '../../lib/richText/body.ts'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
+import { readOfficeMarkup } from '../../lib/richText/officeMarkup.ts'
 import richText from '../../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../../lib/services/sanitizeHtml.ts'
 import styles from './embed.module.css'
@@ -29,7 +30,7 @@ export default function SnippetInlineEditor({ content, busy, onCommit, onCancel,
         extensions: buildDocEditorExtensions({ placeholder: 'Write something…' }),
         editorProps: {
           attributes: { class: richText.text ?? '', 'aria-label': 'Snippet text', role: 'textbox', 'aria-multiline': 'true' },
-          transformPastedHTML: sanitizeHtml,
+          transformPastedHTML: (html) => readOfficeMarkup(sanitizeHtml(html), false),
         },
         onBeforeCreate({ editor: own }) {
           own.options.content = prepareTree({ type: 'doc', content: structuredClone(content) as JSONContent[] }, own.schema)

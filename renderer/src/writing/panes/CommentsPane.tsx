@@ -1,5 +1,6 @@
 // What people say about passages of a document.
 import { type KeyboardEvent, useState } from 'react'
+import { formatTimeOrDay } from '../../../../shared/dates.ts'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
@@ -41,14 +42,6 @@ export interface DocCommenting {
   hint?: string
 }
 
-const time = (at: number) => {
-  const date = new Date(at)
-  const isToday = date.toDateString() === new Date().toDateString()
-  return isToday
-    ? date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
-    : date.toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
-}
-
 function Said({ author, createdAt, body }: DocReply) {
   const name = author || 'You'
   return (
@@ -56,7 +49,7 @@ function Said({ author, createdAt, body }: DocReply) {
       <header>
         <Avatar name={name} />
         {name}
-        <time dateTime={new Date(createdAt).toISOString()}>{time(createdAt)}</time>
+        <time dateTime={new Date(createdAt).toISOString()}>{formatTimeOrDay(createdAt)}</time>
       </header>
       <CommentWords text={body} />
     </>
