@@ -306,6 +306,16 @@ test('what a file shows comes in as browsers show it, or the report says what is
       ['(', '0 0 20 10', '5 0 10 10', ')'],
     ],
     [
+      'words on a path begin where it does',
+      '<path id="r" transform="translate(5)" fill="none" d="M20 40C60 10 90 60 120 40"/><text><textPath href="#r">River</textPath></text>',
+      [expect.any(String), 'River 25', expect.stringContaining('text on a path')] as string[],
+    ],
+    [
+      'words from top to bottom',
+      '<g writing-mode="vertical-rl"><text x="5">Tall</text></g>',
+      ['(', 'Tall 5', ')', expect.stringContaining('from top to bottom')] as string[],
+    ],
+    [
       'hidden words',
       '<text x="5">A<tspan visibility="hidden">B</tspan></text>',
       ['A 5', expect.stringContaining('hides some of its words') as unknown as string],

@@ -30,7 +30,7 @@ export class SvgImportReport {
   readonly #entries = new Map<string, Entry>()
   readonly #rasterised = new Map<string, number>()
 
-  note(key: string, one: string, many: string, loss = true): void {
+  note(key: string, one: string, many = '', loss = true): void {
     const entry = this.#entries.get(key)
     if (entry) entry.count++
     else this.#entries.set(key, { count: 1, one, many, loss })

@@ -2,10 +2,12 @@
 import type { DrawBox, DrawNode, DrawText } from '../doc/types.ts'
 import type { Draft } from '../doc/values.ts'
 import { factsOf } from '../geometry/facts.ts'
+import { mapPoint } from '../geometry/matrix.ts'
 import { passesSwitch } from './elementKinds.ts'
 import { resolveSvgFont } from './fonts.ts'
 import { foldNodeTransform } from './frames.ts'
 import { isInRange } from './lengths.ts'
+import { localPath } from './localPath.ts'
 import { displayName } from './names.ts'
 import { noteRoundGradient, readFill, readStroke } from './paints.ts'
 import { paintOrder } from './shapes.ts'
@@ -40,6 +42,15 @@ interface Reading {
   hidesPart: boolean
 }
 const isHidden = (style: SvgComputedStyle): boolean => /^(?:hidden|collapse)$/.test(style.get('visibility') ?? '')
+/** Where a text on a path begins, in the units of the text. */
+function startOfPath(importer: SvgWalk, element: SvgElement, viewport: { vw: number; vh: number }): { x: number; y: number } | undefined {
+  const target = element.link?.trim().startsWith('#') ? importer.hrefTarget(element.link, 'use') : undefined
+  if (!target || target === 'external') return undefined
+  const style = importer.styleOf(target)
+  const path = importer.measured(() => localPath(importer, target, style, viewport))?.path
+  const start = path?.subpaths[0]?.nodes[0]
+  return start && mapPoint(importer.transformOf(target, style, viewport), start)
+}
 const NOWHERE = { x: undefined, y: undefined, dx: 0, dy: 0 }
 
 function readRuns(importer: SvgWalk, element: SvgElement, style: SvgComputedStyle, reading: Reading, depth = 0): void {
@@ -74,6 +85,8 @@ function readRuns(importer: SvgWalk, element: SvgElement, style: SvgComputedStyl
     const look = importer.computeStyle(child, style)
     if (look.get('display') === 'none') continue
     if (place) put('')
+    const start = child.name === 'textPath' && startOfPath(importer, child, viewport)
+    if (start) reading.runs.push({ ...NOWHERE, ...start, text: '', style: look })
     readRuns(importer, child, look, reading, depth + 1)
   }
   if (place) put('')
@@ -151,6 +164,7 @@ function paragraphsOf(lines: readonly Line[]): Line[][] {
 }
 
 const UNDERLINED = /underline|line-through|overline/
+const DOWNWARDS = /^(?:vertical|sideways|tb)/
 
 export function importText(importer: SvgWalk, element: SvgElement, context: SvgWalkContext, style: SvgComputedStyle): DrawNode[] {
   const reading: Reading = { runs: [], isSpread: false, isHidden: isHidden(style), hidesPart: false }
@@ -180,6 +194,12 @@ export function importText(importer: SvgWalk, element: SvgElement, context: SvgW
       'textdeco',
       '1 text object is underlined or struck through, which OmbrixDraw does not draw yet.',
       '{n} text objects are underlined or struck through, which OmbrixDraw does not draw yet.',
+    )
+  if (DOWNWARDS.test(style.get('writing-mode') ?? ''))
+    importer.note(
+      'textdown',
+      '1 text object runs from top to bottom; it was laid out from left to right instead.',
+      '{n} text objects run from top to bottom; they were laid out from left to right instead.',
     )
   const made = paragraphsOf(lines).flatMap((paragraph): DrawNode[] => {
     const object = paragraph.some(({ text }) => text) ? textNode(importer, element, paragraph, context) : undefined

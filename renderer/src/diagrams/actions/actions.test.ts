@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { normalizeBody, starterMapBody } from '../../../../shared/diagrams/body.ts'
+import { nodeSize } from '../../../../shared/diagrams/registry.ts'
+import { nodeSvg } from '../../../../shared/diagrams/svg/node.ts'
 import type { MapBody, MapNode } from '../../../../shared/diagrams/types.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { DiagramSession } from '../editor/session.ts'
@@ -9,7 +11,7 @@ import { findText, replaceAll } from './find.ts'
 import { aiGenerate } from './generate.ts'
 import { copyMermaid, importDrawio, importJson, importVisio, paste } from './interchange.ts'
 import { addLayer, addPage, deletePage, movePage, moveSelectionToLayer, renamePage, setSettings, updateLayer } from './pages.ts'
-import { commitCell, deleteSelection, quickAdd, setStyle, toggleLock } from './shapes.ts'
+import { addShape, commitCell, commitLabel, deleteSelection, quickAdd, setStyle, toggleLock } from './shapes.ts'
 
 let session: DiagramSession
 let saved: MapBody[]
@@ -93,6 +95,24 @@ test('typing into cells grows the table and is one step', () => {
   ])
   session.undo()
   expect(session.page.nodes[0]?.cells).toBeUndefined()
+})
+
+test.each([
+  ['process', 'Count what was earned and carry it to the bank, before nine'],
+  ['decision', 'Is it raining, or will it be before the gates open?'],
+  ['erd-entity', `visitor\n--\n${Array.from({ length: 14 }, (_, at) => `field ${at}: int`).join('\n')}`],
+])('a shape (%s) grows until all that was typed is seen', (shape, words) => {
+  open({ nodes: [box('a', 0, 100, { shape })] })
+  const before = session.page.nodes[0] as MapNode
+  commitLabel(session, 'a', words)
+  const after = session.page.nodes[0] as MapNode
+  const drawn = nodeSvg(after)
+  expect(drawn).not.toContain('…')
+  for (const word of words.match(/\w+/g) ?? []) expect(drawn).toContain(word)
+  const middleOf = (node: MapNode) => node.y + nodeSize(node).h / 2
+  expect(Math.abs(middleOf(after) - middleOf(before))).toBeLessThanOrEqual(1)
+  session.undo()
+  expect(session.page.nodes[0]).toEqual(before)
 })
 
 test('a text is found everywhere and replaced literally', () => {
@@ -199,4 +219,12 @@ test('a newer version from elsewhere is shown where the older one was left', () 
   const next = new DiagramSession(normalizeBody(session.state.body), { readOnly: false, onChange: () => undefined })
   next.resume(place)
   expect(next.state.page).toBe(1)
+})
+
+test('a new shape covers none that is there', () => {
+  open({ nodes: [] })
+  for (const shape of ['start', 'erd-entity', 'process']) addShape(session, shape)
+  const boxes = session.page.nodes.map((node) => ({ top: node.y, bottom: node.y + nodeSize(node).h }))
+  expect(boxes).toHaveLength(3)
+  for (const [at, { top }] of boxes.entries()) if (at) expect(top).toBeGreaterThan(boxes[at - 1]?.bottom ?? 0)
 })

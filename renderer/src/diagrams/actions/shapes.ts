@@ -1,9 +1,10 @@
 // What can be done with the shapes and lines of the open page. Each is one step to undo.
 import { nodeBox, type PlainBox } from '../../../../shared/diagrams/boxes.ts'
-import { isLocked, isShown } from '../../../../shared/diagrams/layers.ts'
+import { isContainer, isLocked, isShown } from '../../../../shared/diagrams/layers.ts'
 import { createDiagramShape, newDiagramId } from '../../../../shared/diagrams/pages.ts'
 import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
 import { tableDims } from '../../../../shared/diagrams/styles.ts'
+import { withRoomForWords } from '../../../../shared/diagrams/svg/grownHeight.ts'
 import type { MapEdge, MapGraph, MapNode, MapNodeStyle, MapPoint } from '../../../../shared/diagrams/types.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import {
@@ -29,12 +30,20 @@ export function expandGroups({ nodes }: MapGraph, ids: Iterable<string>): Set<st
   return chosen
 }
 
-/** The upper left corner for something new: in the middle of what is seen, a little further while that place is taken. */
+/** The upper left corner for something new: in the middle of what is seen or free below it, else a little beside what lies there. */
 export function insertionCorner(session: DiagramSession, { w, h }: { w: number; h: number }): MapPoint {
   const { middle } = session.camera
   const { gridSize = 16, snap } = session.settings
   const place = (value: number) => (snap === false ? Math.round(value) : Math.round(value / gridSize) * gridSize)
   let [x, y] = [place(middle.x - w / 2), place(middle.y - h / 2)]
+  const others = session.page.nodes.filter((node) => !isContainer(node)).map(nodeBox)
+  const below = (top: number): number => {
+    const other = others.find((one) => x < one.x + one.w && x + w > one.x && top < one.y + one.h && top + h > one.y)
+    return other ? below(Math.ceil((other.y + other.h + NEXT) / gridSize) * gridSize) : top
+  }
+  const { seen } = session.camera
+  const free = w && h ? below(y) : y
+  if (free + h <= seen.y + seen.h) y = free
   const taken = new Set(session.page.nodes.map((node) => `${node.x} ${node.y}`))
   while (taken.has(`${x} ${y}`)) {
     x += NEXT
@@ -161,7 +170,7 @@ export function commitLabel(session: DiagramSession, id: string, text: string, g
       if (edge === null) {
         const node = graph.nodes.find((one) => one.id === id)
         if (!node || node.label === text) return graph
-        return { ...graph, nodes: graph.nodes.map((one) => (one === node ? { ...one, label: text } : one)) }
+        return { ...graph, nodes: graph.nodes.map((one) => (one === node ? withRoomForWords({ ...one, label: text }) : one)) }
       }
       const line = graph.edges.find((one) => one.id === edge)
       if (!line || (line.label ?? '') === text) return graph

@@ -7,6 +7,7 @@ import { seededDrawing } from '../../../../shared/draw/seededDrawing.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { TestHand } from '../core/testStudio.ts'
 import { fitText } from '../files/fitTexts.ts'
+import { missingFonts } from '../files/missingFonts.ts'
 import { drawSnippetBodyFromSelection, drawTarget, suggestSnippetName } from '../snippets/drawSnippets.ts'
 import { copyDrawingSelection, cutDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
 import { pasteDrawingNodes } from './insert.ts'
@@ -144,4 +145,17 @@ test('a longer line than was guessed makes its text wider, and leaves the words 
   const turned = fitText({ ...text, rotation: 90 }, measure)
   // Turned about the middle of its top edge, the first letter stands above it.
   expect([turned.x + turned.w / 2, turned.y - turned.w / 2].map(Math.round)).toEqual([20, -20])
+})
+
+test('fonts that are not on this computer are named', async () => {
+  const text = (id: string, fontFamily: string): DrawNode => {
+    return { id, type: 'text', x: 0, y: 0, w: 90, text: 'a', fontSize: 10, fill: { type: 'none' }, fontFamily }
+  }
+  const nodes: DrawNode[] = [
+    text('a', "'Myriad Pro', serif"),
+    { id: 'g', type: 'group', children: [text('b', 'Verdana'), text('c', 'serif')] },
+  ]
+  const widths: Record<string, number> = { Verdana: 30, monospace: 20, serif: 10 }
+  const measure = (_: string, font: string) => widths[Object.keys(widths).find((name) => font.includes(name)) ?? ''] ?? 0
+  expect(await missingFonts(nodes, measure)).toEqual(['Myriad Pro'])
 })

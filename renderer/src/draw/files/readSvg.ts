@@ -9,6 +9,7 @@ import {
 import { decodeSvgBytes } from '../../../../shared/draw/import/safety.ts'
 import type { XmlNode } from '../../../../shared/draw/import/tree.ts'
 import { fitTexts } from './fitTexts.ts'
+import { missingFonts } from './missingFonts.ts'
 import { rasterisePart } from './rasterise.ts'
 
 const MB = 1024 * 1024
@@ -49,6 +50,8 @@ export async function importSvgBytes(
   const result = importSvgText(text, parseXml, { ...options, newId: drawId })
   const drawn = await rasteriseImportFallbacks(result, rasterisePart)
   if (!drawn.report.counts.texts) return { text, result: drawn }
+  for (const name of await missingFonts(drawn.layers.flatMap(({ nodes }) => nodes)))
+    drawn.report.note(`font:${name}`, `The font "${name}" is not on this computer; another one takes its place.`)
   await document.fonts?.ready
   return { text, result: { ...drawn, layers: drawn.layers.map((layer) => ({ ...layer, nodes: fitTexts(layer.nodes) })) } }
 }
