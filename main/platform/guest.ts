@@ -29,8 +29,8 @@ export interface KeptGuest extends Guest {
     /** Whether somebody has taken the key. */
     key(key: string, repeated: boolean): boolean
     pressed(): void
-    /** The window's page was sent there. */
-    wished(address: string): void
+    /** The window's page was sent there; `isChosen`: by its user. */
+    wished(address: string, isChosen: boolean): void
     gone(): void
   }
 }
@@ -208,8 +208,8 @@ export function makeGuest(
       pressed: () => {
         pressedAt = Date.now()
       },
-      wished: (wanted) => {
-        wish = wanted
+      wished: (wanted, isChosen) => {
+        wish = isChosen ? wanted : ''
         guest.entered?.add(URL.parse(wanted)?.origin ?? '')
       },
       key: (key, repeated) => [...keys].map((run) => run(key, repeated)).some(Boolean),

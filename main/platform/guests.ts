@@ -281,8 +281,8 @@ export class GuestKeeper implements Guests {
       guestOf(id)?.passWheel(passes === true)
     })
     link.serveOwn('guest.sleep', (_caller, [id, asleep]) => guestOf(id)?.sleep(asleep === true))
-    link.serveOwn('guest.load', (_caller, [id, address]) => {
-      guestOf(id)?.told.wished(String(address))
+    link.serveOwn('guest.load', (_caller, [id, address, isChosen]) => {
+      guestOf(id)?.told.wished(String(address), isChosen === true)
       return guestOf(id)?.load(String(address))
     })
     link.serveOwn('guest.permission', async (_caller, [id, permission, address]) => {

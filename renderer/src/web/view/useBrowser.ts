@@ -196,7 +196,8 @@ export function useBrowser(options: BrowserOptions): Browser {
   useEffect(() => {
     // Often only an echo: what the site showed by itself, saved and handed back late, would send it back there.
     if (!isWeb(src) || !pane.current || pane.current.address() === src || layerPage.current?.visited.has(src)) return
-    pane.current.load(src)
+    // On a shared desk somebody else may have put it there.
+    pane.current.load(src, false)
   }, [src])
 
   useEffect(
