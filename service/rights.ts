@@ -51,8 +51,7 @@ const roles: Record<Exclude<Thing, 'account'>, string> = {
      select r.role from m, lateral (${conversationRoles.replaceAll('$1', 'm.conversation')}) r
      union all select 'author' from m where author = $2 and exists (
        select from conversation_people p where p.conversation = m.conversation and p.account = $2)`,
-  link: `select case when maker = $2 or maker_key = sha256(convert_to($2, 'UTF8')) or maker is null and maker_key is null then 'maker'
-       when maker is null then 'anyone' else 'reader' end as role
+  link: `select case when maker = $2 or maker is null and maker_key is null then 'maker' when maker is null then 'anyone' else 'reader' end as role
      from links where token = sha256(convert_to($1, 'UTF8'))`,
   usableDesk: ofToken('usable_desks'),
   liveDesk: ofToken('live_desks'),

@@ -17,6 +17,7 @@ import { linksOfCells, linksOfDiagram, linksOfField, packLinked } from '../db/en
 import { getSelfAccountId } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
 import { readCells, readSchema } from '../db/tables.ts'
+import { isNamedForAll } from '../knowledge/content/index.ts'
 import type { PresentationInput } from '../web/sitePreview/presentation.ts'
 import { addPresentation } from './addPresentation.ts'
 import { carryFiles, type Limits } from './carryFiles.ts'
@@ -81,20 +82,28 @@ function tablesOf(desks: ReadonlySet<unknown>, widgets: readonly BundleRow[], bo
   return [...made, ...placed.map((row) => ({ ...row, task_id: places.get(String(row.id)) }))]
 }
 
+/** Whether what is named on a desk goes along with it. */
+type MayGo = (deskId: unknown, id: string) => boolean
+
+interface Parts {
+  tables: readonly BundleRow[]
+  rows: readonly BundleRow[]
+  widgets: readonly BundleRow[]
+  documents: readonly BundleRow[]
+  /** The desk of a document. */
+  deskOf(documentId: unknown): unknown
+}
 /** Records of tables that stay here are known to those that go along by their names. */
-function namedRowsOf(
-  deskId: string,
-  tables: readonly BundleRow[],
-  rows: readonly BundleRow[],
-  widgets: readonly BundleRow[],
-  documents: readonly BundleRow[],
-) {
+function namedRowsOf(deskId: string, { tables, rows, widgets, documents, deskOf }: Parts, mayGo: MayGo) {
   const cells = new Map<unknown, Cells[]>(tables.map(({ id }) => [id, []]))
   for (const { table_id, cells_json } of rows) cells.get(table_id)?.push(readCells(String(cells_json)))
+  const from = (place: unknown, links: Parameters<typeof packLinked>[0]) => links.filter(({ tableId }) => mayGo(place, tableId))
   const links = [
-    ...tables.flatMap(({ id, schema_json }) => linksOfCells(readSchema(String(schema_json)).columns, cells.get(id) ?? [])),
-    ...widgets.flatMap(({ kind, content }) => linksOfField(String(kind), String(content))),
-    ...documents.flatMap(({ doc_type, body }) => (doc_type === 'map' ? linksOfDiagram(parseJson(body)) : [])),
+    ...tables.flatMap(({ id, task_id, schema_json }) =>
+      from(task_id, linksOfCells(readSchema(String(schema_json)).columns, cells.get(id) ?? [])),
+    ),
+    ...widgets.flatMap(({ kind, content, task_id }) => from(task_id, linksOfField(String(kind), String(content)))),
+    ...documents.flatMap(({ id, doc_type, body }) => (doc_type === 'map' ? from(deskOf(id), linksOfDiagram(parseJson(body))) : [])),
   ]
   const known = idsOf(tables)
   const linked = packLinked(links.filter(({ tableId }) => !known.has(tableId)))
@@ -127,7 +136,10 @@ function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): Bu
   const wires = rowsWith('widget_links', `task_id ${AMONG}`, desks).filter(
     ({ source_widget_id, target_widget_id }) => there.has(source_widget_id) && there.has(target_widget_id),
   )
-  const bodies = bodiesOf(widgets)
+  // On a desk that others have too, any of them can name what is this person's alone, and a published one follows by itself.
+  const mayGo: MayGo = (place, id) => !isPublic || isNamedForAll(String(place), id)
+  const bodies = bodiesOf(widgets).filter(({ id, deskId: place }) => mayGo(place, id))
+  const places = new Map<unknown, unknown>(bodies.map(({ id, deskId: place }) => [id, place]))
   const ownTables = tablesOf(desks, widgets, bodies)
   const ownRows = rowsWith('zv_rows', `table_id ${AMONG} AND ${LIVE} ORDER BY sort_order, created_at`, idsOf(ownTables))
   const layouts = rowsWith('desk_layouts', `desk_id ${AMONG}`, desks)
@@ -136,16 +148,19 @@ function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): Bu
     `id ${AMONG} AND ${LIVE}`,
     bodies.map(({ id }) => id),
   )
-  const named = namedRowsOf(deskId, ownTables, ownRows, widgets, documents)
+  const deskOf = (id: unknown) => places.get(id)
+  const named = namedRowsOf(deskId, { tables: ownTables, rows: ownRows, widgets, documents, deskOf }, mayGo)
   const [tables, rows] = [
     [...ownTables, ...named.tables],
     [...ownRows, ...named.rows],
   ]
-  const files = new Set([
-    ...widgets.flatMap(({ kind, content }) => namesInContent(String(kind), String(content)).files),
-    ...documents.flatMap(({ body }) => filesShownIn(String(body))),
-    ...filesInRows(tables, rows).flat(),
-  ])
+  const tableDesks = new Map(tables.map(({ id, task_id }) => [id, task_id]))
+  const namedFiles: [place: unknown, files: readonly string[]][] = [
+    ...widgets.map(({ kind, content, task_id }): [unknown, string[]] => [task_id, namesInContent(String(kind), String(content)).files]),
+    ...documents.map(({ id, body }): [unknown, string[]] => [deskOf(id), filesShownIn(String(body))]),
+    ...filesInRows(tables, rows).map((ids, at): [unknown, string[]] => [tableDesks.get(rows[at]?.table_id), ids]),
+  ]
+  const files = new Set(namedFiles.flatMap(([place, ids]) => ids.filter((id) => mayGo(place, id))))
   const plain = (rows: BundleRow[]) => (isPublic ? rows.map(publicRow) : rows)
   const owners = [VISITOR_LAYOUT_USER, getSelfAccountId()]
   return {

@@ -47,6 +47,42 @@ test('a desk comes in again as a second one, and nothing of the first changes', 
   expect(listWidgetsByTask(desk.id)).toEqual(before)
 })
 
+test('a public page of a shared desk shows nothing that others have only named there', async () => {
+  const desk = createNode({ kind: 'task', title: 'Kiln' })
+  const [ours, picture] = await Promise.all([fileOf(10, 'ours.png'), fileOf(10, 'passport.png')])
+  const [shared, diary] = ['Plan', 'Diary'].map((title) => createDocument({ docType: 'doc', title, body: { type: 'doc', content: [] } }))
+  const columns = [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }]
+  const salaries = createTable({ title: 'Salaries', schema: { columns } })
+  const [salary] = createRows(salaries.id, [{ cells: { n: 'Ada, 90,000' } }])
+  const linked = [{ id: 'r', type: 'relation' as const, label: 'Who', config: { tableId: salaries.id } }]
+  const table = createTable({ taskId: desk.id, title: 'Who comes', schema: { columns: linked } })
+  createRows(table.id, [{ cells: { r: [salary?.id] } }])
+  for (const [kind, content] of [
+    ['doc', shared?.id],
+    ['doc', diary?.id],
+    ['table', salaries.id],
+    ['table', table.id],
+    ['image', `zv-file://${ours?.id}`],
+    ['image', `zv-file://${picture?.id}`],
+    ['page', `<img src="zv-file://${picture?.id}">`],
+  ])
+    createWidget({ taskId: desk.id, kind: kind ?? '', content: content ?? '' })
+  const titles = async () => {
+    const { tables } = await buildDeskBundle(desk.id, { audience: 'public' })
+    return [tables.documents, tables.zv_tables, tables.zv_files].map((rows) => rows.map((row) => row.title ?? row.display_name).sort())
+  }
+  expect(await titles()).toEqual([
+    ['Diary', 'Plan'],
+    ['Salaries', 'Who comes'],
+    ['ours.png', 'passport.png'],
+  ])
+  sql('UPDATE nodes SET shared_root_id = id').run()
+  for (const name of ['widgets', 'zv_tables', 'documents'])
+    sql(`UPDATE ${name} SET shared_root_id = ? WHERE id NOT IN (?, ?)`).run(desk.id, diary?.id, salaries.id)
+  sql("INSERT INTO shared_files (scope, id, state, noted_at) VALUES ('desk:' || ?, ?, 'named', 1)").run(desk.id, picture?.id)
+  expect(await titles()).toEqual([['Plan'], ['Who comes'], ['ours.png']])
+})
+
 test('all that a desk shows goes along, wherever it is kept', async () => {
   const desk = createNode({ kind: 'task', title: 'Kiln' })
   const [picture, made, sound, bill, lost] = await Promise.all(

@@ -42,6 +42,7 @@ function receive({ source, rootId }: Pick<Place, 'source' | 'rootId'>, ...rows: 
     rev: ++rev,
     deleted: false,
     rootId,
+    isOwn: false,
     body: { ...made, ...body },
   }))
   laptop.run((core) => core.applyItems(items, source))
@@ -96,7 +97,8 @@ test('who may edit a shared desk cannot delete it, and what they delete on it st
   expect(laptop.core.readRow('widget', 'spy')?.trashed_at).toBeGreaterThan(time - 60_000)
 })
 
-test.each(['before', 'after'])('a private document that is deleted %s a stranger has named it stays out of their desk', (when) => {
+const deletions = places.flatMap((place) => ['before', 'after'].map((when) => ({ ...place, when })))
+test.each(deletions)('a private document that is deleted $when somebody has named it on $name stays out of there', ({ when, ...place }) => {
   const own = personalRoad(new TestService())
   const sync = (...devices: TestDevice[]) => {
     for (const device of devices) for (const _ of syncPass(device, own));
@@ -110,11 +112,40 @@ test.each(['before', 'after'])('a private document that is deleted %s a stranger
   }
   if (when === 'before') remove()
   const body = { doc_type: 'doc', title: 'x', body: '{}', created_at: laptop.core.readRow('document', 'will')?.created_at }
-  receive({ source: SHARED, rootId: 'theirs' }, ['document', 'will', body], ['widget', 'shows', spy({ kind: 'doc', content: 'will' })])
+  receive(place, ['document', 'will', body], ['widget', 'shows', spy({ kind: 'doc', content: 'will' })])
   if (when === 'after') remove()
-  expect(laptop.core.readRow('document', 'will')).toMatchObject({ shared_root_id: null, title: 'Will', trashed_at: expect.any(Number) })
-  expect(JSON.stringify(laptop.run((core) => core.pendingShared()))).not.toContain('private')
+  expect(laptop.core.readRow('document', 'will')).toMatchObject({
+    shared_root_id: null,
+    org_id: 'personal',
+    title: 'Will',
+    trashed_at: expect.any(Number),
+  })
+  expect(JSON.stringify(laptop.run((core) => [core.pendingShared(), core.pendingOrg('crew')]))).not.toContain('private')
 })
+
+test.each(['shared again', 'on another desk'])(
+  'a private document that others have named stays private when their widget is %s',
+  (then) => {
+    laptop.run((core) => {
+      core.createDocument({ id: 'will', docType: 'doc', title: 'Will', body: { words: 'private' } })
+      core.createDocument({ id: 'plan', docType: 'doc', title: 'Plan', body: { words: 'for all' } })
+      for (const id of ['theirs', 'other']) core.createNode({ id, kind: 'task', title: id })
+      core.createWidget({ id: 'mine', taskId: 'theirs', kind: 'doc', content: 'plan' })
+      for (const id of ['theirs', 'other']) core.stampSharedDesk(id)
+    })
+    receive({ source: SHARED, rootId: 'theirs' }, ['widget', 'spy', spy({ kind: 'doc', content: 'will' })])
+    time += 1000
+    const sent = laptop.run((core) => {
+      if (then === 'on another desk') core.getDb().exec("UPDATE widgets SET task_id = 'other'")
+      else {
+        core.pruneSharedDesk('theirs')
+        core.stampSharedDesk('theirs')
+      }
+      return JSON.stringify(core.pendingShared())
+    })
+    expect([sent.includes('for all'), sent.includes('private')]).toEqual([true, false])
+  },
+)
 
 test('on the person’s other computer a widget of a shared desk and its file still have one text', () => {
   const [own, people] = [personalRoad(new TestService()), sharedRoad(new TestService())]

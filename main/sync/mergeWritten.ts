@@ -1,11 +1,14 @@
 // A text that was edited here and elsewhere before either knew: both people's work goes into one, by the text that both started from.
 // Of documents, what gave way stays as a version; of work widgets, the desk as it was.
-import { mergeBodies, mergeUnlessClashing } from '../../shared/liveDocuments/mergeBodies.ts'
+import { mergeBodies, mergeJoining } from '../../shared/liveDocuments/mergeBodies.ts'
+import { joinAdded } from '../../shared/mergeTexts.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { RowValues, StoredValue, SyncItemType } from '../../shared/sync/items.ts'
 import { mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import type { MergedRow } from '../../shared/sync/mergeRows.ts'
+import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
+import { sqlValue } from '../db/statements.ts'
 import { baseOf, keepBase, textColumn } from './bases.ts'
 import { type Row, timesAfterRepair } from './rows.ts'
 
@@ -64,17 +67,24 @@ function joinDocuments(ours: Row, theirs: RowValues, merged: MergedRow): Joined 
   keepDocVersion(ours.id, { label: 'Before sync', title: String(loser.title ?? ''), body: earlier })
   const [old, first, second] = fits(base ?? '', later, earlier) ? [base ?? '', later, earlier].map(parseJson) : []
   if (!old || !first || !second) return { text: null, areApart: true }
-  const widget = ours.doc_type === 'widget' ? joinWidgetFiles(old, first, second) : null
-  const whole = widget ? null : mergeUnlessClashing(old, first, second)
-  const text = JSON.stringify(widget?.body ?? whole ?? mergeBodies(old, first, second))
-  return { text: text === later ? null : text, areApart: widget ? widget.areApart : whole === null }
+  const widget = ours.doc_type === 'widget' ? joinWidgetFiles(ours.id, old, first, second) : null
+  const { body, areApart } = widget ?? mergeJoining(old, first, second, joinAdded)
+  const text = JSON.stringify(body)
+  return { text: text === later ? null : text, areApart }
 }
 
+/** There they are put together already, or will be when the desk brings the others': once is enough. */
+const wordsOnSharedDesk = (fileId: string) =>
+  sqlValue<[string], string>(
+    'SELECT content FROM widgets WHERE sync_group_id = ? AND shared_root_id IS NOT NULL AND trashed_at IS NULL LIMIT 1',
+  ).get(toWidgetFileRef(fileId))
+
 /** The file of a work widget holds the same words as the widget. */
-function joinWidgetFiles(old: unknown, first: unknown, second: unknown): { body: unknown; areApart: boolean } | null {
+function joinWidgetFiles(id: string, old: unknown, first: unknown, second: unknown): { body: unknown; areApart: boolean } | null {
   if (!isObject(old) || !isObject(first) || !isObject(second) || !WRITTEN_KINDS.includes(String(first.kind))) return null
   if (typeof old.content !== 'string' || typeof first.content !== 'string' || typeof second.content !== 'string') return null
-  const joined = mergeContent(old.content, first.content, second.content)
+  const onDesk = wordsOnSharedDesk(id)
+  const joined = onDesk === undefined ? mergeContent(old.content, first.content, second.content) : { content: onDesk, areApart: false }
   if (!joined) return null
   const { content, areApart } = joined
   const [base, later, earlier] = [old, first, second].map((body) => ({ ...body, content }))

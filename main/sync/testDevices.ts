@@ -22,7 +22,7 @@ interface Kept {
 export class TestService {
   readonly items = new Map<string, Kept>()
   private rev = 0
-  /** All devices are one person's, who has brought what is on their shared desks. */
+  /** All devices are one person's, who has brought what is in their organisations, and perhaps what is on their shared desks. */
   private readonly isOwn: boolean
 
   constructor(isOwn = false) {
@@ -42,7 +42,7 @@ export class TestService {
     if (now && now.rev !== change.baseRev) return { done: false, item: structuredClone(now) }
     const body = 'body' in change ? change.body : null
     const { id, itemType, rootId } = change
-    const item: Kept = { id, itemType, rootId, isOwn: this.isOwn, rev: ++this.rev, deleted: !body, body: structuredClone(body) }
+    const item: Kept = { id, itemType, rootId, isOwn: this.isOwn || !rootId, rev: ++this.rev, deleted: !body, body: structuredClone(body) }
     this.items.set(key, item)
     return { done: true, item: structuredClone(item) }
   }

@@ -2,9 +2,14 @@
 import type { Service } from '../context.ts'
 import { conversationsOf } from './conversations.ts'
 
-/** One that a stranger began about the same id is none of theirs, also when the stranger put the owner in. */
+/** Whoever began it may have left since. One that somebody else began, and put the owner in, has people who are not among these. */
+export const isAmong = (
+  owner: string,
+  people: string,
+) => `(${owner} in (select account from conversation_people where conversation = c.id and accepted)
+  and not exists (select from conversation_people p where p.conversation = c.id and p.account not in (${people})))`
 export const isOfDesk = (root: string) => `exists (select from desk_people d where d.root = ${root}
-  and (d.account = c.maker or d.role = 'owner' and d.account in (select account from conversation_people where conversation = c.id and accepted)))`
+  and (d.account = c.maker or d.role = 'owner' and ${isAmong('d.account', `select account from desk_people where root = ${root}`)}))`
 const OF_DESK = `c.object = 'desk:' || $1 and c.org is null and ${isOfDesk('$1')}`
 
 export async function joinDeskConversation(service: Service, root: string): Promise<void> {
@@ -20,10 +25,15 @@ export async function joinDeskConversation(service: Service, root: string): Prom
   refresh(accounts)
 }
 
-/** Before the person leaves the desk, who may have begun the conversation. */
+/** Before the person leaves the desk. One that they have begun stays that of the desk, and its owner looks after it. */
 export async function leaveDeskConversation(service: Service, root: string, account: string): Promise<void> {
   await service.query(
-    `delete from conversation_people p using conversations c where p.conversation = c.id and p.account = $2 and ${OF_DESK}`,
+    `update conversations c set maker = (select account from desk_people where root = $1 and role = 'owner') where c.maker = $2 and ${OF_DESK}`,
+    [root, account],
+  )
+  await service.query(
+    `delete from conversation_people p using conversations c where p.conversation = c.id and p.account = $2
+       and c.object = 'desk:' || $1 and c.org is null`,
     [root, account],
   )
   conversationsOf(service).refresh([account])

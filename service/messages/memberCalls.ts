@@ -10,11 +10,11 @@ import { deskPeopleOf, type Invitation } from '../sharing/deskPeople.ts'
 import { call, done, inConversation, inOrg, manage, readOrg, write, writeOrg } from './call.ts'
 import { askToBeInTouch, DESKS_OF_REQUEST } from './contactRequests.ts'
 import { conversationsOf } from './conversations.ts'
-import { isOfDesk, joinDeskConversation } from './deskConversation.ts'
+import { isAmong, isOfDesk, joinDeskConversation } from './deskConversation.ts'
 
 /** One that somebody began about a document of their own is none of those who later took its id. */
 const OF_DOCUMENT = `exists (select from live_documents d where d.id = $5 and (d.owner = c.maker
-  or d.owner in (select account from conversation_people where conversation = c.id and accepted)
+  or ${isAmong('d.owner', 'select d.owner union select account from document_people where document = d.id')}
   or c.maker in (select account from document_people where document = d.id)))`
 
 export function memberCalls(service: Service) {
@@ -36,8 +36,7 @@ export function memberCalls(service: Service) {
     // One that was put away with its desk comes back with it.
     const [known] = await query<{ id: string; archived: boolean }>(
       `select c.id, c.archived_at is not null as archived from conversations c where kind = 'object' and object = $1 and org is not distinct from $2
-         and ($3 and (c.org is not null or ${thing === 'desk' ? isOfDesk('$5') : OF_DOCUMENT})
-           or exists (select from conversation_people p where p.conversation = c.id and p.account = $4 and p.accepted))
+         and case when $3 then c.org is not null or ${thing === 'desk' ? isOfDesk('$5') : OF_DOCUMENT} else c.maker = $4 end
        order by c.archived_at is not null, created_at limit 1`,
       [object, orgId, mayOpen, account, body.objectId],
     )

@@ -264,6 +264,8 @@ test('what is written about a shared desk reaches all its people, and nobody who
   await share(ben.email)
   const about = { objectKind: 'desk', objectId: 'stage', orgId: null, memberIds: [], title: 'Stage' }
   const id = await chat(second, 'objectChannel', ben.token, about)
+  const guest = await running.signUp()
+  await chat(second, 'addMember', ben.token, { conversationId: id, handle: guest.handle })
   await chat(second, 'sendMessage', ben.token, { conversationId: id, text: 'Who brings the ladder?' })
   const read = async ({ token }: TestPerson) =>
     (await chat(first, 'listConversations', token)).find((one: { id: string }) => one.id === id)?.lastMessage.body ?? null
@@ -271,6 +273,9 @@ test('what is written about a shared desk reaches all its people, and nobody who
   await share(eve.email)
   await ask(first, `DELETE /workspace/desk/share?rootId=stage&accountId=${ben.id}`, ada.token)
   expect(await Promise.all([ada, ben, eve].map(read))).toEqual(['Who brings the ladder?', null, 'Who brings the ladder?'])
+  expect(await chat(second, 'objectChannel', eve.token, about)).toBe(id)
+  await ask(first, `DELETE /workspace/desk/share?rootId=stage&accountId=${eve.id}`, ada.token)
+  expect(await Promise.all([ada, eve, guest].map(read))).toEqual(['Who brings the ladder?', null, 'Who brings the ladder?'])
 })
 
 test('a stranger who is there first hears nothing of the talk about a desk or document', async () => {
@@ -287,6 +292,22 @@ test('a stranger who is there first hears nothing of the talk about a desk or do
     const own = await chat(first, 'objectChannel', ada.token, about)
     expect([objectKind, own]).not.toEqual([objectKind, trap])
     expect(await chat(second, 'objectChannel', ada.token, about)).toBe(own)
+  }
+})
+
+test('nor does somebody who is in touch with its owner, and whom the owner has not let in', async () => {
+  const [owner, friend, other] = await Promise.all([running.signUp(), running.signUp(), running.signUp()])
+  await Promise.all([running.introduce(owner, friend), running.introduce(owner, other)])
+  for (const id of ['loft', 'cellar']) await ask(first, `PUT /workspace/items/${id}`, owner.token, { itemType: 'node', body: {} })
+  await ask(first, 'POST /workspace/desk/share', owner.token, { rootId: 'loft', invites: [{ accountId: friend.id }] })
+  await ask(first, 'POST /livedocs', owner.token, { id: 'will', docType: 'doc', title: 'Will' })
+  // The last one is nobody else's yet.
+  for (const [objectKind, objectId] of ['desk loft', 'document will', 'desk cellar'].map((object) => object.split(' '))) {
+    const about = { objectKind, objectId, orgId: null, title: 'Ours' }
+    const trap = await chat(first, 'objectChannel', other.token, { ...about, memberIds: [owner.id] })
+    const own = await chat(first, 'objectChannel', owner.token, { ...about, memberIds: [friend.id] })
+    expect([objectId, own]).not.toEqual([objectId, trap])
+    expect(await chat(second, 'objectChannel', owner.token, { ...about, memberIds: [] })).toBe(own)
   }
 })
 

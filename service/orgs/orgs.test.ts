@@ -132,6 +132,24 @@ test('what a member made for the organisation stays with it when they go, whoeve
   expect((await as(boss, 'GET /livedocs/handbook')).json.doc).toMatchObject({ ownerAccountId: boss.id, members: [{ role: 'owner' }] })
 })
 
+test('a desk of a member does not become the organisation’s because somebody there takes its id', async () => {
+  const [boss, member, friend] = await Promise.all([running.signUp(), running.signUp(), running.signUp()])
+  await running.introduce(member, friend)
+  const company = (await as(boss, 'POST /orgs', { name: 'Acme' })).json.id
+  await running.hire(boss, company, member)
+  const share = () => as(member, 'POST /workspace/desk/share', { rootId: 'letters', invites: [{ accountId: friend.id }] })
+  const { rev } = (await as(member, 'PUT /workspace/items/letters', { itemType: 'node', body: {} })).json.item
+  await share()
+  // Shared, it lies in their own workspace no more.
+  await as(member, `DELETE /workspace/items/letters?baseRev=${rev}`)
+  await ask(url, 'PUT /workspace/org/items/letters', boss.token, { itemType: 'node', body: {} }, { 'x-ombri-org': company })
+  await as(member, `DELETE /workspace/desk/share?rootId=letters&accountId=${friend.id}`)
+  await share()
+  await as(boss, `DELETE /orgs/${company}/members/${member.id}`)
+  expect((await as(boss, 'GET /workspace/shared/items')).json.roots).toEqual([])
+  expect((await as(member, 'GET /workspace/shared/items')).json.owned).toEqual(['letters'])
+})
+
 test('a guest sees the tasks assigned to them and no others, and can only mark them done', async () => {
   const guest = await running.signUp()
   await running.hire(owner, org, guest, 'guest')

@@ -21,7 +21,7 @@ interface Kept {
   body: string | null
   rev: number
   deleted: boolean
-  /** Who brought it to a shared desk. */
+  /** Who brought it to a shared desk or an organisation; empty when they have left since. */
   maker: string | null
 }
 export interface Written {
@@ -42,10 +42,10 @@ const counterOf = (scope: string) => (scope.startsWith('desk:') ? 'desks' : scop
 /** The body is spliced in as it was stored, never parsed again. */
 function textOf({ scope, id, kind, team, body, rev, deleted, maker }: Kept, account: string) {
   // Of older rows nobody knows.
-  const isOwn = maker ? `"isOwn":${maker === account},` : ''
-  const root = scope.startsWith('desk:') ? `"rootId":${JSON.stringify(scope.slice(5))},${isOwn}` : ''
+  const isOwn = maker === null ? '' : `"isOwn":${maker === account},`
+  const root = scope.startsWith('desk:') ? `"rootId":${JSON.stringify(scope.slice(5))},` : ''
   const teamId = scope.startsWith('org:') ? `"teamId":${JSON.stringify(team)},` : ''
-  return `{"id":${JSON.stringify(id)},"itemType":${JSON.stringify(kind)},"rev":${rev},"deleted":${deleted},${root}${teamId}"body":${body ?? 'null'}}`
+  return `{"id":${JSON.stringify(id)},"itemType":${JSON.stringify(kind)},"rev":${rev},"deleted":${deleted},${isOwn}${root}${teamId}"body":${body ?? 'null'}}`
 }
 
 interface Waiting {
@@ -72,7 +72,7 @@ export const itemsOf = perService(({ query }) => {
     while (line.length) {
       const batch = line.splice(0, 100)
       const changes = batch.map(({ scope, change: { id, itemType, teamId, body, baseRev = 0, deleted = false, account } }, at) => {
-        const maker = scope.startsWith('desk:') ? account : null
+        const maker = scope.startsWith('acct:') ? null : account
         const text = deleted ? null : JSON.stringify(body ?? null)
         return { at, scope, id, kind: itemType, team: teamId, body: text, base: baseRev, deleted, maker }
       })

@@ -60,11 +60,14 @@ export const deskPeopleOf = perService((service) => {
 
   /**
    * Whoever knows an id would otherwise take the desk: it must be an item that the caller may write, and nobody else's.
-   * From then on its owner decides, which is asked behind the lock: two may share one desk at the same moment.
+   * From then on its owner decides, which is asked behind the lock: two may share one desk at the same moment. True for the first time.
    */
-  async function makeShared(within: Query, root: string, account: string) {
+  async function makeShared(within: Query, root: string, account: string): Promise<boolean> {
     const [shared] = await within(`select 1 from desk_people where root = $1`, [root])
-    if (shared) return demand(within, account, 'share', 'desk', root)
+    if (shared) {
+      await demand(within, account, 'share', 'desk', root)
+      return false
+    }
     const [own] = await within(
       `select 1 from items where id = $1 and kind = 'node' and not deleted and (scope = 'acct:' || $2
          or scope in (select 'org:' || org from members where account = $2 and role <> 'guest'))`,
@@ -72,16 +75,20 @@ export const deskPeopleOf = perService((service) => {
     )
     if (!own) throw new Refusal(404, 'This desk has not been synced yet. Try again in a moment.')
     await within(`insert into desk_people values ($1, $2, 'owner', next_rev('desks'))`, [root, account])
+    return true
   }
 
-  /** One that lies in the own workspace as well is none of an organisation's. */
-  async function noteOrganisation(within: Query, root: string, account: string) {
-    await within('delete from org_desks where root = $1', [root])
+  /**
+   * One that lies in the own workspace as well is none of an organisation's. While a desk is shared it lies in neither, and any member could
+   * put its id into the organisation: then it has to have been the organisation's before, or its owner has brought it there.
+   */
+  async function noteOrganisation(within: Query, root: string, account: string, isFirst: boolean) {
+    const [before] = await within<{ org: string }>('delete from org_desks where root = $1 returning org', [root])
     if (!(await isOwnDesk(within, root, account)))
       await within(
         `insert into org_desks select i.id, m.org from members m join items i on i.scope = 'org:' || m.org and i.id = $1 and not i.deleted
-         where m.account = $2 and m.role <> 'guest' limit 1`,
-        [root, account],
+         where m.account = $2 and m.role <> 'guest' and ($3 or m.org = $4 or i.maker = $2) limit 1`,
+        [root, account, isFirst, before?.org ?? null],
       )
   }
 
@@ -101,12 +108,12 @@ export const deskPeopleOf = perService((service) => {
       let isNew = false
       await database.transaction(async (within) => {
         await within(`select pg_advisory_xact_lock(hashtext('desk ' || $1))`, [root])
-        await makeShared(within, root, account)
+        const isFirst = await makeShared(within, root, account)
         const [shared] = await within(`select 1 from desk_people p where root = $1 and role = 'owner' and ${IS_SHARED}`, [root])
         // What lies here from an earlier sharing is older than the desk, which comes anew as a whole.
         if (!shared) {
           await within(`delete from items where scope = 'desk:' || $1`, [root])
-          await noteOrganisation(within, root, account)
+          await noteOrganisation(within, root, account, isFirst)
         }
         isNew = !shared
         for (const { id, email, permission } of people) {

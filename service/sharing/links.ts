@@ -41,7 +41,7 @@ export const linksOf = perService((service) => {
 
   return {
     addressOf,
-    /** A link that is there already is changed by whoever made it. The same content may come again, since answers get lost. */
+    /** A link that is there already is changed by whoever made it. The very same may come again, since answers get lost. */
     async mint(
       { token, kind, snapshot, fromHandle, scope, expiresAt, createdBy, makerKey }: ShareRecord,
       account: string,
@@ -50,7 +50,8 @@ export const linksOf = perService((service) => {
       const kept = await query(
         `insert into links values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) on conflict (token) do update set kind = excluded.kind, title = excluded.title,
            snapshot = excluded.snapshot, from_handle = excluded.from_handle, scope = excluded.scope, expires_at = excluded.expires_at
-         where links.maker = $2 or links.maker is null and (links.maker_key = $11 or links.snapshot = $4) returning 1`,
+         where links.maker = $2 or links.maker is null and (links.maker_key = $11
+           or (links.kind, links.snapshot, links.from_handle, links.scope) = ($3, $4, $6, $7) and links.expires_at is not distinct from $8) returning 1`,
         [
           hashToken(token),
           account || null,
@@ -67,6 +68,10 @@ export const linksOf = perService((service) => {
       )
       if (!kept.length) throw new Refusal(403, 'Only who made this link can change it.')
       return addressOf(token)
+    },
+    /** Of a link that was made without an account. */
+    async isMadeWith(token: string, makerKey: string): Promise<boolean> {
+      return (await query('select 1 from links where token = $1 and maker_key = $2', [hashToken(token), hashToken(makerKey)])).length > 0
     },
     async read(token: string): Promise<string> {
       const row = await rowOf(token)

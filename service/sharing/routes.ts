@@ -4,7 +4,7 @@ import { describedIn } from '../files.ts'
 import { type Asked, type Routes, route } from '../http.ts'
 import { email, fields, flag, json, listOf, maybe, oneOf, raw, text, whole } from '../input.ts'
 import { pagesOf } from '../pages/pages.ts'
-import { actionsOf, demand, may, Refusal } from '../rights.ts'
+import { actionsOf, demand, Refusal } from '../rights.ts'
 import { deskPeopleOf } from './deskPeople.ts'
 import { fileScope, linksOf } from './links.ts'
 import { assetScope, liveDesksOf } from './liveDesks.ts'
@@ -142,8 +142,8 @@ export function routes(service: Service): Routes {
         const isLive = asked.account && (await actionsOf(query, asked.account, 'liveDesk', token(asked)))
         if (isLive) await liveDesks.remove(token(asked))
         else {
-          const isMine = await may(query, asked.account, 'write', 'link', token(asked))
-          if (!isMine) await demand(query, asked.body.makerKey ?? '', 'write', 'link', token(asked))
+          const hasKey = await links.isMadeWith(token(asked), asked.body.makerKey ?? '')
+          if (!hasKey) await demand(query, asked.account, 'write', 'link', token(asked))
           await links.revoke(token(asked))
         }
         return { ok: true }

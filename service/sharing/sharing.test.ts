@@ -92,6 +92,17 @@ test("a stranger's desk comes once it is accepted, also to an address that is co
   expect((await offer('second-present', { email: zoe.email })).json.access).toMatchObject({ grants: [{ accountId: zoe.id }], pending: [] })
 })
 
+test('what somebody brought to a desk is no longer theirs there once they were put out, also when they are let in again', async () => {
+  await ask(first, 'PUT /workspace/items/again', owner.token, { itemType: 'node', body: {} })
+  await share(owner, 'again', [{ accountId: friend.id }, { accountId: stranger.id }])
+  await put(friend, 'again', 'brought', { itemType: 'document' })
+  const isTheirs = async () => (await pull(friend)).items.find(({ id }) => id === 'brought')?.isOwn
+  expect(await isTheirs()).toBe(true)
+  await ask(first, `DELETE /workspace/desk/share?rootId=again&accountId=${friend.id}`, owner.token)
+  await share(owner, 'again', [{ accountId: friend.id }])
+  expect(await isTheirs()).toBe(false)
+})
+
 test('nobody gets in by sharing a desk at the same moment as its owner', async () => {
   await ask(first, 'PUT /workspace/items/moment', owner.token, { itemType: 'node', body: {} })
   const database = new pg.Client(running.address)
@@ -210,8 +221,10 @@ test('a link is read by whoever knows it, changed by its maker, and found by tho
   })
   await ask(first, `PUT /share/${token}/blob?mime=text/plain&name=a.txt`, owner.token, Buffer.from('bytes'))
   expect((await ask(second, `GET /share/${token}/blob`)).text).toBe('bytes')
-  expect([(await ask(first, `DELETE /share/${token}`)).status, (await ask(first, `DELETE /share/${token}`, owner.token)).status]).toEqual([
-    403, 200,
+  const end = async (person: string, makerKey?: string) => (await ask(first, `DELETE /share/${token}`, person, { makerKey })).status
+  // Everybody can know the id of an account.
+  expect([await end(''), await end('', owner.id), await end(stranger.token, owner.id), await end(owner.token)]).toEqual([
+    403, 403, 403, 200,
   ])
   expect([(await ask(second, `GET /share/${token}`)).status, (await ask(second, `GET /share/${token}/blob`)).status]).toEqual([404, 404])
 })
@@ -239,6 +252,10 @@ test('a link made without an account is changed and ended by its maker alone, an
   expect(others.map(({ status }) => status)).toEqual([403, 403, 403])
   // The answer was lost, and it came again.
   expect((await link(old, 'Pay to account 1')).status).toBe(200)
+  // Whoever reads it has its content too.
+  const { record } = (await ask(second, `GET /share/${mine}`)).json
+  for (const change of [{ expiresAt: Date.now() + 500 }, { scope: 'copy' }, { kind: 'folder' }])
+    expect((await ask(first, 'POST /share', '', { ...(record as object), fromHandle: 'ada', ...change })).status).toBe(403)
   expect((await link(mine, 'Pay to account 2', 'key')).status).toBe(200)
   const page = await ask(second, `GET /share/${mine}`, '', undefined, { accept: 'text/html' })
   expect(page.text).toMatch(/Pay to account 2.*From somebody without an account/s)

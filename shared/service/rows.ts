@@ -11,7 +11,7 @@ export interface ServiceItem {
   teamId?: string | null
   /** Rows of a shared desk. */
   rootId?: string
-  /** Whether the account that asks has brought it to the shared desk, where that is known. */
+  /** Whether the account that asks has brought it to the shared desk or organisation, where that is known. */
   isOwn?: boolean
 }
 /** PUT <scope>/<id>. */

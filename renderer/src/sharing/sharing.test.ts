@@ -1,14 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ShareLink } from '../../../shared/records/desk.ts'
+import type { Document } from '../../../shared/records/document.ts'
+import type { Node } from '../../../shared/records/node.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import type { ShareSnapshot } from '../../../shared/sharing/snapshot.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { takeServiceAddress } from '../lib/cloud/endpoints.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
 import { describeFilesOmitted, describePrivateKept } from './links/notes.ts'
 import { useShareLinkStore } from './links/shareLinksStore.ts'
 import { describePresentationChoices, readSharePresentationChoices } from './presentation/choices.ts'
 import { mindmapToDiagram } from './webView/diagrams.ts'
 import { buildLiveDeskProjection } from './webView/projection.ts'
+import { type LiveDeskCache, resolveLiveDeskResources, resolversOf } from './webView/resources.ts'
 import { sanitizeCapturedHtml } from './webView/staticHtml.ts'
 
 let core: FakeCore
@@ -112,6 +116,23 @@ test('the public picture of a desk shows nothing that is private', () => {
     [180, 0],
     [180, 70],
   ])
+})
+
+test('the page of a shared desk shows no document that others have only named there', async () => {
+  useNodeStore.setState({ nodes: [{ id: 'desk', sharedRootId: 'desk', orgId: 'personal' } as Node] })
+  const [plan, diary] = [crypto.randomUUID(), crypto.randomUUID()]
+  const words = (text: string) => ({ type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] })
+  answerCalls({
+    documents: {
+      get: (id) => ({ id, docType: 'doc', archived: false, updatedAt: 1, body: words(id === diary ? 'secret' : 'plan') }) as Document,
+    },
+    liveDesk: { keptOff: (_desk, ids) => ids.filter((id) => id === diary) },
+  })
+  const widgets = [plan, diary].map((content) => ({ id: content, taskId: 'desk', kind: 'doc', content, updatedAt: 1 }) as Widget)
+  const cache: LiveDeskCache = new Map()
+  await resolveLiveDeskResources('desk', widgets, cache)
+  const { document } = resolversOf(cache)
+  expect([document(plan)?.html, document(diary)]).toEqual([expect.stringContaining('plan'), null])
 })
 
 test.each([

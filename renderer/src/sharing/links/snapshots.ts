@@ -19,7 +19,9 @@ import {
   type SnapshotWidget,
   type TableSnapshot,
 } from '../../../../shared/sharing/snapshot.ts'
+import { everyIdIn } from '../../../../shared/widgetContent/names.ts'
 import { api } from '../../lib/api/index.ts'
+import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
 import { taskListContent } from './deskTasks.ts'
 import { readFigures } from './figures.ts'
 import type { FileBlob } from './shareServiceClient.ts'
@@ -97,6 +99,9 @@ export function snapshotWidgetEntry(widget: Widget, kept: KeptBack): SnapshotWid
 async function withNamed(entry: SnapshotWidget, room: Room, deskId: string): Promise<SnapshotWidget> {
   const { kind, content } = entry
   try {
+    // Others may have put its name there.
+    const ids = canOthersChange(deskId) ? everyIdIn(content) : []
+    if (ids.length && (await api.liveDesk.keptOff(deskId, ids)).length) return entry
     if (kind === 'task-list') return { ...entry, content: await taskListContent(content, deskId) }
     if (FIGURE_KINDS.has(kind)) return { ...entry, figures: await readFigures(kind, content) }
     if (kind === 'table' && content) {

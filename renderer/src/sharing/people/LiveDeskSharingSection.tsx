@@ -72,13 +72,14 @@ export function LiveDeskSharingSection({ rootId, room }: LiveDeskSharingSectionP
   const staying = useStayingDocuments(rootId)
   const grants = access?.grants.filter(({ accountId }) => accountId !== access.owner) ?? []
   const pending = access?.pending ?? []
-  const leftOut = useMemo(
-    () => ({
-      accounts: new Set([access?.owner ?? '', ...(access?.grants ?? []).map(({ accountId }) => accountId)]),
-      emails: new Set((access?.pending ?? []).map(({ email }) => email.toLowerCase())),
-    }),
-    [access],
-  )
+  // Whoever is to do more or less from now on, or gets the room as well, is added again.
+  const leftOut = useMemo(() => {
+    const hasAll = (one: { permission: Permission }) => !withRoom && one.permission === permission
+    return {
+      accounts: new Set([access?.owner ?? '', ...(access?.grants ?? []).filter(hasAll).map(({ accountId }) => accountId)]),
+      emails: new Set((access?.pending ?? []).filter(hasAll).map(({ email }) => email.toLowerCase())),
+    }
+  }, [access, permission, withRoom])
   const share = async (people: readonly PickedPerson[]) => {
     setBusy(true)
     setMessage(null)

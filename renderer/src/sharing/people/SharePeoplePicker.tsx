@@ -55,7 +55,7 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
   const [query, setQuery] = useState('')
   const [isOpen, setOpen] = useState(false)
   const picker = useRef<HTMLDivElement>(null)
-  const { matches, address } = useMemo(() => findPeople(query, { people, picked, leftOut }), [query, people, picked, leftOut])
+  const { matches, address, isIn } = useMemo(() => findPeople(query, { people, picked, leftOut }), [query, people, picked, leftOut])
 
   // A whole address that was typed and not chosen is meant too.
   const known = matches.find(({ email }) => email && email.toLowerCase() === query.trim().toLowerCase())
@@ -73,7 +73,9 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
   }
   const count = picked.length + (typed ? 1 : 0)
   const nobody = query.trim()
-    ? 'No matches. Type a full email to invite someone.'
+    ? isIn
+      ? 'They have access already.'
+      : 'No matches. Type a full email to invite someone.'
     : inTeam || people.length
       ? 'No one else to add.'
       : 'Type an email to invite someone.'

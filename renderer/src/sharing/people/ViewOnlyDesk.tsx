@@ -1,6 +1,7 @@
-// A desk that somebody else shared to look at: the service would refuse every change, so nothing on it takes any.
+// A desk that somebody else shared to look at: the service would refuse every change, so nothing on it takes any, nor do its documents.
 import { useEffect, useState } from 'react'
 import { setArrangeRule } from '../../desk/index.ts'
+import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
@@ -10,8 +11,11 @@ import styles from './people.module.css'
 import { readDeskAccess } from './shareDesk.ts'
 
 const VIEW_ONLY = 'View only. Its owner decides who may change this desk.'
+const DOCUMENT_VIEW_ONLY = 'View only. The owner of its desk decides who may change this document.'
 /** A single widget may stand in the place of the canvas. */
 const DESK = '[data-canvas-surface], [data-widget-id]'
+/** A document by itself fills the screen. */
+const ALL = `${DESK}, [data-testid=document-view]`
 /** The canvas, and lists, columns, tiles and single widgets in its place. */
 const SCREEN = 'main'
 const SETTING = 'input:not([type=search]), select, [role=checkbox], [role=switch], [role=slider]'
@@ -28,9 +32,28 @@ const PRESSED = 'button, a[href], summary, [role=tab]'
 const TOLD_MS = 4000
 const BLOCKED = ['beforeinput', 'paste', 'cut', 'dragstart', 'drop', 'dblclick', 'contextmenu']
 
+function useDeskOfDocument(): string | null {
+  const documentId = useViewStore(({ view }) => (view.kind === 'document' ? view.documentId : null))
+  const [found, setFound] = useState<{ documentId: string; rootId: string | null } | null>(null)
+  useEffect(() => {
+    if (!documentId) return
+    let isCurrent = true
+    api.workspaceSync.sharedDeskOfDocument(documentId).then(
+      (rootId) => isCurrent && setFound({ documentId, rootId }),
+      (error: unknown) => console.error('[sharing] the desk of the document could not be read:', error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [documentId])
+  return found && found.documentId === documentId ? found.rootId : null
+}
+
 function useMayOnlyLook(): boolean {
   const deskId = useViewStore(({ view }) => (view.kind === 'task' ? view.taskId : null))
-  const rootId = useNodeStore(({ nodes }) => nodes.find(({ id }) => id === deskId)?.sharedRootId ?? null)
+  const ofDesk = useNodeStore(({ nodes }) => nodes.find(({ id }) => id === deskId)?.sharedRootId ?? null)
+  const ofDocument = useDeskOfDocument()
+  const rootId = ofDesk ?? ofDocument
   const token = useAccountStore((state) => state.sessionToken)
   const myId = useAccountStore((state) => state.account?.id)
   const [viewed, setViewed] = useState<string | null>(null)
@@ -55,21 +78,22 @@ function useMayOnlyLook(): boolean {
 
 export default function ViewOnlyDesk() {
   const mayOnlyLook = useMayOnlyLook()
+  const text = useViewStore(({ view }) => (view.kind === 'document' ? DOCUMENT_VIEW_ONLY : VIEW_ONLY))
   useEffect(() => {
     if (!mayOnlyLook) return
     // Menus and commands would arrange it as well.
-    setArrangeRule(() => VIEW_ONLY)
+    setArrangeRule(() => text)
     const call = (event: Event) => {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
     const refuse = (event: Event) => {
       call(event)
-      showNotice({ text: VIEW_ONLY, icon: 'visibility' }, TOLD_MS)
+      showNotice({ text, icon: 'visibility' }, TOLD_MS)
     }
     const onKey = (event: KeyboardEvent) => {
       const { activeElement } = document
-      const isOnDesk = activeElement === document.body || !!activeElement?.closest(DESK)
+      const isOnDesk = activeElement === document.body || !!activeElement?.closest(ALL)
       if (!isOnDesk || LOOKING_KEYS.test(event.key)) return
       if (/^(?:Enter| )$/.test(event.key) && activeElement?.matches(PRESSED)) return
       const isShortcut = event.ctrlKey || event.metaKey
@@ -81,7 +105,7 @@ export default function ViewOnlyDesk() {
       const button = target.closest('button')
       const name = (button?.getAttribute('aria-label') ?? button?.textContent ?? '').trim()
       if (target.closest(SETTING)) refuse(event)
-      else if (button && (target.closest(DESK) ? !LOOKING.test(name) : CHANGING.test(name))) refuse(event)
+      else if (button && (target.closest(ALL) ? !LOOKING.test(name) : CHANGING.test(name))) refuse(event)
     }
     const onScreen = (event: Event) => {
       const { target } = event
@@ -106,11 +130,11 @@ export default function ViewOnlyDesk() {
       removeEventListener('click', onPress, true)
       for (const name of BLOCKED) removeEventListener(name, onScreen, true)
     }
-  }, [mayOnlyLook])
+  }, [mayOnlyLook, text])
   if (!mayOnlyLook) return null
   return (
     <p role="status" className={styles.viewOnly} data-testid="view-only-desk">
-      {VIEW_ONLY}
+      {text}
     </p>
   )
 }

@@ -1,10 +1,11 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocComment } from '../../../../shared/records/document.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { liveSchema } from '../../liveDocuments/index.ts'
 import { useMessagingStore } from '../../messages/index.ts'
 import { convertAnchorsToLive, describeCommentCopy } from './copyComments.ts'
@@ -12,6 +13,7 @@ import { LiveDeskSharingSection } from './LiveDeskSharingSection.tsx'
 import { findPeople, type PickedPerson } from './people.ts'
 import { SharePeoplePicker } from './SharePeoplePicker.tsx'
 import { shareDeskLive } from './shareDesk.ts'
+import ViewOnlyDesk from './ViewOnlyDesk.tsx'
 
 const member = (accountId: string, firstName: string) => ({
   accountId,
@@ -99,6 +101,51 @@ test('a desk that the service refuses to share stays private', async () => {
   useAccountStore.setState({ sessionToken: 'token' })
   expect(await shareDeskLive('desk', [])).toEqual({ ok: false, error: 'Not yours.' })
   expect(core.argsOf('workspaceSync:stampSharedDesk')).toEqual([])
+})
+
+test('what somebody with access may do is changed by adding them again', async () => {
+  const ben = { accountId: '2', name: 'Ben', handle: 'ben', email: 'ben@example.org' }
+  answerCalls({ people: { setDirectory: () => undefined }, workspaceSync: { orgsOfDocumentsOn: () => [] } })
+  vi.spyOn(cloudEndpoints, 'httpUrl', 'get').mockReturnValue('https://service.example')
+  const access = { owner: '1', grants: [{ ...ben, permission: 'edit' }], pending: [] }
+  vi.stubGlobal(
+    'fetch',
+    async () => new Response(JSON.stringify({ ok: true, access }), { headers: { 'content-type': 'application/json' } }),
+  )
+  useAccountStore.setState({ sessionToken: 'token' })
+  useMessagingStore.setState({ conversations: [{ members: [ben] }] as never })
+  render(<LiveDeskSharingSection rootId="desk" />)
+  await screen.findByText('live')
+  const field = screen.getByRole('textbox', { name: 'People to share with' })
+  fireEvent.focus(field)
+  fireEvent.change(field, { target: { value: 'ben@example.org' } })
+  screen.getByText('They have access already.')
+  fireEvent.change(screen.getByRole('combobox', { name: 'What the people you add can do' }), { target: { value: 'view' } })
+  screen.getByRole('button', { name: 'Share with 1 person' })
+  useMessagingStore.setState({ conversations: [] })
+})
+
+test('whoever may only look at a desk cannot write in its documents either, wherever they are opened', async () => {
+  answerCalls({ workspaceSync: { sharedDeskOfDocument: (id) => (id === 'menu' ? 'desk' : null) } })
+  vi.spyOn(cloudEndpoints, 'httpUrl', 'get').mockReturnValue('https://service.example')
+  const access = { owner: '1', grants: [{ accountId: '2', name: 'Ben', handle: 'ben', email: '', permission: 'view' }], pending: [] }
+  vi.stubGlobal(
+    'fetch',
+    async () => new Response(JSON.stringify({ ok: true, access }), { headers: { 'content-type': 'application/json' } }),
+  )
+  useAccountStore.setState({ sessionToken: 'token', account: { id: '2' } as never })
+  useViewStore.setState({ view: { kind: 'document', documentId: 'menu' } })
+  render(
+    <main data-testid="document-view">
+      <textarea aria-label="Text" />
+      <ViewOnlyDesk />
+    </main>,
+  )
+  const canWrite = () => fireEvent(screen.getByLabelText('Text'), new InputEvent('beforeinput', { bubbles: true, cancelable: true }))
+  await screen.findByTestId('view-only-desk')
+  expect(canWrite()).toBe(false)
+  act(() => useViewStore.setState({ view: { kind: 'document', documentId: 'own' } }))
+  await waitFor(() => expect(canWrite()).toBe(true))
 })
 
 test('whoever shares a desk hears which of its documents stay behind', async () => {

@@ -28,6 +28,8 @@ export interface Findings {
   matches: OrgMember[]
   /** A whole address that belongs to nobody in the list. */
   address: string | null
+  /** Somebody who has access already is meant. */
+  isIn: boolean
 }
 export function findPeople(
   query: string,
@@ -36,12 +38,14 @@ export function findPeople(
   const wanted = query.trim().toLowerCase()
   const isFree = ({ accountId }: OrgMember) => !leftOut.accounts.has(accountId) && !picked.some((one) => one.accountId === accountId)
   const textOf = (member: OrgMember) => `${nameOfMember(member)} ${member.handle} ${member.email}`.toLowerCase()
-  const matches = people.filter((member) => isFree(member) && textOf(member).includes(wanted)).slice(0, MOST_MATCHES)
+  const found = people.filter((member) => textOf(member).includes(wanted))
+  const matches = found.filter(isFree).slice(0, MOST_MATCHES)
+  const isIn = wanted !== '' && (leftOut.emails.has(wanted) || found.some(({ accountId }) => leftOut.accounts.has(accountId)))
   const isKnown =
     leftOut.emails.has(wanted) ||
     picked.some(({ email }) => email?.toLowerCase() === wanted) ||
     people.some(({ email }) => email.toLowerCase() === wanted)
-  return { matches, address: WHOLE_ADDRESS.test(wanted) && !isKnown ? wanted : null }
+  return { matches, address: WHOLE_ADDRESS.test(wanted) && !isKnown ? wanted : null, isIn }
 }
 
 /** Several addresses at once, as a mail has them: those that are followed by a comma, semicolon or line are taken. */

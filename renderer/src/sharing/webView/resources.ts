@@ -6,8 +6,10 @@ import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts
 import type { ProjectedArt, ProjectedTable } from '../../../../shared/sharing/projection.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
+import { everyIdIn } from '../../../../shared/widgetContent/names.ts'
 import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { api } from '../../lib/api/index.ts'
+import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
 import { taskListContent } from '../links/deskTasks.ts'
 import { readFigures } from '../links/figures.ts'
 import { flowToDiagram, mindmapToDiagram } from './diagrams.ts'
@@ -64,6 +66,15 @@ export async function loadAssetBytes(content: string): Promise<{ mime: string; b
 }
 const plainType = (type: string | null) => (type ?? '').split(';')[0]?.trim().toLowerCase().replace('image/jpg', 'image/jpeg') ?? ''
 
+/**
+ * On a desk that others have too, any of them can name a document, table or file that is this person's alone. The page follows the desk by
+ * itself, and would hand it out.
+ */
+const keptOff = async (deskId: string, text: string): Promise<readonly string[]> => {
+  const ids = canOthersChange(deskId) ? everyIdIn(text) : []
+  return ids.length ? api.liveDesk.keptOff(deskId, ids) : []
+}
+
 type Plain = ProjectedTable['rows'][number]['cells'][number]
 const plainCell = (value: unknown): Plain =>
   value === null || ['string', 'number', 'boolean'].includes(typeof value)
@@ -72,10 +83,11 @@ const plainCell = (value: unknown): Plain =>
       ? value.join(', ')
       : null
 
-async function readTable(id: string): Promise<ProjectedTable | null> {
+async function readTable(deskId: string, id: string): Promise<ProjectedTable | null> {
   const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listNamedRows(id, MOST_TABLE_ROWS)])
   if (!table) return null
-  const { columns } = table.schema
+  const kept = await keptOff(deskId, JSON.stringify(table.schema.columns))
+  const columns = table.schema.columns.filter(({ config }) => !kept.includes(config?.tableId ?? ''))
   const nameOf = ({ config }: TableColumn, value: unknown) => {
     const shown = (one: unknown) => config?.options?.find((option) => option.id === one)?.label ?? one
     return plainCell(Array.isArray(value) ? value.map(shown) : shown(value))
@@ -106,8 +118,15 @@ function readSheet(body: unknown): ProjectedTable | null {
 const MOST_PICTURES = 12
 const PICTURE_EDGE = 900
 /** Pictures in a text come along as data: a page fetches nothing. */
-async function withPictures(text: string, named = /src="zv-file:\/\/([\w-]+)[^"]*"/g, write = (address: string) => `src="${address}"`) {
-  const ids = [...new Set(Array.from(text.matchAll(named), ([, id]) => id as string))].slice(0, MOST_PICTURES)
+async function withPictures(
+  deskId: string,
+  text: string,
+  named = /src="zv-file:\/\/([\w-]+)[^"]*"/g,
+  write = (address: string) => `src="${address}"`,
+) {
+  const shown = [...new Set(Array.from(text.matchAll(named), ([, id]) => id as string))]
+  const kept = await keptOff(deskId, shown.join(' '))
+  const ids = shown.filter((id) => !kept.includes(id)).slice(0, MOST_PICTURES)
   const addresses = new Map<string, string>()
   for (const id of ids) {
     const small = await api.files.thumbnail(id, { size: PICTURE_EDGE }).catch(() => null)
@@ -118,15 +137,15 @@ async function withPictures(text: string, named = /src="zv-file:\/\/([\w-]+)[^"]
     return address ? write(address) : as
   })
 }
-async function writtenHtml(body: unknown): Promise<{ html: string; pageCount: number }> {
+async function writtenHtml(deskId: string, body: unknown): Promise<{ html: string; pageCount: number }> {
   const { richTextHtml } = await import('../links/documentHtml.ts')
-  return { html: await withPictures(richTextHtml(body)), pageCount: 1 }
+  return { html: await withPictures(deskId, richTextHtml(body)), pageCount: 1 }
 }
 
 /** Longer ones would take every visitor's line with each change. */
 const MOST_ART_LETTERS = 1_500_000
-async function readArt(docType: 'design' | 'draw', body: unknown): Promise<ProjectedArt | null> {
-  const text = await withPictures(JSON.stringify(body), /"zv-file:\/\/([\w-]+)[^"]*"/g, (address) => `"${address}"`)
+async function readArt(deskId: string, docType: 'design' | 'draw', body: unknown): Promise<ProjectedArt | null> {
+  const text = await withPictures(deskId, JSON.stringify(body), /"zv-file:\/\/([\w-]+)[^"]*"/g, (address) => `"${address}"`)
   return text.length <= MOST_ART_LETTERS ? { docType, body: JSON.parse(text) } : null
 }
 
@@ -163,13 +182,13 @@ class Reader {
     const version = String(found.updatedAt)
     const { body } = found
     if (kind === 'sheet') return this.keep(`t:${content}`, version, () => readSheet(body))
-    if (kind === 'design' || kind === 'draw') return this.keep(`p:${content}`, version, () => readArt(kind, body))
+    if (kind === 'design' || kind === 'draw') return this.keep(`p:${content}`, version, () => readArt(this.deskId, kind, body))
     if (kind === 'map') return this.keep(`g:${content}`, version, () => flowToDiagram(body))
     if (kind === 'slides') {
       const { slidesToHtml } = await import('./slides.ts')
       return this.keep(`s:${content}`, version, () => slidesToHtml(body))
     }
-    return this.keep(`d:${content}`, version, () => writtenHtml(body))
+    return this.keep(`d:${content}`, version, () => writtenHtml(this.deskId, body))
   }
 
   private async readAsset(kind: string, content: string): Promise<void> {
@@ -195,14 +214,20 @@ class Reader {
     }
     if (!content || PRIVATE_WIDGET_KINDS.has(kind)) return
     const family = familyOf(kind)
+    // Words show themselves, whatever ids stand in them.
+    const isKept = family === 'figures' && canOthersChange(taskId) && !(await api.wires.isForAll(id, id))
+    if (isKept || (kind !== 'page' && family !== 'text' && (await keptOff(this.deskId, content)).length)) {
+      for (const key of [`n:${id}`, ...Array.from('tdsgpaf', (prefix) => `${prefix}:${content}`)]) this.forget(key)
+      return
+    }
     // They show tables, which change without the widget.
     if (family === 'figures') return this.keep(`n:${id}`, `${updatedAt} ${dataRevision}`, () => readFigures(kind, content))
     if (kind === 'table') {
-      const table = await readTable(content.trim())
+      const table = await readTable(this.deskId, content.trim())
       const version = table ? JSON.stringify(table) : ''
       return this.keep(`t:${content}`, version, () => table)
     }
-    if (kind === 'page') return this.keep(`d:${content}`, String(updatedAt), () => writtenHtml(content))
+    if (kind === 'page') return this.keep(`d:${content}`, String(updatedAt), () => writtenHtml(this.deskId, content))
     if (['doc', 'living-doc', 'sheet', 'slides', 'map', 'design', 'draw'].includes(kind)) return this.readDocument(kind, content)
     if (ASSET_FAMILIES.has(family)) return this.readAsset(kind, content)
     if (family === 'diagram')
@@ -210,6 +235,7 @@ class Reader {
   }
 
   async capture(widget: Widget): Promise<void> {
+    if ((await keptOff(this.deskId, widget.content)).length) return this.forget(`c:${widget.id}`)
     const version = `${widget.updatedAt} ${widget.width} ${widget.height}`
     await this.keep(`c:${widget.id}`, version, async () => {
       const { captureWidgetHtml } = await import('./capture.tsx')
