@@ -120,7 +120,7 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
         placeholder="App password (recommended) or mailbox password"
         hint="Stored encrypted on this device with your OS keychain. It never leaves your machine."
       />
-      <div>
+      <div className={styles.more}>
         <Button
           tone="plain"
           small
