@@ -26,6 +26,7 @@ import {
   resolveWidgetInputs,
   shortDocument,
   widgetActionScope,
+  wiredText,
 } from './index.ts'
 import { setWidgetResolvers } from './resolvers.start.ts'
 
@@ -122,6 +123,21 @@ test('a custom widget reads what is wired or mentioned, and may change only that
   ])
   expect(inputs[0]?.table).toMatchObject({ rows: { length: 500 }, rowCount: 700, truncated: true })
   expect(await widgetActionScope(custom.id)).toEqual({ tableIds: [table.id], taskIds: [other], deskId: id })
+})
+
+test('on a shared desk no wire tells the records of a private table by a relation that others have set', () => {
+  const shared = desk('Fair')
+  const columns = [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }]
+  const salaries = createTable({ title: 'Salaries', schema: { columns } })
+  const [salary] = createRows(salaries.id, [{ cells: { n: 'Ada, 90,000' } }])
+  const linked = [{ id: 'r', type: 'relation' as const, label: 'Who', config: { tableId: salaries.id } }]
+  const table = createTable({ taskId: shared, title: 'Who comes', schema: { columns: linked } })
+  createRows(table.id, [{ cells: { r: [salary?.id] } }])
+  const { id } = createWidget({ taskId: shared, kind: 'table', content: table.id })
+  expect(wiredText(id)).toContain('90,000')
+  sql('UPDATE nodes SET shared_root_id = id WHERE id = ?').run(shared)
+  sql('UPDATE zv_tables SET shared_root_id = ? WHERE id = ?').run(shared, table.id)
+  expect(wiredText(id)).toBe('')
 })
 
 test('on a shared desk a custom widget reads nothing that one person has alone, whoever names it there', async () => {

@@ -6,6 +6,7 @@ import { isObject, PERSONAL_ORG_ID, parseJson } from '../../../shared/records/co
 import type { Node } from '../../../shared/records/node.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { sqlValue } from '../../db/statements.ts'
+import { getTable } from '../../db/tables.ts'
 import { getWidget } from '../../db/widgets.ts'
 import { orgScope, type Scope, scopeOfRow } from '../../sync/scopes.ts'
 import { fileIdsIn } from '../../sync/sharedFileNames.ts'
@@ -28,6 +29,12 @@ function isFileElsewhere(id: string, scope: Scope): boolean {
 const isElsewhere = (id: string, scope: Scope): boolean =>
   (['node', 'table', 'document'] as const).some((type) => (scopeOfRow(type, id) ?? scope) !== scope) || isFileElsewhere(id, scope)
 
+/** The same for what is only named on a desk, by an id that anybody may have written there. */
+export function isNamedForAll(deskId: string, id: string): boolean {
+  const scope = scopeOfDesk(deskId)
+  return scope === PERSONAL_ORG_ID || !isElsewhere(id, scope)
+}
+
 /** False for what a widget shows to one person alone, on a desk that others have too. */
 export function isReadForAll({ taskId, kind, content }: Pick<Widget, 'taskId' | 'kind' | 'content'>): boolean {
   const scope = scopeOfDesk(taskId)
@@ -35,8 +42,11 @@ export function isReadForAll({ taskId, kind, content }: Pick<Widget, 'taskId' | 
   if (MAIL.has(kind)) return false
   const json = parseJson(content)
   if (isSharedDesk(scope) && (OF_THE_VIEWER.has(kind) || (isObject(json) && json.scope === 'all'))) return false
-  return ![content.trim(), ...fileIdsIn(content)].some((id) => isElsewhere(id, scope))
+  const ids = [content.trim(), ...fileIdsIn(content)]
+  return ![...ids, ...ids.flatMap(relatedTables)].some((id) => isElsewhere(id, scope))
 }
+/** A relation tells records of another table by their names, whoever has set it. */
+const relatedTables = (tableId: string): string[] => getTable(tableId)?.schema.columns.flatMap(({ config }) => config.tableId ?? []) ?? []
 
 export function isWidgetForAll(id: string): boolean {
   const widget = getWidget(id)

@@ -19,8 +19,9 @@ const FIRST = 30
 const NEAR_END = 60
 const EDGE = 8
 
-/** The last line, but cards that follow an answer never push it and the first of them out of sight. */
+/** The last line, or the first one where nothing has been said yet; but cards that follow an answer never push it and the first of them out of sight. */
 function endOf(talk: HTMLElement): number {
+  if (talk.querySelector('[data-welcome]')) return 0
   const answer = [...talk.querySelectorAll<HTMLElement>('[data-testid="assistant-answer"]')].at(-1)
   const card = answer?.querySelector('[data-testid="proposal-card"]')
   if (!answer || !card) return talk.scrollHeight
@@ -123,7 +124,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
     follows.current = true
     setFirstTs(null)
     const own = scroller.current
-    if (own) own.scrollTop = own.scrollHeight
+    if (own) own.scrollTop = endOf(own)
   }, [key, isShown])
   useEffect(() => {
     const own = scroller.current
@@ -171,7 +172,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
         <div ref={scroller} className={styles.talk} onScroll={onScroll}>
           <div ref={inner} className={styles.turns}>
             {!messages.length && (
-              <div className={styles.welcome}>
+              <div className={styles.welcome} data-welcome>
                 <p>{context.intro}</p>
                 {context.suggestions.map(({ icon, text }) => (
                   <button
