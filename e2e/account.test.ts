@@ -46,6 +46,8 @@ test('one signs up, turns on the second factor, goes out and comes in again', as
   await page.getByRole('textbox', { name: 'Code' }).fill(await services.mailbox.codeFor(EMAIL))
   await page.getByTestId('verify-email').waitFor({ state: 'detached' })
   await expect.poll(() => state(page)).toBe('ok')
+  // Somebody new is offered a first desk, once.
+  await button(page, 'Start blank').click()
 
   await page.keyboard.press('Control+,')
   await button(page, 'Account').click()

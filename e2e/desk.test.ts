@@ -13,6 +13,7 @@ interface Exposed {
   api: { nodes: { create(draft: object): Promise<{ id: string }> }; widgets: { listByTask(id: string): Promise<Widget[]> } }
   __zvView: { getState(): { goTask(id: string): void } }
   __zvUndo: { getState(): { busy: boolean } }
+  __zvDeskViews: { getState(): { set(id: string, mode: string): void } }
   __zvWidgets: { getState(): { widgets: Widget[]; layoutHydratedFor: string | null; dockInset: number } }
 }
 
@@ -160,4 +161,25 @@ test('who clicks a widget that is still waking and writes at once writes into it
     await expect.poll(() => field.inputValue()).toBe(written)
     expect(await kinds()).toEqual([kind])
   }
+})
+
+test('what is typed right after adding something stands in it, from wherever it was added', async () => {
+  await openNewDesk()
+  const written = () => page.evaluate(() => (document.activeElement as HTMLTextAreaElement).value)
+  const addByPalette = async (words: string) => {
+    await press('Control+k')
+    await page.keyboard.type('Add Sticky')
+    await page.getByRole('option', { name: 'Add Sticky' }).waitFor()
+    await press('Enter')
+    await page.keyboard.type(words)
+    await expect.poll(written).toBe(words)
+  }
+  await addByPalette('Signs and nails')
+  await addByPalette('Not into the first')
+  await page.getByRole('button', { name: 'Home', exact: true }).click()
+  await addByPalette('Ask Maya')
+  await page.evaluate((id) => (window as unknown as Exposed).__zvDeskViews.getState().set(id, 'list'), desk)
+  await addByPalette('Ten chairs')
+  const words = ['Signs and nails', 'Not into the first', 'Ask Maya', 'Ten chairs'].sort()
+  await expect.poll(async () => (await stored(desk)).map(({ content }) => content).sort()).toEqual(words)
 })

@@ -46,7 +46,7 @@ const save = async (kind: string, name: string) => {
   await page.getByRole('menuitem', { name: 'Download' }).click()
   await page.getByRole('menuitem', { name: kind }).click()
   await picker.getByRole('textbox').last().fill(name)
-  await picker.getByRole('button', { name: 'Save', exact: true }).click()
+  await picker.getByRole('textbox').last().press('Enter')
   await page.getByText(new RegExp(`^Saved .*${name}$`)).waitFor()
   return readFileSync(join(home, 'Downloads', name))
 }
@@ -60,8 +60,11 @@ test('a document goes to Word and PDF, and comes back from Word', async () => {
   })
   const pages = [note('clay'), ...Array.from({ length: 40 }, (_, index) => text(`Line ${index}`)), note('tea')]
   await open({ docType: 'doc', title: 'Notes', body: { type: 'doc', content: pages } })
+  await page.getByTestId('doc-text').press('Control+a')
   const sheets = (await pdfWords(await save('PDF document', 'notes.pdf'))).map((runs) => runs.map((run) => run.text).join(' '))
   expect(sheets.map((words) => words.match(/On (?:clay|tea)/g))).toEqual([['On clay'], ['On tea']])
+  // Enter chose the name, and did not write over the words that were marked.
+  expect(await page.getByText('Line 3', { exact: true }).count()).toBe(1)
 
   // The page view leaves the same room for them: its pages begin with the same words.
   const lines = Array.from({ length: 90 }, (_, index) => (index % 7 ? text(`Line ${index}`) : note(`Line ${index}`)))

@@ -142,6 +142,20 @@ test('on a desk that others can change, no site leads into the own network by it
   expect(reached).toEqual([])
 })
 
+test('an address that others put into a site on the desk saves no file by itself', async () => {
+  const { page } = application
+  // A site of its own, which has not been allowed to save yet.
+  const site = `http://localhost:${portOf(outside)}`
+  const { guest } = await openDeskWith(outside, '/letter')
+  await inPage(`__zvWebPages.card(${guest}).load('${site}/letter')`)
+  await expect.poll(() => ask(guest, 'location.href + document.title')).toBe(`${site}/letterLetter`)
+  // As it arrives from another computer.
+  await inPage(`__zvWidgets.setState(({ widgets }) => ({ widgets: widgets.map((one) => ({ ...one, content: '${site}/theirs.zip' })) }))`)
+  await expect.poll(() => asked).toContain('/theirs.zip')
+  await page.getByText('save files in your Downloads?').waitFor()
+  await page.keyboard.press('Escape')
+})
+
 test('the questions of a site come to an end', async () => {
   const { page } = application
   // Without a listener Playwright answers them by itself.

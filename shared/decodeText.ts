@@ -9,3 +9,6 @@ export function decodeText(bytes: Uint8Array): string {
     return new TextDecoder('windows-1252').decode(bytes)
   }
 }
+
+/** A picture or program under the name of a text: no text has the sign of nothing, and these begin with many. */
+export const isNoText = (decoded: string): boolean => decoded.slice(0, 4096).includes('\0')

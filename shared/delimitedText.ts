@@ -106,6 +106,9 @@ export function parseSeparatedRows(text: string, most?: number): string[][] {
   return parseDelimitedRows(text, findDelimiter(text), most)
 }
 
+/** Programs part fields by semicolons where the comma stands before decimals: there "1.250" is twelve hundred and fifty. */
+export const isPartedBySemicolons = (text: string): boolean => (NAMED_DELIMITER.exec(text)?.[1] ?? findDelimiter(text)) === ';'
+
 /** A copied text as rows when it is plainly a table: every line has as many fields, and no sentence has such commas. */
 export function splitSeparatedText(text: string): string[][] | null {
   if (text.includes('\t') || !/\n./.test(text)) return null

@@ -49,7 +49,7 @@ const startsInWord = (text: string) => /^[\p{L}\p{N}]/u.test(text)
 const endsInWord = (text: string) => /[\p{L}\p{N}]$/u.test(text)
 
 /** Both have written on from the same words, which then stand there once. */
-function joinAdded(old: string, theirs: string, mine: string): string | null {
+export function joinAdded(old: string, theirs: string, mine: string): string | null {
   if (!theirs.startsWith(old) || !mine.startsWith(old)) return null
   const [other, own] = [theirs.slice(old.length), mine.slice(old.length)]
   const isInWord = endsInWord(old)

@@ -9,8 +9,16 @@ export interface ImportFailure {
   reason: 'unsupported' | 'docx_not_supported' | 'read' | 'parse'
 }
 export type ImportResult =
-  /** Rows hold texts by column label; `isWritten` as in a grid. */
-  | { kind: 'table'; title: string; schema: TableSchema; rows: Record<string, string>[]; isWritten?: boolean; sourcePath: string }
+  /** Rows hold texts by column label; `isWritten` and `decimalComma` as in a grid. */
+  | {
+      kind: 'table'
+      title: string
+      schema: TableSchema
+      rows: Record<string, string>[]
+      isWritten?: boolean
+      decimalComma?: true
+      sourcePath: string
+    }
   /** For pages the content is the body's JSON, else the text itself. */
   | { kind: 'text'; targetKind: string; title: string; content: string; sourcePath: string }
   | { kind: 'page-from-json'; title: string; content: string; sourcePath: string }

@@ -26,6 +26,8 @@ export const liveDesk = {
   uploadAsset: call<(deskId: string, assetId: string, mime: string, bytes: Uint8Array) => LiveDeskResult>([string, string, string, any], {
     large: true,
   }),
+  /** Those of the ids named on a desk that are this person's alone, although others have the desk too. */
+  keptOff: call<(deskId: string, ids: string[]) => string[]>([string, any]),
   setPaused: call<(deskId: string, paused: boolean) => LiveDeskResult>([string, boolean]),
   stop: call<(deskId: string) => LiveDeskResult>([string]),
   /** Why a look at the desk did not publish it; "*" for all desks. */

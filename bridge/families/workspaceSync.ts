@@ -104,6 +104,8 @@ export const workspaceSync = {
   yieldDesk: call<(rootId: string) => string | null>([string]),
   /** The organisations whose documents stand on a desk: these stay behind when it is shared. */
   orgsOfDocumentsOn: call<(rootId: string) => string[]>([string]),
+  /** Null for one that stands on no shared desk. */
+  sharedDeskOfDocument: call<(documentId: string) => string | null>([string]),
   /** Organisations with rows here that this account was in. `now`: all that it is in. */
   findLeftOrganisations: call<(accountId: string, now: readonly { id: string; name: string }[]) => LeftOrganisation[]>([string, any]),
   /** Removes its rows; what had not been sent can stay as one's own. False while it is open. */

@@ -1,5 +1,4 @@
 // Dialogs that calls open.
-import { join } from 'node:path'
 import { type AppWindow, type FileFilter, platform } from '../platform/contract.ts'
 
 /** Over the focused window, else over the first one. */
@@ -8,6 +7,7 @@ export function dialogParent(): AppWindow | null {
   return windows.focused() ?? windows.all()[0] ?? null
 }
 
+/** In the folder where something was saved last. */
 export function askWhereToSave(title: string, name: string, filters: readonly FileFilter[] = []): Promise<string | null> {
-  return platform().dialogs.saveAs({ title, startAt: join(platform().host.downloadsFolder, name), filters, over: dialogParent() })
+  return platform().dialogs.saveAs({ title, startAt: name, filters, over: dialogParent() })
 }

@@ -1,4 +1,5 @@
 import type { liveDesk } from '../../bridge/families/liveDesk.ts'
+import { isNamedForAll } from '../knowledge/content/index.ts'
 import { announceLiveDesks } from '../sharing/announce.ts'
 import {
   createLiveDesk,
@@ -22,6 +23,7 @@ export const handlers: Handlers<typeof liveDesk> = {
   },
   publish: publishProjection,
   uploadAsset: uploadLiveAsset,
+  keptOff: (deskId, ids) => (Array.isArray(ids) ? ids.map(String) : []).filter((id) => !isNamedForAll(deskId, id)),
   setPaused: setLivePaused,
   async stop(deskId) {
     const result = await stopLiveDesk(deskId)

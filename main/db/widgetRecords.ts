@@ -134,14 +134,14 @@ export type SharedFields = Partial<Pick<Widget, 'title' | 'content' | 'color'>>
  * Gives every widget of the group what its members share. Trashed ones take it too, so that a restored one is up to date; but what was taken
  * off a shared desk is no longer for its people to read.
  */
-export function writeToGroup(groupId: string, fields: SharedFields): void {
+export function writeToGroup(groupId: string, fields: SharedFields, condition = 'TRUE'): void {
   const columns = toColumns(SHAPE, fields)
   const names = Object.keys(columns)
   if (!names.length) return
   const differs = names.map((name) => `${name} IS NOT ?`).join(' OR ')
   const ids = sqlValue<unknown[], string>(
     `UPDATE widgets SET ${names.map((name) => `${name} = ?`).join(', ')}, updated_at = ?
-     WHERE sync_group_id = ? AND (trashed_at IS NULL OR shared_root_id IS NULL) AND (${differs}) RETURNING id`,
+     WHERE sync_group_id = ? AND (trashed_at IS NULL OR shared_root_id IS NULL) AND ${condition} AND (${differs}) RETURNING id`,
   ).all(...Object.values(columns), Date.now(), groupId, ...Object.values(columns))
   for (const id of ids) notify('widgetChanged', id)
 }

@@ -63,6 +63,11 @@ const run = (text: string) => ({ paragraphs: [{ runs: [{ text }] }] })
 test.each<[DocType, string, object]>([
   ['map', '', { nodes: [shape('Start')], edges: [] }],
   ['map', 'Fire the kiln', { nodes: [shape('Start'), shape('Fire the kiln'), shape('Cool')], edges: [] }],
+  [
+    'map',
+    'Check the tents',
+    { nodes: [shape('Start'), shape('Check the tents')], edges: [], pages: [{ nodes: [shape('Cool')], edges: [] }] },
+  ],
   ['draw', '', { layers: [{ name: 'Layer 1', objects: [{ type: 'rect' }] }] }],
   ['design', '', { category: 'social', pages: [{ elements: [{ type: 'shape' }] }] }],
   ['design', 'Open studio in May', { category: 'social', pages: [{ elements: [{ type: 'text', ...run('Open studio in May') }] }] }],

@@ -58,7 +58,7 @@ function findUnnamed(): Unnamed[] {
 /** What is said about a document in its text, and what each new one begins with. */
 const FRAMES: Readonly<Record<string, RegExp>> = {
   slides: /^(?:Slide \d+: )?(?:Title slide$)?/,
-  map: /^(?:Diagram with \d+ nodes|\d+ connections|Start)$/,
+  map: /^(?:Page \d+: )?(?:(?:Diagram with \d+ nodes|\d+ connections|Start)$)?/,
   draw: /^(?:Drawing|Layers): .*/,
 }
 

@@ -1,3 +1,4 @@
+import { verifyingEnds } from '../account/index.ts'
 import { api } from '../lib/api/index.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -24,14 +25,16 @@ export function followFirstSignIn(): void {
 const WELCOMED = 'zv:welcomed'
 /** Once on this computer: who has just signed in, or gone on without an account, and has no desk, is offered one. */
 export function welcomeOnce(): void {
-  if (readStored(WELCOMED)) return
   const look = () => {
     const { sessionToken, skippedAt } = useAccountStore.getState()
     // The desks of an account come with the first pass.
     if (sessionToken ? useSyncStatusStore.getState().state !== 'ok' : skippedAt === null) return
     for (const end of ends) end()
+    if (readStored(WELCOMED)) return
     writeStored(WELCOMED, true)
-    void api.nodes.list().then((nodes) => useWelcome.setState({ isOpen: nodes.every(({ kind }) => kind !== 'task') }))
+    void verifyingEnds()
+      .then(() => api.nodes.list())
+      .then((nodes) => useWelcome.setState({ isOpen: nodes.every(({ kind }) => kind !== 'task') }))
   }
   const ends = [useAccountStore.subscribe(look), useSyncStatusStore.subscribe(look)]
 }

@@ -118,9 +118,19 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
       items && `${items.open} open`,
       items?.due && `${items.due} due`,
     ]
-    // Where the line breaks, each fact stays whole.
-    const whole = facts.map((fact) => (fact ? fact.replaceAll(' ', '\u00a0') : null))
-    return [parentId && names.get(parentId), ...whole].filter(Boolean).join('\u00a0· ')
+    // The heading of a room has said its name already.
+    const where = !room && parentId && names.get(parentId)
+    return (
+      <>
+        {where && (
+          <span>
+            {where}
+            <i> · </i>
+          </span>
+        )}
+        {facts.filter(Boolean).join(' · ')}
+      </>
+    )
   }
 
   const where = room ? ` in ${titleOfRoom(room)}` : ''
@@ -137,7 +147,7 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
       thumb={({ id }, size) => <DeskPicture deskId={id} size={size} />}
       smallIcon={() => <SymbolIcon name="desk" size={18} />}
       metaLine={describe}
-      longMeta
+      longMeta={!room}
       columns={columns}
       groups={groups}
       filters={filters}

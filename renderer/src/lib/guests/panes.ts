@@ -17,7 +17,8 @@ export interface GuestPane {
   /** Known once the element is in the document; the same number as the core's guest. */
   readonly id: Promise<number>
   address(): string
-  load(address: string): void
+  /** `isChosen`: by its user, just now. A file at such an address is saved without a question. */
+  load(address: string, isChosen?: boolean): void
   go(step: 'back' | 'forward' | 'reload' | 'stop'): void
   canGo(): { back: boolean; forward: boolean }
   /** The last address gave no page: what stands there is the browser's own excuse. */
@@ -227,8 +228,8 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     site,
     id,
     address: () => address,
-    load: (to) => {
-      void Promise.all([ready, id]).then(([opened, known]) => opened.call('~guest.load', [known, to]))
+    load: (to, isChosen = true) => {
+      void Promise.all([ready, id]).then(([opened, known]) => opened.call('~guest.load', [known, to, isChosen]))
     },
     go(step) {
       if (step === 'back') can.back && shown?.back()

@@ -47,7 +47,7 @@ export function Dialog({ onClose, label, z, closeOnBackdrop, waits, testId, ...s
   if (waits) {
     return (
       <WaitingCard {...shared}>
-        <DialogSurface {...surface} />
+        <DialogSurface {...surface} className={join(styles.waits, surface.className)} />
       </WaitingCard>
     )
   }

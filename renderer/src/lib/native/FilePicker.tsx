@@ -76,7 +76,8 @@ function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[])
     if (what === 'files' && add) setChosen(among ? chosen.filter((one) => one !== entry.name) : [...chosen, entry.name])
     else setChosen([entry.name])
   }
-  const ready = saving ? name.trim() !== '' && !/[/\\]/.test(name) : what === 'folder' || chosen.length > 0
+  const isPath = /[/\\]/.test(name)
+  const ready = saving ? name.trim() !== '' && !isPath : what === 'folder' || chosen.length > 0
 
   return (
     <Dialog
@@ -127,7 +128,14 @@ function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[])
               label="Name"
               value={name}
               autoFocus
-              error={replacing ? 'A file of this name is there already. Replace it?' : undefined}
+              onFocus={({ target }) => target.setSelectionRange(0, /\.\w+$/.exec(target.value)?.index ?? target.value.length)}
+              error={
+                replacing
+                  ? 'A file of this name is there already. Replace it?'
+                  : isPath
+                    ? 'Choose the folder above: a name has no slashes.'
+                    : undefined
+              }
               onChange={(value) => {
                 setName(value)
                 setReplacing(false)

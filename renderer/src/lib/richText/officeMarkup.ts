@@ -88,11 +88,12 @@ function readMarked(holder: HTMLElement): void {
 
 const WORD_PROCESSOR = /\bmso-|docs-internal-guid|content="(?:Libre|Open)Office/i
 
-export function readOfficeMarkup(html: string): string {
+/** Footnotes stay words at the end where nothing would show those of a note. */
+export function readOfficeMarkup(html: string, showsNotes = true): string {
   const isOffice = WORD_PROCESSOR.test(html)
   if (!isOffice && !/<font\b|\salign=|line-height|<a\b[^>]*\sname=/i.test(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')
-  readNotes(body)
+  if (showsNotes) readNotes(body)
   if (isOffice) {
     readLists(body)
     readMarked(body)

@@ -5,7 +5,8 @@ import { toWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widget
 import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
 import { useNoticeStore } from '../notice/notices.ts'
 import { usePromptStore } from '../prompt/prompts.ts'
-import { useUndoStore } from '../undo/undo.ts'
+import { recordUndo, useUndoStore } from '../undo/undo.ts'
+import { undoByKey } from '../undo/undoByKey.start.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { confirmTrashWidgetFile, removeOrDeleteWidgets } from '../widgetRemoval/removeWidgets.ts'
 import { useWidgetFileStore } from './widgetFiles.ts'
@@ -121,4 +122,22 @@ test('a file is deleted without a question only when it is known to be on no des
   await expect.poll(() => usePromptStore.getState().req?.title).toBe('Delete “b”?')
   usePromptStore.getState().settle(null)
   expect(await asked).toBe(false)
+})
+
+test('where a file stands alone, the undo key takes back the last change', async () => {
+  const stop = undoByKey()
+  const undone: string[] = []
+  const press = () => {
+    const step = async () => void undone.push(useViewStore.getState().view.kind)
+    recordUndo({ label: 'Change cell', undo: step, redo: step })
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }))
+  }
+  await store().load('a')
+  useViewStore.getState().goDocument('a')
+  press()
+  // An editor has a history of its own.
+  useViewStore.getState().goDocument('text')
+  press()
+  stop()
+  expect(undone).toEqual(['document'])
 })

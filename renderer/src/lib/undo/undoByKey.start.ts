@@ -1,6 +1,8 @@
-// On screens of lists the undo key means the window's history. Desks and editors take it themselves.
+// On screens of lists, and where a table or another widget stands alone, the undo key means the window's history. Desks and editors take
+// it themselves.
 import { api } from '../api/index.ts'
 import { useNodeStore } from '../stores/nodes.ts'
+import { useWidgetFileStore } from '../stores/widgetFiles.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import type { ViewKind } from '../view/views.ts'
 import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
@@ -22,6 +24,7 @@ const SCREENS: readonly ViewKind[] = [
 /** Where the desk itself was taken back there is nobody else to bring it again. */
 function isHere(): boolean {
   const { view } = useViewStore.getState()
+  if (view.kind === 'document') return useWidgetFileStore.getState().files.has(view.documentId)
   if (view.kind !== 'task') return SCREENS.includes(view.kind)
   const { nodes, loaded } = useNodeStore.getState()
   return loaded && !nodes.some(({ id }) => id === view.taskId)

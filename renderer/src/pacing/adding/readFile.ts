@@ -1,6 +1,7 @@
 // Reads a file of another program into the draft of a document.
 
 import type { DocType, DocumentDraft } from '../../../../shared/records/document.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { normalizePageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { api } from '../../lib/api/index.ts'
 import { tellNotKept } from '../../lib/documents/imported.ts'
@@ -25,12 +26,12 @@ async function readWord(): Promise<Read> {
 }
 
 async function readWorkbook(): Promise<Read> {
-  const answer = await api.sheet.import()
+  const answer = await api.sheet.import({ region: regionOf() })
   if (!answer.ok || !answer.body) return answer.ok ? {} : answer
   const { bodyOfFile } = await import('../../sheets/index.ts')
   sayNotKept(answer)
   const title = answer.name.replace(/\.(xlsx|xls|csv)$/i, '') || 'Imported spreadsheet'
-  return { docType: 'sheet', title, body: bodyOfFile(answer.body, answer.name) }
+  return { docType: 'sheet', title, body: bodyOfFile(answer.body, answer.name, answer.isSettled) }
 }
 
 async function readDeck(): Promise<Read> {

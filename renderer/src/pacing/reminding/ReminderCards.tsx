@@ -78,9 +78,7 @@ function ItemActions({ reminder: { ref }, onDone }: { reminder: WaitingReminder;
     <>
       <Button onClick={then(() => openFocusItem(item.id))}>Open</Button>
       <Button onClick={then(() => snoozeItem(item, Date.now() + AGAIN_MS, 'for 10 minutes'))}>In 10 minutes</Button>
-      <Button tone="primary" onClick={then(() => closeItem(item))}>
-        {closeActionFor(item.intentClass).label}
-      </Button>
+      <Button onClick={then(() => closeItem(item))}>{closeActionFor(item.intentClass).label}</Button>
     </>
   )
 }

@@ -56,7 +56,7 @@ export interface IndexViewConfig<T> {
   smallIcon: (item: T) => ReactNode
   metaLine: (item: T) => ReactNode
   /** On cards the line may need a second one. */
-  longMeta?: true
+  longMeta?: boolean
   columns: readonly IndexViewColumn<T>[]
   groups: readonly IndexViewGroup<T>[]
   filters: readonly IndexViewFilter<T>[]

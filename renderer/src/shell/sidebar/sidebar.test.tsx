@@ -41,6 +41,18 @@ test('the Files tile is marked while the panel is open beside the work', async (
   expect(screen.getByRole('button', { name: 'Files' }).getAttribute('aria-current')).toBe('page')
 })
 
+test('the place one comes to from elsewhere is brought into sight', async () => {
+  const shown: string[] = []
+  Element.prototype.scrollIntoView = function (this: Element) {
+    shown.push(this.getAttribute('aria-label') ?? this.textContent ?? '')
+  }
+  act(() => useViewStore.getState().goCalendar())
+  await expect.poll(() => shown.at(-1)).toBe('Calendar')
+  act(() => useViewStore.getState().goFiles())
+  await expect.poll(() => shown.at(-1)).toBe('Files')
+  Reflect.deleteProperty(Element.prototype, 'scrollIntoView')
+})
+
 test('the edge moves by keys within its limits, and by hand without writing until it is let go', () => {
   const edge = screen.getByRole('separator', { name: 'Resize the workspace panel' })
   const width = () => edge.getAttribute('aria-valuenow')

@@ -70,7 +70,7 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
     />
   )
   const count = items.length > 0 && (
-    <span className={styles.count} data-tip="Open tasks on this list">
+    <span className={styles.count} data-tip="Open tasks on this list" data-beside-name>
       {open} open
     </span>
   )

@@ -9,10 +9,10 @@ import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useTableStore } from '../../../lib/stores/tables.ts'
 import { addArrival, finishArrival } from './arrivals.ts'
 
-async function tableOf(taskId: string, { title, schema, rows, isWritten }: Extract<ImportResult, { kind: 'table' }>) {
+async function tableOf(taskId: string, { title, schema, rows, isWritten, decimalComma }: Extract<ImportResult, { kind: 'table' }>) {
   const { createTable, change } = useTableStore.getState()
   const table = await createTable({ taskId, title, schema })
-  const grid = { headers: schema.columns.map(({ label }) => label), rows, isWritten }
+  const grid = { headers: schema.columns.map(({ label }) => label), rows, isWritten, decimalComma }
   const { inserts } = planTableImport({ schema, grid, mappings: mapImportColumns(schema, grid) })
   if (inserts.length) await change(table.id, { create: inserts })
   return table.id

@@ -5,6 +5,7 @@ import type { Widget } from '../../../../../shared/records/widget.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
 import type { DocTree } from '../../../lib/richText/body.ts'
 import { buildDocEditorExtensions, type RichTextOptions } from '../../../lib/richText/extensions.ts'
+import { readOfficeMarkup } from '../../../lib/richText/officeMarkup.ts'
 import richText from '../../../lib/richText/richText.module.css'
 import { openAddress } from '../../../lib/services/openAddress.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
@@ -55,7 +56,7 @@ export function useTextEditor(
         attributes: { class: richText.text ?? '', 'aria-label': label, role: 'textbox', 'aria-multiline': 'true' },
         handleKeyDown: (_view, event) => keys.current?.(event) ?? false,
         // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
-        transformPastedHTML: sanitizeHtml,
+        transformPastedHTML: (html) => readOfficeMarkup(sanitizeHtml(html), false),
         handlePaste: (_view, event) => takePastedFiles(current.current, event.clipboardData),
         handleDOMEvents: {
           drop: (_view, event) => isDeskDrop(event.dataTransfer),

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { takeTypedDays } from './typedDays.start.ts'
+
+test('a day that is typed as people write it is that day', () => {
+  takeTypedDays({ monthFirst: true, decimalComma: false })
+  const told: string[] = []
+  const type = (text: string, kind = 'date') => {
+    const field = document.createElement('input')
+    field.type = kind
+    field.addEventListener('input', () => told.push(field.value))
+    document.body.replaceChildren(field)
+    for (const key of text) field.dispatchEvent(new KeyboardEvent('keypress', { key, bubbles: true, cancelable: true }))
+    return field.value
+  }
+  expect(['1/15/2027', '15.1.2027', '2027-01-20', '12/3/2027'].map((text) => type(text))).toEqual([
+    '2027-01-15',
+    '2027-01-15',
+    '2027-01-20',
+    '2027-12-03',
+  ])
+  expect(told[0]).toBe('2027-01-15')
+  // No such day, and digits alone: the browser's own.
+  expect(['2/31/2027', '01152027'].map((text) => type(text))).toEqual(['', ''])
+  expect(type('1/15/2027 9:30 pm', 'datetime-local')).toBe('2027-01-15T21:30')
+})
