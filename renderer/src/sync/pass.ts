@@ -3,7 +3,7 @@ import { isPersonalOrg } from '../../../shared/organisation.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { isKeptLocal } from '../lib/services/keepLocal.ts'
-import { letGoOfDesk } from '../lib/services/letGoOfDesk.ts'
+import { letGoOfDesk, showDesks } from '../lib/services/letGoOfDesk.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { noteDeskOwners } from '../lib/stores/deskOwners.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
@@ -162,6 +162,7 @@ async function yieldDesk(root: string, pass: SyncPass): Promise<void> {
   showNotice({
     text: `You may only look at “${kept || 'a shared desk'}” now. What you had written there and not sent yet is on a desk of your own.`,
     icon: 'visibility',
+    action: showDesks,
   })
 }
 
