@@ -2,7 +2,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
-import { EmbeddingDocument, KeyboardShortcutsDialog, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog, SharedSteps, takeKeysFromNowhere, useLiveBody } from '../../editorKit/index.ts'
 import { type BodyReader, settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { type ReadyBody, readyBodyOf, readyBodySoon } from '../../lib/documentSaver/readyBody.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
@@ -85,6 +85,7 @@ export function SheetEditor(props: DocumentEditorProps) {
     document.addEventListener('visibilitychange', onVisible)
     return () => document.removeEventListener('visibilitychange', onVisible)
   }, [session, onDesk])
+  useEffect(() => (onDesk ? undefined : takeKeysFromNowhere(() => session.field.current)), [session, onDesk])
   // What is being typed belongs to the sheet, however the editor is left. Before the effects of whoever saves it end, or the saver
   // would be closed already and take the change for one that it could not write.
   useLayoutEffect(() => {

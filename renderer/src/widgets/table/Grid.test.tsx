@@ -101,3 +101,26 @@ test('Enter after Tab goes back to the column where the row was begun', () => {
   press('Escape', 'ArrowRight', 'd', 'Enter', 'e', 'Enter')
   expect(commitCell.mock.calls.map((call) => call.join(' '))).toEqual(['r1 Two a', 'r1 Three b', 'r2 Three d', 'r3 Three e'])
 })
+
+test('Tab behind the last word of the table goes on in a new row; with nothing written it leaves the table', () => {
+  const write = show(
+    [{ id: 'r1', tableId: 't', cells: {} }] as unknown as TableRow[],
+    {
+      ...table,
+      schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] },
+    } as unknown as Table,
+  )
+  const press = (key: string) => fireEvent.keyDown(screen.queryByRole('textbox') ?? screen.getByRole('grid'), { key })
+  press('Enter')
+  expect(press('Tab')).toBe(true)
+  expect(write).not.toHaveBeenCalled()
+  press('A')
+  expect(press('Tab')).toBe(false)
+  expect(write).toHaveBeenCalledExactlyOnceWith({ create: [{}] }, 'Add row')
+})
+
+test('a letter typed with no cell chosen does not write over the first one', () => {
+  show()
+  fireEvent.keyDown(screen.getByRole('grid'), { key: '7' })
+  expect(screen.queryByRole('textbox')).toBeNull()
+})

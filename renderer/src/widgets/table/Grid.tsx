@@ -241,10 +241,12 @@ export function Grid(props: GridProps) {
             pressGridKey(event, {
               ...{ selection, columns, rowCount: rows.length, editable, clear, press },
               goOnBelow(c) {
-                if (arranged.groups || !isNewRowShown()) return
+                if (arranged.groups || !isNewRowShown()) return false
                 leaveEditor()
                 void addRow(c)
+                return true
               },
+              isFirstBlank: !String(rows[0]?.cells[columns[0]?.id ?? ''] ?? ''),
               scrollTo: geometry.scrollTo,
               focus,
               leaveEditor,

@@ -12,8 +12,10 @@ export interface GridKeys {
   rowCount: number
   editable: boolean
   clear: () => void
-  /** Adds a row below the last one and goes to that column in it, unless it would stand elsewhere. */
-  goOnBelow: (column: number) => void
+  /** Adds a row below the last one and goes to that column in it. False when it would stand elsewhere. */
+  goOnBelow: (column: number) => boolean
+  /** Whether typing with no cell chosen may begin in the first one. */
+  isFirstBlank: boolean
   /** Check boxes are switched and buttons pressed in place. */
   press: (cell: Cell) => boolean
   scrollTo: (cell: Cell) => void
@@ -42,6 +44,8 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   if (event.nativeEvent.isComposing || !rowCount || !columns.length) return false
   /** At once, since the next key may be only a moment away. Leaving a field also stores what is in it. */
   const leaveField = () => editing && grid.leaveEditor()
+  /** Who writes a list goes on below it: left on this cell, or outside the table, the next word would do harm. */
+  const isListing = () => editing && !shiftKey && isWriting && !!(event.target as HTMLInputElement).value.trim()
   const go = (cell: Cell, isAlong = false) => {
     leaveField()
     const next = selection.within(cell)
@@ -68,9 +72,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     }
     if (mod) return false
     if (editing && active) {
-      const isListing = !shiftKey && active.r === rowCount - 1 && isWriting && !!(event.target as HTMLInputElement).value.trim()
-      if (!isListing) return go({ r: active.r + (shiftKey ? -1 : 1), c: begun })
-      // Who writes a list goes on below it. Left on this cell, the next word would take the place of this one.
+      if (active.r < rowCount - 1 || !isListing()) return go({ r: active.r + (shiftKey ? -1 : 1), c: begun })
       grid.goOnBelow(begun)
       return true
     }
@@ -87,6 +89,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     const at = active.r * columns.length + active.c + (shiftKey ? -1 : 1)
     // Past the last cell the key leaves the grid, or nobody could get out of it by keyboard.
     if (at < 0 || at >= rowCount * columns.length) {
+      if (isListing() && grid.goOnBelow(0)) return true
       selection.stopEditing()
       return false
     }
@@ -125,6 +128,8 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     return true
   }
   if (key.length !== 1 || altKey) return false
+  // Nobody means to write over a cell that they did not choose.
+  if (!active && !grid.isFirstBlank) return true
   const cell = active ?? first
   const column = columns[cell.c]
   if (!column || (key === ' ' && grid.press(cell))) return true
