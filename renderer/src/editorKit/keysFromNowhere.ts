@@ -1,7 +1,7 @@
 // Keys that are pressed while nothing in the window has the focus.
 
 /** Nothing has the focus once the file has its name: there the browser would take the name back, and the page would hear no key. */
-export function takeKeysFromNowhere(stageOf: () => HTMLElement | null): () => void {
+export function takeKeysFromNowhere(stageOf: () => Pick<HTMLElement, 'focus' | 'dispatchEvent'> | null): () => void {
   const onKey = (event: KeyboardEvent) => {
     const isElsewhere = event.target !== document.body || document.querySelector('[aria-modal="true"], [role="menu"]')
     const stage = stageOf()

@@ -5,7 +5,7 @@ import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
-import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout } from '../editorKit/index.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout, takeKeysFromNowhere } from '../editorKit/index.ts'
 import { plainBody } from '../lib/documentSaver/readyBody.ts'
 import { providePrintRequest } from '../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
@@ -108,6 +108,12 @@ export function DocEditor(props: DocEditorProps) {
   const ready = useRef(onEditorReady)
   ready.current = onEditorReady
   useEffect(() => ready.current?.(editor), [editor])
+  useEffect(() => {
+    if (onDesk || readOnly) return
+    // The editor's own way, which puts the caret back where it was.
+    const text = { focus: () => editor.view.focus(), dispatchEvent: (event: Event) => editor.view.dom.dispatchEvent(event) }
+    return takeKeysFromNowhere(() => (editor.isEditable ? text : null))
+  }, [editor, onDesk, readOnly])
 
   const page = useMemo(() => normalizePageSetup(wrapper?.page), [wrapper?.page])
   const headingStyles = useMemo(() => normalizeHeadingStyles(wrapper?.headingStyles), [wrapper?.headingStyles])

@@ -1,8 +1,10 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { Editor } from '@tiptap/core'
+import { type ComponentType, Suspense } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { READ_ONLY_REASON } from '../editorKit/index.ts'
 import { answerCalls } from '../lib/api/fakeApi.ts'
+import { type DocumentEditorProps, documentEditorOf } from '../lib/documents/editors.tsx'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
@@ -422,6 +424,33 @@ test('a stored document keeps what this version does not know, and gets its wrap
   fireEvent.click(screen.getByTestId('doc-ribbon-tab-layout'))
   fireEvent.click(screen.getByTestId('doc-paper-size'))
   expect(last()).toMatchObject({ headingStyles: { 1: { italic: true } }, page: { size: 'a4' } })
+})
+
+test('an editor that is loaded already is there with the first picture, or the first letters would be lost', async () => {
+  const entry = documentEditorOf('doc')
+  await entry?.load()
+  const Editor = entry?.component as ComponentType<DocumentEditorProps>
+  render(
+    <Suspense fallback="waiting">
+      <Editor documentId="d" title="Letter" body={{ type: 'doc', content: [{ type: 'paragraph' }] }} onChange={vi.fn()} />
+    </Suspense>,
+  )
+  expect(screen.queryByText('waiting')).toBeNull()
+  expect(screen.getByRole('textbox', { name: 'Document text' })).toBeTruthy()
+})
+
+test('once the document has its name, the next keys go on where the caret was', async () => {
+  let editor: Editor | undefined
+  const body = { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'One two' }] }] }
+  const onEditorReady = (ready: Editor) => {
+    editor = ready
+  }
+  render(<DocEditor documentId="d" title="Letter" body={body} onChange={vi.fn()} onEditorReady={onEditorReady} />)
+  await act(async () => void editor?.commands.setTextSelection(4))
+  ;(document.activeElement as HTMLElement).blur()
+  await act(async () => void fireEvent.keyDown(document.body, { key: 'Enter', keyCode: 13 }))
+  expect(document.activeElement).toBe(editor?.view.dom)
+  expect(editor?.getText({ blockSeparator: '|' })).toBe('One| two')
 })
 
 test('an imported title keeps its side in an empty document', () => {

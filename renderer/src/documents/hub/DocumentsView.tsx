@@ -47,6 +47,14 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
   const kind = DOCUMENT_KINDS.find((one) => one.type === type) ?? DOCUMENT_KINDS[0]
 
   useEffect(() => setType(given), [given])
+  // Who begins a document here writes at once, and the first letters need its editor.
+  useEffect(
+    () =>
+      void documentEditorOf(type)
+        ?.load()
+        .catch(() => {}),
+    [type],
+  )
   useEffect(() => {
     useDocumentsStore
       .getState()
