@@ -1,5 +1,5 @@
 // The head of what is open at the right: its name, which can be written over, and what can be done with it.
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import styles from './WorkHead.module.css'
 
 export interface WorkHeadProps {
@@ -11,21 +11,31 @@ export interface WorkHeadProps {
   children?: ReactNode
 }
 
-export const WorkHead = ({ label, value, onChange, onLeave, readOnly, children }: WorkHeadProps) => (
-  <header className={styles.head}>
-    <input
-      type="text"
-      aria-label={label}
-      placeholder={label}
-      value={value}
-      readOnly={readOnly}
-      onChange={(event) => onChange(event.target.value)}
-      onBlur={() => void onLeave()}
-      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
-    />
-    {children}
-  </header>
-)
+export function WorkHead({ label, value, onChange, onLeave, readOnly, children }: WorkHeadProps) {
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    // What was just made is named next: typing takes the place of the name it came with.
+    if (!field.current?.value.startsWith('New ')) return
+    field.current.focus({ preventScroll: true })
+    field.current.select()
+  }, [])
+  return (
+    <header className={styles.head}>
+      <input
+        ref={field}
+        type="text"
+        aria-label={label}
+        placeholder={label}
+        value={value}
+        readOnly={readOnly}
+        onChange={(event) => onChange(event.target.value)}
+        onBlur={() => void onLeave()}
+        onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
+      />
+      {children}
+    </header>
+  )
+}
 
 /** Why something could not be saved or done. */
 export const Trouble = ({ children }: { children: ReactNode }) =>
