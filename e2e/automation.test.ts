@@ -26,6 +26,10 @@ test('a form’s answer becomes a row and starts a flow, which is there after a 
   await open('goForms()')
   await app.page.getByRole('button', { name: 'New form' }).first().click()
   const form = app.page.getByTestId('form-editor')
+  // Its name is marked, so it can be typed at once.
+  await expect.poll(() => app.page.evaluate('document.activeElement.value')).toBe('New form')
+  await app.page.keyboard.type('Bookings')
+  await form.getByRole('heading', { name: 'Bookings' }).waitFor()
   await form.getByRole('tab', { name: 'Fill' }).click()
   await form.getByRole('textbox', { name: 'Name' }).fill('Nora Bell')
   await form.getByRole('button', { name: 'Submit' }).click()

@@ -31,9 +31,9 @@ test('a room and its desks are made, renamed, moved, archived, deleted and broug
 
   await rooms()
   await press('New room')
-  await heading('Desks in New room')
-  await press('Rename')
-  await page.getByRole('dialog').getByRole('textbox').fill('Mill Lane')
+  await expect.poll(() => page.getByRole('dialog').getByRole('textbox').inputValue()).toBe('New room')
+  // The name is marked, so typing takes its place.
+  await page.keyboard.type('Mill Lane')
   await page.keyboard.press('Enter')
   await heading('Desks in Mill Lane')
 

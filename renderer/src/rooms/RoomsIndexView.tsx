@@ -4,6 +4,7 @@ import { useMemo } from 'react'
 import { counted } from '../../../shared/counted.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { formatTimeAgo } from '../../../shared/timeAgo.ts'
+import { renameNode } from '../focusLists/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -47,6 +48,8 @@ async function makeRoom() {
   try {
     const room = await useNodeStore.getState().create({ kind: 'folder', title: 'New room', parentId: null })
     useViewStore.getState().goDesks(room.id)
+    // Who makes a room types its name next.
+    await renameNode(room)
   } catch (error) {
     console.error('[rooms] a new room could not be made', error)
     showNotice({ text: 'The new room could not be saved. Please try again.', icon: 'error' })

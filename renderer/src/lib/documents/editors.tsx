@@ -55,12 +55,29 @@ interface Known extends DocumentEditorEntry {
 }
 let known: Map<DocType, Known> | undefined
 
+/** One that was loaded before is shown at once: otherwise its first picture is held back, and what is typed meanwhile is lost. */
+function loadOnce<Loaded>(begin: () => Promise<Loaded>) {
+  let loaded: Loaded | undefined
+  const load = async () => {
+    loaded = await begin()
+    return loaded
+  }
+  const now = (module: Loaded) => {
+    // biome-ignore lint/suspicious/noThenProperty: a promise would answer only after the picture
+    return { then: (take: (module: Loaded) => unknown) => take(module) } as Promise<Loaded>
+  }
+  return { load, loadForPicture: () => (loaded ? now(loaded) : load()) }
+}
+
 // Read at the first question, not while the files still load each other.
 export function documentEditorOf(docType: DocType): Known | undefined {
   known ??= new Map(
     Object.values(files)
       .flatMap(({ editors }) => editors ?? [])
-      .map((entry) => [entry.docType, { ...entry, component: lazy(entry.load), ...(entry.output && { Output: lazy(entry.output) }) }]),
+      .map((entry) => {
+        const { load, loadForPicture } = loadOnce(entry.load)
+        return [entry.docType, { ...entry, load, component: lazy(loadForPicture), ...(entry.output && { Output: lazy(entry.output) }) }]
+      }),
   )
   return known.get(docType)
 }

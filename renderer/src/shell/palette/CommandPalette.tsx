@@ -56,7 +56,11 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
     () => buildPaletteRows({ query, places, counts, scope, editorCommands: commands, companions, hasDesk, hits }),
     [query, places, counts, scope, commands, companions, hasDesk, hits],
   )
-  useEffect(endTypingAhead, [])
+  useEffect(() => {
+    endTypingAhead()
+    // The first time it may be shown long after it was begun, and letters came meanwhile.
+    setQuery(useCommandPalette.getState().text)
+  }, [])
   const at = Math.max(0, Math.min(chosen, rows.length - 1))
   if (at !== chosen) setChosen(at)
 

@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { useLayoutEffect } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
@@ -45,6 +46,12 @@ const later = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 const rows = () => screen.queryAllByRole('option')
 const chosen = () => rows().findIndex((row) => row.getAttribute('aria-selected') === 'true')
 
+/** The first time the field is begun a while before it is shown. */
+function Late() {
+  useLayoutEffect(() => void press({ key: 's' }), [])
+  return null
+}
+
 test('what is typed before its field is there stands in it, and adds nothing to the desk', () => {
   cleanup()
   const heard = vi.fn()
@@ -52,10 +59,15 @@ test('what is typed before its field is there stands in it, and adds nothing to 
   press({ key: 'k', ctrlKey: true })
   heard.mockClear()
   for (const key of ['n', 'o', 'x', 'Backspace', 't', 'e']) press({ key })
+  render(
+    <>
+      <CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />
+      <Late />
+    </>,
+  )
   removeEventListener('keydown', heard)
   expect(heard).not.toHaveBeenCalled()
-  render(<CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />)
-  expect(field()).toHaveProperty('value', 'note')
+  expect(field()).toHaveProperty('value', 'notes')
 })
 
 test.each<[KeyboardEventInit, boolean]>([
