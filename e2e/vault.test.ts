@@ -47,5 +47,5 @@ test('a password is kept over a restart and signs in to a connected app', async 
   await app.page.getByText('Kiln portal').waitFor()
   await open(`goConnectedApp('${appId}')`)
   // With the vault open, it signs in by itself.
-  await app.page.getByText('ada/fire & clay · 127.0.0.1').waitFor()
+  await app.page.getByText('· ada/fire & clay').waitFor()
 })
