@@ -182,4 +182,16 @@ test('what is typed right after adding something stands in it, from wherever it 
   await addByPalette('Ten chairs')
   const words = ['Signs and nails', 'Not into the first', 'Ask Maya', 'Ten chairs'].sort()
   await expect.poll(async () => (await stored(desk)).map(({ content }) => content).sort()).toEqual(words)
+
+  // A section has no text of its own: its name is asked for.
+  await page.evaluate((id) => (window as unknown as Exposed).__zvDeskViews.getState().set(id, 'canvas'), desk)
+  await press('Control+k')
+  await page.keyboard.type('Add Section')
+  await page.getByRole('option', { name: 'Add Section' }).waitFor()
+  await press('Enter')
+  await page.locator('[data-widget-kind="section"] input:focus').waitFor()
+  await page.keyboard.type('Notes')
+  await press('Enter')
+  await page.locator('[data-widget-kind="section"]', { hasText: 'Notes' }).waitFor()
+  expect(await stored(desk)).toHaveLength(words.length + 1)
 })

@@ -9,6 +9,7 @@ import { focusPrimaryInput } from '../../lib/primaryInput.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
+import { setRenaming } from '../frame/frameState.ts'
 import { type DeskViewMode, useDeskViewModeStore } from '../stores/viewMode.ts'
 import { WRITTEN_IN } from './earlyKeys.ts'
 import { typeIntoNew } from './earlyTyping.ts'
@@ -49,7 +50,10 @@ async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Pr
   const widget = await create({ taskId, kind: entry.kind, content: shown, ...spot, ...size, color })
   clearSelection()
   setActive(widget.id)
-  if (WRITTEN_IN.has(entry.kind) && NAMES_ONLY.has(useDeskViewModeStore.getState().get(taskId))) setFocused(widget.id)
+  const view = useDeskViewModeStore.getState().get(taskId)
+  if (WRITTEN_IN.has(entry.kind) && NAMES_ONLY.has(view)) setFocused(widget.id)
+  // Whoever makes a section types its name next: as keys of the desk the letters would add widgets.
+  if (entry.kind === 'section' && view === 'canvas') setRenaming(widget.id)
   focusPrimaryInput(widget.id)
   return widget
 }

@@ -26,6 +26,9 @@ export const WRITTEN_IN: ReadonlySet<string> = new Set([
   'location-map',
   'mindmap',
   'calculator',
+  'image-gen',
+  'agent',
+  'custom-block',
 ])
 
 /** How the keys of a caret move it. */
