@@ -25,6 +25,9 @@ test.each<[string, string]>([
 
 test.each<[string, string]>([
   ['example.com', 'url search ask'],
+  ['127.0.0.1:8080', 'url search ask'],
+  ['4711', 'search ask'],
+  ['12.5', 'search ask'],
   ['open studio', 'goto ask search'],
   ['what is due today?', 'ask search'],
   ['studio OPENING', 'goto search ask'],

@@ -29,7 +29,9 @@ export function readTypedAddress(text: string): string | null {
   if (!text || /\s/.test(text) || FILE.test(text)) return null
   const url = toHttpUrl(text)
   if (!url) return null
-  const isHost = url.hostname === 'localhost' || /^\d+\.\d+\.\d+\.\d+$/.test(url.hostname) || /^[^.].*\.\p{L}{2,}$/u.test(url.hostname)
+  // Of a bare number the browser would make an address, too.
+  const isNumbered = /^\d+\.\d+\.\d+\.\d+$/.test(url.hostname) && text.includes(url.hostname)
+  const isHost = url.hostname === 'localhost' || isNumbered || /^[^.].*\.\p{L}{2,}$/u.test(url.hostname)
   return isHost ? url.href : null
 }
 

@@ -134,6 +134,8 @@ test('what could not be filed stays, and what was filed is not filed twice', asy
   await show()
   press('Find commitments')
   expect(await screen.findByText(/found 3 things/)).toBeTruthy()
+  // The keys are heard once the effects of that picture have run.
+  await act(async () => {})
   // Enter on a button presses that button only.
   fireEvent.keyDown(screen.getByRole('button', { name: 'File 2 items' }), { key: 'Enter' })
   expect(core.argsOf('workItems:create')).toEqual([])
