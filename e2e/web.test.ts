@@ -39,11 +39,12 @@ test('a site stands in its widget, moves with it, and its links open beside it',
   await inPage(`void __zvView.getState().goTask('${desk}')`)
   const titles = () => inPage<string[]>(`api.widgets.listByTask('${desk}').then((all) => all.map(({ title }) => title).sort())`)
   await expect.poll(titles).toEqual(['Kilns'])
+  const [widget] = await inPage<string[]>(`api.widgets.listByTask('${desk}').then((all) => all.map(({ id }) => id))`)
 
   /** How far the site stands from where its widget wants it. */
   const off = () =>
     inPage<number[]>(`(() => {
-      const [site, slot] = ['[data-web-for]', '[data-web-slot]'].map((one) => document.querySelector(one).getBoundingClientRect())
+      const [site, slot] = ['[data-web-for="${widget}"]', '[data-web-slot]'].map((one) => document.querySelector(one).getBoundingClientRect())
       return [site.left - slot.left, site.top - slot.top, site.width - slot.width, site.height - slot.height].map((by) => Math.abs(Math.round(by)))
     })()`)
   await expect.poll(off).toEqual([0, 0, 0, 0])
@@ -56,24 +57,24 @@ test('a site stands in its widget, moves with it, and its links open beside it',
   await expect.poll(off).toEqual([0, 0, 0, 0])
 
   // A site hears the mouse a moment after it has come to rest.
-  const resting = page.locator('[data-web-for]:not([inert])')
+  const resting = page.locator(`[data-web-for="${widget}"]:not([inert])`)
   await resting.waitFor()
+  await page.waitForTimeout(1000)
   const shown = await resting.boundingBox()
   await page.mouse.click((shown?.x ?? 0) + 100, (shown?.y ?? 0) + 100)
   await expect.poll(titles).toEqual(['Kilns', 'Second'])
 
   // Whoever holds Ctrl stays where they are.
   const active = () => inPage(`document.querySelector('[data-active]')?.dataset.widgetId`)
-  const [first] = await inPage<string[]>(`api.widgets.listByTask('${desk}').then((all) => all.map(({ id }) => id))`)
-  await inPage(`__zvWidgets.getState().focusOn('${first}')`)
-  await resting.first().waitFor()
+  await inPage(`__zvWidgets.getState().focusOn('${widget}')`)
+  await resting.waitFor()
   await page.waitForTimeout(1000)
-  const again = await page.locator(`[data-web-for="${first}"]`).boundingBox()
+  const again = await page.locator(`[data-web-for="${widget}"]`).boundingBox()
   await page.keyboard.down('ControlOrMeta')
   await page.mouse.click((again?.x ?? 0) + 100, (again?.y ?? 0) + 100)
   await page.keyboard.up('ControlOrMeta')
   await expect.poll(titles).toHaveLength(3)
-  expect(await active()).toBe(first)
+  expect(await active()).toBe(widget)
   const visited = await inPage<{ url: string }[]>(`api.history.recent(10, '${desk}')`)
   expect(visited.map(({ url }) => url).sort()).toEqual([address, `${address}two`])
 })
