@@ -1,6 +1,7 @@
 // Writes speech models of the real sizes with random weights: they take the time of the real ones, and "hear" a fixed text in any sound.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { SOUND_AND_WORDS } from '../main/ai/device/testModels/speech.ts'
 import type { SpeechModel } from '../shared/ai/speechModel.ts'
 
 interface Size {
@@ -308,7 +309,6 @@ function settingsOf({ width, layers }: Size): Record<string, object> {
   const byte = { type: 'ByteLevel', trim_offsets: true, use_regex: true }
   const added = { single_word: false, lstrip: false, rstrip: false, normalized: false }
   const stamps = Array.from({ length: 1501 }, (_, at): [string, number] => [`<|${(at / 50).toFixed(2)}|>`, FIRST_TIME + at])
-  const end = '<|endoftext|>'
   return {
     config: {
       ...ends,
@@ -336,30 +336,7 @@ function settingsOf({ width, layers }: Size): Record<string, object> {
       max_length: LONGEST_TEXT,
       return_timestamps: false,
     },
-    preprocessor_config: {
-      feature_extractor_type: 'WhisperFeatureExtractor',
-      processor_class: 'WhisperProcessor',
-      feature_size: 80,
-      chunk_length: 30,
-      hop_length: 160,
-      n_fft: 400,
-      n_samples: 480_000,
-      nb_max_frames: 2 * FRAMES,
-      sampling_rate: 16_000,
-      padding_value: 0,
-      padding_side: 'right',
-      return_attention_mask: false,
-    },
-    tokenizer_config: {
-      tokenizer_class: 'WhisperTokenizer',
-      processor_class: 'WhisperProcessor',
-      model_max_length: LONGEST_TEXT,
-      bos_token: end,
-      eos_token: end,
-      unk_token: end,
-      pad_token: end,
-      clean_up_tokenization_spaces: false,
-    },
+    ...SOUND_AND_WORDS,
     tokenizer: {
       version: '1.0',
       truncation: null,

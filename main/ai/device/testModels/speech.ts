@@ -26,6 +26,30 @@ const ends = { decoder_start_token_id: idOf('<|startoftranscript|>'), eos_token_
 const byte = { type: 'ByteLevel', trim_offsets: true, use_regex: true }
 const added = { single_word: false, lstrip: false, rstrip: false, normalized: false }
 const endText = { bos_token: '<|endoftext|>', eos_token: '<|endoftext|>', unk_token: '<|endoftext|>', pad_token: '<|endoftext|>' }
+/** The same for speech models of every size. */
+export const SOUND_AND_WORDS = {
+  preprocessor_config: {
+    feature_extractor_type: 'WhisperFeatureExtractor',
+    processor_class: 'WhisperProcessor',
+    feature_size: 80,
+    chunk_length: 30,
+    hop_length: 160,
+    n_fft: 400,
+    n_samples: 480_000,
+    nb_max_frames: 3000,
+    sampling_rate: 16_000,
+    padding_value: 0,
+    padding_side: 'right',
+    return_attention_mask: false,
+  },
+  tokenizer_config: {
+    ...endText,
+    tokenizer_class: 'WhisperTokenizer',
+    processor_class: 'WhisperProcessor',
+    model_max_length: 448,
+    clean_up_tokenization_spaces: false,
+  },
+}
 const SETTINGS: Record<string, object> = {
   config: {
     ...ends,
@@ -51,27 +75,7 @@ const SETTINGS: Record<string, object> = {
     max_length: 448,
     return_timestamps: false,
   },
-  preprocessor_config: {
-    feature_extractor_type: 'WhisperFeatureExtractor',
-    processor_class: 'WhisperProcessor',
-    feature_size: 80,
-    chunk_length: 30,
-    hop_length: 160,
-    n_fft: 400,
-    n_samples: 480_000,
-    nb_max_frames: 3000,
-    sampling_rate: 16_000,
-    padding_value: 0,
-    padding_side: 'right',
-    return_attention_mask: false,
-  },
-  tokenizer_config: {
-    ...endText,
-    tokenizer_class: 'WhisperTokenizer',
-    processor_class: 'WhisperProcessor',
-    model_max_length: 448,
-    clean_up_tokenization_spaces: false,
-  },
+  ...SOUND_AND_WORDS,
   tokenizer: {
     version: '1.0',
     truncation: null,
