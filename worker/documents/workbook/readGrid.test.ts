@@ -124,10 +124,9 @@ test('a heading that is merged over the whole row does not make the sheet a mill
 test.each([
   ['{"a":1}', '.json', 'To import as table rows the JSON must be an array of objects.'],
   ['[1]', '.json', 'No objects found in the JSON array.'],
-  ['[{', '.json', 'Could not read file: '],
-  ['PK\x03\x04 broken', '.xlsx', ''],
+  ['[{', '.json', 'Could not read file: it may be damaged, or of another kind than its name says.'],
+  ['PK\x03\x04 broken', '.xlsx', 'Could not read file: it may be damaged, or of another kind than its name says.'],
 ])('%s is refused with a sentence', (content, extension, error) => {
   const answer = readGrid(text(content), extension)
-  expect(answer.ok ? '' : answer.error).toMatch(/\.$|^Could not read file: ./)
-  expect(answer).toMatchObject({ ok: false, error: expect.stringContaining(error) })
+  expect(answer).toEqual({ ok: false, error })
 })

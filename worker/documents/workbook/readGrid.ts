@@ -5,7 +5,7 @@ import { isPartedBySemicolons, parseSeparatedRows } from '../../../shared/delimi
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { plainNumber, readAmount } from '../../../shared/sheets/numbers.ts'
-import { packAgain, Refusal, unpack } from '../unpack.ts'
+import { DAMAGED, packAgain, Refusal, unpack } from '../unpack.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
 
@@ -24,8 +24,10 @@ export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
     if (text > MOST_CELL_TEXT) throw new Refusal('The file holds more than 60 MB of text. Split it into smaller files first.')
     return { ok: true, grid }
   } catch (error) {
-    if (error instanceof Refusal) return { ok: false, error: error.message }
-    return { ok: false, error: `Could not read file: ${error instanceof Error ? error.message : String(error)}` }
+    if (!(error instanceof Refusal)) console.error('[tables] a file could not be read', error)
+    const reason = error instanceof Refusal ? error.message : DAMAGED
+    // Those of this file are sentences; the others say what "it" is.
+    return { ok: false, error: reason.startsWith('it ') ? `Could not read file: ${reason}.` : reason }
   }
 }
 

@@ -118,14 +118,15 @@ export const RowHeads = memo(function RowHeads({
   over,
   canGroup,
   canResize,
-}: HeadProps & { canResize: boolean }) {
+  shift,
+}: HeadProps & { canResize: boolean; shift: number }) {
   const heads = []
   for (let r = from; r <= to; r++) {
     const height = axis.size(r)
     if (!height) continue
     heads.push(
       <div
-        key={r}
+        key={r - shift}
         className={join(
           styles.rowHead,
           within(touched, r) && styles.touched,

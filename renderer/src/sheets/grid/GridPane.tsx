@@ -9,7 +9,7 @@ import { inkOn } from './colours.ts'
 import styles from './grid.module.css'
 import type { CellLook, Painter } from './painter.ts'
 import { SheetSparkline } from './SheetSparkline.tsx'
-import { fittingText, roomFor } from './textWidth.ts'
+import { fittingText, roomFor, surelyFits } from './textWidth.ts'
 import type { Cell } from './types.ts'
 
 export interface PaneArea {
@@ -26,6 +26,7 @@ interface PaneProps extends PaneArea {
   left: number
   painter: Painter
   editing: Cell | null
+  shift?: number
 }
 
 const covers = ({ r1, c1, r2, c2 }: Merge, r: number, c: number) => r >= r1 && r <= r2 && c >= c1 && c <= c2
@@ -62,7 +63,12 @@ const TWO_LINES = 40
 
 function drawCell({ r, c, look, place, width, height, merged, room = width }: CellProps) {
   const { text, bar, icon, sparkline, invalid, choices, color, bg, found } = look
-  const written = height >= TWO_LINES && !look.isNumber ? text : fittingText(look, room)
+  const wraps = height >= TWO_LINES
+  const written = wraps && !look.isNumber ? text : fittingText(look, room)
+  const isOver = merged || room > width
+  const mayBeCut = wraps || !surelyFits(look, room)
+  // Only where there is more to read: each change of a title costs the style of its cell anew.
+  const hint = look.reason ?? (mayBeCut || written !== text ? text : '')
   if (text === '' && !bg && !sparkline && !invalid && !choices && !merged) return null
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field of the active cell
@@ -74,16 +80,19 @@ function drawCell({ r, c, look, place, width, height, merged, room = width }: Ce
       data-cell={`${r} ${c}`}
       className={join(
         styles.cell,
+        isOver && styles.over,
+        (bar || invalid || choices) && styles.holds,
+        (merged || (mayBeCut && !wraps)) && styles.clips,
         (color || bg) && styles.ink,
         bg && styles.filled,
         merged && styles.merged,
         found && styles.found,
         choices && styles.hasChoices,
         room > width && styles.runsOn,
-        height >= TWO_LINES && styles.wraps,
+        wraps && styles.wraps,
       )}
-      style={styleOf(look, room > width ? { ...place, width: undefined, minWidth: width, maxWidth: room } : place)}
-      title={look.reason ?? (text || undefined)}
+      style={styleOf(look, room > width ? { ...place, minWidth: width, maxWidth: room } : place)}
+      title={hint || undefined}
     >
       {bar && <i className={styles.bar} style={{ width: `${bar.fraction * 100}%`, background: bar.color }} />}
       {sparkline ? (
@@ -121,6 +130,8 @@ interface RowProps {
 
 const GridRow = memo(function GridRow({ r, c0, c1, top, height, left, columns, painter, merges, edited }: RowProps) {
   const cells = []
+  // Cells follow each other; only what lies over others has a place of its own. That is drawn a good deal sooner.
+  let end = left
   const own = merges.length ? merges.filter((merge) => r >= merge.r1 && r <= merge.r2) : merges
   for (let c = c0; c <= c1; c++) {
     const width = columns.size(c)
@@ -132,8 +143,13 @@ const GridRow = memo(function GridRow({ r, c0, c1, top, height, left, columns, p
       return isFree ? columns.size(at) : 0
     }
     const room = c === edited || height >= TWO_LINES ? width : roomFor(look, width, freeAt)
-    const cell = drawCell({ r, c, look, place: { left: columns.start(c) - left, width }, width, height, room })
-    if (cell) cells.push(cell)
+    const start = columns.start(c)
+    const isOver = room > width
+    const place = isOver ? { left: start - left } : { width, marginLeft: start - end || undefined }
+    const cell = drawCell({ r, c, look, place, width, height, room })
+    if (!cell) continue
+    cells.push(cell)
+    if (!isOver) end = start + width
   }
   // A row without cells would be one that is not read to its end.
   const row = cells.length > 0 && { role: 'row', 'aria-rowindex': r + 1 }
@@ -144,7 +160,7 @@ const GridRow = memo(function GridRow({ r, c0, c1, top, height, left, columns, p
   )
 })
 
-export const GridPane = memo(function GridPane({ rows, columns, r0, r1, c0, c1, top, left, painter, editing }: PaneProps) {
+export const GridPane = memo(function GridPane({ rows, columns, r0, r1, c0, c1, top, left, painter, editing, shift = 0 }: PaneProps) {
   const all = painter.sheet.merges ?? NO_MERGES
   const merges = useMemo(
     () => (all.length ? all.filter((merge) => merge.r1 <= r1 && merge.r2 >= r0 && merge.c1 <= c1 && merge.c2 >= c0) : all),
@@ -160,7 +176,8 @@ export const GridPane = memo(function GridPane({ rows, columns, r0, r1, c0, c1, 
   for (let r = r0; r <= r1; r++) {
     const height = rows.size(r)
     const edited = editing?.r === r ? editing.c : -1
-    if (height) drawn.push(<GridRow key={r} {...{ r, c0, c1, height, left, columns, painter, merges, edited }} top={rows.start(r) - top} />)
+    if (height)
+      drawn.push(<GridRow key={r - shift} {...{ r, c0, c1, height, left, columns, painter, merges, edited }} top={rows.start(r) - top} />)
   }
   return (
     <>

@@ -338,7 +338,7 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
             )}
             {frozenRows > 0 && (
               <div className={styles.pane} style={{ left: 0, top: COLUMN_HEADER, width: ROW_HEADER, height: frozenHeight }}>
-                <RowHeads {...rowHeads} from={0} to={frozenRows - 1} origin={0} />
+                <RowHeads {...rowHeads} from={0} to={frozenRows - 1} origin={0} shift={0} />
               </div>
             )}
             {frozenRows > 0 && frozenColumns > 0 && (
@@ -368,11 +368,11 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
         <div className={styles.below} style={{ height: rows.total - frozenHeight }}>
           <div className={styles.side} style={{ width: ROW_HEADER + frozenWidth }}>
             <div className={styles.pane} style={{ left: 0, top: 0, width: ROW_HEADER, height: '100%' }}>
-              <RowHeads {...rowHeads} from={area.r0} to={area.r1} origin={frozenHeight} />
+              <RowHeads {...rowHeads} from={area.r0} to={area.r1} origin={frozenHeight} shift={area.shift} />
             </div>
             {frozenColumns > 0 && (
               <div className={styles.pane} style={{ left: ROW_HEADER, top: 0, width: frozenWidth, height: '100%' }} {...grid}>
-                {pane({ r0: area.r0, r1: area.r1, ...beside }, frozenHeight, 0)}
+                {pane({ ...area, ...beside }, frozenHeight, 0)}
               </div>
             )}
             {frozenColumns > 0 && <i className={styles.frozenColumnEdge} />}

@@ -47,6 +47,10 @@ export function fittingText(look: CellLook, width: number): string {
   return textWidth(text, format) > room ? (withFewerDecimals(look, room) ?? TOO_WIDE) : text
 }
 
+/** Without measuring: nothing of it would be cut off. */
+export const surelyFits = ({ text, isNumber }: CellLook, width: number): boolean =>
+  isNumber || text.length * WIDEST_LETTER + CELL_PADDING <= width
+
 /** A long text runs on over the empty cells at its right, as a title does. `freeAt`: how wide the next cell is, 0 when it is taken. */
 export function roomFor({ text, align, format, sparkline, bg }: CellLook, width: number, freeAt: (step: number) => number): number {
   if (align !== 'left' || sparkline || bg || format?.align || text.length * WIDEST_LETTER < width || text.includes('\n')) return width

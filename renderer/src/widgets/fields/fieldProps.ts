@@ -35,12 +35,12 @@ export function usePendingText(shown: string, commit: (text: string) => void, { 
   const [text, setText] = useState(typed ?? shown)
   const [seen, setSeen] = useState(shown)
   /** `before`: what stood there when the typing began; null while nobody types. All that is stored of it is one step to undo. */
-  const latest = useRef({ text, shown, sent: shown, before: null as string | null, step: Symbol('typing') })
+  const latest = useRef({ text, shown, sent: new Set<string>(), before: null as string | null, step: Symbol('typing') })
   const own = latest.current
   if (seen !== shown) {
     setSeen(shown)
-    // What was stored on the way comes back, perhaps without the blank behind the last word.
-    if (own.before === null || shown.trim() !== own.sent.trim()) {
+    // What was stored on the way comes back, perhaps without the blank behind the last word, and when more has been stored since.
+    if (own.before === null || !own.sent.has(shown.trim())) {
       setText(shown)
       own.text = shown
     }
@@ -50,7 +50,7 @@ export function usePendingText(shown: string, commit: (text: string) => void, { 
     if (own.text === own.shown) return
     // Once is enough: leaving the field and its going away both come here.
     own.shown = own.text
-    own.sent = own.text
+    own.sent.add(own.text.trim())
     asOneStep(own.step, () => commit(own.text))
   }
   const pause = useSavePause(store)
@@ -58,6 +58,7 @@ export function usePendingText(shown: string, commit: (text: string) => void, { 
     if (own.before !== null) return
     own.before = own.shown
     own.step = Symbol('typing')
+    own.sent.clear()
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: the letter that opened the field is typed once
   useEffect(() => {

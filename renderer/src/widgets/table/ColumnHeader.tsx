@@ -11,6 +11,7 @@ import { join } from '../../lib/kit/join.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useSavePause } from '../../lib/savePause.ts'
+import { asOneStep } from '../../lib/undo/undo.ts'
 import { FieldSettings } from '../fields/FieldSettings.tsx'
 import { iconOfType } from '../fields/fieldContent.ts'
 import styles from './table.module.css'
@@ -106,10 +107,11 @@ function ColumnPanel({ col, tableId, isLast, anchor, onClose, onRename, onRemove
     setConfig(col.config)
   }
   const pending = useRef<{ label?: string; config?: ColumnConfig }>({})
+  const [step] = useState(() => Symbol('typing'))
   const save = () => {
     const { label: newLabel, config: newConfig } = pending.current
     pending.current = {}
-    if (newLabel !== undefined && newLabel !== col.label) onRename(newLabel)
+    if (newLabel !== undefined && newLabel !== col.label) asOneStep(step, () => onRename(newLabel))
     if (newConfig) onSetConfig(newConfig)
   }
   useUnmountFlush(`column ${col.id}`, save)

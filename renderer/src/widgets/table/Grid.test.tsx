@@ -119,6 +119,21 @@ test('Tab behind the last word of the table goes on in a new row; with nothing w
   expect(write).toHaveBeenCalledExactlyOnceWith({ create: [{}] }, 'Add row')
 })
 
+test('Tab from an empty last cell goes on below too when something was written in that row', () => {
+  const columns = ['Name', 'Notes'].map((label) => ({ id: label, type: 'text-short', label, config: {} }))
+  const write = show(
+    [{ id: 'r1', tableId: 't', cells: {} }] as unknown as TableRow[],
+    { ...table, schema: { columns } } as unknown as Table,
+  )
+  const press = (key: string) => fireEvent.keyDown(screen.queryByRole('textbox') ?? screen.getByRole('grid'), { key })
+  for (const key of ['Enter', 'Tab']) press(key)
+  expect(press('Tab')).toBe(true)
+  expect(write).not.toHaveBeenCalled()
+  for (const key of ['Home', 'A', 'Tab']) press(key)
+  expect(press('Tab')).toBe(false)
+  expect(write).toHaveBeenCalledExactlyOnceWith({ create: [{}] }, 'Add row')
+})
+
 test('a letter typed with no cell chosen does not write over the first one', () => {
   show()
   fireEvent.keyDown(screen.getByRole('grid'), { key: '7' })

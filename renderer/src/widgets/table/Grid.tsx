@@ -5,6 +5,7 @@ import { counted } from '../../../../shared/counted.ts'
 import { emptyFieldValue, takesText } from '../../../../shared/fieldTypes.ts'
 import type { Cells, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
+import { typeIntoMade } from '../../lib/earlyKeys.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -166,7 +167,8 @@ export function Grid(props: GridProps) {
     const column = newColumn(table, type)
     // Once the column has its name, typing goes on in its first cell.
     selection.select({ r: 0, c: at })
-    void changeColumns((known) => addColumn(known, column, at), 'Add column').then(() => {
+    void typeIntoMade(async () => {
+      await changeColumns((known) => addColumn(known, column, at), 'Add column')
       const grid = scroller.current
       const head = grid?.querySelector<HTMLElement>(`[data-col-index="${at}"]`)
       // By hand: scrolling into view would move the desk too.

@@ -47,9 +47,10 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   /** Who writes a list goes on below it: left on this cell, or outside the table, the next word would do harm. */
   const isListing = () => editing && !shiftKey && isWriting && !!(event.target as HTMLInputElement).value.trim()
   const go = (cell: Cell, isAlong = false) => {
+    const isWritten = !!isListing()
     leaveField()
     const next = selection.within(cell)
-    if (isAlong) selection.goAlong(next)
+    if (isAlong) selection.goAlong(next, isWritten)
     else selection.select(next)
     grid.scrollTo(next)
     return true
@@ -89,7 +90,8 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     const at = active.r * columns.length + active.c + (shiftKey ? -1 : 1)
     // Past the last cell the key leaves the grid, or nobody could get out of it by keyboard.
     if (at < 0 || at >= rowCount * columns.length) {
-      if (isListing() && grid.goOnBelow(0)) return true
+      // The last column of a new row is often left empty.
+      if ((isListing() || (!shiftKey && selection.hasWritten)) && grid.goOnBelow(0)) return true
       selection.stopEditing()
       return false
     }

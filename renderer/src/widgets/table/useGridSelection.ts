@@ -12,6 +12,8 @@ interface Selection {
   focus: Cell
   /** The column in which one began to go along a row by Tab: there Enter begins the next one. */
   begun?: number
+  /** On the way along this row something was written in it. */
+  hasWritten?: boolean
 }
 
 export function useGridSelection(rowCount: number, columnCount: number) {
@@ -27,6 +29,7 @@ export function useGridSelection(rowCount: number, columnCount: number) {
   return {
     active: selection?.anchor ?? null,
     focus: selection?.focus ?? null,
+    hasWritten: !!chosen?.hasWritten,
     begun: chosen?.begun ?? selection?.anchor.c ?? 0,
     range,
     editing: editing && editing.r < rowCount && editing.c < columnCount ? editing : null,
@@ -34,9 +37,12 @@ export function useGridSelection(rowCount: number, columnCount: number) {
       setEditing(null)
       setSelection({ anchor, focus })
     },
-    goAlong(cell: Cell) {
+    goAlong(cell: Cell, isWritten: boolean) {
       setEditing(null)
-      setSelection((before) => ({ anchor: cell, focus: cell, begun: before?.begun ?? before?.anchor.c }))
+      setSelection((before) => {
+        const hasWritten = before?.anchor.r === cell.r && (isWritten || before.hasWritten)
+        return { anchor: cell, focus: cell, begun: before?.begun ?? before?.anchor.c, hasWritten }
+      })
     },
     selectRange: ({ r0, c0, r1, c1 }: Range) => {
       setEditing(null)
@@ -50,7 +56,7 @@ export function useGridSelection(rowCount: number, columnCount: number) {
     edit(cell: Cell, typed?: string) {
       setSelection((before) => {
         const isHere = before?.anchor.r === cell.r && before.anchor.c === cell.c
-        return { anchor: cell, focus: cell, begun: isHere ? before.begun : undefined }
+        return { anchor: cell, focus: cell, ...(isHere && { begun: before.begun, hasWritten: before.hasWritten }) }
       })
       setEditing({ ...cell, typed })
     },

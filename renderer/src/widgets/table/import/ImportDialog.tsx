@@ -18,6 +18,7 @@ import {
   sayUnread,
 } from '../../../lib/pastePayload/tableImport.ts'
 import { useTableStore } from '../../../lib/stores/tables.ts'
+import { findWidgetKind, givenTitle } from '../../../lib/widgetKinds.ts'
 import { labelOfType } from '../../fields/fieldContent.ts'
 import { randomText } from '../../fields/options.tsx'
 import styles from './import.module.css'
@@ -79,12 +80,14 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
     const columns = asColumns(newColumns)
     // What a new table begins with, so that there is something to type in, would stand empty beside the file.
     const isFresh = !updates.length && columns.length === mapped.length && rows.every(({ cells }) => !Object.keys(cells).length)
+    const isUnnamed = ['', 'Untitled', findWidgetKind('table')?.label].includes(givenTitle(table.title))
     try {
       await useTableStore.getState().change(
         id,
         {
           ...(columns.length && { schema: { columns: isFresh ? columns : [...schema.columns, ...columns] } }),
           ...(isFresh && { remove: rows.map((row) => row.id) }),
+          ...(isFresh && isUnnamed && { title: name.replace(/\.[^.]+$/, '') }),
           create: inserts,
           cells: updates,
         },
