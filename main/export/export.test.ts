@@ -6,11 +6,13 @@ import { safeColor } from '../../shared/printing/safeStyle.ts'
 import type { SheetPrintModel } from '../../shared/printing/sheetModel.ts'
 import { defaultPageSetup } from '../../shared/writing/pageSetup.ts'
 import { createDocument } from '../db/documents.ts'
+import { ingestFromBuffer } from '../db/files.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
-import { setPlatform } from '../platform/contract.ts'
+import { platform, setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { exportPdfPage } from './document/exportPage.ts'
 import { cleanMarkup } from './document/markup.ts'
+import { picturesOf } from './officeProcess.ts'
 import { headingPages } from './print/headingPages.ts'
 import { exportSheetPdf, printDocument } from './print/requests.ts'
 import { writePrintRender } from './print/writing.ts'
@@ -217,4 +219,19 @@ test('slides are printed as they look, one a page, and no value brings rules of 
   expect(html).toContain('x2="100" y2="0"')
   expect(html).toMatch(/<circle [^>]*fill="#6366f1"/)
   expect(html).not.toMatch(/x:y|x;y|url\(x|x\.org/)
+})
+
+test('office programs get pixels of a vector picture with words, since they lack its letters', async () => {
+  const stand = platform()
+  setPlatform({ ...stand, pictures: { ...stand.pictures, measure: async () => ({ width: 160, height: 40 }) } })
+  const keep = async (inside: string) =>
+    (await ingestFromBuffer({ buffer: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${inside}</svg>`), originalName: 'logo.svg' }))
+      .id
+  const [words, lines] = [await keep('<text>Museum</text>'), await keep('<path d="M0 0h9"/>')]
+  const found = await picturesOf([words, lines, 'gone'])
+  expect(found).toEqual({ [words]: expect.any(Uint8Array), [lines]: expect.stringMatching(/\.svg$/) })
+  expect(desktop.asked.findLast(([name]) => name === 'renderer.withPage')?.[2]).toEqual({
+    size: { width: 160, height: 40 },
+    transparent: true,
+  })
 })

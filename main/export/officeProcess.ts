@@ -1,9 +1,11 @@
 // Office files are read and written in a process of their own: one that somebody made may unpack to anything, and a long one takes
 // seconds. It is not the one that reads for the search, for which nobody should have to wait.
+import { readFile } from 'node:fs/promises'
 import { ReadyJson } from '../../bridge/wire.ts'
 import { getFile } from '../db/files.ts'
 import { FILE_MS } from '../knowledge/files/index.ts'
 import { readerProcess } from '../readerProcess.ts'
+import { drawPicture } from './render/drawPicture.ts'
 
 const read = readerProcess('documents', 'Office files', FILE_MS)
 /** Another one, so that nobody's own work waits behind a file from elsewhere. */
@@ -29,12 +31,12 @@ export async function readForPage(request: OfficeRequest, about: object = {}): P
   return new ReadyJson(head === '{' ? [json] : [`${head},`, json.subarray(1)])
 }
 
-/** Where the stored files lie, by their id. */
-export function placesOf(ids: Iterable<string>): Record<string, string> {
-  const places: Record<string, string> = {}
+/** Where the stored pictures lie, by their id, or what is to be seen of them where the office process can't tell. */
+export async function picturesOf(ids: Iterable<string>): Promise<Record<string, string | Uint8Array>> {
+  const found: Record<string, string | Uint8Array> = {}
   for (const id of new Set(ids)) {
-    const path = getFile(id)?.storedPath
-    if (path) places[id] = path
+    const { storedPath: path, ext } = getFile(id) ?? {}
+    if (path) found[id] = (ext === '.svg' && (await readFile(path).then(drawPicture, () => null))) || path
   }
-  return places
+  return found
 }

@@ -2,7 +2,7 @@
 import { basename } from 'node:path'
 import type { OfficeRead, OfficeSource } from '../../bridge/families/office.ts'
 import type { ReadyJson } from '../../bridge/wire.ts'
-import { officeDocType } from '../../shared/officeFiles.ts'
+import { explainUnread, officeDocType } from '../../shared/officeFiles.ts'
 import { fileBlobs, getFile } from '../db/files.ts'
 import { readForPage } from './officeProcess.ts'
 import { messageOf } from './saveFile.ts'
@@ -28,7 +28,7 @@ export async function readOfficeFile(source: OfficeSource): Promise<OfficeRead |
   const found = find(source)
   if (typeof found === 'string') return { ok: false, error: found }
   const docType = officeDocType(found.name)
-  if (!docType) return { ok: false, error: `No editor here reads files such as “${found.name}”.` }
+  if (!docType) return { ok: false, error: explainUnread(found.name) }
   const { file, name } = found
   try {
     const request = { kind: KINDS[docType], file, name, takesComments: true, region: source.region }

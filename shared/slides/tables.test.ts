@@ -16,6 +16,7 @@ const table: TableElement = {
   ],
   merges: [{ r: 0, c: 0, rows: 2, cols: 2 }],
   fills: { '1,2': '#ff0000' },
+  looks: { '0,2': { bold: true }, '1,2': { align: 'right' } },
   columnWidths: [1, 1, 2],
 }
 
@@ -31,6 +32,7 @@ test('merged cells are drawn once, and stay right when the table shrinks', () =>
   const shorter = withCells(table, table.cells.slice(0, 1))
   expect(shorter).toMatchObject({ h: 45, merges: [{ rows: 1, cols: 2 }] })
   expect(shorter.fills).toBeUndefined()
+  expect(shorter.looks).toEqual({ '0,2': { bold: true } })
   expect(
     withCells(
       table,

@@ -1,5 +1,5 @@
 // Tables of slides: merged and shaded cells, widths of columns, and what keeps them right when rows and columns come and go.
-import type { TableElement } from './types.ts'
+import type { CellLook, TableElement } from './types.ts'
 
 /** A block of cells shown as one, by its first. */
 export interface CellBlock {
@@ -15,12 +15,13 @@ export interface ShownCell {
   rowSpan: number
   colSpan: number
   fill?: string
+  look?: CellLook
 }
 
 const keyOf = (r: number, c: number) => `${r},${c}`
 
 /** Row by row what is drawn: cells that lie under another one are left out. */
-export function shownCells({ cells, merges = [], fills = {} }: TableElement): ShownCell[][] {
+export function shownCells({ cells, merges = [], fills = {}, looks = {} }: TableElement): ShownCell[][] {
   const hidden = new Set<string>()
   const blocks = new Map<string, CellBlock>()
   for (const block of merges) {
@@ -35,7 +36,7 @@ export function shownCells({ cells, merges = [], fills = {} }: TableElement): Sh
       const key = keyOf(r, c)
       if (hidden.has(key)) return []
       const block = blocks.get(key)
-      const fill = fills[key]
+      const [fill, look] = [fills[key], looks[key]]
       return [
         {
           r,
@@ -44,6 +45,7 @@ export function shownCells({ cells, merges = [], fills = {} }: TableElement): Sh
           rowSpan: Math.min(block?.rows ?? 1, cells.length - r),
           colSpan: Math.min(block?.cols ?? 1, row.length - c),
           ...(fill && { fill }),
+          ...(look && { look }),
         },
       ]
     }),
@@ -71,14 +73,15 @@ export function fillCells(cells: readonly (readonly string[])[], rows: readonly 
 export function withCells(element: TableElement, cells: string[][]): TableElement {
   const height = cells.length
   const width = cells[0]?.length ?? 0
-  const { merges, fills, columnWidths, ...rest } = element
+  const { merges, fills, looks, columnWidths, ...rest } = element
   const keptMerges = merges
     ?.map((block) => ({ ...block, rows: Math.min(block.rows, height - block.r), cols: Math.min(block.cols, width - block.c) }))
     .filter(({ rows, cols }) => rows > 0 && cols > 0 && rows * cols > 1)
-  const keptFills = Object.entries(fills ?? {}).filter(([key]) => {
+  const isThere = ([key]: readonly [string, unknown]) => {
     const [r = 0, c = 0] = key.split(',').map(Number)
     return r < height && c < width
-  })
+  }
+  const [keptFills, keptLooks] = [Object.entries(fills ?? {}).filter(isThere), Object.entries(looks ?? {}).filter(isThere)]
   const usual = columnWidths?.length ? columnWidths.reduce((sum, one) => sum + one, 0) / columnWidths.length : 0
   return {
     ...rest,
@@ -86,6 +89,7 @@ export function withCells(element: TableElement, cells: string[][]): TableElemen
     h: element.cells.length ? (element.h * height) / element.cells.length : element.h,
     ...(keptMerges?.length && { merges: keptMerges }),
     ...(keptFills.length > 0 && { fills: Object.fromEntries(keptFills) }),
+    ...(keptLooks.length > 0 && { looks: Object.fromEntries(keptLooks) }),
     ...(columnWidths && { columnWidths: Array.from({ length: width }, (_, c) => columnWidths[c] ?? usual) }),
   }
 }

@@ -135,6 +135,14 @@ export interface WidgetElement extends ElementBase {
   widgetId: string
   embedDisplay?: 'data' | 'object'
 }
+/** How the words of a cell look, where it is another way than those of its table. */
+export interface CellLook {
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  color?: string
+  align?: TextAlign
+}
 export interface TableElement extends ElementBase {
   type: 'table'
   cells: string[][]
@@ -145,6 +153,8 @@ export interface TableElement extends ElementBase {
   merges?: { r: number; c: number; rows: number; cols: number }[]
   /** Colours behind cells, under "row,column". */
   fills?: Record<string, string>
+  /** Of single cells, under "row,column". */
+  looks?: Record<string, CellLook>
   /** To each other; without them all columns are as wide. */
   columnWidths?: number[]
 }

@@ -5,7 +5,7 @@ import { type PageRequest, readForPage } from './forPage.ts'
 import { type Drawing, drawPdf, pdfPages, pdfText, pdfWords } from './pdf.ts'
 import type { SlidesFile } from './slides/write.ts'
 import { MOST_TEXT, officeText } from './text.ts'
-import { Refusal } from './unpack.ts'
+import { DAMAGED, Refusal } from './unpack.ts'
 import { withinMemory } from './withinMemory.ts'
 import type { WordDocument } from './word/write.ts'
 
@@ -27,7 +27,6 @@ const MOST_MEGABYTES = 256
 /** Nothing in it is packed, or a picture: all of it becomes cells. */
 const MOST_TEXT_MEGABYTES = 64
 const TEXT = /\.(?:csv|tsv|txt|json)$/i
-const DAMAGED = 'it may be damaged, or of another kind than its name says'
 const UNWRITABLE = 'something in it cannot be written to such a file'
 const armed = () => setTimeout(() => process.exit(0), IDLE_MS)
 let idle = armed()

@@ -11,13 +11,16 @@ export interface OfficePicture {
 
 const AS_THEY_ARE = { png: 'png', jpeg: 'jpg', gif: 'gif' } as const
 
-/** `files`: where stored ones lie, by their id. Nothing for an address that is neither stored here nor holds the picture itself. */
-export async function readPicture(address: string, files: Readonly<Record<string, string>>): Promise<OfficePicture | null> {
-  const path = files[/^zv-file:\/\/([\w-]+)/i.exec(address)?.[1] ?? '']
+/** Where stored ones lie, by their id, or what they hold. */
+export type StoredPictures = Readonly<Record<string, string | Uint8Array>>
+
+/** Nothing for an address that is neither stored here nor holds the picture itself. */
+export async function readPicture(address: string, files: StoredPictures): Promise<OfficePicture | null> {
+  const stored = files[/^zv-file:\/\/([\w-]+)/i.exec(address)?.[1] ?? '']
   const [, encoding, text] = /^data:image\/[^,;]+((?:;[^,;]+)*),(.*)$/is.exec(address) ?? []
   const held =
     text === undefined ? null : /;base64/i.test(encoding ?? '') ? Buffer.from(text, 'base64') : Buffer.from(decodeURIComponent(text))
-  const bytes = path ? await readFile(path) : held
+  const bytes = typeof stored === 'string' ? await readFile(stored) : stored ? Buffer.from(stored) : held
   if (!bytes) return null
   const { format, width, height, autoOrient } = await sharp(bytes).metadata()
   const type = Object.entries(AS_THEY_ARE).find(([name]) => name === format)?.[1]

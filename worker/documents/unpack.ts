@@ -4,6 +4,8 @@ import { unzipSync, zipSync } from 'fflate'
 /** Why a file is not read, in words for the user. What else goes wrong speaks of the inside of a library. */
 export class Refusal extends Error {}
 
+/** In place of what a library says, which speaks of stacks and offsets. */
+export const DAMAGED = 'it may be damaged, or of another kind than its name says'
 export const TOO_LARGE = 'it is too large when unpacked'
 const TOO_DEEP = 'its parts are nested too deeply'
 const MOST_UNPACKED = 256 * 1024 * 1024

@@ -7,6 +7,7 @@ import type { DrawArtboard, DrawDocV2 } from '../../../shared/draw/doc/types.ts'
 import { activeArtboard, allArtboardsBox, artboardById } from '../../../shared/draw/ops/artboards.ts'
 import { resolvePaint } from '../../../shared/draw/render/paint.ts'
 import { drawDocToHtml, drawDocToPagesHtml, drawDocToSvg } from '../../../shared/draw/render/svg.ts'
+import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import { askWhereToSave } from '../../calls/dialogs.ts'
 import { platform } from '../../platform/contract.ts'
 import { fontFaces, svgWithFonts } from '../render/fonts.ts'
@@ -37,9 +38,9 @@ function pdfCssSize({ settings }: DrawDocV2, { w, h }: Size): Size {
   return { w: w * scale, h: h * scale }
 }
 const inches = (pixels: number): number => Math.max(pixels, 1) / CSS_DPI
-const withFonts = async (html: string): Promise<string> => {
+const withFonts = async (html: string, title = ''): Promise<string> => {
   const faces = await fontFaces(html)
-  return html.replace('</head>', () => `<style>${faces}</style></head>`)
+  return html.replace('</head>', () => `<title>${escapeHtml(title || 'Artwork')}</title><style>${faces}</style></head>`)
 }
 
 export async function renderPng(doc: DrawDocV2, frame: Frame): Promise<Uint8Array> {
@@ -58,7 +59,7 @@ export async function renderPng(doc: DrawDocV2, frame: Frame): Promise<Uint8Arra
   return pngWithDpi(png, doc.settings.dpi)
 }
 
-export async function pdfRender(doc: DrawDocV2, artboardId: string | undefined): Promise<PrintRender> {
+export async function pdfRender(doc: DrawDocV2, artboardId: string | undefined, title?: string): Promise<PrintRender> {
   const board = artboardId === undefined ? doc.artboards[0] : chosenArtboard(doc, artboardId)
   const cssSize = pdfCssSize(doc, board as DrawArtboard)
   const html =
@@ -69,7 +70,7 @@ export async function pdfRender(doc: DrawDocV2, artboardId: string | undefined):
           `<style>@page{size:${cssSize.w}px ${cssSize.h}px;margin:0}</style></head>`,
         )
   return {
-    html: await withFonts(html),
+    html: await withFonts(html, title),
     size: { width: Math.ceil(cssSize.w), height: Math.ceil(cssSize.h) },
     pdf: { background: true, preferPageRule: true, paper: { width: inches(cssSize.w), height: inches(cssSize.h) }, margins: NO_MARGINS },
   }
@@ -82,9 +83,9 @@ function scopeOf(doc: DrawDocV2, { format, scope }: DrawExportRequest): Scope {
   return format === 'pdf' ? 'pages' : 'artboard'
 }
 
-async function makeFile(doc: DrawDocV2, format: DrawExportRequest['format'], frame: Frame): Promise<Uint8Array | string> {
+async function makeFile(doc: DrawDocV2, format: DrawExportRequest['format'], frame: Frame, title = ''): Promise<Uint8Array | string> {
   if (format === 'svg') return svgWithFonts(drawDocToSvg(doc, frame))
-  return format === 'png' ? renderPng(doc, frame) : renderToPdf(await pdfRender(doc, frame.artboardId))
+  return format === 'png' ? renderPng(doc, frame) : renderToPdf(await pdfRender(doc, frame.artboardId, title))
 }
 
 /** One file an artboard. Those that would be written over are asked about once. */
@@ -126,7 +127,7 @@ export async function exportDraw(request: DrawExportRequest): Promise<SaveAnswer
     const board = chosenArtboard(doc, request.artboardId)
     const isAll = format === 'pdf' && scope === 'pages'
     const frame: Frame = scope === 'canvas' && format !== 'pdf' ? { canvas: true } : isAll ? {} : { artboardId: board.id }
-    await writeWhole(path, await makeFile(doc, format, frame))
+    await writeWhole(path, await makeFile(doc, format, frame, title))
     return { ok: true, path }
   } catch (fault) {
     return { ok: false, error: `Could not export: ${messageOf(fault)}` }

@@ -53,7 +53,7 @@ const KINDS: Readonly<Record<string, Kind>> = {
   },
   draw: {
     fits: ({ draw }) => isObject(draw),
-    render: ({ draw }) => pdfRender(normalizeDrawDoc(draw), undefined),
+    render: ({ draw, title }) => pdfRender(normalizeDrawDoc(draw), undefined, title),
   },
   cells: {
     fits: ({ sheet, paper }) => isObject(sheet) && isPaper(paper),

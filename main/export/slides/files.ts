@@ -8,7 +8,7 @@ import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
 import type { SlideDeck } from '../../../shared/slides/types.ts'
 import { dialogParent } from '../../calls/dialogs.ts'
 import { platform } from '../../platform/contract.ts'
-import { askForOffice, placesOf, readForPage } from '../officeProcess.ts'
+import { askForOffice, picturesOf, readForPage } from '../officeProcess.ts'
 import { renderToPdf } from '../render/render.ts'
 import { fileStem, messageOf, saveMade } from '../saveFile.ts'
 import { slidesPrintRender } from './print.ts'
@@ -26,7 +26,10 @@ export function exportSlides({ body, title, format = 'pptx' }: DeckExport): Prom
   return saveMade({ title: `Export as ${kind}`, stem, extension: format, kind, failure }, async () => {
     if (!isFile) return renderToPdf(await slidesPrintRender(body, title))
     const deck = migrateSlidesBody(body)
-    return askForOffice<Uint8Array>('file', { kind: 'slides-write', slides: { deck, title: stem, files: placesOf(pictureIds(deck)) } })
+    return askForOffice<Uint8Array>('file', {
+      kind: 'slides-write',
+      slides: { deck, title: stem, files: await picturesOf(pictureIds(deck)) },
+    })
   })
 }
 

@@ -9,7 +9,7 @@ import { dialogParent } from '../../calls/dialogs.ts'
 import { readWithin } from '../../files/readTextFile.ts'
 import { platform } from '../../platform/contract.ts'
 import { cleanMarkup } from '../document/markup.ts'
-import { askForOffice, placesOf, readForPage } from '../officeProcess.ts'
+import { askForOffice, picturesOf, readForPage } from '../officeProcess.ts'
 import { pagesOfHeadings, writePrintRender, writingPage } from '../print/writing.ts'
 import { renderToPdf } from '../render/render.ts'
 import { fileStem, messageOf, saveMade } from '../saveFile.ts'
@@ -45,7 +45,7 @@ export async function exportDocx({ html, title, page, headingStyles, comments }:
       title: stem,
       page: normalizePageSetup(page),
       headingStyles: normalizeHeadingStyles(headingStyles),
-      files: placesOf(pictureIds(text)),
+      files: await picturesOf(pictureIds(text)),
       ...(Array.isArray(comments) && { comments }),
     }
     return askForOffice<Uint8Array>('file', { kind: 'word-write', document })

@@ -13,6 +13,7 @@ import { showNotice } from '../lib/notice/notices.ts'
 import { DocumentChatButton } from '../lib/services/DocumentChatButton.tsx'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
+import { useCalm } from '../lib/unsaved.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import type { View } from '../lib/view/views.ts'
 import { DocFiledInChip } from './DocFiledInChip.tsx'
@@ -113,6 +114,7 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
           title={active.title}
           placeholder={`Untitled ${kind.label.toLowerCase()}`}
           onCommit={(title) => void rename(documentId, title)}
+          newId={active.docType === 'map' ? documentId : undefined}
         />
         <DocFiledInChip documentId={documentId} compact />
         <SaveState />
@@ -154,7 +156,7 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
 }
 
 function SaveState() {
-  const saving = useDocumentsStore((state) => state.saving)
+  const saving = useCalm(useDocumentsStore((state) => state.saving))
   const failed = useDocumentsStore((state) => state.saveError)
   // The banner says what became of the last change.
   const clashes = useDocumentsStore((state) => state.conflict !== null)

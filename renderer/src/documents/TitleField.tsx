@@ -1,36 +1,47 @@
 // The title of an open document. It is passed on when the typing pauses, not letter by letter.
 import { useEffect, useRef, useState } from 'react'
 import { useSavePause } from '../lib/savePause.ts'
+import { takeJustMade } from '../lib/stores/madeHere.ts'
 import styles from './DocumentView.module.css'
 
 interface TitleFieldProps {
   title: string
   placeholder: string
   onCommit: (title: string) => void
+  /** Of a document that is named before anything else is done in it: letters would choose its tools. */
+  newId?: string | undefined
 }
 
-const PAUSE = 500
-
-export function TitleField({ title, placeholder, onCommit }: TitleFieldProps) {
+export function TitleField({ title, placeholder, onCommit, newId }: TitleFieldProps) {
   const [text, setText] = useState(title)
   const pending = useRef<string | null>(null)
+  const passedOn = useRef<string | null>(null)
   const commit = useRef<() => void>(() => {})
-  const pause = useSavePause(() => commit.current(), PAUSE)
+  const pause = useSavePause(() => commit.current())
   commit.current = () => {
     pause.clear()
     const next = pending.current
     pending.current = null
     const tidy = next?.trim()
-    if (tidy && tidy !== title) onCommit(tidy)
+    if (!tidy || tidy === title) return
+    passedOn.current = tidy
+    onCommit(tidy)
   }
   useEffect(() => {
-    // What comes back from the store is older than what is being typed.
+    // What comes back lacks the blank behind the last word, and is older than what is being typed.
+    if (title === passedOn.current) return
+    passedOn.current = null
     if (pending.current === null) setText(title)
   }, [title])
   useEffect(() => () => commit.current(), [])
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (newId && takeJustMade(newId)) field.current?.select()
+  }, [newId])
   return (
     <span className={styles.title} data-text={text || placeholder}>
       <input
+        ref={field}
         aria-label="Title"
         data-testid="document-title"
         spellCheck={false}

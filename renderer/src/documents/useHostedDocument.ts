@@ -21,7 +21,6 @@ export interface HostedDocument {
   rename: (title: string) => void
 }
 
-const DELAY = 500
 const COPY_NOTICE = 12_000
 const GONE = 'That document is no longer there.'
 export const IN_TRASH = 'Moved to the trash.'
@@ -64,7 +63,6 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
   const show = useCallback((next: Document) => {
     void saver.current?.close()
     saver.current = new DocumentSaver(next, {
-      delay: DELAY,
       onState: (state) => {
         setConflict(state.conflict)
         if (state.failed && !state.saving) {

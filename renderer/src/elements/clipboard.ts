@@ -1,8 +1,10 @@
 // Elements on their way through the clipboard, between slides and decks. What comes from elsewhere becomes a text, a table or a picture.
+import { fitElements } from '../../../shared/design/rescale.ts'
 import { form } from '../../../shared/interchange/forms.ts'
 import { nodesMarkup } from '../../../shared/interchange/markup.ts'
 import { elementForms } from '../../../shared/interchange/offers/elementForms.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
+import { boundsOf } from '../../../shared/slides/arrange.ts'
 import { isSlideElement } from '../../../shared/slides/deck.ts'
 import { elementText, hasWords } from '../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../shared/slides/types.ts'
@@ -12,13 +14,16 @@ import { pasteOffer } from '../lib/pastePayload/insertOffer.ts'
 import { ELEMENTS_TYPE } from '../lib/pastePayload/ownTypes.ts'
 import { readSystemClipboard } from '../lib/pastePayload/systemClipboard.ts'
 import type { ElementHost } from './host.ts'
-import { elementsTarget, isEmptyOffer } from './insertElements.ts'
+import { elementsTarget, insertElements, isEmptyOffer } from './insertElements.ts'
 import { addCopies, placePicture } from './place.ts'
 
 const VERSION = 1
 
+type Size = ElementHost['size']
+
 /** Of this window, for a clipboard that holds nothing else. */
 let lastCopy: readonly SlideElement[] = []
+let lastSize: Size | undefined
 export const copiedElements = (): readonly SlideElement[] => lastCopy
 
 const wordsOf = (elements: readonly SlideElement[]) =>
@@ -37,14 +42,15 @@ function markupOf(elements: readonly SlideElement[]): string {
   return first?.kind !== 'svg' && nodes ? nodesMarkup(nodes.value) : ''
 }
 
-export function copySelection(host: Pick<ElementHost, 'chosen' | 'refresh'>, data?: DataTransfer | null): boolean {
-  const { chosen } = host
+export function copySelection(host: Pick<ElementHost, 'chosen' | 'refresh' | 'size'>, data?: DataTransfer | null): boolean {
+  const { chosen, size } = host
   if (!chosen.length) return false
   lastCopy = chosen
+  lastSize = size
   // The menus read what can be pasted from here.
   host.refresh()
   if (data) {
-    data.setData(ELEMENTS_TYPE, JSON.stringify({ v: VERSION, app: 'slide', elements: chosen }))
+    data.setData(ELEMENTS_TYPE, JSON.stringify({ v: VERSION, app: 'slide', elements: chosen, page: { w: size.w, h: size.h } }))
     data.setData('text/plain', wordsOf(chosen))
     const markup = markupOf(chosen)
     if (markup) data.setData('text/html', markup)
@@ -57,13 +63,23 @@ export function removeSelection(host: ElementHost): boolean {
   return selected.size > 0 && host.changeElements((elements) => elements.filter(({ id }) => !selected.has(id)))
 }
 
-export const pasteCopy = (host: ElementHost): boolean => addCopies(host, lastCopy)
+export const pasteCopy = (host: ElementHost): boolean => addFrom(host, lastCopy, lastSize)
 
-function readElements(text: string): SlideElement[] {
+/** On a page of another size they may be too large. On their own one they may reach over its edges. */
+function addFrom(host: ElementHost, elements: readonly SlideElement[], page: Size | undefined): boolean {
+  const { w, h } = host.size
+  const bounds = boundsOf(elements)
+  const isForeign = !!page && (page.w !== w || page.h !== h)
+  if (!isForeign || !bounds || (bounds.w <= w && bounds.h <= h)) return addCopies(host, elements)
+  return insertElements(host, fitElements(elements, host.size))
+}
+
+function readElements(text: string): { elements: SlideElement[]; page: Size | undefined } {
   const payload = parseJson(text)
-  return isObject(payload) && payload.v === VERSION && payload.app === 'slide' && Array.isArray(payload.elements)
-    ? payload.elements.filter(isSlideElement)
-    : []
+  if (!isObject(payload) || payload.v !== VERSION || payload.app !== 'slide' || !Array.isArray(payload.elements))
+    return { elements: [], page: undefined }
+  const { w, h } = isObject(payload.page) ? payload.page : {}
+  return { elements: payload.elements.filter(isSlideElement), page: typeof w === 'number' && typeof h === 'number' ? { w, h } : undefined }
 }
 
 export async function addPictures(host: ElementHost, files: readonly File[], at?: { x: number; y: number }): Promise<void> {
@@ -106,9 +122,9 @@ export async function pasteByMenu(host: ElementHost, { take, takeLast }: Partial
 export const pasteFrom = (host: ElementHost, data: DataTransfer): void => pasteInput(host, inputOf(data))
 
 function pasteInput(host: ElementHost, input: ClipboardInput): void {
-  const elements = readElements(input.elements ?? '')
+  const { elements, page } = readElements(input.elements ?? '')
   if (elements.length) {
-    addCopies(host, elements)
+    addFrom(host, elements, page)
     return
   }
   if (input.pictures.length && !input.text && !isDrawnCopy(input.own)) return void addPictures(host, input.pictures)

@@ -1,4 +1,6 @@
 // Whatever arrives on a slide or page from elsewhere, as elements of its own: in the middle, or around the point where it was dropped.
+
+import { fitElements } from '../../../shared/design/rescale.ts'
 import type { ClipboardOffer } from '../../../shared/interchange/forms.ts'
 import { boundsOf, copyElements } from '../../../shared/slides/arrange.ts'
 import { isSlideElement } from '../../../shared/slides/deck.ts'
@@ -34,7 +36,7 @@ export function elementsTarget(host: ElementHost, at?: Point): InsertTarget<'sli
         void placePicture(host, only.src, only.alt, at)
         return true
       }
-      return insertElements(host, own, at, pageId)
+      return insertElements(host, fitElements(own, size), at, pageId)
     },
   }
 }

@@ -10,7 +10,7 @@ import { api } from '../lib/api/index.ts'
 import { pageAddress } from '../lib/link/pageAddress.ts'
 import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
 import type { ElementHost } from './host.ts'
-import { DRAWN_HINT } from './words/hints.ts'
+import { CELL_HINT, DRAWN_HINT } from './words/hints.ts'
 
 export type ElementTool = 'text' | 'line' | ShapeName
 
@@ -152,7 +152,7 @@ export async function insertImage(host: ElementHost): Promise<void> {
 }
 
 export const insertTable = (host: ElementHost, cells?: string[][], at?: Point): void => {
-  const given = cells?.length ? cells : [['Column 1', 'Column 2', 'Column 3'], ...Array.from({ length: 3 }, () => ['', '', ''])]
+  const given = cells?.length ? cells : [[CELL_HINT, 'Column 2', 'Column 3'], ...Array.from({ length: 3 }, () => ['', '', ''])]
   const width = Math.max(1, ...given.map((row) => row.length))
   const rows = given.map((row) => Array.from({ length: width }, (_, at) => row[at] ?? ''))
   const size = { w: Math.min(1120, host.room.w, Math.max(400, width * 200)), h: Math.min(560, host.room.h, rows.length * 48) }

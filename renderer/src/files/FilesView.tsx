@@ -1,6 +1,7 @@
 // The Files screen: folders, stored files and filed documents. Everything it shows and writes goes through its store.
 import { type DragEvent, useCallback, useEffect, useRef, useState } from 'react'
 import type { FileEntry } from '../../../shared/records/file.ts'
+import { typeIntoMade } from '../lib/earlyKeys.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
@@ -70,11 +71,12 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   const listFocus = useListFocus(goUp)
 
   const store = useFilesViewStore.getState()
-  const newFolder = async () => {
-    const folder = await store.createFolder('New folder')
-    select(folder.id)
-    setRenaming(folder.id)
-  }
+  const newFolder = () =>
+    typeIntoMade(async () => {
+      const folder = await store.createFolder('New folder')
+      select(folder.id)
+      setRenaming(folder.id)
+    })
   const adding = {
     newFolder: () => attempt(newFolder(), 'The folder was not made'),
     addFiles: () => attempt(store.importFiles(), 'The files were not added'),

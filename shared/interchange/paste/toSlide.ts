@@ -6,8 +6,9 @@ import { sanitizeCellFormat } from '../../sheets/sanitise.ts'
 import { boundsOf, moveElement } from '../../slides/arrange.ts'
 import { isSlideElement } from '../../slides/deck.ts'
 import { resolveTheme } from '../../slides/themes.ts'
-import { SLIDE_H, SLIDE_W, type SlideElement } from '../../slides/types.ts'
+import { type CellLook, SLIDE_H, SLIDE_W, type SlideElement, type TableElement } from '../../slides/types.ts'
 import { isPlainColour } from '../../writing/headingStyles.ts'
+import { isNumeric } from '../cells/look.ts'
 import { normaliseLines, paragraphNode, pickBestForm, type RowsForm } from '../forms.ts'
 import { cameAsPicture, joinLosses, lossesOf, pictureFrom } from '../losses.ts'
 import { addressOfSvg, fitInto, linkText } from './pictures.ts'
@@ -47,6 +48,24 @@ export function tableElement({ rows, header }: RowsForm, { w, h }: { w: number; 
   })
 }
 
+/** Of the words in each cell; figures stand on the right, as in a sheet. */
+function looksOfWords(rows: readonly (readonly string[])[], formats: BodyOf<'sheet'>['formats'] = {}): Pick<TableElement, 'looks'> {
+  const looks = rows.flatMap((row, r) =>
+    row.flatMap((text, c): [string, CellLook][] => {
+      const { bold, italic, underline, color, align = isNumeric(text) ? 'right' : 'left' } = sanitizeCellFormat(formats[`${r},${c}`]) ?? {}
+      const look: CellLook = {
+        ...(bold && { bold }),
+        ...(italic && { italic }),
+        ...(underline && { underline }),
+        ...(isPlainColour(color) && { color }),
+        ...(align !== 'left' && { align }),
+      }
+      return Object.keys(look).length ? [[`${r},${c}`, look]] : []
+    }),
+  )
+  return looks.length ? { looks: Object.fromEntries(looks) } : {}
+}
+
 /** Colours and merged cells, which tables of a slide have too. */
 function looksOfCells({ formats = {}, merges = [], rows, colWidths }: BodyOf<'sheet'>) {
   const fills = Object.entries(formats).flatMap(([key, format]) => {
@@ -83,7 +102,8 @@ export function elementsOf({
       const { rows, looks } = best.value
       const cells = body?.kind === 'sheet' ? body : looks && { kind: 'sheet' as const, rows, ...looks }
       const element = tableElement(best.value, size)
-      return { elements: [cells ? { ...element, ...looksOfCells(cells) } : element], lossy: [...best.lossy] }
+      const own = { ...element, ...looksOfWords(rows, cells?.formats), ...(cells && looksOfCells(cells)) }
+      return { elements: [own], lossy: [...best.lossy] }
     }
     case 'docNodes': {
       const [only] = best.value

@@ -18,6 +18,7 @@ import {
   type Words,
 } from '../../../shared/slides/types.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
+import type { StoredPictures } from '../pictures.ts'
 import { fitPicture } from './fitPicture.ts'
 import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
 import { outlinePoints } from './outlinePoints.ts'
@@ -60,7 +61,7 @@ const lineOf = (border: Border | undefined) =>
     : {}
 const faceOf = (family: string | undefined) => xmlText((family ?? '').split(',')[0]?.replace(/["']/g, '').trim() || 'Inter')
 
-export async function addElement(page: Page, element: SlideElement, theme: SlideTheme, files: Readonly<Record<string, string>>) {
+export async function addElement(page: Page, element: SlideElement, theme: SlideTheme, files: StoredPictures) {
   switch (element.type) {
     case 'text':
       return addText(page, element, theme)
@@ -138,7 +139,7 @@ const listedBefore = ({ paragraphs }: Words, at: number) => {
   return first
 }
 
-async function addImage(page: Page, element: Of<'image'>, files: Readonly<Record<string, string>>) {
+async function addImage(page: Page, element: Of<'image'>, files: StoredPictures) {
   const { src, alt, opacity = 1 } = element
   const picture = await fitPicture({ ...element, src: fileAddressOf(src) }, files)
   if (!picture) return
@@ -232,14 +233,18 @@ function addTable(page: Page, element: Of<'table'>, theme: SlideTheme) {
   // A writer of merged cells wants all rows as long as the longest.
   const whole = { ...element, cells: cells.map((row) => Array.from({ length: columns }, (_, c) => row[c] ?? '')) }
   const rows = shownCells(whole).map((row, at) =>
-    row.map(({ text, rowSpan, colSpan, fill }) => {
+    row.map(({ text, rowSpan, colSpan, fill, look = {} }) => {
       const isHead = headerRow && at === 0
       const ground = hexColor(fill) ?? (isHead ? edge : undefined)
       return {
         text: xmlText(text),
         options: {
-          ...(isHead && { bold: true }),
+          ...((isHead || look.bold) && { bold: true }),
+          ...(look.italic && { italic: true }),
+          ...(look.underline && { underline: { style: 'sng' as const } }),
+          ...(look.align && { align: look.align }),
           ...(ground && { fill: { color: ground }, color: hexColor(readableTextOn(`#${ground}`)) ?? '000000' }),
+          ...(look.color && { color: hexColor(look.color) ?? '000000' }),
           ...(rowSpan > 1 && { rowspan: rowSpan }),
           ...(colSpan > 1 && { colspan: colSpan }),
         },

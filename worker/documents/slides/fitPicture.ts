@@ -2,7 +2,7 @@
 import sharp from 'sharp'
 import { isCropped } from '../../../shared/slides/paint.ts'
 import type { Box, ImageElement } from '../../../shared/slides/types.ts'
-import { type OfficePicture, readPicture } from '../pictures.ts'
+import { type OfficePicture, readPicture, type StoredPictures } from '../pictures.ts'
 
 export interface FittedPicture {
   type: 'png' | 'jpeg' | 'gif'
@@ -34,7 +34,7 @@ function shownPart({ width, height }: OfficePicture, { crop, fit, w, h }: ImageE
 const corners = (width: number, height: number, radius: number) =>
   Buffer.from(`<svg width="${width}" height="${height}"><rect width="${width}" height="${height}" rx="${radius}" ry="${radius}"/></svg>`)
 
-export async function fitPicture(element: ImageElement, files: Readonly<Record<string, string>>): Promise<FittedPicture | null> {
+export async function fitPicture(element: ImageElement, files: StoredPictures): Promise<FittedPicture | null> {
   const { x, y, w, h, fit = 'contain', cornerRadius = 0 } = element
   const picture = await readPicture(element.src, files).catch(() => null)
   if (!picture || w <= 0 || h <= 0) return null

@@ -1,7 +1,8 @@
 // Tables and charts of PowerPoint.
 import { SSF } from '@e965/xlsx'
 import type { SeriesChartType } from '../../../shared/charts/series.ts'
-import type { SlideChart, TableElement } from '../../../shared/slides/types.ts'
+import { readColour } from '../../../shared/colours.ts'
+import type { CellLook, SlideChart, TableElement } from '../../../shared/slides/types.ts'
 import { all, at, childOf, childrenOf, first, isOn, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
 import { colorIn, type ThemeColors } from './colors.ts'
 import { tableStyleOf } from './tableStyle.ts'
@@ -9,13 +10,36 @@ import { plainParagraphs } from './texts.ts'
 
 const USUAL_POINTS = 18
 
-type ReadTable = Pick<TableElement, 'cells' | 'headerRow' | 'fontSize' | 'merges' | 'fills' | 'columnWidths' | 'accent'>
+type ReadTable = Pick<TableElement, 'cells' | 'headerRow' | 'fontSize' | 'merges' | 'fills' | 'looks' | 'columnWidths' | 'accent'>
+
+/** Black, white and the greys between them are the ink of the page. */
+function isTinted(color: string): boolean {
+  const channels = readColour(color) ?? [0]
+  return Math.max(...channels) - Math.min(...channels) >= 24
+}
+
+/** What all words of a cell have; those of a head row are bold by themselves. */
+function lookOfWords(body: Xml | undefined, isHead: boolean, theme: ThemeColors): CellLook {
+  const looks = all(body, 'a:r').map((run) => childOf(run, 'a:rPr'))
+  const isAll = (holds: (look: Xml | undefined) => boolean) => looks.length > 0 && looks.every(holds)
+  const color = colorIn(childOf(looks[0], 'a:solidFill'), theme)
+  const side = at(body, 'a:p', 'a:pPr')?.attribs.algn
+  return {
+    ...(!isHead && isAll((look) => isOn(look, 'b')) && { bold: true }),
+    ...(isAll((look) => isOn(look, 'i')) && { italic: true }),
+    ...(isAll((look) => (look?.attribs.u ?? 'none') !== 'none') && { underline: true }),
+    ...(color && isTinted(color) && isAll((look) => colorIn(childOf(look, 'a:solidFill'), theme) === color) && { color }),
+    ...((side === 'ctr' || side === 'r') && { align: side === 'r' ? ('right' as const) : ('center' as const) }),
+  }
+}
 
 /** `unit`: of the slide, in one point. */
 export function tableOf(frame: Xml, unit: number, theme: ThemeColors, parts: OfficeParts): ReadTable | null {
   const table = at(frame, 'a:graphic', 'a:graphicData', 'a:tbl')
   const merges: NonNullable<TableElement['merges']> = []
   const fills: Record<string, string> = {}
+  const looks: Record<string, CellLook> = {}
+  const headerRow = isOn(childOf(table, 'a:tblPr'), 'firstRow')
   const rows = childrenOf(table)
     .filter(({ name }) => name === 'a:tr')
     .map((row) => childrenOf(row).filter(({ name }) => name === 'a:tc'))
@@ -29,7 +53,10 @@ export function tableOf(frame: Xml, unit: number, theme: ThemeColors, parts: Off
       const look = childOf(cell, 'a:tcPr')
       const fill = colorIn(childOf(look, 'a:solidFill'), theme) ?? (childOf(look, 'a:noFill') ? undefined : style.fillAt(r, c))
       if (fill) fills[`${r},${c}`] = fill
-      return plainParagraphs(childOf(cell, 'a:txBody')).join('\n')
+      const words = childOf(cell, 'a:txBody')
+      const own = lookOfWords(words, headerRow && r === 0, theme)
+      if (Object.keys(own).length) looks[`${r},${c}`] = own
+      return plainParagraphs(words).join('\n')
     }),
   )
   const edge = colorIn(at(rows[0]?.[0], 'a:tcPr', 'a:lnB', 'a:solidFill'), theme) ?? style.edge
@@ -41,10 +68,11 @@ export function tableOf(frame: Xml, unit: number, theme: ThemeColors, parts: Off
       .find((value) => value) ?? USUAL_POINTS * 100
   return {
     cells,
-    headerRow: isOn(childOf(table, 'a:tblPr'), 'firstRow'),
+    headerRow,
     fontSize: Math.round((size / 100) * unit),
     ...(merges.length > 0 && { merges }),
     ...(Object.keys(fills).length > 0 && { fills }),
+    ...(Object.keys(looks).length > 0 && { looks }),
     ...(hasWidths && { columnWidths: widths }),
     ...(edge && { accent: edge }),
   }

@@ -287,7 +287,7 @@ test('a box that never breaks its lines has room for its words in any font', () 
   expect(whole.x + whole.w / 2).toBeCloseTo(broken.x + broken.w / 2, -1)
 })
 
-test('merged and coloured cells and the widths of columns come back', async () => {
+test('merged and coloured cells, how their words look and the widths of columns come back', async () => {
   const merged = {
     type: 'table',
     cells: [
@@ -296,11 +296,17 @@ test('merged and coloured cells and the widths of columns come back', async () =
     ],
     merges: [{ r: 0, c: 0, rows: 1, cols: 2 }],
     fills: { '1,2': '#ffcc00' },
+    looks: {
+      '0,2': { align: 'right' },
+      '1,0': { bold: true, color: '#c00000' },
+      '1,1': { italic: true, underline: true, align: 'center' },
+    },
     columnWidths: [1, 1, 2],
   }
   const { body } = readSlides(await writeSlides({ deck: deck([merged]), title: 'T', files: {} }))
   const [table] = body.slides[0]?.elements ?? []
   expect(table).toMatchObject({ cells: merged.cells, merges: merged.merges })
+  expect(table).toHaveProperty('looks', merged.looks)
   if (table?.type !== 'table') throw new Error('The table is gone.')
   expect(table.fills?.['1,2']?.toLowerCase()).toBe('#ffcc00')
   const [first = 0, , last = 0] = table.columnWidths ?? []

@@ -7,13 +7,14 @@ import { LEVEL_STEP } from '../../../shared/slides/paint.ts'
 import { resolveTheme } from '../../../shared/slides/themes.ts'
 import type { Slide, SlideDeck, SlideTheme } from '../../../shared/slides/types.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
+import type { StoredPictures } from '../pictures.ts'
 import { addElement, IN_H, IN_W } from './elements.ts'
 
 export interface SlidesFile {
   deck: SlideDeck
   title: string
   /** Where stored pictures lie, by their id. */
-  files: Readonly<Record<string, string>>
+  files: StoredPictures
 }
 
 const groundOf = ({ background }: Slide, theme: SlideTheme): string =>

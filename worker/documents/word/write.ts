@@ -22,7 +22,7 @@ import type { HeadingStyle, HeadingStyles } from '../../../shared/writing/headin
 import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { PAPER_FONT, PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
-import { type OfficePicture, readPicture } from '../pictures.ts'
+import { type OfficePicture, readPicture, type StoredPictures } from '../pictures.ts'
 import { newEndsOf } from './added.ts'
 import { type BlockContext, BULLETS, blocksOf, CONTINUED, continuedStyle, indentOf } from './blocks.ts'
 import { CONTENTS_HEADING, CONTENTS_LEVELS, contentsStyle } from './contents.ts'
@@ -36,7 +36,7 @@ export interface WordDocument {
   page: DocPageSetup
   headingStyles?: HeadingStyles
   /** Where the stored pictures lie, by their id. */
-  files: Readonly<Record<string, string>>
+  files: StoredPictures
   /** Their marks stand in the markup. */
   comments?: readonly MarkedComment[]
 }
@@ -162,7 +162,7 @@ function runningLine(text: string, withNumber: boolean, width: number): Paragrap
 }
 
 /** By their address; those that cannot be read are missing. */
-async function readPictures(nodes: readonly Node[], files: Readonly<Record<string, string>>): Promise<Map<string, OfficePicture>> {
+async function readPictures(nodes: readonly Node[], files: StoredPictures): Promise<Map<string, OfficePicture>> {
   const found = new Map<string, OfficePicture>()
   const visit = async (node: Node): Promise<void> => {
     if (!isElement(node)) return

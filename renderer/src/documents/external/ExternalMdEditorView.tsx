@@ -7,6 +7,7 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
 import richText from '../../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../../lib/services/sanitizeHtml.ts'
+import { useCalm } from '../../lib/unsaved.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './ExternalMdEditorView.module.css'
 import { ExternalFile, type FileState } from './externalFile.ts'
@@ -57,6 +58,7 @@ function OpenFile({ path }: { path: string }) {
   const [editor] = useState(() => makeEditor(path))
   const [state, setState] = useState<FileState>({ at: 'loading' })
   const file = useRef<ExternalFile | null>(null)
+  const isTyping = useCalm(state.at === 'dirty') && state.at !== 'changed'
 
   useEffect(() => () => editor.destroy(), [editor])
   useLayoutEffect(() => {
@@ -87,7 +89,7 @@ function OpenFile({ path }: { path: string }) {
         ) : (
           !failed && (
             <span role="status" className={styles.state}>
-              {WORDS[state.at as keyof typeof WORDS]}
+              {WORDS[isTyping ? 'dirty' : (state.at as keyof typeof WORDS)]}
             </span>
           )
         )}

@@ -95,7 +95,7 @@ test('writes come after a pause, one at a time, and never over another program',
   await vi.advanceTimersByTimeAsync(0)
   expect(state).toEqual({ at: 'clean' })
   typeAfter('one', ' two')
-  await vi.advanceTimersByTimeAsync(500)
+  await vi.advanceTimersByTimeAsync(200)
   typeAfter('one two', ' three')
   expect(state.at).toBe('dirty')
   await vi.advanceTimersByTimeAsync(900)

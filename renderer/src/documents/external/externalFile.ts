@@ -11,7 +11,6 @@ export type FileState =
   /** Another program has changed the file. */
   | { at: 'changed'; theirs: string }
 
-const PAUSE = 800
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 export class ExternalFile {
@@ -22,7 +21,7 @@ export class ExternalFile {
   #file: SourceFile | null = null
   /** What the file holds as far as is known here. */
   #text = ''
-  readonly #pause = new SavePause(() => void this.flush(), PAUSE)
+  readonly #pause = new SavePause(() => this.flush())
   #work: Promise<void> = Promise.resolve()
   #isChanged = false
   #stop: () => void

@@ -5,6 +5,7 @@ import { AiMark, RequestSources, tellWhatToCheck, useRequestSources } from '../.
 import { api, stoppable } from '../../lib/api/index.ts'
 import { findProduct } from '../../lib/catalogue/suite.ts'
 import { documentEditorOf } from '../../lib/documents/editors.tsx'
+import { makeAndOpen } from '../../lib/documents/makeAndOpen.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
@@ -100,7 +101,7 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
     }, 'Could not create that.')
   const createBlank = (docType: DocType) =>
     attempt(async () => {
-      open((await useDocumentsStore.getState().createBlank(docType)).id)
+      await makeAndOpen(docType, open)
       return null
     }, 'The new document could not be saved. Please try again.')
   const importVisio = () =>
@@ -142,16 +143,18 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
               {app ? `New ${one.thing}` : one.label}
             </Button>
           ))}
-          <Button
-            tone="plain"
-            icon="file_open"
-            title="Open a Word, Excel, CSV or PowerPoint file as a new document"
-            data-testid="documents-open-file"
-            disabled={busy}
-            onClick={chooseOfficeFile}
-          >
-            Open a file…
-          </Button>
+          {(!app || given !== 'map') && (
+            <Button
+              tone="plain"
+              icon="file_open"
+              title="Open a Word, Excel, CSV or PowerPoint file as a new document"
+              data-testid="documents-open-file"
+              disabled={busy}
+              onClick={chooseOfficeFile}
+            >
+              Open a file…
+            </Button>
+          )}
           {kinds.some(({ type }) => type === 'map') && (
             <Button
               tone="plain"

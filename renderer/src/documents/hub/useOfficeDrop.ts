@@ -1,7 +1,7 @@
 // Files of other programs that are dropped on the list of documents open in their editor.
 import { type DragEvent, useRef, useState } from 'react'
 import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
-import { OFFICE_EXTENSIONS, officeDocType } from '../../../../shared/officeFiles.ts'
+import { explainUnread, OFFICE_EXTENSIONS, officeDocType } from '../../../../shared/officeFiles.ts'
 import { documentOfFile, officeSourceOf, openOfficeFile } from '../../lib/documents/officeFiles.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 
@@ -66,8 +66,9 @@ export function useOfficeDrop() {
         leave()
         const { sources, others } = sourcesOf(event.dataTransfer)
         if (others.length) {
-          const what = others.length === 1 ? `“${others[0]}”` : `${others.length} of them`
-          showNotice({ text: `No editor here reads ${what}. Files takes files of every kind.`, icon: 'info' }, 8000)
+          const [name = ''] = others
+          const text = others.length === 1 ? explainUnread(name) : `No editor here reads ${others.length} of them.`
+          showNotice({ text: `${text} Files takes files of every kind.`, icon: 'info' }, 8000)
         }
         const [only, ...more] = sources
         if (only && !more.length) await openOfficeFile(await only())

@@ -1,18 +1,23 @@
 // Documents to begin with, as pictures: all of them, or those of one application.
 import type { DocType } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
+import { typeIntoMade } from '../../lib/earlyKeys.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { emitDocumentCreate } from '../../lib/storeKit/syncEmitter.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { noteMadeHere } from '../../lib/stores/madeHere.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './TemplateCards.module.css'
 import { OFFICE_TEMPLATES, type OfficeTemplate } from './templates.ts'
 
 async function create({ docType, label, body }: OfficeTemplate) {
   try {
-    const document = await api.documents.create({ docType, title: label, body: body() })
-    emitDocumentCreate(document)
-    useViewStore.getState().goDocument(document.id)
+    await typeIntoMade(async () => {
+      const document = await api.documents.create({ docType, title: label, body: body() })
+      noteMadeHere(document.id)
+      emitDocumentCreate(document)
+      useViewStore.getState().goDocument(document.id)
+    })
     await useDocumentsStore.getState().refresh()
   } catch (error) {
     console.error('[documents] a template could not be used', error)

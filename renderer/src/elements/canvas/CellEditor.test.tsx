@@ -6,14 +6,14 @@ import { CellEditor, FIRST_CELL } from './CellEditor.tsx'
 
 afterEach(cleanup)
 
-function Table({ given, onCells }: { given: TableElement; onCells: (cells: string[][]) => void }) {
+function Table({ given, typed, onCells }: { given: TableElement; typed?: string; onCells: (cells: string[][]) => void }) {
   const [table, setTable] = useState(given)
   const [at, setAt] = useState(FIRST_CELL)
   const set = (cells: string[][]) => {
     setTable({ ...table, cells })
     onCells(cells)
   }
-  return <CellEditor table={table} at={at} onSet={set} onMove={setAt} onEnd={() => undefined} />
+  return <CellEditor table={table} at={at} typed={typed} onSet={set} onMove={setAt} onEnd={() => undefined} />
 }
 
 test('Tab goes from cell to cell, past those that are merged, and from the last into a new row', () => {
@@ -60,4 +60,22 @@ test('rows of a spreadsheet that are pasted into a cell fill as many', () => {
     ['Act', '18:00', 'Tent'],
     ['', '19:30', 'Stage'],
   ])
+})
+
+test.each([
+  ['a new table', 'Column 1', 'T', 'T'],
+  ['a filled one', 'Cost', 's', 'Costs'],
+])('letters that are typed on %s are written in its first cell', (_, text, typed, expected) => {
+  let latest: string[][] = []
+  const given: TableElement = { id: 't', z: 1, type: 'table', x: 0, y: 0, w: 400, h: 100, cells: [[text]] }
+  render(
+    <Table
+      given={given}
+      typed={typed}
+      onCells={(next) => {
+        latest = next
+      }}
+    />,
+  )
+  expect(latest).toEqual([[expected]])
 })

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import { fillCells, shownCells } from '../../../../shared/slides/tables.ts'
 import type { TableElement } from '../../../../shared/slides/types.ts'
+import { CELL_HINT } from '../words/hints.ts'
 import styles from './SlideCanvas.module.css'
 
 export interface CellPlace {
@@ -24,12 +25,14 @@ export function cellAt(frame: Element, { clientX: x, clientY: y }: { clientX: nu
 interface CellEditorProps {
   table: TableElement
   at: CellPlace
+  /** The letters that began it. */
+  typed?: string | undefined
   onSet: (cells: string[][]) => void
   onMove: (to: CellPlace) => void
   onEnd: () => void
 }
 
-export function CellEditor({ table, at: { r, c }, onSet, onMove, onEnd }: CellEditorProps) {
+export function CellEditor({ table, at: { r, c }, typed, onSet, onMove, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const { cells, fontSize = 16 } = table
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words make other rows
@@ -37,23 +40,34 @@ export function CellEditor({ table, at: { r, c }, onSet, onMove, onEnd }: CellEd
     const own = field.current
     const cell = own?.closest('[data-element-id]')?.querySelector<HTMLElement>(`td[data-cell="${r},${c}"]`)
     if (!own || !cell) return
-    const { paddingLeft, paddingTop, fontWeight, textAlign } = getComputedStyle(cell)
+    const { paddingLeft, paddingTop, fontWeight, fontStyle, textAlign } = getComputedStyle(cell)
     Object.assign(own.style, {
       left: `${cell.offsetLeft}px`,
       top: `${cell.offsetTop}px`,
       width: `${cell.offsetWidth}px`,
       padding: `${paddingTop} ${paddingLeft}`,
       fontWeight,
+      fontStyle,
       textAlign,
     })
     // The words stay in the middle of the cell, where they stood.
     const spare = Math.max(0, (cell.offsetHeight - own.offsetHeight) / 2)
     own.style.paddingBlock = `${Number.parseFloat(paddingTop) + spare}px`
   }, [table, r, c])
+  const write = (text: string) => onSet(cells.map((row, index) => (index === r ? row.with(c, text) : row)))
+  const begun = useRef(typed)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each cell anew
   useLayoutEffect(() => {
-    field.current?.focus({ preventScroll: true })
-    field.current?.select()
+    const own = field.current
+    const letters = begun.current
+    begun.current = undefined
+    if (!own) return
+    own.focus({ preventScroll: true })
+    const kept = own.value === CELL_HINT ? '' : own.value
+    if (letters === undefined || !(letters || kept)) return own.select()
+    // What stands in a filled cell stays: somebody may only have pressed a key.
+    own.setSelectionRange(own.value.length, own.value.length)
+    if (letters) write(kept + letters)
   }, [r, c])
 
   const goOn = (by: 1 | -1) => {
@@ -82,7 +96,7 @@ export function CellEditor({ table, at: { r, c }, onSet, onMove, onEnd }: CellEd
       value={cells[r]?.[c] ?? ''}
       onPointerDown={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}
-      onChange={({ target }) => onSet(cells.map((row, index) => (index === r ? row.with(c, target.value) : row)))}
+      onChange={({ target }) => write(target.value)}
       onPaste={(event) => {
         const text = event.clipboardData.getData('text/plain')
         if (!looksTabular(text)) return

@@ -98,6 +98,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
       <CellEditor
         table={element}
         at={cell}
+        typed={props.opening?.typed}
         onSet={(cells) => latest.current.onSetCells?.(element.id, cells, cell)}
         onMove={setCell}
         onEnd={() => {

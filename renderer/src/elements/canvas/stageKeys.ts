@@ -1,7 +1,7 @@
 // The keys of a page with elements: tools, commands, moving on from element to element, and writing in the one that is selected.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
-import { type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
+import { type EditorCommand, type FirstLetter, makesWord, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import { nudge } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
 import type { ElementTool } from '../place.ts'
@@ -11,8 +11,6 @@ import { ARROWS, CLIPBOARD_KEYS, isTyping, nextOf, staysHere } from './stage.ts'
 
 type Tool = ElementTool | 'select'
 const TOOL_KEYS: Readonly<Record<string, Tool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
-/** Whoever writes a word is faster than somebody who changes tools twice. */
-const WORD_PAUSE_MS = 700
 
 export interface StageKeys {
   host: ElementHost
@@ -34,7 +32,8 @@ interface Writing extends Opening {
   id: string
 }
 
-const canHoldWords = (element: SlideElement | undefined) => element?.type === 'text' || element?.type === 'shape'
+const canHoldWords = (element: SlideElement | undefined) =>
+  element?.type === 'text' || element?.type === 'shape' || element?.type === 'table'
 
 export function useStageKeys(options: StageKeys) {
   const { host, commands } = options
@@ -68,9 +67,8 @@ export function useStageKeys(options: StageKeys) {
 
 type Write = (element: SlideElement, typed?: string) => void
 
-/** Letters are written in the selected element. Those of tools are tools, until another letter makes a word of them. */
 function useLetters({ host, hasTool, arm }: StageKeys, write: Write) {
-  const first = useRef<{ letter: string; id: string; at: number } | null>(null)
+  const first = useRef<FirstLetter | null>(null)
   return ({ key, timeStamp: at, ctrlKey, metaKey, altKey, nativeEvent }: KeyboardEvent): 'tool' | 'word' | null => {
     // It belongs to the next letter.
     if (key === 'Shift') return null
@@ -79,8 +77,7 @@ function useLetters({ host, hasTool, arm }: StageKeys, write: Write) {
     if (host.readOnly || key.length > 1 || ctrlKey || metaKey || altKey || nativeEvent.isComposing) return null
     const holder = canHoldWords(host.single) && key !== ' ' ? host.single : undefined
     const tool = TOOL_KEYS[key.toLowerCase()]
-    // Only two letters that are both tools could mean either.
-    if (holder && before?.id === holder.id && (!tool || at - before.at < WORD_PAUSE_MS)) {
+    if (holder && makesWord(before, holder.id, at, !!tool)) {
       arm('select')
       // The browser puts the letter of this press into the field, which has the focus by then.
       write(holder, before.letter)
@@ -120,7 +117,7 @@ function answerKey(event: KeyboardEvent, options: StageKeys, write: Write): bool
   const { single } = host
   const arrow = ARROWS[key]
   if (key === 'Escape') host.select([])
-  else if (key === 'Enter' && !mod && !host.readOnly && single && (canHoldWords(single) || single.type === 'table')) write(single)
+  else if ((key === 'Enter' || key === 'F2') && !mod && !host.readOnly && single && canHoldWords(single)) write(single)
   else if (key === 'Delete') runCommand(options.command('delete'))
   else if (arrow && isPlain) nudge(host, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
   else return false

@@ -7,6 +7,7 @@ import { borderToCss, chartScale, cropToBackground, fillToCss, isCropped, urlToC
 import { columnShares, shownCells } from '../../../../shared/slides/tables.ts'
 import { hasWords } from '../../../../shared/slides/text.ts'
 import {
+  type CellLook,
   type ChartElement,
   type ImageElement,
   type LineElement,
@@ -212,6 +213,15 @@ const Embed = ({ element: { widgetId, embedDisplay }, onDisplayChange, onRemove 
   />
 )
 
+const cellStyle = (fill: string | undefined, look: CellLook = {}): CSSProperties => ({
+  ...(fill && { background: fill, color: readableTextOn(fill) }),
+  ...(look.bold && { fontWeight: 700 }),
+  ...(look.italic && { fontStyle: 'italic' }),
+  ...(look.underline && { textDecoration: 'underline' }),
+  ...(look.color && { color: look.color }),
+  ...(look.align && { textAlign: look.align }),
+})
+
 function Cells({ element }: { element: TableElement }) {
   const { cells, h: height, headerRow, fontSize = 16, accent = '#e2e8f0' } = element
   const shares = columnShares(element)
@@ -230,14 +240,8 @@ function Cells({ element }: { element: TableElement }) {
         {shownCells(element).map((row, r) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids
           <tr key={r} data-head={(headerRow && r === 0) || undefined} style={{ height: `${100 / cells.length}%` }}>
-            {row.map(({ c, text, rowSpan, colSpan, fill }) => (
-              <td
-                key={c}
-                data-cell={`${r},${c}`}
-                rowSpan={rowSpan}
-                colSpan={colSpan}
-                style={fill ? { background: fill, color: readableTextOn(fill) } : undefined}
-              >
+            {row.map(({ c, text, rowSpan, colSpan, fill, look }) => (
+              <td key={c} data-cell={`${r},${c}`} rowSpan={rowSpan} colSpan={colSpan} style={cellStyle(fill, look)}>
                 {text}
               </td>
             ))}

@@ -9,7 +9,7 @@ import { emptyWords } from '../../../../shared/slides/shapeWords.ts'
 import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/types.ts'
 import { hearCaret, heardCaret } from '../../lib/richText/heardCaret.ts'
-import { SavePause } from '../../lib/savePause.ts'
+import { IN_PAGE, SavePause } from '../../lib/savePause.ts'
 import { toggleMark } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
 import { keepsLooks, lineIn, lineSigns, lookIn, plainLines, restyle, restyleLines, wordKeys } from './editing.ts'
@@ -55,7 +55,7 @@ class Typing implements OpenWords {
   hasWritten = false
   readonly #props: { readonly current: WordsFieldProps }
   readonly #view: EditorView
-  readonly #pause = new SavePause(() => this.write())
+  readonly #pause = new SavePause(() => this.write(), IN_PAGE)
   /** Of a shape that has none yet. */
   readonly #blank: readonly Paragraph[]
   /** As the page has them. */

@@ -7,6 +7,8 @@ import { resolveTheme } from '../../../../shared/slides/themes.ts'
 
 /** Of a text box that was just drawn. */
 export const DRAWN_HINT = 'Text'
+/** Of the first cell of a new table. */
+export const CELL_HINT = 'Column 1'
 
 let hints: ReadonlySet<string> | undefined
 export function isHint(text: string): boolean {

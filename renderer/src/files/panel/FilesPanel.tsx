@@ -1,6 +1,7 @@
 // Files beside any screen: one folder at a time, searched, sorted into, and carried onto the desk.
 import { type ComponentProps, type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { FileEntry } from '../../../../shared/records/file.ts'
+import { typeIntoMade } from '../../lib/earlyKeys.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
@@ -66,12 +67,13 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
   useUndoKeys(root, false)
 
   const store = useFilesViewStore.getState()
-  const newFolder = async () => {
-    const folder = await store.createFolder('New folder', currentFolder())
-    await refresh()
-    select(folder.id)
-    setRenaming(folder.id)
-  }
+  const newFolder = () =>
+    typeIntoMade(async () => {
+      const folder = await store.createFolder('New folder', currentFolder())
+      await refresh()
+      select(folder.id)
+      setRenaming(folder.id)
+    })
   const adding = {
     newFolder: () => attempt(newFolder(), 'The folder was not made'),
     addFiles: () => attempt(store.importFiles(currentFolder()), 'The files were not added'),

@@ -80,14 +80,14 @@ test('typing with short pauses is one write, and writes never overtake each othe
   await store().open('a')
   for (const body of ['x', 'xy', 'xyz']) {
     store().saveBody(body)
-    await later(400)
+    await later(150)
   }
   expect([writes(), store().saving]).toEqual([[], true])
   await later(300)
   expect([writes(), store().saving]).toEqual([['xyz'], false])
   delay = 50
   store().saveBody('a')
-  await later(620)
+  await later(320)
   for (const body of ['ab', 'abc', 'abcd']) {
     store().saveBody(body)
     await later(100)
@@ -264,4 +264,17 @@ test('two people who changed different parts are not asked: both parts are kept,
   await later(700)
   expect(store().conflict?.theirs.body).toEqual(elements('mine', 'theirs too'))
   await store().resolveConflict('theirs')
+})
+
+test('the name that a document is given from its first words is also that of its tab', async () => {
+  put('a', 'first', { title: 'Untitled document' })
+  const list = () => [...stored.values()]
+  core.answer({
+    documents: { list, updateBody: async (id: string, body: unknown) => ({ ok: true, doc: put(id, body, { title: 'Bread' }) }) },
+  })
+  await store().refresh()
+  await store().open('a')
+  store().saveBody('Bread')
+  await later(700)
+  expect([store().active?.title, store().list[0]?.title]).toEqual(['Bread', 'Bread'])
 })

@@ -7,6 +7,7 @@ import { api } from '../api/index.ts'
 import { onFlush } from '../link/flush.ts'
 import { showNotice } from '../notice/notices.ts'
 import { SavePause } from '../savePause.ts'
+import { noteUnsaved } from '../unsaved.ts'
 import { plainBody, ReadyBody } from './readyBody.ts'
 import { sameBody } from './sameBody.ts'
 
@@ -32,7 +33,6 @@ export interface SaverState {
 export type ConflictChoice = 'theirs' | 'mine' | 'copy'
 
 export interface SaverOptions {
-  delay?: number
   onState?: (state: SaverState) => void
   /** After every write, with the body as it was written. */
   onSaved?: (document: Document) => void
@@ -91,7 +91,7 @@ export class DocumentSaver {
     this.#rev = document.bodyRev
     this.#base = document.body
     this.#options = options
-    this.#pause = new SavePause(() => void this.#writeAtRest(), options.delay)
+    this.#pause = new SavePause(() => this.#writeAtRest())
     savers.add(this)
   }
 
@@ -148,8 +148,10 @@ export class DocumentSaver {
     try {
       if (this.#state.conflict) await this.#keepAsCopy(this.#state.conflict)
       else await this.#write()
-      if (this.#pending === NONE || this.#pending === this.#refused) savers.delete(this)
-      else if (!wasClosed)
+      if (this.#pending === NONE || this.#pending === this.#refused) {
+        savers.delete(this)
+        noteUnsaved(this, null)
+      } else if (!wasClosed)
         showNotice({ text: 'Your last change could not be saved yet. It is kept and tried again.', icon: 'warning' }, NOTICE)
     } catch (error) {
       console.error('[documents.flush] final flush failed', error)
@@ -315,6 +317,9 @@ export class DocumentSaver {
 
   #tell(part: Partial<SaverState>): void {
     this.#state = { ...this.#state, ...part }
+    const { saving, conflict } = this.#state
+    if (this.#pending === NONE) noteUnsaved(this, null)
+    else noteUnsaved(this, saving && !conflict ? 'saving' : 'waiting')
     this.#options.onState?.(this.#state)
   }
 }

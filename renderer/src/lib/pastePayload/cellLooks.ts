@@ -1,4 +1,5 @@
 // How the cells of a copied table look, as far as it is meant: a page writes its own ink and paper on every cell as well.
+import { isNumeric } from '../../../../shared/interchange/cells/look.ts'
 import type { CellFormat } from '../../../../shared/sheets/body.ts'
 
 /** Null for black, white and the greys between them, which are no more than the page they stood on. */
@@ -14,6 +15,8 @@ export function looksOfCell(cell: HTMLTableCellElement): CellFormat | null {
   const words = (cell.textContent ?? '').trim()
   const within = (tags: string) => [...cell.querySelectorAll<HTMLElement>(tags)].some((one) => (one.textContent ?? '').trim() === words)
   const weight = cell.style.fontWeight
+  // Figures stand on the right by themselves.
+  const side = cell.style.textAlign || cell.getAttribute('align')
   const bg = tintOf(cell.style.backgroundColor || cell.getAttribute('bgcolor'))
   const color = tintOf(cell.style.color || cell.querySelector('font')?.getAttribute('color'))
   const format: CellFormat = {
@@ -22,7 +25,7 @@ export function looksOfCell(cell: HTMLTableCellElement): CellFormat | null {
     ...(words && within('u') && { underline: true }),
     ...(bg && { bg }),
     ...(color && { color }),
-    ...((cell.style.textAlign || cell.getAttribute('align')) === 'center' && { align: 'center' as const }),
+    ...((side === 'center' || (side === 'right' && !isNumeric(words))) && { align: side }),
   }
   return Object.keys(format).length ? format : null
 }

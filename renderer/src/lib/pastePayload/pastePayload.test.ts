@@ -210,6 +210,20 @@ it('cells of another spreadsheet bring their looks into a sheet, and a page only
   expect(converted.ok && Object.keys(converted.body.formats ?? {})).toEqual(['0,0', '1,1'])
 })
 
+it('cells of an office program keep the looks of their words on a slide', async () => {
+  const html = `<table><tr><td style="font-weight:700">Room</td><td align="right" style="font-weight:700">Size</td></tr>
+    <tr><td><b>Bells</b></td><td align="right">41.5</td></tr><tr><td style="text-align:center;color:#C00000">Café</td><td>28</td></tr></table>`
+  const converted = convertOfferTo(await offerOf({ text: 'Room\tSize\nBells\t41.5\nCafé\t28', html, pictures: [] }), 'slide')
+  expect(converted.ok && converted.body.elements[0]).toHaveProperty('looks', {
+    '0,0': { bold: true },
+    '0,1': { bold: true, align: 'right' },
+    '1,0': { bold: true },
+    '1,1': { align: 'right' },
+    '2,0': { color: '#c00000', align: 'center' },
+    '2,1': { align: 'right' },
+  })
+})
+
 it('a copy of another version refuses the paste instead of bringing less', async () => {
   const own = { cells: JSON.stringify({ ...cells, version: 9 }) }
   expect(await offerOf({ text: '=A9', html: '', pictures: [], own })).toMatchObject({

@@ -17,6 +17,7 @@ import {
   useStageClipboard,
   useStageKeys,
 } from '../../elements/index.ts'
+import { takeJustMade } from '../../lib/stores/madeHere.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
 import { OthersElements } from './OthersElements.tsx'
@@ -75,6 +76,11 @@ export function Stage({ commands, documentId }: StageProps) {
     arm: (next) => session.store.setState({ tool: next }),
     turnPage: (by) => session.goTo(session.state.index + by),
   })
+  // Whoever makes a deck types its title next: as keys of the page the letters would choose tools.
+  useEffect(() => {
+    const title = session.elements.find((element) => element.type === 'text')
+    if (title && !session.readOnly && takeJustMade(documentId)) setEditing(title.id)
+  }, [session, documentId, setEditing])
   useGrowingText(session, room, { slide, editing, full: 'The slide is full. Make the text smaller, or go on with it on the next slide.' })
 
   const openCanvasMenu = (event: MouseEvent) =>

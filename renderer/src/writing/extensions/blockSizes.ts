@@ -35,6 +35,7 @@ const HUGE = 2500
 /** How far beyond the window blocks are laid out, in heights of it. */
 const NEAR = 1.5
 const MOST_NEAR = 400
+const NEAR_MARK = 'data-near'
 const HELD = /^(?:P|H[1-6]|UL|OL|BLOCKQUOTE|PRE)$/
 const isHeld = (element: Element) => HELD.test(element.tagName) || element.classList.contains('tableWrapper')
 
@@ -167,9 +168,11 @@ export class BlockSizes {
   #kept: { element: HTMLElement; bottom: number } | null = null
   /** Above and below the words, by the kind of block. */
   readonly #paddings = new Map<string, number>()
-  /** Of the longest texts. */
+  /** Laid out by our word. Left to the browser, each would cost a second look at the whole text whenever it is written in or measured. */
+  #near: ReadonlySet<Element> = new Set()
+  /** Of the longest texts, where nothing is left to the browser. */
   readonly #far = new WeakSet<Element>()
-  #near: readonly Element[] = []
+  #isTold = false
 
   constructor(view: EditorView) {
     this.#view = view
@@ -257,7 +260,7 @@ export class BlockSizes {
   /** Lays blocks out wherever they are, for as long as `run` takes. */
   open<T>(elements: readonly HTMLElement[], run: () => T): T {
     // Each change of what is laid out costs a look at the whole text.
-    const closed = this.isLong ? elements.filter((element) => !this.#open.has(element)) : []
+    const closed = this.isLong ? elements.filter((element) => !this.#open.has(element) && !this.#near.has(element)) : []
     const [typed, ...more] = closed
     if (!typed || (!more.length && this.#isWritten(typed))) return run()
     const show = (value: string) => {
@@ -291,7 +294,7 @@ export class BlockSizes {
         const value = `${Math.round((height + room - (this.#paddings.get(element.tagName) ?? 0)) * 64) / 64}px`
         const before = element.style.getPropertyValue('contain-intrinsic-height')
         if (before === value) continue
-        if (before && !this.#far.has(element)) changed.push(element)
+        if (before && !this.#far.has(element) && !this.#near.has(element)) changed.push(element)
         element.style.setProperty('contain-intrinsic-height', value)
       }
       // The browser would keep to the height that a block had when it was last in sight; one that is shown wherever it is has none.
@@ -347,25 +350,33 @@ export class BlockSizes {
   hideFar(isGrowing = false): void {
     const { dom } = this.#view
     if (!this.isHuge && !(isGrowing && this.isLong)) return
-    const near = new Set(isGrowing && this.#near.length ? this.#near : this.#findNear())
+    this.#isTold = true
+    this.#setNear(isGrowing && this.#near.size ? this.#near : new Set(this.#findNear()))
     this.#unseen(() => {
-      for (const element of dom.children) this.#setFar(element, !near.has(element))
+      for (const element of dom.children) this.#setFar(element, !this.#near.has(element))
     })
-    this.#near = [...near]
   }
 
   /** After each move of the view or of the caret. */
   showNear(): void {
-    if (!this.#near.length) {
-      this.hideFar()
-      return
-    }
-    const near = new Set(this.#findNear())
+    if (!this.isLong) return
+    if (this.isHuge && !this.#isTold) this.hideFar()
+    else this.#setNear(new Set(this.#findNear()))
+  }
+
+  #setNear(near: ReadonlySet<Element>): void {
+    const before = this.#near
+    const come = [...near].filter((element) => !before.has(element))
+    const gone = [...before].filter((element) => !near.has(element))
+    this.#near = near
+    if (!come.length && !gone.length) return
     this.#unseen(() => {
-      for (const element of this.#near) if (!near.has(element)) this.#setFar(element, true)
-      for (const element of near) this.#setFar(element, false)
+      for (const element of gone) element.removeAttribute(NEAR_MARK)
+      for (const element of come) if (isHeld(element)) element.setAttribute(NEAR_MARK, '')
+      if (!this.#isTold) return
+      for (const element of gone) this.#setFar(element, true)
+      for (const element of come) this.#setFar(element, false)
     })
-    this.#near = [...near]
   }
 
   #findNear(): Element[] {
@@ -396,8 +407,9 @@ export class BlockSizes {
 
   /** From here on the browser itself remembers how high each was. */
   release(): void {
-    if (this.#near.length) {
-      this.#near = []
+    this.#setNear(new Set())
+    if (this.#isTold) {
+      this.#isTold = false
       this.#unseen(() => {
         for (const element of this.#view.dom.children) this.#setFar(element, false)
       })

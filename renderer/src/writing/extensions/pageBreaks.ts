@@ -63,7 +63,7 @@ const MOST_NEW_BLOCKS = 100
 /** In the longest texts the browser's look at all of it takes longer than a few blocks more. */
 const MOST_NEW_AMONG_MANY = 300
 /** How much of a long text is looked at in one go: while somebody types, little more than is in sight. */
-const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 600, pages: 40 } } as const
+const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 1500, pages: 120 } } as const
 /** Rounding of the browser's own lengths. */
 const SLACK = 0.5
 /** The same of two places in whole pixels. */

@@ -96,7 +96,12 @@ class Pages {
   #failed = 0
   /** This slice. */
   #startedAt = 0
-  /** The view moved between two slices: blocks that came into sight may have changed their height under those already laid out. */
+  /** Its size has changed since something was typed. */
+  #hasGrown = false
+  /**
+   * The view moved between two slices of the first layout: blocks that came into sight may have changed their height under those already
+   * laid out. Later all are known.
+   */
   #isStirred = false
   /** While a long text comes in piece by piece, its pages wait for all of it. */
   #isFilling = false
@@ -109,8 +114,12 @@ class Pages {
     this.#sizes = new BlockSizes(view)
     this.#notes = new NoteRoom(view.dom)
     this.#observer = new ResizeObserver(() => {
-      if (this.#expected === null && view.dom.offsetWidth === this.#width) this.#expected = this.#size()
-      else if (this.#size() !== this.#expected) this.layOutAnew()
+      const isAsWide = view.dom.offsetWidth === this.#width
+      if (this.#expected === null && isAsWide) this.#expected = this.#size()
+      else if (this.#size() === this.#expected) return
+      // It has grown by what was typed, and is about to be laid out from there on.
+      else if (isAsWide && this.#sizes.isLong && this.#laid && this.#laid.doc !== view.state.doc) this.#hasGrown = true
+      else this.layOutAnew()
     })
     this.#observer.observe(view.dom)
     document.fonts?.addEventListener('loadingdone', this.#onFonts)
@@ -158,7 +167,7 @@ class Pages {
   }
   readonly #onScroll = ({ target }: Event) => {
     if (!(target instanceof Node && target.contains(this.#view.dom))) return
-    if (this.#laid?.next) this.#isStirred = true
+    if (this.#laid?.next && !this.#whole) this.#isStirred = true
     this.showNear(0)
   }
 
@@ -236,8 +245,15 @@ class Pages {
     this.#sizes.look(`${look} ${this.#fonts}`)
     this.#sizes.showNear()
     this.#width = this.#view.dom.offsetWidth
+    const hasGrown = this.#hasGrown
+    this.#hasGrown = false
     const laid = this.#laid
     if (laid && laid.doc !== state.doc && keepsLayout(this.#view, laid, this.#sizes)) {
+      // Then by something else than the words.
+      if (hasGrown) {
+        this.layOutAnew()
+        return
+      }
       const child = firstChange(laid.doc, state.doc)
       // The words that begin a page within the block may have moved in it.
       if (laid.breaks.some((one) => one.child === child && one.offset > 0)) this.#whole = null
