@@ -1,6 +1,8 @@
 // A whole design on another size of page.
+
+import { boundsOf } from '../slides/arrange.ts'
 import { isSlideElement } from '../slides/deck.ts'
-import type { Paragraph } from '../slides/types.ts'
+import type { Paragraph, SlideElement } from '../slides/types.ts'
 import { changeEverywhere } from './changes.ts'
 import type { DesignSizePreset } from './sizes.ts'
 import { isTextFrame } from './threads.ts'
@@ -40,6 +42,13 @@ function rescaleElement(element: DesignElement, by: Factors): DesignElement {
   if (element.type === 'shape' && element.paragraphs)
     return { ...element, ...place, ...around, paragraphs: rescaleWords(element.paragraphs, by.both) }
   return { ...element, ...place, ...around }
+}
+
+/** What comes from a larger page, made smaller so that all of it can be seen. */
+export function fitElements<E extends SlideElement>(elements: readonly E[], room: { w: number; h: number }): E[] {
+  const bounds = boundsOf(elements)
+  const by = bounds ? Math.min(room.w / Math.max(1, bounds.w), room.h / Math.max(1, bounds.h)) : 1
+  return by >= 1 ? [...elements] : elements.map((element) => rescaleElement(element, { x: by, y: by, both: by }) as E)
 }
 
 /** What a style measures in pixels; a line height is a share of the type. */

@@ -268,16 +268,19 @@ function tableHtml(element: Of<'table'>): string {
   const edge = safeColor(accent) || '#e2e8f0'
   const rows = shownCells(element).map((row, at) => {
     const isHead = headerRow && at === 0
-    const cells = row.map(({ text, rowSpan, colSpan, fill }) => {
+    const cells = row.map(({ text, rowSpan, colSpan, fill, look = {} }) => {
       const ground = safeColor(fill) || (isHead && edge)
       const style = styleText({
         padding: '4px 8px',
         overflow: 'hidden',
         border: `1px solid ${edge}`,
         'vertical-align': 'middle',
-        'font-weight': isHead && 700,
+        'font-weight': (isHead || look.bold) && 700,
+        'font-style': look.italic && 'italic',
+        'text-decoration': look.underline && 'underline',
+        'text-align': look.align && Object.hasOwn(SIDES, look.align) && look.align,
         background: ground,
-        color: ground && readableTextOn(ground),
+        color: safeColor(look.color) || (ground && readableTextOn(ground)),
       })
       const spans = `${rowSpan > 1 ? ` rowspan="${rowSpan}"` : ''}${colSpan > 1 ? ` colspan="${colSpan}"` : ''}`
       return `<td${spans} style="${style}">${escapeHtml(text)}</td>`

@@ -48,6 +48,7 @@ export function BrandKitDialog({ onClose, onSaved }: BrandKitDialogProps) {
       width={520}
       testId="brand-kit"
       onClose={onClose}
+      onEnter={saving ? undefined : save}
       actions={
         <>
           <Button onClick={onClose}>Cancel</Button>

@@ -3,6 +3,7 @@
 import { counted } from '../../../../shared/counted.ts'
 import { contentOf, type DesignContent, insertContent, MASTER_REFUSES_STORIES, readContent } from '../../../../shared/design/copies.ts'
 import { designTextOfNodes, toSlideElements } from '../../../../shared/design/interchange.ts'
+import { fitElements } from '../../../../shared/design/rescale.ts'
 import { blockPlainText, type DesignText, designTextStats, parsePlainText } from '../../../../shared/design/text.ts'
 import { pourStory, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
@@ -26,7 +27,7 @@ export function copyFromDesign(session: DesignSession, data?: DataTransfer | nul
   const content = contentOf(design, own)
   const portable = toSlideElements({ elements: [...own], ...(content.stories && { stories: content.stories }) })
   contents.set(portable, content)
-  copySelection({ chosen: portable, refresh: () => session.refresh() }, data)
+  copySelection({ chosen: portable, size: session.size, refresh: () => session.refresh() }, data)
   data?.setData(DESIGN_TYPE, JSON.stringify({ v: 1, ...content }))
   return true
 }
@@ -113,7 +114,9 @@ export function designTarget(session: DesignSession, at?: { x: number; y: number
       }
       const middle = { x: session.size.w / 2, y: session.size.h / 2 }
       const isTable = only.type === 'table' && !others.length
-      const own = isTable ? { ...content, elements: [{ ...only, w: Math.min(only.w, session.room.w) }] } : content
+      const own = isTable
+        ? { ...content, elements: [{ ...only, w: Math.min(only.w, session.room.w) }] }
+        : { ...content, elements: fitElements(content.elements as SlideElement[], session.size) as DesignElement[] }
       return insertIntoDesign(session, story ? looseText(session, content) : own, at ?? middle)
     },
   }

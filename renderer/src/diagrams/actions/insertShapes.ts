@@ -1,6 +1,6 @@
 // Whatever arrives in a diagram from elsewhere, as shapes: in the middle of what is seen, or around the point where it was dropped.
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
-import type { MapGraph, MapPoint } from '../../../../shared/diagrams/types.ts'
+import type { MapGraph, MapNode, MapPoint } from '../../../../shared/diagrams/types.ts'
 import { parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
 import { toWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { pictureInside } from '../../lib/pastePayload/drawMarkup.ts'
@@ -31,6 +31,15 @@ export function placeGraph(session: DiagramSession, graph: MapGraph, middle?: Ma
   pasteSubset(session, graph, by)
 }
 
+/** A picture alone is no larger than what is seen of the page. */
+function fitToView({ camera }: DiagramSession, nodes: readonly MapNode[]): readonly MapNode[] {
+  const [only] = nodes
+  if (nodes.length !== 1 || !only?.image || !only.width || !only.height) return nodes
+  const { w, h } = camera.seen
+  const by = Math.min((0.8 * w) / only.width, (0.8 * h) / only.height)
+  return by > 0 && by < 1 ? [{ ...only, width: Math.round(only.width * by), height: Math.round(only.height * by) }] : nodes
+}
+
 export function diagramTarget(session: DiagramSession, at?: MapPoint): InsertTarget<'diagram'> {
   const onPage = session.notePage()
   return {
@@ -47,7 +56,7 @@ export function diagramTarget(session: DiagramSession, at?: MapPoint): InsertTar
       )
       if (!held.length || session.readOnly) return false
       if (!onPage()) return { declined: 'Another page is open by now. Please paste again.' }
-      placeGraph(session, { nodes: held, edges }, at)
+      placeGraph(session, { nodes: [...fitToView(session, held)], edges }, at)
       return true
     },
   }

@@ -322,12 +322,14 @@ export function editSelected(session: DiagramSession): void {
   }
 }
 
-export function editNode(session: DiagramSession, id: string, cell?: readonly [number, number]): void {
+/** Whether it can be written in. */
+export function editNode(session: DiagramSession, id: string, cell?: readonly [number, number], typed?: string): boolean {
   const node = session.page.nodes.find((one) => one.id === id)
-  if (!node || session.readOnly || isLocked(node, session.page.layers)) return
+  if (!node || session.readOnly || isLocked(node, session.page.layers)) return false
   const { special } = getShape(node.shape)
-  if (special === 'widget') return
-  session.edit({ node: id, ...(special === 'table' && { cell: cell ?? [0, 0] }) })
+  if (special === 'widget') return false
+  session.edit({ node: id, ...(special === 'table' && { cell: cell ?? [0, 0] }), ...(typed !== undefined && { typed }) })
+  return true
 }
 
 let copiedStyle: Pick<MapNode, 'color' | 'style'> | null = null

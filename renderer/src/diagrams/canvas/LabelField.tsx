@@ -6,7 +6,7 @@ import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../share
 import { labelBox } from '../../../../shared/diagrams/svg/compartments.ts'
 import { DIAGRAM_LIMITS, type MapNode } from '../../../../shared/diagrams/types.ts'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
-import { useSavePause } from '../../lib/savePause.ts'
+import { IN_PAGE, useSavePause } from '../../lib/savePause.ts'
 import { commitCell, commitLabel } from '../actions/shapes.ts'
 import type { Editing } from '../editor/session.ts'
 import styles from './canvas.module.css'
@@ -87,11 +87,19 @@ function followCaret(before: string, after: string, at: number): number {
   return at <= from ? at : Math.max(from, at + after.length - before.length)
 }
 
+/** The words that a new shape comes with are meant to be replaced. */
+function withLetters({ session }: DiagramView, editing: Editing, text: string): string {
+  if (!('node' in editing) || editing.typed === undefined) return text
+  const node = session.page.nodes.find(({ id }) => id === editing.node)
+  return (node && text === getShape(node.shape).defaultLabel ? '' : text) + editing.typed
+}
+
 export function LabelField({ view, editing }: { view: DiagramView; editing: Editing }) {
   const { session } = view
   const field = useRef<HTMLTextAreaElement>(null)
   const [place] = useState(() => placeOf(view, editing))
-  const [text, setText] = useState(place?.text ?? '')
+  const typed = 'node' in editing ? editing.typed : undefined
+  const [text, setText] = useState(() => withLetters(view, editing, place?.text ?? ''))
   const latest = useRef(text)
   latest.current = text
   const isDone = useRef(false)
@@ -108,7 +116,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     else commitLabel(session, editing.node, latest.current, goesOn)
     if (session.state.body !== before) written.current = session.state.body
   }
-  const pause = useSavePause(write)
+  const pause = useSavePause(write, IN_PAGE)
   const writeNow = useRef(write)
   writeNow.current = write
   const commit = () => {
@@ -129,7 +137,8 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   // What others write here comes into the field, and the caret stays with its words.
   useEffect(() => {
     let known = textIn(session, editing)
-    session.hasTyped = false
+    session.hasTyped = typed !== undefined
+    if (typed !== undefined) pause.touch()
     return session.store.subscribe(() => {
       const now = textIn(session, editing)
       if (now === known || now === undefined) return
@@ -142,7 +151,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
       latest.current = next
       setText(next)
     })
-  }, [session, editing])
+  }, [session, editing, pause, typed])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text puts the caret at its end
   useLayoutEffect(() => {
     if (caret.current) field.current?.setSelectionRange(...caret.current)
@@ -152,8 +161,9 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     const own = field.current
     if (!own) return
     own.focus({ preventScroll: true })
-    own.select()
-  }, [])
+    if (typed === undefined) own.select()
+    else own.setSelectionRange(own.value.length, own.value.length)
+  }, [typed])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text may need another height
   useLayoutEffect(() => {
     const own = field.current

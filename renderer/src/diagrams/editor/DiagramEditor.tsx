@@ -26,6 +26,7 @@ import { inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { DIAGRAM_TYPE } from '../../lib/pastePayload/ownTypes.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
 import { diagramTarget, dropEntries } from '../actions/insertShapes.ts'
 import { addImageFiles, copySelection, paste, printBody } from '../actions/interchange.ts'
@@ -117,7 +118,7 @@ export function DiagramEditor(props: DocumentEditorProps) {
     const isSuccessor = takePlace(documentId, session)
     if (!isSuccessor && onDesk) session.view?.fit()
     else if (!isSuccessor) session.showPage()
-    if (!onDesk) session.focus()
+    if (!onDesk && !isEditableTarget(document.activeElement)) session.focus()
     return () => {
       session.end()
       leavePlace(documentId, session)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { addShape } from '../actions/shapes.ts'
 import { buildDiagramCommands } from './commands.ts'
 import type { DiagramContext } from './context.ts'
 import { answerKey, isOfWindow } from './keys.ts'
@@ -35,4 +36,24 @@ test('by keys alone one goes from shape to shape, adds a joined one and places a
   press('m')
   press('Enter')
   expect(session.page.nodes).toHaveLength(4)
+})
+
+test('what is typed right after drawing a shape is its name, and a key of a tool alone is the tool', () => {
+  const session = new DiagramSession(normalizeBody({}), { readOnly: false, onChange: () => undefined })
+  const context = { session, readOnly: false, commands: buildDiagramCommands({ session, singlePage: false }) } as DiagramContext
+  const press = (key: string) => answerKey(context, new KeyboardEvent('keydown', { key }))
+  const draw = () => addShape(session, 'process', { box: { x: 0, y: 0, w: 90, h: 60 } })
+  draw()
+  press('m')
+  expect([session.state.editing, session.state.tool]).toEqual([null, 'shape:process'])
+  draw()
+  const [node = ''] = session.state.selection.nodes
+  for (const key of ['Shift', 'T', 'o']) press(key)
+  expect([session.state.editing, session.state.tool]).toEqual([{ node, typed: 'To' }, 'select'])
+  session.edit(null)
+  press('S')
+  expect(session.state.editing).toEqual({ node, typed: 'S' })
+  session.edit(null)
+  press('F2')
+  expect(session.state.editing).toEqual({ node })
 })

@@ -1,10 +1,10 @@
 // The keys of the canvas while no text is being typed.
 
 import { isShown } from '../../../../shared/diagrams/layers.ts'
-import { isCommandShortcut, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
+import { isCommandShortcut, makesWord, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { nudge } from '../actions/arrange.ts'
-import { addShape, focusNode, quickAdd } from '../actions/shapes.ts'
+import { addShape, editNode, editSelected, focusNode, quickAdd } from '../actions/shapes.ts'
 import { NOTHING, type Way } from '../graph/graph.ts'
 import type { DiagramContext } from './context.ts'
 import type { DiagramSession, DiagramTool } from './session.ts'
@@ -61,11 +61,29 @@ function placeTool(session: DiagramSession): boolean {
   return true
 }
 
+/** Letters are written in the one shape that is selected, as long as they are no tools. */
+function answerLetter(session: DiagramSession, { key, timeStamp: at }: KeyboardEvent): boolean {
+  const before = session.firstLetter
+  session.firstLetter = null
+  const { nodes, edges } = session.state.selection
+  const id = nodes.size === 1 && !edges.size ? [...nodes][0] : undefined
+  if (id === undefined || key === ' ') return false
+  const isTool = Object.hasOwn({ ...TOOLS, ...DRAWING }, key.toLowerCase())
+  const begun = makesWord(before, id, at, isTool) ? before.letter : ''
+  if ((begun || (!isTool && session.state.tool === 'select')) && editNode(session, id, undefined, begun + key)) {
+    session.store.setState({ tool: 'select' })
+    return true
+  }
+  if (isTool) session.firstLetter = { letter: key, id, at }
+  return false
+}
+
 /** Whether the key meant something here. */
 export function answerKey({ session, commands, readOnly }: DiagramContext, event: KeyboardEvent): boolean {
   const { key } = event
   const mod = api.platform === 'darwin' ? event.metaKey : event.ctrlKey
   const letter = key.toLowerCase()
+  if ([...key].length > 1 && key !== 'Shift') session.firstLetter = null
   if (key === 'Delete' || key === 'Backspace') return runCommand(commands.get('dg-delete'))
   if (key === 'Escape') {
     const { tool, selection } = session.state
@@ -77,6 +95,11 @@ export function answerKey({ session, commands, readOnly }: DiagramContext, event
   }
   if (key === 'Tab' && !mod && !event.altKey) return chooseNext(session, event.shiftKey ? -1 : 1)
   if (key === 'Enter' && !readOnly && placeTool(session)) return true
+  if (key === 'F2' && !mod) {
+    editSelected(session)
+    return true
+  }
+  if ([...key].length === 1 && !mod && !event.ctrlKey && !event.altKey && !readOnly && answerLetter(session, event)) return true
   const way = ARROWS[key]
   if (way) {
     if (readOnly) return false

@@ -6,7 +6,7 @@ import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
 import { diagramPageAt, diagramPageIndex, diagramPageList, newDiagramId, replaceDiagramPage } from '../../../../shared/diagrams/pages.ts'
 import type { MapBody, MapEdge, MapNode, MapSettings, MapViewport } from '../../../../shared/diagrams/types.ts'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
-import { EditHistory } from '../../editorKit/index.ts'
+import { EditHistory, type FirstLetter } from '../../editorKit/index.ts'
 import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { DiagramCamera } from '../canvas/camera.ts'
 import { type DiagramGraph, type DiagramSelection, NOTHING } from '../graph/graph.ts'
@@ -16,7 +16,8 @@ import type { GuideLine } from '../graph/guides.ts'
 export type DiagramTool = 'select' | 'pan' | 'text' | `shape:${string}`
 
 /** A shape's label, a line's label, or a cell of a table. */
-export type Editing = { node: string; cell?: readonly [row: number, column: number] } | { edge: string }
+export type Editing =
+  { node: string; cell?: readonly [row: number, column: number] /** The letters that began it. */; typed?: string } | { edge: string }
 
 /** What the session asks of the canvas. */
 export interface OpenCanvas {
@@ -84,6 +85,8 @@ export class DiagramSession {
   commitTyping: (() => void) | null = null
   /** Something was typed into the open field. */
   hasTyped = false
+  /** Of a tool, pressed while a shape was selected. */
+  firstLetter: FirstLetter | null = null
   /** While the canvas is there. */
   view: OpenCanvas | null = null
   /** Who else has it open, when it is a shared one. */
