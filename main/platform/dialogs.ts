@@ -45,7 +45,7 @@ export function makeDialogs(around: Surroundings): Dialogs {
     if (!window) return []
     await whenLoaded(window)
     await window.bringForward().catch(() => {})
-    const { folder, name } = await startOf(options.startAt, what === 'save', last[use] || around.downloads())
+    const { folder, name } = await startOf(options.startAt, what === 'save', last[use] || last.save || around.downloads())
     const { title, message, filters } = options
     const answer = await link.ask(window, 'pick-files', { what, title, message, filters, folder, name }, patience)
     const paths: string[] = Array.isArray(answer) ? answer.filter((path) => typeof path === 'string') : []

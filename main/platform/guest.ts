@@ -9,6 +9,7 @@ import type { Channel } from './pipe.ts'
 import { pageHost } from './server.ts'
 import type { GuestSession } from './session.ts'
 import { replaceWord } from './spelling.ts'
+import { StrayPresses } from './strayPresses.ts'
 
 export interface KeptGuest extends Guest {
   readonly session: GuestSession
@@ -17,6 +18,7 @@ export interface KeptGuest extends Guest {
   /** Its frames of other sites, by their target. */
   readonly inner: Map<string, Channel>
   readonly window: AppWindow
+  readonly strayPresses: StrayPresses
   /** Whether the wheel moves what lies around the site. */
   passWheel(passes: boolean): void
   /** For a site that was opened by somebody else's wish: the origins of this computer and its network that its user has opened. */
@@ -116,6 +118,7 @@ export function makeGuest(
     inner,
     window,
     session,
+    strayPresses: new StrayPresses(channel),
     entered: null,
     get gone() {
       return gone

@@ -11,6 +11,8 @@ export type GuestNews =
   | { news: 'focus'; focused: boolean }
   /** Its user has pressed something, by the mouse or by a key that presses. */
   | { news: 'press' }
+  /** The end of a press that began elsewhere. */
+  | { news: 'let-go'; at: number }
   /** Of a link that no page answers, such as one to a telephone. */
   | { news: 'program'; address: string }
   | { news: 'wheel'; turn: GuestWheel }
@@ -77,7 +79,12 @@ export const guestScript = `(() => {
     // Maps zoom themselves.
     addEventListener('wheel', (e) => { if (e.isTrusted && e.ctrlKey && !e.defaultPrevented) turn(e) }, { passive: false })
   }, { once: true, capture: true, passive: true })
-  addEventListener('pointerdown', (e) => { if (e.isTrusted) tell({ news: 'press' }) }, true)
+  let isPressed = false
+  addEventListener('pointerdown', (e) => { if (e.isTrusted) { isPressed = true; tell({ news: 'press' }) } }, true)
+  addEventListener('pointerup', (e) => {
+    if (e.isTrusted && !isPressed) tell({ news: 'let-go', at: performance.timeOrigin + e.timeStamp })
+    if (e.isTrusted) isPressed = false
+  }, true)
   addEventListener('keydown', (e) => { if (e.isTrusted && !e.repeat && (e.key === 'Enter' || e.key === ' ')) tell({ news: 'press' }) }, true)
   addEventListener('click', (e) => {
     if (!e.isTrusted || e.defaultPrevented) return

@@ -13,6 +13,7 @@ import type { Link } from './link.ts'
 import type { Channel, Pipe } from './pipe.ts'
 import { type GuestSession, makeSession } from './session.ts'
 import type { Spelling } from './spelling.ts'
+import type { StrayPress } from './strayPresses.ts'
 import { reveal } from './system.ts'
 
 interface Surroundings {
@@ -257,6 +258,8 @@ export class GuestKeeper implements Guests {
     } else if (told?.news === 'press') {
       guest.told.pressed()
       link.sendOwn(guest.window, 'guest.pressed', guest.id)
+    } else if (told?.news === 'let-go') {
+      guest.strayPresses.letGo(told.at)
     } else if (told?.news === 'wheel') {
       link.sendOwn(guest.window, 'guest.wheel', { id: guest.id, turn: told.turn })
     } else if (told?.news === 'program') {
@@ -279,6 +282,10 @@ export class GuestKeeper implements Guests {
     link.onOwn('guest.pass-wheel', (_caller, given) => {
       const { id, passes } = given as { id: number; passes: boolean }
       guestOf(id)?.passWheel(passes === true)
+    })
+    link.onOwn('guest.stray-press', (_caller, given) => {
+      const { id, press } = given as { id: number; press: StrayPress }
+      guestOf(id)?.strayPresses.handOn(press)
     })
     link.serveOwn('guest.sleep', (_caller, [id, asleep]) => guestOf(id)?.sleep(asleep === true))
     link.serveOwn('guest.load', (_caller, [id, address, isChosen]) => {

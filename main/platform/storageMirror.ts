@@ -17,7 +17,7 @@ export interface StorageMirror {
 export function mirrorStorage(file: string): StorageMirror {
   let items = new Map<string, string>(readItems(file))
   let restoring = false
-  /** The browser writes its storage now and then, the copy follows within a second: for the first page of a start the copy is the newer one. */
+  /** The browser writes its storage now and then, the copy follows at once: for the first page of a start the copy is the newer one. */
   let isFirst = items.size > 0
   let timer: NodeJS.Timeout | null = null
   let writing = Promise.resolve()
@@ -34,7 +34,7 @@ export function mirrorStorage(file: string): StorageMirror {
     return writing
   }
   function changed() {
-    timer ??= setTimeout(save, 1000).unref()
+    timer ??= setTimeout(save, 200).unref()
   }
 
   return {

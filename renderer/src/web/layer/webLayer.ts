@@ -27,6 +27,8 @@ interface Kept extends LayerPage {
   /** The newest is shown. */
   claims: HTMLElement[]
   parkedAt: number | null
+  /** When its widget was removed. */
+  removedAt: number | null
   /** Ends the wait for its sleep. */
   stopResting: () => void
   placed: string
@@ -38,6 +40,7 @@ interface Kept extends LayerPage {
 const MOST_PARKED = 8
 const MOST_VISITED = 50
 const HANDED_MS = 5000
+const REMOVED_MS = 10 * 60_000
 type Left = Place & { first: string }
 /** Where sites were that have ended while they waited. */
 const left = new Map<string, Left>()
@@ -74,6 +77,7 @@ export function claimWebLayerPage(
   slotSizes.observe(slot)
   if (page.parkedAt !== null) void page.pane.then((pane) => pane?.sleep(false)).catch(() => {})
   page.parkedAt = null
+  page.removedAt = null
   page.stopResting()
   endFilmingNotice(slotId)
   page.placed = ''
@@ -207,6 +211,7 @@ function make(slotId: string, layer: Element, src: string, partition: string, op
     visited,
     claims: [],
     parkedAt: null,
+    removedAt: null,
     stopResting,
     placed: '',
     frames: '',
@@ -221,12 +226,22 @@ function destroy(page: Kept): void {
   page.wrapper.remove()
   if (pages.get(page.slotId) === page) pages.delete(page.slotId)
 }
-// A site that waits goes on sounding, so that of a deleted widget must not.
+/** Undone, the removal of a widget gives back the very page, with what was typed there. Until then it must not go on with anything. */
+async function setAside(page: Kept): Promise<void> {
+  const removedAt = Date.now()
+  page.removedAt = removedAt
+  const pane = await page.pane
+  const goesOn = !pane || pane.films() || isDriven(await pane.id) || (await isPlaying(pane).catch(() => true))
+  if (page.removedAt !== removedAt) return
+  if (goesOn) return destroy(page)
+  await pane.sleep(true).catch(() => {})
+  // It may have come back in that very moment.
+  if (page.removedAt !== removedAt) return void pane.sleep(false).catch(() => {})
+  setTimeout(() => page.removedAt === removedAt && destroy(page), REMOVED_MS)
+}
 onWidgetChange(({ id }, { type }) => {
-  if (type !== 'removed') return
-  left.delete(id)
-  const page = pages.get(id)
-  if (page) destroy(page)
+  const page = type === 'removed' ? pages.get(id) : undefined
+  if (page) void setAside(page)
 })
 
 // That of a removed application ends before its data is cleared.

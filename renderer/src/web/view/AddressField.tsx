@@ -133,7 +133,10 @@ export function AddressField({ field, address, autoFocus, onGo }: Props) {
         onFocus={({ currentTarget }) => {
           editing.current = true
           setTyped(address)
-          requestAnimationFrame(() => currentTarget.select())
+          currentTarget.value = address
+          currentTarget.select()
+          // A press puts the caret somewhere after this. What has been typed by then stays.
+          requestAnimationFrame(() => currentTarget.value === address && currentTarget.select())
           // Without them the field still works.
           api.history.recent(MOST_REMEMBERED).then(setSeen, () => {})
         }}

@@ -6,6 +6,7 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -62,7 +63,7 @@ export default function BrowserAppView() {
   }
 
   function chooseDesk(button: Element) {
-    const desks = useNodeStore.getState().nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
+    const desks = listOpenDesks(useNodeStore.getState().nodes)
     const rows = desks.slice(0, MOST_DESKS).map(({ id, title }) => ({
       label: title || 'Untitled desk',
       icon: 'desk',
