@@ -1,33 +1,31 @@
 // When something that repeats comes due again. It keeps to its time: a late start or a computer that was off moves nothing.
 import type { Schedule } from '../../shared/automation/flows.ts'
-import { advanceSchedule } from '../calendar/blocks.ts'
+import { advanceSchedule, timeOfDayAt } from '../calendar/blocks.ts'
 
 const HOUR_MS = 3_600_000
 
-/** What a schedule goes on from; without it the steps count from now. */
-export interface Planned {
-  nextRunAt: number | null
-  /** The day of the month that was chosen, which the planned time may lack: February has no 31st. */
+/** What was chosen with a schedule. */
+interface Chosen {
+  /** The planned time may lack this day of the month: February has no 31st. */
   monthDay: number | null
+  /** In milliseconds. The night on which clocks go forward may lack it. */
+  timeOfDay: number | null
 }
-export const FROM_NOW: Planned = { nextRunAt: null, monthDay: null }
-
-/** The day to keep for a schedule that begins now. */
-export const monthDayFrom = (now: number): number => new Date(now).getDate()
-
-function nextMonth(from: number, monthDay: number): number {
-  const next = new Date(advanceSchedule('monthly', from))
-  const lastDay = new Date(next.getFullYear(), next.getMonth() + 1, 0).getDate()
-  return next.setDate(Math.min(monthDay, lastDay))
+/** What a schedule goes on from; without it the steps count from now. */
+export interface Planned extends Chosen {
+  nextRunAt: number | null
 }
+export const FROM_NOW: Planned = { nextRunAt: null, monthDay: null, timeOfDay: null }
+
+/** What to keep for a schedule that begins now. */
+export const chosenAt = (now: number) => ({ monthDay: new Date(now).getDate(), timeOfDay: timeOfDayAt(now) })
+export const columnsOf = ({ monthDay, timeOfDay }: Chosen) => ({ month_day: monthDay, time_of_day: timeOfDay })
 
 /** The first time after `now` that lies whole steps after the planned one. */
-export function nextOnTime(every: Schedule | 'hourly', { nextRunAt, monthDay }: Planned, now: number): number {
+export function nextOnTime(every: Schedule | 'hourly', { nextRunAt, monthDay, timeOfDay }: Planned, now: number): number {
   let next = nextRunAt ?? now
-  const day = monthDay ?? monthDayFrom(next)
-  while (next <= now) {
-    if (every === 'hourly') next += HOUR_MS
-    else next = every === 'monthly' ? nextMonth(next, day) : advanceSchedule(every, next)
-  }
+  const begun = chosenAt(next)
+  const clock = { monthDay: monthDay ?? begun.monthDay, timeOfDay: timeOfDay ?? begun.timeOfDay }
+  while (next <= now) next = every === 'hourly' ? next + HOUR_MS : advanceSchedule(every, next, clock)
   return next
 }

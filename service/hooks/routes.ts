@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { accountRoom, type Service } from '../context.ts'
 import { type Routes, route } from '../http.ts'
-import { listOf, text, wellFormed, words } from '../input.ts'
+import { listOf, text, wellFormed, wholeIn, words } from '../input.ts'
 import { Reply } from '../reply.ts'
 import { Refusal } from '../rights.ts'
 import { hashToken, newToken } from '../secrets.ts'
@@ -48,7 +48,7 @@ export function routes({ query, limits, tell }: Service): Routes {
         const deliveries = await query(
           `select d.id, h.target_kind as "targetKind", h.target_id as "targetId", d.payload, d.at::float8 as at
            from deliveries d join hooks h on h.id = d.hook where h.account = $1 order by d.at, d.id limit $2 offset $3`,
-          [account, MOST_AT_ONCE, Number.parseInt(search.get('skip') ?? '', 10) || 0],
+          [account, MOST_AT_ONCE, wholeIn(search, 'skip') ?? 0],
         )
         return { ok: true, deliveries }
       },

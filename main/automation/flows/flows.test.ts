@@ -175,6 +175,23 @@ test('a monthly flow set on the 31st has the last day of a shorter month, and th
   expect(days).toEqual(['2-28 9', '3-31 9', '4-30 9', '5-31 9', '6-30 9'])
 })
 
+test('a daily flow set for a time that one night in spring lacks is back at its time after it', async () => {
+  const usualZone = process.env.TZ
+  process.env.TZ = 'Europe/Berlin'
+  vi.useFakeTimers({ now: new Date(2027, 2, 26, 2, 30), toFake: ['Date'] })
+  const id = makeFlow([], { kind: 'schedule', every: 'daily' })
+  const times: string[] = []
+  for (let day = 0; day < 3; day++) {
+    const next = new Date(getFlow(id)?.nextRunAt ?? 0)
+    times.push(`${next.getDate()} ${next.toTimeString().slice(0, 5)}`)
+    vi.setSystemTime(next)
+    expect(await runDueFlows()).toEqual({ ran: 1 })
+  }
+  if (usualZone) process.env.TZ = usualZone
+  else delete process.env.TZ
+  expect(times).toEqual(['27 02:30', '28 03:30', '29 02:30'])
+})
+
 test('a run that ended with the application says at which step, and is not begun again', async () => {
   let finish = () => {}
   reply = (_request, response) => {

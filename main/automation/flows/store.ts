@@ -15,7 +15,7 @@ import { newId } from '../../../shared/newId.ts'
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, updateColumns } from '../../db/statements.ts'
-import { FROM_NOW, monthDayFrom, nextOnTime, type Planned } from '../nextOnTime.ts'
+import { chosenAt, columnsOf, FROM_NOW, nextOnTime, type Planned } from '../nextOnTime.ts'
 import { isFlowAtWork } from './atWork.ts'
 
 type StoredFlow = Flow & Planned
@@ -42,7 +42,7 @@ function rowToFlow(row: FlowRow): StoredFlow {
 const selectFlows = (rest: string, ...args: unknown[]): StoredFlow[] =>
   sql<unknown[], FlowRow>(
     `SELECT id, title, enabled, trigger_json AS "trigger", actions_json AS actions, last_run_at AS lastRunAt, last_status AS lastStatus,
-     last_log AS lastLog, next_run_at AS nextRunAt, month_day AS monthDay, created_at AS createdAt, updated_at AS updatedAt FROM zv_flows WHERE ${rest}`,
+     last_log AS lastLog, next_run_at AS nextRunAt, month_day AS monthDay, time_of_day AS timeOfDay, created_at AS createdAt, updated_at AS updatedAt FROM zv_flows WHERE ${rest}`,
   )
     .all(...args)
     .map(rowToFlow)
@@ -78,7 +78,7 @@ export function updateFlow(id: string, { title, enabled, trigger, actions }: Flo
     ...(trigger !== undefined && {
       trigger_json: JSON.stringify(trigger),
       next_run_at: computeNextRun(readTrigger(trigger), now),
-      month_day: monthDayFrom(now),
+      ...columnsOf(chosenAt(now)),
     }),
     ...((enabled === false || trigger !== undefined) && { event_waits: 0 }),
     ...(actions !== undefined && { actions_json: JSON.stringify(readActions(actions)) }),

@@ -5,7 +5,7 @@ import { parseTextList } from '../../../shared/records/common.ts'
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, updateColumns } from '../../db/statements.ts'
-import { FROM_NOW, monthDayFrom, nextOnTime, type Planned } from '../nextOnTime.ts'
+import { chosenAt, columnsOf, FROM_NOW, nextOnTime, type Planned } from '../nextOnTime.ts'
 
 type StoredReport = Report & Planned
 interface ReportRow extends Omit<StoredReport, 'sourceTableIds' | 'recipients' | 'lastOutputIsAi' | 'schedule'> {
@@ -26,7 +26,7 @@ const rowToReport = (row: ReportRow): StoredReport => ({
 const selectReports = (rest: string, ...args: unknown[]): StoredReport[] =>
   sql<unknown[], ReportRow>(
     `SELECT id, title, source_table_ids AS sourceTableIds, schedule, recipients, last_run_at AS lastRunAt, last_output AS lastOutput,
-     last_output_is_ai AS lastOutputIsAi, next_run_at AS nextRunAt, month_day AS monthDay, created_at AS createdAt, updated_at AS updatedAt
+     last_output_is_ai AS lastOutputIsAi, next_run_at AS nextRunAt, month_day AS monthDay, time_of_day AS timeOfDay, created_at AS createdAt, updated_at AS updatedAt
      FROM zv_reports WHERE ${rest}`,
   )
     .all(...args)
@@ -65,15 +65,15 @@ export function planReport(id: string): void {
   const report = getReport(id)
   if (!report) return
   const now = Date.now()
-  updateColumns('zv_reports', id, { next_run_at: computeNextRun(report.schedule, now), month_day: monthDayFrom(now) })
+  updateColumns('zv_reports', id, { next_run_at: computeNextRun(report.schedule, now), ...columnsOf(chosenAt(now)) })
   notify('automationChanged', 'reports')
 }
 
 /** A shorter schedule counts from now: nobody waits out the month of the old one. */
-function earlierRun({ nextRunAt, monthDay }: StoredReport, schedule: ReportSchedule, now: number): Planned {
+function earlierRun(report: StoredReport, schedule: ReportSchedule, now: number): Planned {
   const next = computeNextRun(schedule, now)
-  if (nextRunAt === null || next === null || nextRunAt <= next) return { nextRunAt, monthDay }
-  return { nextRunAt: next, monthDay: monthDayFrom(now) }
+  const isSooner = report.nextRunAt !== null && next !== null && next < report.nextRunAt
+  return isSooner ? { nextRunAt: next, ...chosenAt(now) } : report
 }
 
 export function updateReport(id: string, { title, sourceTableIds, schedule, recipients }: ReportPatch): Report | null {
@@ -86,7 +86,7 @@ export function updateReport(id: string, { title, sourceTableIds, schedule, reci
       ...(title !== undefined && { title: String(title) }),
       ...(sourceTableIds !== undefined && { source_table_ids: JSON.stringify(sourceTableIds) }),
       ...(recipients !== undefined && { recipients: JSON.stringify(recipients) }),
-      ...(planned && { schedule, next_run_at: planned.nextRunAt, month_day: planned.monthDay }),
+      ...(planned && { schedule, next_run_at: planned.nextRunAt, ...columnsOf(planned) }),
     }
     if (!Object.keys(columns).length) return before
     updateColumns('zv_reports', id, { ...columns, updated_at: now })
@@ -111,13 +111,13 @@ export function keepOutput(id: string, { output, isAi, isDue }: WrittenReport): 
   const report = getReport(id)
   if (!report) return
   const now = Date.now()
-  const planned = isDue ? report : { nextRunAt: null, monthDay: monthDayFrom(now) }
+  const planned = isDue ? report : { nextRunAt: null, ...chosenAt(now) }
   updateColumns('zv_reports', id, {
     last_output: output,
     last_output_is_ai: isAi ? 1 : 0,
     last_run_at: now,
     next_run_at: computeNextRun(report.schedule, now, planned),
-    month_day: planned.monthDay,
+    ...columnsOf(planned),
     updated_at: now,
   })
   notify('automationChanged', 'reports')

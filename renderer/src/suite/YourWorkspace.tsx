@@ -11,6 +11,7 @@ import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Row } from '../lib/kit/Row.tsx'
 import { SectionCard } from '../lib/page/SectionCard.tsx'
 import { usePeopleCalls } from '../lib/services/callPeople.ts'
+import { listOpenDesks } from '../lib/services/deskNodes.ts'
 import { personName } from '../lib/services/personName.ts'
 import { openDeskById } from '../lib/services/searchHits.ts'
 import { isToolOn } from '../lib/services/toolSwitches.ts'
@@ -114,7 +115,7 @@ export function YourWorkspace() {
       .catch((error) => console.error('[suite] the documents could not be read:', error))
   }, [])
   const newest = <T extends { updatedAt: number }>(list: readonly T[]) => list.toSorted((a, b) => b.updatedAt - a.updatedAt)
-  const desks = newest(nodes.filter(({ kind, archived }) => kind === 'task' && !archived))
+  const desks = newest(listOpenDesks(nodes))
   return (
     <section className={styles.workspace}>
       <h2>Your workspace</h2>

@@ -5,7 +5,6 @@ import { useUnmountFlush } from '../../lib/drafts.ts'
 import { SavePause } from '../../lib/savePause.ts'
 import { messageOf } from './recordStore.ts'
 
-const PAUSE_MS = 400
 const RETRY_MS = 3000
 
 export class WorkingCopy<T extends object> {
@@ -17,7 +16,7 @@ export class WorkingCopy<T extends object> {
   /** What was sent and may still come back, field by field. */
   readonly #sent = new Map<keyof T, Set<string>>()
   readonly #watchers = new Set<() => void>()
-  readonly #pause = new SavePause(() => this.flush(), PAUSE_MS)
+  readonly #pause = new SavePause(() => this.flush())
   #queue: Promise<boolean> = Promise.resolve(true)
 
   constructor(stored: T, save: (patch: Partial<T>) => Promise<unknown>) {
@@ -93,7 +92,7 @@ export class WorkingCopy<T extends object> {
     } catch (error) {
       for (const key of keys) this.#known.set(key, before.get(key) ?? '')
       this.#show({ ...this.#shown, error: messageOf(error) })
-      if (this.#watchers.size) this.#pause.touch(RETRY_MS)
+      if (this.#watchers.size) this.#pause.retry(RETRY_MS)
       return false
     }
   }
