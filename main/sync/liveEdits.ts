@@ -54,7 +54,7 @@ function newEditsOf({ itemType, id }: Named): FieldEdit[] {
     if (!columns.has(column)) return []
     const value = cell === undefined ? row[column] : readCells(row[column])[cell]
     if (typeof value === 'string' && value.length > MOST_VALUE_LENGTH) return []
-    return [{ itemType, id, column, ...(cell === undefined ? {} : { cell }), value: value ?? null, at }]
+    return [{ itemType, id, column, ...(cell === undefined ? {} : { cell }), value: value ?? null, at, rev: row.sync_rev }]
   })
 }
 
@@ -88,10 +88,11 @@ export function collectLiveEdits(rows: unknown): LiveEvent[] {
 
 function readEdit(value: unknown): FieldEdit | null {
   if (!isObject(value)) return null
-  const { id, column, cell, at } = value
+  const { id, column, cell, at, rev } = value
   const itemType = SYNC_ITEM_TYPES.find((type) => type === value.itemType)
   if (!itemType || typeof id !== 'string' || typeof column !== 'string' || typeof at !== 'number' || !Number.isFinite(at)) return null
-  return { itemType, id, column, ...(typeof cell === 'string' ? { cell } : {}), value: value.value ?? null, at: boundTime(at) }
+  const more = { ...(typeof cell === 'string' && { cell }), ...(typeof rev === 'number' && { rev }) }
+  return { itemType, id, column, ...more, value: value.value ?? null, at: boundTime(at) }
 }
 
 /** What others have edited is written, if it is theirs to write. */

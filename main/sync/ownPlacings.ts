@@ -31,6 +31,7 @@ function notePlace(documentId: string, scope: Scope, widgetId?: string): void {
 /** Before rows go out to others: what was put there, or taken away again, since the last time. */
 export function notePlacings(): void {
   inTransaction(() => {
+    leaveFilesOfOrganisations()
     const documents = sql<[], { id: string; scope: Scope }>(
       "SELECT id, 'desk:' || shared_root_id AS scope FROM documents WHERE needs_sync = 1 AND shared_root_id IS NOT NULL AND from_others = 0",
     ).all()
@@ -43,6 +44,14 @@ export function notePlacings(): void {
     forgetOldPlaces(new Map(widgets.map((widget) => [widget.id, widget])))
     for (const { id, scope, file } of widgets) if (file && scope !== PERSONAL_ORG_ID) notePlace(file, scope, id)
   })
+}
+
+/** A widget on a shared desk and the file of an organisation each have people of their own: neither follows the other. */
+function leaveFilesOfOrganisations(): void {
+  asSyncApply(() =>
+    sql(`UPDATE widgets SET sync_group_id = 'wf:desk:' || shared_root_id || substr(sync_group_id, 3)
+      WHERE shared_root_id IS NOT NULL AND sync_group_id IN (SELECT 'wf:' || id FROM documents WHERE doc_type = 'widget' AND org_id != '${PERSONAL_ORG_ID}')`).run(),
+  )
 }
 
 interface Placed {

@@ -36,7 +36,7 @@ export function keepUnsent(root: string): string | null {
   inTransaction(() => {
     // A desk may stand below one that comes later.
     sql('PRAGMA defer_foreign_keys = ON').run()
-    for (const id of nodes) copyRow('node', id, ids, { shared_from_handle: null })
+    for (const id of nodes) copyRow('node', id, ids, { shared_from_handle: null, ...nameOfKept(id, ids) })
     for (const id of tables) copyRow('table', id, ids)
     for (const id of documents) copyRow('document', id, ids)
     for (const id of widgets) copyRow('widget', id, ids, { sync_group_id: null })
@@ -44,6 +44,12 @@ export function keepUnsent(root: string): string | null {
     for (const id of widgets) fileQuietly(ids.get(id) ?? '')
   })
   return sqlValue<[string], string>('SELECT title FROM nodes WHERE id = ?').get(root) ?? ''
+}
+
+/** The desk itself may be there again under its own name. */
+function nameOfKept(id: string, ids: ReadonlyMap<string, string>): Record<string, StoredValue> {
+  const row = readRow('node', id)
+  return row?.title && !ids.has(String(row.parent_id)) ? { title: `${row.title} (my changes)` } : {}
 }
 
 function copyRow(type: SyncItemType, id: string, ids: ReadonlyMap<string, string>, changed: Record<string, StoredValue> = {}): void {

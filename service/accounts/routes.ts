@@ -2,7 +2,7 @@
 import type { Capabilities } from '../../shared/service/accounts.ts'
 import type { Service } from '../context.ts'
 import { type Routes, route } from '../http.ts'
-import { email, json, maybe, orNull, text } from '../input.ts'
+import { email, json, maybe, orNull, text, wholeIn } from '../input.ts'
 import { inboxOf } from '../messages/inbox.ts'
 import { Refusal } from '../rights.ts'
 import { hashToken } from '../secrets.ts'
@@ -67,7 +67,7 @@ export function routes(service: Service): Routes {
     }),
     'GET /inbox': route({
       needs: 'self',
-      run: async ({ account, search }) => ({ ok: true, items: await inboxOf(service, account, Number(search.get('since')) || 0) }),
+      run: async ({ account, search }) => ({ ok: true, items: await inboxOf(service, account, wholeIn(search, 'since') ?? 0) }),
     }),
 
     'POST /auth/verify-email': route({

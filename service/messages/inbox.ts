@@ -92,6 +92,7 @@ export async function inboxOf(service: Service, account: string, since = 0): Pro
         preview: `@${request.handle} would like to ${request.desks ? `share ${request.desks === 1 ? 'a desk' : `${request.desks} desks`} with you` : 'be in touch'}.`,
         ts: request.at,
         unread: 1,
+        desks: request.desks,
       }),
     ),
     ...documents.map(

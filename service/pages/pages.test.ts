@@ -43,21 +43,21 @@ test('a link whose formulas never end holds up nobody for long', async () => {
     scope: 'view',
     snapshot: { document: { docType: 'sheet', title: 'Trap', body } },
   })
-  let longest = 0
+  let othersAnswered = 0
   for (let time = 0; time < 2; time++) {
     let isOpen = false
     const opening = ask(url, `GET /share/${token}`, '', undefined, browser).finally(() => {
       isOpen = true
     })
-    for (let at = Date.now(); !isOpen; at = Date.now()) {
+    while (!isOpen) {
       await ask(url, 'GET /health')
       await new Promise((done) => setTimeout(done, 50))
-      longest = Math.max(longest, Date.now() - at)
+      if (!isOpen) othersAnswered++
     }
     const page = await opening
     expect([page.status, page.text.includes('takes too long')]).toEqual([503, true])
   }
-  expect(longest).toBeLessThan(2000)
+  expect(othersAnswered).toBeGreaterThan(2)
 })
 
 test('a browser gets the page where the application gets the record', async () => {

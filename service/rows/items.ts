@@ -2,6 +2,7 @@
 
 import { perService } from '../context.ts'
 import type { Asked } from '../http.ts'
+import { wholeIn } from '../input.ts'
 
 export interface Change {
   id: string
@@ -97,9 +98,9 @@ export const itemsOf = perService(({ query }) => {
     { search, account }: Pick<Asked, 'search' | 'account'>,
     { counter, seen, more = {} }: { counter: string; seen: Seen[]; more?: object },
   ): Promise<string> {
-    const since = Number(search.get('since')) || 0
-    const limit = Math.min(MOST_ITEMS, Math.max(1, Number(search.get('limit')) || MOST_ITEMS))
-    const cursor = /^(\d+)\.(\d+)$/.exec(search.get('cursor') ?? '')
+    const since = wholeIn(search, 'since') ?? 0
+    const limit = Math.min(MOST_ITEMS, wholeIn(search, 'limit') || MOST_ITEMS)
+    const cursor = /^(\d{1,15})\.(\d{1,15})$/.exec(search.get('cursor') ?? '')
     // The counter first, then the rows: what is above it comes again with the next pull.
     const [from, now] = cursor
       ? [Number(cursor[1]), Number(cursor[2])]

@@ -2,7 +2,7 @@
 import type { Service } from '../context.ts'
 import { describedIn, pieceIn, SHARED_FILE, startIn } from '../files.ts'
 import { type Asked, type Routes, route } from '../http.ts'
-import { json, maybe, text, whole } from '../input.ts'
+import { json, maybe, text, whole, wholeIn } from '../input.ts'
 import { jsonReply } from '../reply.ts'
 import { deskPeopleOf } from '../sharing/deskPeople.ts'
 import { type Change, itemsOf, type Seen } from './items.ts'
@@ -26,7 +26,7 @@ export function routes(service: Service): Routes {
   }
   /** A row that is not here is gone all the same, and a tombstone says so to the other devices. */
   const remove = (scope: string, asked: Asked) =>
-    write(scope, asked, { id: id(asked), body: null, baseRev: Number(asked.search.get('baseRev')) || 0, deleted: true })
+    write(scope, asked, { id: id(asked), body: null, baseRev: wholeIn(asked.search, 'baseRev') ?? 0, deleted: true })
 
   return {
     'GET /workspace/items': route({
@@ -82,7 +82,7 @@ export function routes(service: Service): Routes {
         const shared = await query(
           `select p.root as "rootId", ${SHARED_FILE} from desk_people p join files f on f.scope = 'desk:' || p.root
            where p.account = $1 and (f.created_at > $2 or p.since > $2) order by f.created_at`,
-          [account, Number(search.get('since')) || 0],
+          [account, wholeIn(search, 'since') ?? 0],
         )
         return { ok: true, files: shared, now }
       },

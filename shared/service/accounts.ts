@@ -118,6 +118,8 @@ export interface InboxItem {
   convKind?: string
   /** Of a live document. */
   docType?: string
+  /** How many come as soon as the request is accepted. */
+  desks?: number
 }
 /** POST /auth/desktop with {`code`, `codeVerifier`}. */
 export interface DesktopSignIn {

@@ -73,7 +73,8 @@ function Row({ item, delay }: { item: Entry; delay: number }) {
     if (kind === 'org-invitation') return answerOrgInvitation(id, isWelcome)
     if (!isWelcome) return declineContactRequest(id)
     await acceptContactRequest(id)
-    useViewStore.getState().goMessages()
+    // Desks arrive here in a moment.
+    if (!item.desks) useViewStore.getState().goMessages()
   }
   const run = async (work: Promise<void>) => {
     setBusy(true)

@@ -2,6 +2,7 @@
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { MessageAttachment } from '../../../../shared/service/messages.ts'
 import { api } from '../../lib/api/index.ts'
+import { SavePause } from '../../lib/savePause.ts'
 import type { MessagingData, Outgoing } from './state.ts'
 
 type Unsent = Pick<MessagingData, 'outgoing' | 'drafts'>
@@ -32,12 +33,10 @@ export async function readUnsent(accountId: string): Promise<Unsent> {
   return { outgoing: Array.isArray(read.outgoing) ? read.outgoing.flatMap(readOutgoing) : [], drafts: Object.fromEntries(drafts) }
 }
 
-const SAVE_AFTER_MS = 400
-
 export class UnsentKeeper {
   #accountId: string | null = null
   #newest: Unsent | null = null
-  #timer: ReturnType<typeof setTimeout> | undefined
+  readonly #pause = new SavePause(() => this.save())
 
   get isBegun(): boolean {
     return this.#accountId !== null
@@ -49,11 +48,10 @@ export class UnsentKeeper {
   note({ outgoing, drafts }: Unsent): void {
     if (!this.#accountId) return
     this.#newest = { outgoing, drafts }
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.save(), SAVE_AFTER_MS)
+    this.#pause.touch()
   }
   async save(): Promise<void> {
-    clearTimeout(this.#timer)
+    this.#pause.clear()
     const newest = this.#newest
     if (!newest || !this.#accountId) return
     this.#newest = null

@@ -24,7 +24,8 @@ import { saveLiveBody, useDocCollabStore } from '../../liveDocuments/index.ts'
 import { onFolderEdits } from '../../sync/index.ts'
 import { useLiveFolderEntriesStore } from './liveFolderEntries.ts'
 
-const SAVE_AFTER_MS = 800
+/** It goes over the net. */
+const SENDING = { pause: 800, longest: 3000 }
 const FALLBACK_NAME = 'Shared folder'
 const entryId = () => `lf-${Date.now().toString(36)}-${newId().replaceAll('-', '').slice(0, 5)}`
 
@@ -54,7 +55,7 @@ export function useLiveFolder(folderId: string) {
     setSaved(isDone)
     if (!isDone) isWaiting.current = true
   }, [folderId])
-  const pause = useMemo(() => new SavePause(() => void save(), SAVE_AFTER_MS), [save])
+  const pause = useMemo(() => new SavePause(() => void save(), SENDING), [save])
 
   useEffect(() => {
     if (!isSignedIn) return

@@ -5,7 +5,7 @@ import { api } from '../../lib/api/index.ts'
 export async function readFigures(kind: string, content: string): Promise<ShownFigures> {
   const tables = new Map<string, FigureTable>()
   for (const id of tablesOfFigures(kind, content)) {
-    const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listNamedRows(id)])
+    const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listNamedRows(id, undefined, true)])
     if (table) tables.set(id, { columns: table.schema.columns, rows })
   }
   return figuresOf(kind, content, (id) => tables.get(id) ?? null) ?? { figures: [] }

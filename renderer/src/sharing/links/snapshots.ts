@@ -52,7 +52,7 @@ const asTexts = (columns: readonly TableColumn[], cells: Cells): Cells => ({
 })
 
 async function tableOf(tableId: string): Promise<TableSnapshot | null> {
-  const [table, rows] = await Promise.all([api.tables.get(tableId), api.tables.listNamedRows(tableId, MOST_SHARED_ROWS)])
+  const [table, rows] = await Promise.all([api.tables.get(tableId), api.tables.listNamedRows(tableId, MOST_SHARED_ROWS, true)])
   if (!table) return null
   return {
     title: table.title,

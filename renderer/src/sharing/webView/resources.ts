@@ -84,7 +84,7 @@ const plainCell = (value: unknown): Plain =>
       : null
 
 async function readTable(deskId: string, id: string): Promise<ProjectedTable | null> {
-  const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listNamedRows(id, MOST_TABLE_ROWS)])
+  const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listNamedRows(id, MOST_TABLE_ROWS, true)])
   if (!table) return null
   const kept = await keptOff(deskId, JSON.stringify(table.schema.columns))
   const columns = table.schema.columns.filter(({ config }) => !kept.includes(config?.tableId ?? ''))
