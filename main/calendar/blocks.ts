@@ -217,6 +217,8 @@ interface Clock {
   monthDay?: number
 }
 const timeIn = (ms: number, zone: Zone): number => (((ms + tzOffsetMs(ms, zone)) % DAY_MS) + DAY_MS) % DAY_MS
+/** By the clock of this computer, in milliseconds. */
+export const timeOfDayAt = (ms: number): number => timeIn(ms, localZone())
 const dateIn = (ms: number, zone: Zone): Date => new Date(ms + tzOffsetMs(ms, zone))
 
 /** The same time of day on the next day, in a week, or on this day of the next month: its last one where it is shorter. */

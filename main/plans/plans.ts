@@ -76,13 +76,16 @@ function prepare(rows: TaskRow[], deps: TaskDependency[], calendar: ProjectCalen
   const offset = (time: number | null) => (time === null ? undefined : workingOffset(anchor, time, calendar))
   const inputs = rows.map((row) => {
     const own = links.get(row.id) ?? []
+    const days = durationDays(row, calendar)
+    // Without a start it ends on the day it is due: at the beginning of the plan it would count as late.
+    const latest = row.planDue === null ? undefined : finishOffset(anchor, row.planDue, calendar) - Math.max(1, days)
     return {
       id: row.id,
-      durationDays: durationDays(row, calendar),
+      durationDays: days,
       deps: own.map(({ id }) => id),
       links: own,
       isMilestone: row.isMilestone === 1,
-      minStartDay: offset(row.planStart),
+      minStartDay: offset(row.planStart) ?? latest,
       mustStartDay: offset(row.mustStart),
       deadlineDay: row.deadline === null ? undefined : finishOffset(anchor, row.deadline, calendar),
     }
@@ -218,8 +221,11 @@ export function rescheduleProject(planId: string, now = Date.now()): ProjectPlan
   schedule.tasks.forEach((task, index) => {
     const { planStart, planDue } = datesFrom(task.startMs, task.durationDays, (offset) => dayToMs(task.earliestStart + offset))
     const row = rows[index] as TaskRow
-    // Somebody who never named a day would else find each task due on one.
     const isLonger = task.durationDays !== before.tasks[index]?.durationDays
+    // One that is only due, and still ends then, needs no other dates.
+    if (row.planStart === null && row.planDue !== null && !isLonger && task.earliestStart === Math.max(0, inputs[index]?.minStartDay ?? 0))
+      return
+    // Somebody who never named a day would else find each task due on one.
     const due = row.planDue !== null || isLonger ? planDue : null
     if (planStart !== row.planStart || due !== row.planDue) changes.set(task.id, { planStart, planDue: due })
   })

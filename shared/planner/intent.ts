@@ -156,11 +156,19 @@ export function parseTimeWindow(text: string, settings: Pick<PlannerSettings, 'd
   return phrase ? make(...phrase.window(settings), phrase.label) : null
 }
 
-const LENGTH = /\bfor\s+(\d+(?:[.,]\d+)?)\s*(hours?|hrs?|h|minutes?|mins?|m)\b/i
-/** "For 2 hours", in minutes. */
-export function parseLength(text: string): number | null {
-  const [, amount, unit] = LENGTH.exec(text) ?? []
-  return amount && unit ? Math.max(5, Math.round(Number(amount.replace(',', '.')) * (/^h/i.test(unit) ? 60 : 1))) : null
+const AMOUNT = '(\\d+(?:[.,]\\d+)?)\\s*'
+const MINUTES = 'minutes?|mins?'
+/** "2h", "for 1 hour and 30 min". Bare metres are no minutes, and "in 2 hours" says when. */
+const LENGTH = new RegExp(
+  `(?:\\bfor\\s+)?\\b(?<!\\b(?:in|within|after|every)\\s+|[.,])(?:${AMOUNT}(?:hours?|hrs?|h)(?:\\s*(?:and\\s+)?(\\d{1,2})\\s*(?:${MINUTES}|m))?|${AMOUNT}(?:${MINUTES}|(?<=\\bfor\\s+[\\d.,]+\\s*)m))\\b`,
+  'i',
+)
+/** How long something shall take, and the words that say so. */
+export function readLength(text: string): { words: string; minutes: number } | null {
+  const found = LENGTH.exec(text)
+  if (!found) return null
+  const [hours = 0, more = 0, minutes = 0] = found.slice(1).map((part) => Number(part?.replace(',', '.') ?? 0))
+  return { words: found[0], minutes: Math.max(5, Math.round(hours * 60 + more + minutes)) }
 }
 
 const SPREAD = /\b(this week|across|(over|through|throughout) the week)\b/

@@ -117,6 +117,8 @@ test.each([
   ['write the report on Friday between 2 and 4pm', 'write the report'],
   ['call Kim at 3pm', 'call Kim'],
   ['draw the logo for 2 hours', 'draw the logo'],
+  ['draw section A 2h Monday morning', 'draw section A'],
+  ['cut the 3 m beam', 'cut the 3 m beam'],
   ['tasting on January 20', 'tasting'],
   ['plan my day', ''],
   ['spread everything across the week', ''],

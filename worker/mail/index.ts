@@ -1,12 +1,11 @@
 // Takes raw messages apart for the core, one after another. They come from strangers: one that takes too long is ended with
 // this process.
-import { convert } from 'html-to-text'
 import { type AddressObject, type ParsedMail as SimpleMail, simpleParser } from 'mailparser'
 import { decodeText } from '../../shared/decodeText.ts'
 import { repairLine } from '../../shared/mail/headers.ts'
 import type { MailRequest, ParsedMail } from '../../shared/records/mail.ts'
+import { plainText } from './plainText.ts'
 
-const MOST_HTML = 1_000_000
 const IDLE_MS = 60_000
 
 const listOf = (value: AddressObject | AddressObject[] | undefined): AddressObject[] =>
@@ -20,9 +19,6 @@ function headersOf(source: Uint8Array): string {
   const ends = ['\r\n\r\n', '\n\n'].map((gap) => bytes.indexOf(gap)).filter((at) => at >= 0)
   return decodeText(bytes.subarray(0, Math.min(...ends, bytes.length)))
 }
-const asText = (html: string): string =>
-  convert(html.slice(0, MOST_HTML), { wordwrap: false, selectors: [{ selector: 'img', format: 'skip' }] }).trim()
-
 // Text is made from the HTML here, cut to a length that ends; the parser's own way has no such limit.
 const HOW = { skipTextToHtml: true, skipHtmlToText: true }
 /** Some programs write bare bytes and don't say in which encoding. What is no UTF-8 comes from an older one. */
@@ -47,7 +43,7 @@ async function parse({ source, withContent }: MailRequest): Promise<ParsedMail> 
       .join(', '),
     subject: repairLine(mail.subject ?? '', headers, 'subject'),
     date: mail.date?.getTime() || 0,
-    text: mail.text?.trim() ? mail.text : html ? asText(html) : '',
+    text: mail.text?.trim() ? mail.text : html ? plainText(html) : '',
     html,
     messageId: mail.messageId ?? null,
     inReplyTo: mail.inReplyTo ?? null,

@@ -9,7 +9,9 @@ import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { Tabs } from '../lib/kit/Tabs.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import { NameField } from '../lib/NameField.tsx'
 import { askForText } from '../lib/prompt/prompts.ts'
+import { takeJustMade } from '../lib/stores/madeHere.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { AddTask } from './AddTask.tsx'
@@ -61,6 +63,8 @@ function PlanView({ name, ...props }: PlanViewProps & { name: ViewName }): React
 function Head({ plan }: { plan: ProjectPlan }) {
   const more = useRef<HTMLButtonElement>(null)
   const [showsDays, setShowsDays] = useState(false)
+  const [isNaming, setNaming] = useState(() => takeJustMade(plan.projectId))
+  const [isLeft, setLeft] = useState(false)
   const { projectId: id, title, tasks } = plan
   const rename = async () => {
     const next = await askForText({ title: 'Rename plan', initial: title, confirmLabel: 'Rename' })
@@ -88,9 +92,22 @@ function Head({ plan }: { plan: ProjectPlan }) {
       <IconButton icon="arrow_back" label="All plans" onClick={back} />
       <div className={styles.words}>
         <h1>
-          <button type="button" data-tip="Rename" onClick={rename}>
-            {title || 'Untitled'}
-          </button>
+          {isNaming ? (
+            <NameField
+              className="zv-field"
+              aria-label="Name of the plan"
+              start={title}
+              onSave={(name) => (name ? renameTask(id, name) : false)}
+              onDone={(_, isByKey) => {
+                setNaming(false)
+                setLeft(!isByKey)
+              }}
+            />
+          ) : (
+            <button type="button" data-tip="Rename" onClick={rename}>
+              {title || 'Untitled'}
+            </button>
+          )}
         </h1>
         {tasks.length > 0 && (
           <p>
@@ -99,7 +116,7 @@ function Head({ plan }: { plan: ProjectPlan }) {
         )}
       </div>
       {plan.hasCycle && <Chip tone="bad">Cycle</Chip>}
-      <AddTask key={id} planId={id} isFirst={!tasks.length} />
+      <AddTask key={`${id} ${isNaming}`} planId={id} isFirst={!tasks.length && !isNaming && !isLeft} />
       <IconButton ref={more} icon="more_horiz" label="More" onClick={openMore} />
       {showsDays && <PlanCalendarSettings planId={id} anchor={more} onClose={() => setShowsDays(false)} />}
     </header>

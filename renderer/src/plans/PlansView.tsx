@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { ProjectSummary } from '../../../shared/plans/types.ts'
 import { api } from '../lib/api/index.ts'
 import { formatDay } from '../lib/dates.ts'
+import { typeIntoMade } from '../lib/earlyKeys.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Chip } from '../lib/kit/Chip.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
@@ -10,6 +11,7 @@ import { Progress } from '../lib/kit/Progress.tsx'
 import { FindField, findWords } from '../lib/page/FindField.tsx'
 import { MetricTile } from '../lib/page/MetricTile.tsx'
 import { PageHeader } from '../lib/page/PageHeader.tsx'
+import { noteMadeHere } from '../lib/stores/madeHere.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { usePendingIntentStore } from '../lib/stores/pendingIntents.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -76,8 +78,11 @@ export default function PlansView() {
   const makePlan = useCallback(async () => {
     setError('')
     try {
-      const plan = await useNodeStore.getState().create({ kind: 'folder', title: 'New plan', parentId: null, isPlan: true })
-      useViewStore.getState().goProject(plan.id)
+      await typeIntoMade(async () => {
+        const plan = await useNodeStore.getState().create({ kind: 'folder', title: 'New plan', parentId: null, isPlan: true })
+        noteMadeHere(plan.id)
+        useViewStore.getState().goProject(plan.id)
+      })
     } catch (fault) {
       setError(`Could not create the plan: ${messageOf(fault)}`)
     }

@@ -20,11 +20,11 @@ export const COLUMNS: readonly { id: NodeStatus; label: string; tone?: ColumnTon
 ]
 export const columnOf = (status: NodeStatus) => COLUMNS.find(({ id }) => id === status) ?? { id: 'open' as const, label: 'To do' }
 
-/** Done tasks that were finished late, and open ones whose last day has passed. */
+/** Done tasks that were finished late, and open ones whose last day, or the day they are due, has passed. */
 export function lateTasks({ tasks, drift }: ProjectPlan, now = Date.now()): Set<string> {
   const start = today(now)
   const late = new Set(drift.map(({ id }) => id))
-  for (const task of tasks) if (!isDone(task) && task.lastDayMs < start) late.add(task.id)
+  for (const task of tasks) if (!isDone(task) && Math.min(task.lastDayMs, task.planDue ?? start) < start) late.add(task.id)
   return late
 }
 

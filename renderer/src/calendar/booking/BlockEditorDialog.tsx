@@ -11,6 +11,7 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import type { Proposal } from '../grid/proposals.ts'
@@ -74,17 +75,21 @@ function meetingOf(form: Form, before: BlockMeeting | null | undefined): BlockMe
   }
 }
 
-/** Desks, and what the block is for already, whatever that is. */
+/** What the block is for already, whatever that is, and the desks by their names. */
 function usePlaces(request: EditorRequest, chosen: string): { value: string; label: string }[] {
   const nodes = useNodeStore((state) => state.nodes)
   const items = useWorkItemStore((state) => state.items)
   return useMemo(() => {
-    const own = request.block?.taskId ?? request.node?.id
-    const desks = nodes.filter(({ kind, archived, id }) => (kind === 'task' && !archived) || id === own || id === chosen)
-    const item = own && !desks.some(({ id }) => id === own) ? items.find(({ id }) => id === own) : undefined
+    const desks = listOpenDesks(nodes).sort((a, b) => a.title.localeCompare(b.title))
+    const own = [request.block?.taskId ?? request.node?.id, chosen].flatMap((id) => {
+      const one = desks.some((desk) => desk.id === id)
+        ? undefined
+        : (nodes.find((node) => node.id === id) ?? items.find((item) => item.id === id))
+      return one ?? []
+    })
     return [
       { value: '', label: 'No desk' },
-      ...[...(item ? [item] : []), ...desks].map(({ id, title }) => ({ value: id, label: title || 'Untitled' })),
+      ...[...new Set([...own, ...desks])].map(({ id, title }) => ({ value: id, label: title || 'Untitled' })),
     ]
   }, [nodes, items, request, chosen])
 }

@@ -18,6 +18,7 @@ import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { closeTask } from '../../workItems/index.ts'
 import { tellOfCancelling } from '../booking/booking.ts'
@@ -51,9 +52,16 @@ export function openBlock(block: TimeBlock, linked: LinkedNode | undefined, edit
 
 /** Closes the item the way its kind is closed; the time counts as done when the item is. */
 export async function completeItemOfBlock(block: TimeBlock, item: WorkItem): Promise<void> {
-  await closeTask(item, closeActionFor(item.intentClass).state)
-  const now = useWorkItemStore.getState().items.find(({ id }) => id === item.id)
-  if (isTerminalWorkItemState(now?.workItemState)) await setBlockStatus(block, block.title || item.title, 'done')
+  const title = block.title || item.title
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  try {
+    await closeTask(item, closeActionFor(item.intentClass).state)
+    const now = useWorkItemStore.getState().items.find(({ id }) => id === item.id)
+    if (isTerminalWorkItemState(now?.workItemState)) await setBlockStatus(block, title, 'done')
+  } finally {
+    endBatch(`Finished “${title}”`)
+  }
 }
 
 export async function deleteBlock(block: TimeBlock): Promise<void> {

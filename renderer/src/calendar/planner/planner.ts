@@ -3,7 +3,7 @@
 import { parseBookingText } from '../../../../shared/bookingText.ts'
 import { counted } from '../../../../shared/counted.ts'
 import { atMinute, nextDay, occupiesTime, type PlannedTime } from '../../../../shared/planner/freeTime.ts'
-import { asksForWeek, parseLength, parseMoveRequest, parseTargetDay, parseTimeWindow, topicOf } from '../../../../shared/planner/intent.ts'
+import { asksForWeek, parseMoveRequest, parseTargetDay, parseTimeWindow, readLength, topicOf } from '../../../../shared/planner/intent.ts'
 import {
   listPlannableItems,
   type PlaceOptions,
@@ -190,7 +190,7 @@ function planMove(
 
 async function planIntent(intent: string, selectedDay: number, now: number, only?: readonly string[]): Promise<Plan> {
   const usual = { ...getPlannerSettings() }
-  const length = parseLength(intent)
+  const length = readLength(intent)?.minutes
   if (length) Object.assign(usual, { defaultBlockMin: length, maxSessionMin: Math.max(length, usual.maxSessionMin) })
   const window = parseTimeWindow(intent, usual)
   const settings = window ? { ...usual, dayStartMin: window.startMin, dayEndMin: window.endMin } : usual

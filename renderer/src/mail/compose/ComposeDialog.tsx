@@ -41,7 +41,8 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     text: draft.text ?? '',
   }))
   const [fields, setFields] = useState(draft.written ?? start)
-  const [copies, setCopies] = useState(Boolean(fields.cc || fields.bcc))
+  const [hadCopies] = useState(Boolean(fields.cc || fields.bcc))
+  const [copies, setCopies] = useState(hadCopies)
   const [state, setState] = useState<'writing' | 'armed' | 'sending'>('writing')
   const [error, setError] = useState<string | null>(null)
   const sending = state === 'sending'
@@ -176,6 +177,8 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
               value={fields[field]}
               onChange={(value) => change(field)({ target: { value } })}
               placeholder={field === 'to' ? 'name@example.com' : undefined}
+              // The button that brought it is gone, and with it the focus.
+              autoFocus={field === 'cc' && !hadCopies}
             />
             {field === 'to' && !copies && (
               <Button tone="plain" small onClick={() => setCopies(true)}>

@@ -10,6 +10,7 @@ import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { carriesTag, useMailTagStore } from '../store/tagStore.ts'
 import { useCountByRules } from '../store/wholeInbox.ts'
@@ -37,7 +38,7 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
   const [nodeId, setNodeId] = useState(tag?.nodeId ?? '')
   const [saving, setSaving] = useState(false)
   const nodes = useNodeStore((state) => state.nodes)
-  const places = nodes.filter(({ archived, kind }) => !archived && kind === 'task').sort((a, b) => a.title.localeCompare(b.title))
+  const places = listOpenDesks(nodes).sort((a, b) => a.title.localeCompare(b.title))
 
   const rules: Partial<InboxRules> = {
     from: terms(from),
@@ -70,6 +71,7 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
       title={tag ? 'Edit tag' : 'New tag'}
       width={480}
       onClose={onClose}
+      onEnter={saving || !name.trim() ? undefined : save}
       corner={<IconButton icon="close" label="Close" onClick={onClose} />}
       actions={
         <>

@@ -14,6 +14,7 @@ import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useOwnDesks } from './desks.ts'
 
 const MOST_NOTES = 400
+const NO_SUBJECT = '(no subject)'
 
 const dueAt = (day: string): string | null => {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
@@ -21,7 +22,7 @@ const dueAt = (day: string): string | null => {
 }
 
 export function MailToTaskDialog({ message, onClose }: { message: MailMessage; onClose(): void }) {
-  const [title, setTitle] = useState(message.subject || '(no subject)')
+  const [title, setTitle] = useState(message.subject === NO_SUBJECT ? '' : message.subject)
   const [deskId, setDeskId] = useState('')
   const [due, setDue] = useState('')
   const [urgency, setUrgency] = useState<string>('normal')
@@ -38,7 +39,7 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
     setError(null)
     try {
       const item = await useWorkItemStore.getState().create({
-        title: title.trim() || '(no subject)',
+        title: title.trim() || NO_SUBJECT,
         notes: `From ${message.fromName} <${message.fromAddress}>\n\n${message.text.trim().slice(0, MOST_NOTES)}`,
         parentId: deskId || null,
         intentClass: 'to_do',
@@ -62,6 +63,7 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
       title="Make a task from this email"
       width={440}
       onClose={onClose}
+      onEnter={creating ? undefined : () => void create()}
       actions={
         <>
           <Button onClick={onClose}>Cancel</Button>
@@ -72,7 +74,7 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
       }
     >
       <div style={{ display: 'grid', gap: 'var(--space-12)' }}>
-        <TextField label="Task" value={title} onChange={setTitle} error={error} />
+        <TextField label="Task" placeholder={NO_SUBJECT} value={title} onChange={setTitle} error={error} />
         <SelectField
           label="Desk (optional)"
           value={deskId}

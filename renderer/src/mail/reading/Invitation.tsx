@@ -7,9 +7,11 @@ import { api } from '../../lib/api/index.ts'
 import { formatLongWeekday } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { takeCalendarFile } from '../../lib/services/calendarFile.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { formatDayTimeRange } from '../../workItems/index.ts'
 import styles from './reading.module.css'
 
+const SETTLED_MS = 200
 const ANSWERS: Record<InvitationAnswer['answer'], string> = {
   accepted: 'accepted',
   declined: 'declined',
@@ -34,9 +36,18 @@ export function Invitation({ file: choice, sender }: Props) {
   }, [uid, filename, index])
   useEffect(() => {
     let isHere = true
-    void read().then((found) => isHere && setFile(found))
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const show = () => void read().then((found) => isHere && found && setFile(found))
+    show()
+    // An Undo takes an appointment off again, several of them one by one.
+    const stop = useTimeBlockStore.subscribe(() => {
+      clearTimeout(timer)
+      timer = setTimeout(show, SETTLED_MS)
+    })
     return () => {
       isHere = false
+      clearTimeout(timer)
+      stop()
     }
   }, [read])
   const [first] = file?.events ?? []
