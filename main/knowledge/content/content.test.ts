@@ -6,6 +6,7 @@ import { createContact } from '../../calendar/contacts.ts'
 import { createDocument } from '../../db/documents.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { createNode } from '../../db/nodes.ts'
+import { tableInWords } from '../../db/references.ts'
 import { sql } from '../../db/statements.ts'
 import { createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
@@ -20,6 +21,7 @@ import {
   extractDocText,
   isWidgetForAll,
   mainWidgetResolvers,
+  namesForAllIn,
   reportResolutions,
   resolveMentions,
   resolveOne,
@@ -171,6 +173,21 @@ test('on a shared desk a custom widget reads nothing that one person has alone, 
   noteNamed(deskScope(shared), [id, file.id])
   expect(await told()).toContain('Cakes')
   expect(await told()).not.toContain('Letter of mine')
+})
+
+test('a table that others write into tells the names of what all of them have, and of nothing else', () => {
+  const shared = desk('Fair')
+  const columns = [{ id: 'd', label: 'Plan', type: 'doc-ref', config: {} }] as const
+  const { id } = createTable({ taskId: shared, title: 'Stalls', schema: { columns: [...columns] } })
+  const plans = ['Diagnosis', 'Opening'].map((title) => createDocument({ docType: 'doc', title, body: {} }).id)
+  createRows(id, [{ cells: { d: plans } }])
+  const told = () => [tableInWords(id, namesForAllIn(id))?.[1], mainWidgetResolvers().table?.(id)?.rows[0]?.d]
+  expect(told()).toEqual([['Diagnosis, Opening'], ['Diagnosis', 'Opening']])
+  sql('UPDATE nodes SET shared_root_id = id WHERE id = ?').run(shared)
+  sql('UPDATE zv_tables SET shared_root_id = ? WHERE id = ?').run(shared, id)
+  sql('UPDATE documents SET shared_root_id = ? WHERE id = ?').run(shared, plans[1])
+  expect(told()).toEqual([['Opening'], ['Opening']])
+  expect(tableInWords(id)?.[1]).toEqual(['Diagnosis, Opening'])
 })
 
 test('a diagram made from a table says what the table says today', () => {

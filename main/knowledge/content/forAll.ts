@@ -35,6 +35,12 @@ export function isNamedForAll(deskId: string, id: string): boolean {
   return scope === PERSONAL_ORG_ID || !isElsewhere(id, scope)
 }
 
+/** Others write into the cells of their tables too, and whoever knows the id of a private document would be told its title. */
+export function namesForAllIn(tableId: string): (id: string) => boolean {
+  const scope = scopeOfRow('table', tableId) ?? PERSONAL_ORG_ID
+  return (id) => scope === PERSONAL_ORG_ID || !isElsewhere(id, scope)
+}
+
 /** False for what a widget shows to one person alone, on a desk that others have too. */
 export function isReadForAll({ taskId, kind, content }: Pick<Widget, 'taskId' | 'kind' | 'content'>): boolean {
   const scope = scopeOfDesk(taskId)

@@ -1,6 +1,6 @@
 // The workspace's content as text for the AI.
 export { DOC_TEXT_CAP, extractDocText, FAR } from './documentText.ts'
-export { isDeskOfSeveral, isNamedForAll, isReadForAll, isTaskForAll, isWidgetForAll, readFor } from './forAll.ts'
+export { isDeskOfSeveral, isNamedForAll, isReadForAll, isTaskForAll, isWidgetForAll, namesForAllIn, readFor } from './forAll.ts'
 export {
   type MentionResolution,
   mentionedDeskIds,

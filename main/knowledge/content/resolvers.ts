@@ -16,6 +16,7 @@ import { sql } from '../../db/statements.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { getAccountKey } from '../../mail/account.ts'
 import { listWorkItems } from '../../workItems/reads.ts'
+import { namesForAllIn } from './forAll.ts'
 import { shortDocument } from './shortDocument.ts'
 
 /** Newest messages that a filter looks through, and those told at most. */
@@ -30,7 +31,7 @@ const jsonOf = ({ content }: WidgetSource): Record<string, unknown> => {
 export function tableText(id: string): TextTable | null {
   const table = getTable(id)
   if (!table) return null
-  const named = withNames(table.schema.columns)
+  const named = withNames(table.schema.columns, namesForAllIn(id))
   return { title: table.title, columns: table.schema.columns, rows: listRows(id).map(({ cells }) => named(cells)) }
 }
 

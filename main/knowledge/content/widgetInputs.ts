@@ -11,7 +11,7 @@ import { sql } from '../../db/statements.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { widgetTrashTime } from '../../db/widgetRecords.ts'
 import { getWidget } from '../../db/widgets.ts'
-import { isMentionForAll, isReadForAll, readFor } from './forAll.ts'
+import { isMentionForAll, isReadForAll, namesForAllIn, readFor } from './forAll.ts'
 import { resolveMentions } from './mentions.ts'
 import { mainWidgetResolvers } from './resolvers.ts'
 
@@ -24,7 +24,7 @@ export function widgetToInput({ id, kind, title, content }: Widget, via: WidgetI
   if (!table) return { id, kind, title, text: contentToPlainText(content).slice(0, MAX_TEXT), via }
   const all = listRows(table.id)
   const rows = all.slice(0, MAX_ROWS).map((row) => ({ id: row.id, cells: row.cells as Record<string, unknown> }))
-  const named = withNames(table.schema.columns)
+  const named = withNames(table.schema.columns, namesForAllIn(table.id))
   const line = (row: (typeof rows)[number]) => {
     const cells = named(row.cells)
     return table.schema.columns

@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { mayGoToFiles, needsDesk } from '../../../../shared/assistant/kinds.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import styles from './cards.module.css'
 import { describeProposal } from './describe.ts'
@@ -22,7 +23,7 @@ export function PlacementOffer({ list, activeTaskId }: { list: ProposalList; act
   const [first] = offer
   if (!first) return null
   const wantsDesk = offer.some(needsDesk)
-  const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived).slice(0, MOST)
+  const desks = listOpenDesks(nodes).slice(0, MOST)
   const subject = offer.length === 1 ? describeProposal(first).subject.split(' · ')[0] || 'this' : `these ${offer.length}`
   return (
     <section ref={place} className={styles.offer} aria-label="Choose a place">

@@ -4,6 +4,7 @@ import type { KnowledgeEntry } from '../../../../shared/records/knowledge.ts'
 import { WorkspaceAskCard } from '../../assistant/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
+import { typeIntoMade } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
@@ -58,13 +59,14 @@ export default function KnowledgeBaseView() {
     if (view.kind === 'knowledge') setSelected(view.entryId ?? null)
   }, [view])
 
-  const add = async () => {
-    const entry = await useKnowledgeStore.getState().create({ title: 'New entry', body: '', tags: [] })
-    if (!entry) return
-    setText('')
-    setFresh(entry.id)
-    setSelected(entry.id)
-  }
+  const add = () =>
+    typeIntoMade(async () => {
+      const entry = await useKnowledgeStore.getState().create({ title: 'New entry', body: '', tags: [] })
+      if (!entry) return
+      setText('')
+      setFresh(entry.id)
+      setSelected(entry.id)
+    })
   const shown = found === 'failed' ? [] : (found ?? entries)
   const nothing = entries.length ? 'Nothing matches that search.' : 'No knowledge yet. Add what your team and your AI should remember.'
   const entry = entries.find(({ id }) => id === selected)
