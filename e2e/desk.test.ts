@@ -189,7 +189,6 @@ test('what is typed right after adding something stands in it, from wherever it 
   await page.keyboard.type('Add Section')
   await page.getByRole('option', { name: 'Add Section' }).waitFor()
   await press('Enter')
-  await page.locator('[data-widget-kind="section"] input:focus').waitFor()
   await page.keyboard.type('Notes')
   await press('Enter')
   await page.locator('[data-widget-kind="section"]', { hasText: 'Notes' }).waitFor()

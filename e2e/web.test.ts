@@ -48,18 +48,17 @@ test('a site stands in its widget, moves with it, and its links open beside it',
       return [site.left - slot.left, site.top - slot.top, site.width - slot.width, site.height - slot.height].map((by) => Math.abs(Math.round(by)))
     })()`)
   await expect.poll(off).toEqual([0, 0, 0, 0])
-  const header = await page.locator('[data-widget-kind=webview] [data-widget-header]').boundingBox()
-  const [x, y] = [(header?.x ?? 0) + 8, (header?.y ?? 0) + 6]
+  // By its icon: at the corner the pointer would change its size.
+  const handle = await page.locator('[data-widget-kind=webview] [data-widget-header] > :first-child').boundingBox()
+  const [x, y] = [(handle?.x ?? 0) + 8, (handle?.y ?? 0) + 8]
   await page.mouse.move(x, y)
   await page.mouse.down()
   await page.mouse.move(x + 200, y + 100, { steps: 4 })
   await page.mouse.up()
   await expect.poll(off).toEqual([0, 0, 0, 0])
 
-  // A site hears the mouse a moment after it has come to rest.
+  // At once: what is pressed on a site arrives, also where it has only just come to rest.
   const resting = page.locator(`[data-web-for="${widget}"]:not([inert])`)
-  await resting.waitFor()
-  await page.waitForTimeout(1000)
   const shown = await resting.boundingBox()
   await page.mouse.click((shown?.x ?? 0) + 100, (shown?.y ?? 0) + 100)
   await expect.poll(titles).toEqual(['Kilns', 'Second'])
@@ -67,12 +66,7 @@ test('a site stands in its widget, moves with it, and its links open beside it',
   // Whoever holds Ctrl stays where they are.
   const active = () => inPage(`document.querySelector('[data-active]')?.dataset.widgetId`)
   await inPage(`__zvWidgets.getState().focusOn('${widget}')`)
-  await resting.waitFor()
-  await page.waitForTimeout(1000)
-  const again = await page.locator(`[data-web-for="${widget}"]`).boundingBox()
-  await page.keyboard.down('ControlOrMeta')
-  await page.mouse.click((again?.x ?? 0) + 100, (again?.y ?? 0) + 100)
-  await page.keyboard.up('ControlOrMeta')
+  await resting.click({ position: { x: 100, y: 100 }, modifiers: ['ControlOrMeta'] })
   await expect.poll(titles).toHaveLength(3)
   expect(await active()).toBe(widget)
   const visited = await inPage<{ url: string }[]>(`api.history.recent(10, '${desk}')`)

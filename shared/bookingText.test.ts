@@ -46,6 +46,11 @@ test.each([
   ['Linen in 3 days at 15:00', 'Linen', null, new Date(2027, 0, 3).getTime(), 900],
   ['Swim Saturday 8', 'Swim', null, new Date(2027, 0, 2).getTime(), 480],
   ['Read chapter 9', 'Read chapter 9', null, undefined, undefined],
+  ['Tender Jan 14 14:30-16:00', 'Tender', 90, new Date(2027, 0, 14).getTime(), 870],
+  ['Site visit 7-8:30pm tomorrow', 'Site visit', 90, new Date(2027, 0, 1).getTime(), 1140],
+  ['Survey Monday 11 to 2pm', 'Survey', 180, new Date(2027, 0, 4).getTime(), 660],
+  ['Bring samples at 15:30 to 9 guests', 'Bring samples at 15:30 to 9 guests', null, undefined, undefined],
+  ['Order 5 m of cable', 'Order 5 m of cable', null, undefined, undefined],
 ])('"%s" says when', (text, cleaned, durationMin, day, minute) => {
   const read = parseBookingText(text, [], true, THURSDAY)
   expect([read.cleaned.trim(), read.durationMin, read.start?.day, read.start?.minute]).toEqual([cleaned, durationMin, day, minute])

@@ -1,6 +1,6 @@
 // What a typed booking says besides its title, and whom a typed guest means.
 import { counted } from './counted.ts'
-import { NAMED_DATE, parseClockTime, parseTargetDay, sayClockTime } from './planner/intent.ts'
+import { NAMED_DATE, parseClockTime, parseTargetDay, readLength, sayClockTime } from './planner/intent.ts'
 
 export interface Invitee {
   email: string
@@ -28,16 +28,13 @@ export function parseInviteeToken(text: string, contacts: readonly Invitee[], de
   return { email: defaultDomain ? `${lower.replace(/\s+/g, '.')}@${defaultDomain}` : typed, name: typed }
 }
 
-const MINUTES = '\\s*(?:minutes?|mins?|min|m)'
-const DURATION = new RegExp(
-  `(?:\\bfor\\s+)?\\b(?:(\\d+(?:[.,]\\d+)?)\\s*(?:hours?|hrs?|h)(?:\\s*(?:and\\s+)?(\\d{1,2})${MINUTES})?|(\\d+(?:[.,]\\d+)?)${MINUTES})\\b`,
-  'i',
-)
 const WEEKDAY = '(?:mon|tues|wednes|thurs|fri|satur|sun)day'
 const DAY = `(?:(?:on|next|this)\\s+)?(?:${WEEKDAY},?\\s+(?=${NAMED_DATE}))?(?<day>today|tonight|tomorrow|${WEEKDAY}|${NAMED_DATE})`
-const HOUR = '(?<hour>\\d{1,2})(?::(?<minutes>\\d{2}))?\\s*(?<half>am|pm)?\\b'
+const END =
+  '\\s*(?:[-–]|(?:to|until)\\s+(?=\\d{1,2}(?::\\d{2}|\\s*[ap]m)))\\s*(?<endHour>\\d{1,2})(?::(?<endMinutes>\\d{2}))?\\s*(?<endHalf>am|pm)?\\b'
+const HOUR = `(?<hour>\\d{1,2})(?::(?<minutes>\\d{2}))?\\s*(?<half>am|pm)?\\b(?:${END})?`
 /** A number alone is no time: it needs "at", minutes, or a half of the day. */
-const CLEAR_HOUR = `(?=at\\s|\\d{1,2}(?::\\d{2}|\\s*[ap]m))(?:at\\s+)?${HOUR}`
+const CLEAR_HOUR = `(?=at\\s|(?:\\d{1,2}\\s*[-–]\\s*)?\\d{1,2}(?::\\d{2}|\\s*[ap]m))(?:at\\s+)?${HOUR}`
 /** A day counts only beside a time. "Prepare the Monday meeting" is a title. */
 const STARTS = [`${DAY},?\\s+${CLEAR_HOUR}`, `${DAY}\\s+${HOUR}\\s*$`, `${CLEAR_HOUR},?\\s+${DAY}\\b`, `${CLEAR_HOUR}\\s*$`].map(
   (pattern) => new RegExp(`\\b${pattern}`, 'i'),
@@ -63,14 +60,29 @@ export const durationLabel = (minutes: number): string => {
   return [hours && `${hours} h`, (rest || !hours) && `${rest} min`].filter(Boolean).join(' ')
 }
 
-function readStart(text: string, now: number): { words: string; day: number | null; minute: number; echo: string } | null {
+interface Start {
+  words: string
+  day: number | null
+  minute: number
+  /** Minutes, where an end is named too. */
+  length: number | null
+  echo: string
+}
+type Half = 'am' | 'pm' | undefined
+
+function readStart(text: string, now: number): Start | null {
   for (const pattern of STARTS) {
     const found = pattern.exec(text)
-    const { day, hour, minutes, half } = found?.groups ?? {}
-    const minute = found && parseClockTime(Number(hour), Number(minutes ?? 0), half?.toLowerCase() as 'am' | 'pm' | undefined)
-    if (!found || minute === null) continue
+    if (!found) continue
+    const { day, hour, minutes = 0, half, endHour, endMinutes = 0, endHalf } = found.groups ?? {}
+    const at = (name: string | undefined) => parseClockTime(Number(hour), Number(minutes), name?.toLowerCase() as Half)
+    const end = endHour ? parseClockTime(Number(endHour), Number(endMinutes), endHalf?.toLowerCase() as Half) : null
+    // "7-8pm" begins in the evening, "11-2pm" before noon.
+    const minute = [at(half ?? endHalf), at(half)].find((one) => one !== null && (end === null || one < end)) ?? at(half)
+    if (minute === null) continue
     const echo = [day, sayClockTime(minute)].filter(Boolean).join(' ')
-    return { words: found[0], day: day ? parseTargetDay(day, now) : null, minute, echo }
+    const length = end !== null && end > minute ? end - minute : null
+    return { words: found[0], day: day ? parseTargetDay(day, now) : null, minute, length, echo }
   }
   return null
 }
@@ -86,15 +98,11 @@ export function parseBookingText<Room extends { title: string }>(
     cleaned = cleaned.replace(piece, '').replace(/ {2,}/g, ' ').trimStart()
   }
   const echo: string[] = []
-  const length = DURATION.exec(cleaned)
-  let durationMin: number | null = null
-  if (length) {
-    const amount = (part: string | undefined) => Number(part?.replace(',', '.') ?? 0)
-    durationMin = Math.max(5, Math.round(amount(length[1]) * 60 + amount(length[2]) + amount(length[3])))
-    cut(length[0])
-    echo.push(`Set ${durationLabel(durationMin)}`)
-  }
+  const length = readLength(cleaned)
+  if (length) cut(length.words)
   const start = readStart(cleaned, now)
+  const durationMin = length?.minutes ?? start?.length ?? null
+  if (durationMin) echo.push(`Set ${durationLabel(durationMin)}`)
   if (start) {
     cut(start.words)
     echo.push(start.echo)

@@ -1,4 +1,5 @@
 // Joins two changes of the same text, made in two places at once, so that neither writer loses words.
+import { joinAdditions } from './joinAdditions.ts'
 import { findSame } from './liveDocuments/mergeBodies.ts'
 
 interface Edit {
@@ -79,7 +80,8 @@ export function joinTexts(base: string, mine: string, theirs: string): JoinedTex
   const words = (text: string) => text.split(/(?<=\s)|(?=\s)/)
   const stretches = stretchesOf(base, mine, theirs).map(([old, own, other]) => {
     if (own === old || own === other) return other
-    return other === old ? own : mergeParts(words(old), words(own), words(other), ['\n'], join).join('')
+    if (other === old) return own
+    return joinAdditions(old, own, other) ?? mergeParts(words(old), words(own), words(other), ['\n'], join).join('')
   })
   return { text: stretches.join(''), areApart }
 }

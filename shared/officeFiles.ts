@@ -20,5 +20,10 @@ export function officeDocType(name: string): OfficeDocType | null {
   return Object.hasOwn(TYPES, extension) ? (TYPES[extension] ?? null) : null
 }
 
+/** An open diagram takes these in. */
+const DIAGRAMS = /\.(?:drawio|dio|vsdx|ombridiagram\.json)$/i
+export const explainUnread = (name: string): string =>
+  DIAGRAMS.test(name.trim()) ? `An open diagram takes in “${name}”: File → Import.` : `No editor here reads files such as “${name}”.`
+
 /** "Letter to Ann" for "Letter to Ann.docx". */
 export const nameOfFile = (fileName: string): string => fileName.replace(/\.\w+$/, '').trim()

@@ -17,6 +17,7 @@ test.each([
 test.each([
   [{ text: 'x\n## **Plan** for [May](https://a.b):\nrest' }, 'Plan for May'],
   [{ text: 'We meet on Monday. Then we talk.' }, 'We meet on Monday'],
+  [{ text: 'Reply to message no. 4 and to Dr. Okafor! Soon' }, 'Reply to message no. 4 and to Dr. Okafor'],
   [{ text: `${'word '.repeat(20)}` }, 'word word word word word word word word word word word word'],
   [{ text: 'Привет мир', filename: 'first-draft_v2.docx' }, 'First draft v2'],
   [{ body: { id: 'Not this one here', nodes: [{ label: 'Seen label' }], title: 'The title' } }, 'The title'],

@@ -57,6 +57,9 @@ function readableLine(line: string): string {
   return cells.filter(Boolean).join(', ')
 }
 
+/** A stop behind a short form ends nothing: "Message no. 4", "Lunch with Dr. Okafor". */
+const FIRST_SENTENCE = /^(.{10,}?)(?:[!?](?=\s|$)|(?<!\b(?:Dr|Mrs?|Ms|Prof|St))\.(?=\s+[^\s\p{Ll}\d]|\s*$))/u
+
 export function titleFromText(text: string | null | undefined): string | null {
   if (!text) return null
   const lines = text.split(/\r\n|\r|\n/).map(readableLine)
@@ -68,7 +71,7 @@ export function titleFromText(text: string | null | undefined): string | null {
   for (const line of lines) {
     const clean = cleanDerivedTitle(line)
     if (!isUsable(clean)) continue
-    const sentence = /^(.{10,}?)[.!?](?:\s|$)/.exec(clean)?.[1]
+    const sentence = FIRST_SENTENCE.exec(clean)?.[1]
     const first = sentence ? cleanDerivedTitle(sentence) : ''
     return isUsable(first) ? first : clean
   }

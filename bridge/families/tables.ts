@@ -1,7 +1,7 @@
 // The user's tables and their rows.
 import type { WriteOrigin } from '../../shared/records/common.ts'
 import type { RowsSince, Table, TableChange, TableDraft, TableRow, TableRowDraft } from '../../shared/records/table.ts'
-import { call, event, number, object, optional, type Page, string } from '../family.ts'
+import { boolean, call, event, number, object, optional, type Page, string } from '../family.ts'
 
 export const tables = {
   list: call<() => Table[]>(null),
@@ -15,10 +15,13 @@ export const tables = {
   delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   /** In their order; only the first ones when `most` is given. */
   listRows: call<(tableId: string, most?: number) => TableRow[]>([string, optional(number)]),
-  /** The same for somebody who has nothing of what the rows refer to: names stand in place of ids. */
-  listNamedRows: call<(tableId: string, most?: number) => TableRow[]>([string, optional(number)]),
+  /**
+   * The same for somebody who has nothing of what the rows refer to: names stand in place of ids. `isForOthers`: what is this person's alone
+   * has none.
+   */
+  listNamedRows: call<(tableId: string, most?: number, isForOthers?: boolean) => TableRow[]>([string, optional(number), optional(boolean)]),
   /** The names of the columns and then every row, in words: nothing that is referred to stands there as an id. */
-  inWords: call<(tableId: string) => string[][] | null>([string]),
+  inWords: call<(tableId: string, isForOthers?: boolean) => string[][] | null>([string, optional(boolean)]),
   onRowsChanged: event<[tableId: string]>('tables:rowsChanged'),
   createRow: call<(draft: TableRowDraft, origin?: WriteOrigin) => TableRow>([object, optional(string)]),
   deleteRow: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),

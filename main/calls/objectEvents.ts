@@ -68,6 +68,16 @@ export function reportWidget(eventType: 'WidgetCreated' | 'WidgetUpdated' | 'Wid
   if (eventType === 'WidgetCreated') markReviewed(id)
 }
 
+const ONE_TEXT_MS = 60_000
+const toldAt = new Map<string, number>()
+/** A text is stored twice a second while somebody writes in it, and events are kept for good: one a minute says the same. */
+export function isNewText({ id: objectId, taskId: deskId }: Widget): boolean {
+  const at = Date.now()
+  const isKnown = at - (toldAt.get(objectId) ?? 0) < ONE_TEXT_MS && !isNews({ eventType: 'WidgetUpdated', objectId, deskId, at })
+  if (!isKnown) toldAt.set(objectId, at)
+  return !isKnown
+}
+
 /** A change of a table or document is one of every widget that shows it. */
 export function reportShownChange({ widgets, at, isReceived }: ShownChange): void {
   for (const { id: objectId, kind, title, taskId: deskId } of widgets) {

@@ -38,7 +38,7 @@ test('what the user does to desks and widgets is noted once; what another device
   await api.nodes.update(id, { status: 'done' })
   const sticky = await api.widgets.create({ taskId: id, kind: 'sticky', title: 'Bag' })
   await api.widgets.update(sticky.id, { x: 40 })
-  await api.widgets.update(sticky.id, { content: 'socks' })
+  for (const content of ['so', 'socks', 'socks, tickets']) await api.widgets.update(sticky.id, { content })
   const noted = events()
   expect(noted).toEqual([
     ['DeskCreated', 'Created task "Trip"'],

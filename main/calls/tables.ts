@@ -13,6 +13,7 @@ import {
   rowsSince,
   updateTable,
 } from '../db/tables.ts'
+import { namesForAllIn } from '../knowledge/content/index.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof tables> = {
@@ -22,8 +23,8 @@ export const handlers: Handlers<typeof tables> = {
   update: (id, patch, origin) => byOrigin(origin, () => updateTable(id, patch)),
   delete: (id, origin) => byOrigin(origin, () => deleteTable(id)),
   listRows,
-  listNamedRows,
-  inWords: tableInWords,
+  listNamedRows: (id, most, isForOthers) => listNamedRows(id, most, isForOthers ? namesForAllIn(id) : undefined),
+  inWords: (id, isForOthers) => tableInWords(id, isForOthers ? namesForAllIn(id) : undefined),
   createRow: (draft, origin) => byOrigin(origin, () => createRow(draft)),
   deleteRow: (id, origin) => byOrigin(origin, () => deleteRow(id)),
   change: changeTable,

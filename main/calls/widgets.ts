@@ -17,7 +17,7 @@ import {
   widgetCountsByTask,
 } from '../db/widgets.ts'
 import type { Handlers } from './handlers.ts'
-import { reportWidget, writeAndReport } from './objectEvents.ts'
+import { isNewText, reportWidget, writeAndReport } from './objectEvents.ts'
 import { asText, asTexts } from './readArguments.ts'
 
 const readMade = ({ widgets, files, tables, documents }: MadeWithCopies): MadeWithCopies => ({
@@ -48,7 +48,8 @@ export const handlers: Handlers<typeof widgets> = {
       origin,
       () => updateWidget(id, patch),
       (after) => {
-        if (before && after && (before.title !== after.title || before.content !== after.content)) reportWidget('WidgetUpdated', after)
+        if (!before || !after) return
+        if (before.title !== after.title || (before.content !== after.content && isNewText(after))) reportWidget('WidgetUpdated', after)
       },
     )
   },

@@ -18,7 +18,7 @@ import {
 import { emitAutomationEvent } from '../db/automation.ts'
 import { type ColumnKind, toColumns } from '../db/columns.ts'
 import { getDb } from '../db/database.ts'
-import { emitObjectEvent } from '../db/events.ts'
+import { emitObjectEvent, markReviewed } from '../db/events.ts'
 import { isSyncApply } from '../db/origin.ts'
 import { nodesTableAcceptsWorkItems } from '../db/schema/workItems.ts'
 import { getActiveOrgId, getSelfAccountId, PERSONAL_ORG_ID } from '../db/session.ts'
@@ -28,7 +28,7 @@ import { postLoopClosure } from './notifications.ts'
 import { getWorkItem, kindOfNode } from './reads.ts'
 import { BY_STATE, IS_OPEN_WORK_ITEM } from './scope.ts'
 
-/** Who writes. Nothing depends on it but the log. */
+/** Who writes: for the log, and since what the user does is no news to them. */
 export interface WorkItemActor {
   kind: 'human' | 'agent' | 'system' | (string & {})
   agentRef?: string
@@ -156,6 +156,8 @@ export function setWorkItemState(id: string, state: unknown, actor?: WorkItemAct
     const title = item.title || 'Untitled task'
     const what = { objectId: id, deskId: item.parentId, changeSummary: `Completed "${title}"` }
     emitObjectEvent({ eventType: 'WorkItemCompleted', category: 'user', ...what })
+    // What the user has closed elsewhere is no news on its desk.
+    if (!actor || actor.kind === 'human') markReviewed(id)
   }
   if (CLOSURE_STATES.includes(state)) {
     try {

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkItemDraft } from '../../shared/workItems/items.ts'
 import { matchesWorkItemFilter } from '../../shared/workItems/lists.ts'
 import { setAutomationDispatcher } from '../db/automation.ts'
+import { getChangesSinceVisit } from '../db/decisions.ts'
+import { markReviewed } from '../db/events.ts'
 import { createNode, updateNode } from '../db/nodes.ts'
 import { setActiveOrgId, setSelfAccountId } from '../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
@@ -190,6 +192,16 @@ test('a step closed in Focus starts what waits for it, and can be reopened on it
   expect(told).toEqual([{ name: 'task-completed', nodeId: 'step' }])
   updateNode('step', { status: 'open' })
   expect(getWorkItem('step')?.workItemState).toBe('open')
+})
+
+test('what the user has closed elsewhere is no news on its desk, what an agent has is', () => {
+  createNode({ id: 'desk', kind: 'task' })
+  for (const id of ['mine', 'its']) createNode({ id, kind: 'task', parentId: 'desk' })
+  markReviewed('desk')
+  setWorkItemState('mine', 'completed')
+  expect(getChangesSinceVisit('desk').changedEventCount).toBe(0)
+  setWorkItemState('its', 'completed', { kind: 'agent' })
+  expect(getChangesSinceVisit('desk').changedEventCount).toBe(1)
 })
 
 test('in a team, items concern those they are assigned to', () => {

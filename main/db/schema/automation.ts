@@ -4,8 +4,11 @@ import { type Db, ensureTable } from './tools.ts'
 
 const TIMES = 'created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL'
 const later = { org_id: ORG } as const
-/** The day that was chosen for what comes every month: a shorter month has its last day instead, the next one this day again. */
-const withMonthDay = { ...later, month_day: 'INTEGER' } as const
+/**
+ * The day that was chosen for what comes every month: a shorter month has its last day instead, the next one this day again. So it is with the
+ * time of day on the night that lacks it.
+ */
+const withChosenTime = { ...later, month_day: 'INTEGER', time_of_day: 'INTEGER' } as const
 
 export function ensureAutomationSchema(db: Db): void {
   ensureTable(db, 'zv_apps', {
@@ -26,13 +29,13 @@ export function ensureAutomationSchema(db: Db): void {
     columns: `id TEXT PRIMARY KEY, title TEXT NOT NULL, enabled INTEGER NOT NULL DEFAULT 1, trigger_json TEXT NOT NULL DEFAULT '{"kind":"manual"}',
       actions_json TEXT NOT NULL DEFAULT '[]', last_run_at INTEGER, last_status TEXT, last_log TEXT, next_run_at INTEGER, ${TIMES}`,
     // Something has happened that the flow has yet to answer.
-    later: { ...withMonthDay, event_waits: 'INTEGER NOT NULL DEFAULT 0' },
+    later: { ...withChosenTime, event_waits: 'INTEGER NOT NULL DEFAULT 0' },
   })
   ensureTable(db, 'zv_reports', {
     columns: `id TEXT PRIMARY KEY, title TEXT NOT NULL, source_table_ids TEXT NOT NULL DEFAULT '[]', schedule TEXT NOT NULL DEFAULT 'manual',
       recipients TEXT NOT NULL DEFAULT '[]', last_run_at INTEGER, last_output TEXT, last_output_is_ai INTEGER NOT NULL DEFAULT 0,
       next_run_at INTEGER, ${TIMES}`,
-    later: withMonthDay,
+    later: withChosenTime,
   })
   db.exec(`
     CREATE INDEX IF NOT EXISTS idx_zv_apps_updated ON zv_apps(updated_at DESC);

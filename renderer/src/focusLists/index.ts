@@ -36,6 +36,7 @@ export {
   moveDesksToRoom,
   moveNodesToTrash,
   renameNode,
+  startNewRoom,
   togglePlan,
 } from './nodeActions.ts'
 export { CAPTURE_HINT, selectQueueItems } from './sections.ts'

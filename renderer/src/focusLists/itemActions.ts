@@ -6,14 +6,14 @@ import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
 import { closeActionFor } from '../../../shared/workItems/intents.ts'
 import { isSnoozed } from '../../../shared/workItems/items.ts'
 import { parseMailLink } from '../../../shared/workItems/mailLink.ts'
-import { isTerminalWorkItemState, type WorkItemState } from '../../../shared/workItems/states.ts'
+import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { openFocusItem } from '../lib/services/focusItem.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordUndoWithToast } from '../lib/undo/undo.ts'
-import { closeTask } from '../workItems/index.ts'
+import { changeStates, closeTask } from '../workItems/index.ts'
 import { askAssistantAboutItems, openDesk } from './itemPrompts.ts'
 import { openItemSource } from './itemSource.ts'
 import { buildFocusItemMenuItems } from './menus.ts'
@@ -30,24 +30,11 @@ async function isKept(change: Promise<unknown>): Promise<boolean> {
   }
 }
 
-/** Runs the change and offers to take it back, for this item and whatever closed with it. */
-async function withUndo(label: string, toastIcon: string, change: () => Promise<unknown>): Promise<void> {
-  const states = () => new Map(useWorkItemStore.getState().items.map(({ id, workItemState }) => [id, workItemState]))
-  const before = states()
-  if (!(await isKept(change()))) return
-  const after = states()
-  const changed = [...before.keys()].filter((id) => after.has(id) && after.get(id) !== before.get(id))
-  if (!changed.length) return
-  const set = (to: ReadonlyMap<string, string | null>) => async () => {
-    for (const id of changed) await useWorkItemStore.getState().setState(id, (to.get(id) ?? 'open') as WorkItemState)
-  }
-  recordUndoWithToast({ label, toastIcon, undo: set(before), redo: set(after) })
-}
+const withUndo = async (label: string, toastIcon: string, change: () => Promise<unknown>): Promise<void> =>
+  void (await isKept(changeStates(label, toastIcon, change)))
 
-export function closeItem(item: WorkItem): Promise<void> {
-  const { state, label } = closeActionFor(item.intentClass)
-  return withUndo(`${label}: “${item.title || 'Untitled task'}”`, 'check_circle', () => closeTask(item, state))
-}
+export const closeItem = async (item: WorkItem): Promise<void> =>
+  void (await isKept(closeTask(item, closeActionFor(item.intentClass).state)))
 export const reopenItem = (item: WorkItem): Promise<void> =>
   withUndo(`Reopened “${item.title || 'Untitled task'}”`, 'undo', () => useWorkItemStore.getState().setState(item.id, 'open'))
 export const archiveItem = (item: WorkItem): Promise<void> =>

@@ -4,6 +4,7 @@ import { counted } from '../../../shared/counted.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
 import { askAccountService } from '../lib/cloud/accountService.ts'
+import { showNotice } from '../lib/notice/notices.ts'
 import { askForText, askToChoose, askToConfirm, tell } from '../lib/prompt/prompts.ts'
 import { letGoOfDesk } from '../lib/services/letGoOfDesk.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -11,6 +12,7 @@ import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 
 export const isShared = (node: Node): boolean => node.sharedRootId !== null
 const kindWord = (node: Pick<Node, 'kind'>) => (node.kind === 'folder' ? 'room' : 'desk')
@@ -20,6 +22,18 @@ const refreshAll = () => Promise.all([useNodeStore.getState().refresh(), useWork
 export async function renameNode(node: Node): Promise<void> {
   const title = await askForText({ title: `Rename this ${kindWord(node)}`, initial: node.title, confirmLabel: 'Rename' })
   if (title?.trim() && title.trim() !== node.title) await useNodeStore.getState().update(node.id, { title: title.trim() })
+}
+
+export async function startNewRoom(): Promise<void> {
+  try {
+    const room = await useNodeStore.getState().create({ kind: 'folder', title: 'New room', parentId: null })
+    useViewStore.getState().goDesks(room.id)
+    // Who makes a room types its name next.
+    await renameNode(room)
+  } catch (error) {
+    console.error('[rooms] a new room could not be made', error)
+    showNotice({ text: 'The new room could not be saved. Please try again.', icon: 'error' })
+  }
 }
 
 export const togglePlan = (room: Node): Promise<void> => useNodeStore.getState().update(room.id, { isPlan: !room.isPlan })

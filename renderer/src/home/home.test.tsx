@@ -3,11 +3,13 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { LocalAiStatus } from '../../../shared/ai/status.ts'
 import type { Node } from '../../../shared/records/node.ts'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { provideAssistant } from '../lib/services/assistant.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
+import { Greeting } from './grid/Greeting.tsx'
 import HomeScreen from './HomeScreen.tsx'
 import { localRows, mentionQuery } from './start/pickerRows.ts'
 import { StartBox } from './start/StartBox.tsx'
@@ -45,6 +47,14 @@ test('a new user finds one next step, and the cards come with the first desk', a
   useNodeStore.setState({ nodes: [node('Studio')] })
   await screen.findByTestId('home-grid')
   expect(screen.queryByText('Make your first desk')).toBeNull()
+})
+
+test('what is due today and snoozed is not told as nothing', () => {
+  const item = { id: 'w', kind: 'work_item', title: 'Call the electrician', workItemState: 'open', dueAt: new Date().toISOString() }
+  useNodeStore.setState({ nodes: [node('Studio')] })
+  useWorkItemStore.setState({ items: [{ ...item, snoozeUntil: Date.now() + 600_000 } as WorkItem] })
+  render(<Greeting isNew={false} />)
+  screen.getByText(/What is due today is snoozed/)
 })
 
 test('the start box goes to a desk, captures a task, and keeps what nobody can answer', async () => {

@@ -21,22 +21,22 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('whoever types on without a pause loses no more than three seconds, and an answer takes no letter away', () => {
+test('whoever types on without a pause loses no more than half a second, and an answer takes no letter away', () => {
   const { rerender } = render(<Name stored="" />)
-  for (let letters = 1; letters <= 20; letters++) {
+  for (let letters = 1; letters <= 9; letters++) {
     write('x'.repeat(letters))
-    vi.advanceTimersByTime(200)
+    vi.advanceTimersByTime(100)
   }
-  expect(saved()).toEqual(['x'.repeat(15)])
+  expect(saved()).toEqual(['x'.repeat(5)])
   write('two words ')
   vi.advanceTimersByTime(500)
-  rerender(<Name stored={'x'.repeat(15)} />)
+  rerender(<Name stored={'x'.repeat(5)} />)
   rerender(<Name stored="two words" />)
   expect(field().value).toBe('two words ')
   // An emptied field is the beginning of another text.
   write('')
   vi.advanceTimersByTime(5000)
-  expect(saved()).toEqual(['x'.repeat(15), 'two words '])
+  expect(saved()).toEqual(['x'.repeat(5), 'two words '])
   fireEvent.blur(field())
   expect(saved().at(-1)).toBe('')
 })

@@ -1,11 +1,9 @@
-// A text of a record, typed in a field: stored at a pause and after three seconds at the latest, when the field is left and when it goes
+// A text of a record, typed in a field: stored at a pause and after half a second at the latest, when the field is left and when it goes
 // away. All of it is one step to undo.
 import { useCallback, useEffect, useId, useRef, useState } from 'react'
 import { useUnmountFlush } from './drafts.ts'
 import { useSavePause } from './savePause.ts'
 import { asOneStep } from './undo/undo.ts'
-
-const PAUSE = 400
 
 interface Typing {
   /** What stood there when it began. */
@@ -42,7 +40,7 @@ export function useSavedText(stored: string, save: (text: string) => unknown) {
     }
   }, [own, show])
   // An emptied field is mostly the beginning of another text: nothing is stored of it before it is left.
-  const pause = useSavePause(() => own.text.trim() && store(), PAUSE)
+  const pause = useSavePause(() => own.text.trim() && store())
   const flush = useCallback(() => {
     pause.clear()
     const done = store()

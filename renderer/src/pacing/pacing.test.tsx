@@ -10,7 +10,7 @@ import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { desksFor, minutesByDesk, minutesByHour, summariseFocusSessions } from './insights/summary.ts'
-import { findRescheduleSlot, rescheduleMissedBlock } from './missed/reschedule.ts'
+import { findRescheduleSlot, finishMissedBlock, rescheduleMissedBlock } from './missed/reschedule.ts'
 import { overlays } from './overlays.tsx'
 import { describeEnd } from './session/describeEnd.ts'
 import FocusSessionOverlay from './session/FocusSessionOverlay.tsx'
@@ -144,6 +144,11 @@ test('missed time finds a free place, and keeps its hour where a day is full', a
   ])
   // One step takes back both, so that the old time is offered again.
   core.answer({ timeBlocks: { delete: () => true } })
+  await useUndoStore.getState().undo()
+  expect(written.at(-1)).toEqual(['update', 'Pottery', 'planned'])
+
+  expect(await finishMissedBlock(old, 'Pottery', undefined)).toBe(true)
+  expect(written.at(-1)).toEqual(['update', 'Pottery', 'done'])
   await useUndoStore.getState().undo()
   expect(written.at(-1)).toEqual(['update', 'Pottery', 'planned'])
 })

@@ -4,10 +4,8 @@ import { useMemo } from 'react'
 import { counted } from '../../../shared/counted.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { formatTimeAgo } from '../../../shared/timeAgo.ts'
-import { renameNode } from '../focusLists/index.ts'
-import { showNotice } from '../lib/notice/notices.ts'
+import { startNewRoom } from '../focusLists/index.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
-import { useViewStore } from '../lib/view/viewStore.ts'
 import { IndexView } from './list/IndexView.tsx'
 import type { IndexItemAction, IndexViewColumn, IndexViewFilter, IndexViewGroup } from './list/types.ts'
 import {
@@ -43,18 +41,6 @@ const actions = (room: Node): Omit<IndexItemAction, 'onClick'>[] => [
     ? { key: 'plan', icon: 'account_tree', label: 'Remove from Plans', title: 'Make this a plain room (removes it from Plans)' }
     : { key: 'plan', icon: 'account_tree', label: 'Make this a plan', title: 'Make this a plan (adds it to the Plans timeline)' },
 ]
-
-async function makeRoom() {
-  try {
-    const room = await useNodeStore.getState().create({ kind: 'folder', title: 'New room', parentId: null })
-    useViewStore.getState().goDesks(room.id)
-    // Who makes a room types its name next.
-    await renameNode(room)
-  } catch (error) {
-    console.error('[rooms] a new room could not be made', error)
-    showNotice({ text: 'The new room could not be saved. Please try again.', icon: 'error' })
-  }
-}
 
 export default function RoomsIndexView() {
   const nodes = useNodeStore((state) => state.nodes)
@@ -110,7 +96,7 @@ export default function RoomsIndexView() {
       filters={filters}
       timelineDate={createdAt}
       onOpen={openRoom}
-      onNew={makeRoom}
+      onNew={startNewRoom}
       newLabel="New room"
       onReorder={placeDropped}
       itemActions={(room) => quickActions(room, actions(room))}

@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentMeta } from '../../../shared/records/document.ts'
@@ -8,11 +8,13 @@ import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { listDesks } from '../lib/services/deskNodes.ts'
+import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { flattenItemTree } from '../workItems/index.ts'
 import { duePillOf, inDeskBucket, sortDesks } from './allDesks/deskBuckets.ts'
+import AttentionView from './attention/AttentionView.tsx'
 import { dropItems, planDrop } from './attention/itemMoves.ts'
 import { collectDueNudges, isMuted, muteNudge, setMutes, useMuteStore } from './attention/nudges.ts'
 import DeskGallery from './DeskGallery.tsx'
@@ -78,6 +80,16 @@ test('months and groups stand in their order, things without a date last', () =>
   expect(months.at(-1)?.label).toBe('No date')
   const group = { key: 'k', label: '', groupOf: (word: string) => ({ id: word[0] ?? '', label: word[0] ?? '', order: word < 'm' ? 1 : 0 }) }
   expect(groupItems(['bee', 'ant', 'zebra', 'bat'], group).map(({ items }) => items.join())).toEqual(['zebra', 'ant', 'bee,bat'])
+})
+
+test.each(['Open', 'Due today'])('Focus shows the way to what is snoozed: %s', async (filter) => {
+  const item = { id: 'w', kind: 'work_item', title: 'Call the electrician', workItemState: 'open', dueAt: new Date().toISOString() }
+  useWorkItemStore.setState({ loaded: true, items: [{ ...item, snoozeUntil: Date.now() + 600_000 } as WorkItem] })
+  render(<AttentionView />)
+  await userEvent.click(screen.getByText(filter))
+  expect(screen.queryByText('Call the electrician')).toBeNull()
+  await userEvent.click(screen.getByText('1 snoozed'))
+  screen.getByText('Call the electrician')
 })
 
 test('only the dragged one moves, within its own room', async () => {
@@ -305,4 +317,9 @@ test('no action in the Trash reaches what a search hides', async () => {
   expect(screen.getByText('0 selected')).toBeTruthy()
   await user.click(screen.getByRole('button', { name: 'Select all' }))
   expect(screen.getByText('1 selected')).toBeTruthy()
+
+  // Undo brings back what it has thrown away, on this screen too.
+  core.answer({ nodes: { listTrash: () => [] } })
+  act(() => tellNodeChange({ type: 'restored', ids: trashed.map(({ id }) => id) }))
+  await screen.findByText('Trash is empty')
 })

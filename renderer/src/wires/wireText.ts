@@ -17,7 +17,7 @@ import { treeOfBody } from '../lib/richText/body.ts'
 const TEXT_KINDS = new Set(['sticky', 'note', 'markdown'])
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-const tableText = async (id: string) => ((await api.tables.inWords(id)) ?? []).map((row) => row.join('\t')).join('\n')
+const tableText = async (id: string) => ((await api.tables.inWords(id, true)) ?? []).map((row) => row.join('\t')).join('\n')
 
 export async function wireText(widget: Widget): Promise<string> {
   const { kind, content } = widget

@@ -8,6 +8,7 @@ import { askToChoose } from '../lib/prompt/prompts.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { subtreeOf } from './itemTree.ts'
+import { changeStates } from './stateUndo.ts'
 
 /** The desk that an item stands on; a member of a group without one stands where its leader does. */
 export function deskOfItem(item: WorkItem, items: ById<WorkItem>, nodes: ById<Node>): Node | null {
@@ -31,7 +32,11 @@ export function deskOfItem(item: WorkItem, items: ById<WorkItem>, nodes: ById<No
 type ById<T> = ReadonlyMap<string, T>
 const byId = <T extends { id: string }>(list: readonly T[]): ById<T> => new Map(list.map((one) => [one.id, one]))
 
-export async function closeTask(item: WorkItem, state: WorkItemState): Promise<void> {
+/** Wherever it is pressed, it can be taken back. */
+export const closeTask = (item: WorkItem, state: WorkItemState): Promise<void> =>
+  changeStates(`${closeActionFor(item.intentClass).label}: “${item.title || 'Untitled task'}”`, 'check_circle', () => close(item, state))
+
+async function close(item: WorkItem, state: WorkItemState): Promise<void> {
   const { items, setState } = useWorkItemStore.getState()
   const below = subtreeOf(item.id, items)
   const subtasks = items.filter((one) => one.id !== item.id && below.has(one.id) && isLiveWorkItem(one))

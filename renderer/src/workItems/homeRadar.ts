@@ -1,7 +1,7 @@
 // What the cards of the home screen pick from the work items.
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { DAY_MS, formatDueLabel, resolveDueInfo } from '../../../shared/workItems/due.ts'
-import { isLiveWorkItem, rankInList } from '../../../shared/workItems/items.ts'
+import { isLiveWorkItem, isSnoozed, rankInList } from '../../../shared/workItems/items.ts'
 import { recentlyClosedItems } from '../../../shared/workItems/lists.ts'
 
 const dueOf = (item: WorkItem, now: number) => resolveDueInfo(item.dueAt, now)
@@ -13,6 +13,10 @@ export function splitHomeRadar(items: readonly WorkItem[], now: number): { overd
   const dueSoon = live.filter((item) => !overdue.includes(item) && (dueOf(item, now)?.ms ?? Number.POSITIVE_INFINITY) <= now + 2 * DAY_MS)
   return { overdue, dueSoon }
 }
+
+/** What is snoozed, as it will be when it comes back: a list that is only empty because of it does not say "nothing". */
+export const wokenItems = (items: readonly WorkItem[], now: number): WorkItem[] =>
+  items.filter((item) => isLiveWorkItem(item) && isSnoozed(item, now)).map((item) => ({ ...item, snoozeUntil: null }))
 
 export const itemsDueToday = (items: readonly WorkItem[], now: number): WorkItem[] =>
   items.filter((item) => isLiveWorkItem(item, now) && dueOf(item, now)?.days === 0).sort(soonestFirst(now))

@@ -4,7 +4,7 @@ export { AssigneeAvatars, AssigneePicker } from './Assignees.tsx'
 export { closeTask, deskOfItem } from './closeTask.ts'
 export { buildSignalInsights, buildWeeklyCompletionLines, useCompletionOfferStore } from './completionOffers.ts'
 export { type FocusCapture, isFocusCaptureQuery, parseFocusCapture } from './focusCapture.ts'
-export { type ItemActivity, itemsDueToday, newestItemActivity, splitHomeRadar, topItems } from './homeRadar.ts'
+export { type ItemActivity, itemsDueToday, newestItemActivity, splitHomeRadar, topItems, wokenItems } from './homeRadar.ts'
 export { describeItemSource, type ItemContext, resolveItemContext, workItemStateLabel, workItemStatusColors } from './itemContext.ts'
 export {
   type DropPosition,
@@ -22,4 +22,5 @@ export {
   type MeetingFields,
   readMeetingFields,
 } from './meeting.ts'
+export { changeStates } from './stateUndo.ts'
 export { WorkItemStatusPicker } from './WorkItemStatusPicker.tsx'

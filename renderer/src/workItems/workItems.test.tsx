@@ -9,6 +9,7 @@ import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { taskPatchFromItemFields, useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 import CompletionToast from './CompletionToast.tsx'
 import { closeTask } from './closeTask.ts'
 import { buildWeeklyCompletionLines, COMPLETION_OFFER_WINDOW_MS, useCompletionOfferStore } from './completionOffers.ts'
@@ -171,6 +172,9 @@ test('closing asks about subtasks and about the desk on which nothing is left', 
   expect(states()).toEqual({ lead: 'completed', know: 'acknowledged', lost: 'open' })
   expect(asked).toEqual(['Close its subtasks too? “lead” still has 1 open subtask.', 'Desk complete? Everything on “Opening” is closed.'])
   expect(core.argsOf('nodes:update')).toEqual([['desk', { status: 'done' }]])
+  // From wherever it was closed.
+  await useUndoStore.getState().undo()
+  expect(states()).toEqual({ lead: 'open', know: 'open', lost: 'open' })
 })
 
 test('a finished session offers once to close its item', async () => {

@@ -150,7 +150,7 @@ CREATE TABLE zv_files (id TEXT PRIMARY KEY, parent_id TEXT, kind TEXT NOT NULL D
       display_name TEXT, mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, ext TEXT NOT NULL DEFAULT '',
       created_at INTEGER NOT NULL, updated_at INTEGER, doc_id TEXT, org_id TEXT NOT NULL DEFAULT 'personal', team_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1, placed_json TEXT);
 CREATE TABLE zv_flows (id TEXT PRIMARY KEY, title TEXT NOT NULL, enabled INTEGER NOT NULL DEFAULT 1, trigger_json TEXT NOT NULL DEFAULT '{"kind":"manual"}',
-      actions_json TEXT NOT NULL DEFAULT '[]', last_run_at INTEGER, last_status TEXT, last_log TEXT, next_run_at INTEGER, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', month_day INTEGER, event_waits INTEGER NOT NULL DEFAULT 0);
+      actions_json TEXT NOT NULL DEFAULT '[]', last_run_at INTEGER, last_status TEXT, last_log TEXT, next_run_at INTEGER, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', month_day INTEGER, time_of_day INTEGER, event_waits INTEGER NOT NULL DEFAULT 0);
 CREATE TABLE zv_forms (id TEXT PRIMARY KEY, title TEXT NOT NULL DEFAULT 'Untitled form', description TEXT NOT NULL DEFAULT '', table_id TEXT NOT NULL, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal');
 CREATE TABLE zv_knowledge (id TEXT PRIMARY KEY, title TEXT NOT NULL DEFAULT 'Untitled entry', tags_json TEXT NOT NULL DEFAULT '[]',
       pinned INTEGER NOT NULL DEFAULT 0, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', source_kind TEXT, source_id TEXT, body TEXT NOT NULL DEFAULT '');
@@ -171,7 +171,7 @@ CREATE TABLE zv_project_calendars (project_id TEXT PRIMARY KEY REFERENCES nodes(
       working_days TEXT NOT NULL DEFAULT '[false,true,true,true,true,true,false]', holidays_json TEXT NOT NULL DEFAULT '[]', updated_at INTEGER NOT NULL);
 CREATE TABLE zv_reports (id TEXT PRIMARY KEY, title TEXT NOT NULL, source_table_ids TEXT NOT NULL DEFAULT '[]', schedule TEXT NOT NULL DEFAULT 'manual',
       recipients TEXT NOT NULL DEFAULT '[]', last_run_at INTEGER, last_output TEXT, last_output_is_ai INTEGER NOT NULL DEFAULT 0,
-      next_run_at INTEGER, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', month_day INTEGER);
+      next_run_at INTEGER, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', month_day INTEGER, time_of_day INTEGER);
 CREATE TABLE zv_rows (id TEXT PRIMARY KEY, table_id TEXT NOT NULL REFERENCES zv_tables(id) ON DELETE CASCADE, sort_order INTEGER NOT NULL DEFAULT 0, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, shared_root_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1, cells_json TEXT NOT NULL DEFAULT '{}');
 CREATE VIRTUAL TABLE zv_segments_fts USING fts5(segment_id UNINDEXED, meeting_id UNINDEXED, text);
 CREATE TABLE zv_sign_requests (id TEXT PRIMARY KEY, title TEXT NOT NULL DEFAULT 'Untitled agreement', body TEXT NOT NULL DEFAULT '', status TEXT NOT NULL DEFAULT 'draft',

@@ -11,7 +11,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
 import { setRenaming } from '../frame/frameState.ts'
 import { type DeskViewMode, useDeskViewModeStore } from '../stores/viewMode.ts'
-import { WRITTEN_IN } from './earlyKeys.ts'
+import { isWrittenIn } from './earlyKeys.ts'
 import { typeIntoNew } from './earlyTyping.ts'
 import { chooseOfficeDocument, isOfficeKind } from './officeChoice.ts'
 
@@ -51,7 +51,7 @@ async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Pr
   clearSelection()
   setActive(widget.id)
   const view = useDeskViewModeStore.getState().get(taskId)
-  if (WRITTEN_IN.has(entry.kind) && NAMES_ONLY.has(view)) setFocused(widget.id)
+  if (isWrittenIn(entry.kind) && NAMES_ONLY.has(view)) setFocused(widget.id)
   // Whoever makes a section types its name next: as keys of the desk the letters would add widgets.
   if (entry.kind === 'section' && view === 'canvas') setRenaming(widget.id)
   focusPrimaryInput(widget.id)

@@ -1,7 +1,7 @@
 import { fireEvent } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { keepEarlyKey } from '../../lib/earlyKeys.ts'
 import { keepEarlyClick } from './earlyClick.ts'
-import { keepEarlyKey } from './earlyKeys.ts'
 
 const commands = vi.fn()
 const onKey = (event: KeyboardEvent) => {

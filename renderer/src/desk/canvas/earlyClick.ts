@@ -1,10 +1,11 @@
 // A click on a widget whose body is not alive yet would hit a picture of it. The body gets it as soon as it is there, and after it
 // what was typed meanwhile.
+
+import { type EarlyKeys, giveKeys, isLetter, keepKeys } from '../../lib/earlyKeys.ts'
 import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { focusAt } from '../../lib/services/textField.ts'
 import { fieldAround } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { DRAG_THRESHOLD } from '../constants.ts'
-import { type EarlyKeys, giveKeys, isLetter, keepKeys } from './earlyKeys.ts'
 import { fieldIn } from './earlyTyping.ts'
 
 const LONGEST = 2000

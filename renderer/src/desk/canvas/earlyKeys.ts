@@ -1,18 +1,10 @@
-// Keys pressed before the field that they are meant for is there. They are kept, and given to it in their order as if typed only then.
-import { focusWithoutScroll } from '../../lib/primaryInput.ts'
-import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+// Which widgets are written in, and the keys that are kept for one that is about to be added.
+import { type EarlyKeys, keepKeys } from '../../lib/earlyKeys.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useDeskViewModeStore } from '../stores/viewMode.ts'
 import { isOfficeKind } from './officeChoice.ts'
 
-export interface EarlyKeys {
-  readonly keys: KeyboardEvent[]
-  /** Until the user goes elsewhere. What was typed by then still arrives. */
-  isOpen: boolean
-  /** Whatever has the keyboard: the user was elsewhere when the widget was asked for. */
-  isAnywhere?: boolean
-}
-
-/** After any other kind the next key is a command again. */
-export const WRITTEN_IN: ReadonlySet<string> = new Set([
+const WRITTEN_IN: ReadonlySet<string> = new Set([
   'sticky',
   'note',
   'page',
@@ -29,126 +21,26 @@ export const WRITTEN_IN: ReadonlySet<string> = new Set([
   'image-gen',
   'agent',
   'custom-block',
+  'living-doc',
+  'task-link',
 ])
 
-/** How the keys of a caret move it. */
-const MOVES: Partial<Record<string, readonly [direction: string, by: string]>> = {
-  ArrowLeft: ['backward', 'character'],
-  ArrowRight: ['forward', 'character'],
-  ArrowUp: ['backward', 'line'],
-  ArrowDown: ['forward', 'line'],
-  Home: ['backward', 'lineboundary'],
-  End: ['forward', 'lineboundary'],
-}
-const WRITING: ReadonlySet<string> = new Set([...Object.keys(MOVES), 'Enter', 'Tab', 'Backspace', 'Delete'])
-
-export const isLetter = ({ key }: KeyboardEvent) => [...key].length === 1
-/** Commands with a modifier go their own way. */
-const isWriting = (event: KeyboardEvent) =>
-  !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing && (isLetter(event) || WRITING.has(event.key))
-
-let early: EarlyKeys | null = null
-const leave = () => {
-  if (early) early.isOpen = false
-}
-
-/** Keeps the keys from here on, until they are given on or the user presses somewhere else. */
-export function keepKeys(isOpen = true, keys: KeyboardEvent[] = []): EarlyKeys {
-  leave()
-  early = { keys, isOpen }
-  addEventListener('pointerdown', leave, { capture: true, once: true })
-  addEventListener('keydown', followFirst, true)
-  return early
+/** After any other kind the next key is a command again. A section has only its name, which the canvas asks for. */
+export function isWrittenIn(kind: string): boolean {
+  if (kind !== 'section') return WRITTEN_IN.has(kind)
+  const { activeTaskId } = useNodeStore.getState()
+  return !!activeTaskId && useDeskViewModeStore.getState().get(activeTaskId) === 'canvas'
 }
 
 let ahead: EarlyKeys | null = null
 /** For a widget that is about to be added: until then its first letters would be commands. */
 export function keepAhead(kind: string) {
-  if (WRITTEN_IN.has(kind) && !isOfficeKind(kind)) ahead = Object.assign(keepKeys(), { isAnywhere: true })
+  if (isWrittenIn(kind) && !isOfficeKind(kind)) ahead = Object.assign(keepKeys(), { isAnywhere: true, isAhead: true })
 }
 /** What was kept for the widget that is added now. */
 export function takeAhead(): EarlyKeys | null {
   const kept = ahead
+  if (kept) kept.isAhead = false
   ahead = null
   return kept
-}
-
-export function forgetKeys(own: EarlyKeys) {
-  own.isOpen = false
-  if (early !== own) return
-  early = null
-  removeEventListener('keydown', followFirst, true)
-}
-
-/** A field may take the keyboard as soon as it is there. It must not get the later keys before the first. */
-function followFirst(event: KeyboardEvent) {
-  const isAwaited = early?.keys.length || (early?.isAnywhere && (early === ahead || !isEditableTarget(event.target)))
-  if (isGiving || !isAwaited || !keepEarlyKey(event)) return
-  event.preventDefault()
-  event.stopImmediatePropagation()
-}
-
-/** True when the key was taken for the field to come. */
-export function keepEarlyKey(event: KeyboardEvent): boolean {
-  if (!early?.isOpen) return false
-  if (isWriting(event)) return early.keys.push(event) > 0
-  if (event.key === 'Escape') leave()
-  return false
-}
-
-/** `lead` brings the keyboard to where the keys belong. Whatever is typed until all of them are there waits its turn. */
-export async function giveKeys(own: EarlyKeys, lead: () => unknown) {
-  const later: KeyboardEvent[] = []
-  const hold = (event: KeyboardEvent) => {
-    if (isReplaying || !isWriting(event)) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    later.push(event)
-  }
-  const before = document.activeElement
-  const hasLeft = !own.isOpen
-  addEventListener('keydown', hold, true)
-  isGiving = true
-  try {
-    await lead()
-    // The first key may be a command that adds a widget, for which the others are then kept.
-    own.isOpen = false
-    await replay(own.keys)
-    const written = document.activeElement
-    if (hasLeft && written !== before && written instanceof HTMLElement) {
-      if (before instanceof HTMLElement && before !== document.body) focusWithoutScroll(before)
-      else written.blur()
-    }
-    await replay(later)
-  } finally {
-    removeEventListener('keydown', hold, true)
-    isGiving = false
-    forgetKeys(own)
-  }
-}
-
-let isGiving = false
-let isReplaying = false
-
-async function replay(keys: KeyboardEvent[]) {
-  for (let event = keys.shift(); event; event = keys.shift()) {
-    const field = document.activeElement ?? document.body
-    isReplaying = true
-    const isFree = field.dispatchEvent(new KeyboardEvent('keydown', event))
-    isReplaying = false
-    if (isFree && isEditableTarget(field)) write(event)
-    // Without it the desk would wait for the end of a key that was let go long ago.
-    document.activeElement?.dispatchEvent(new KeyboardEvent('keyup', event))
-    // A grid opens the field of its cell at the first letter; others go on to their next field at "Enter".
-    if (!isEditableTarget(field) || !isLetter(event)) await new Promise(requestAnimationFrame)
-  }
-}
-
-/** What the browser does by itself at a key, but not at one that comes from a script. */
-function write({ key, shiftKey }: KeyboardEvent) {
-  const move = MOVES[key]
-  if (move) getSelection()?.modify(shiftKey ? 'extend' : 'move', ...move)
-  else if (key === 'Backspace') document.execCommand('delete')
-  else if (key === 'Delete') document.execCommand('forwardDelete')
-  else if (key !== 'Tab') document.execCommand('insertText', false, key === 'Enter' ? '\n' : key)
 }

@@ -1,19 +1,20 @@
 // Between adding a widget and the moment its field is there, some words may have been typed already. They belong into it.
 
+import { type EarlyKeys, forgetKeys, giveKeys, keepKeys } from '../../lib/earlyKeys.ts'
 import { findPrimaryInput, focusWithoutScroll, isFocusFree } from '../../lib/primaryInput.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
-import { type EarlyKeys, forgetKeys, giveKeys, keepKeys, takeAhead, WRITTEN_IN } from './earlyKeys.ts'
+import { isWrittenIn, takeAhead } from './earlyKeys.ts'
 
 const LONGEST = 10_000
 const FIELD = '[contenteditable="true"], textarea, input:not([type]), input[type="text"], input[type="url"]'
 
 /** Resolves as soon as the widget is there; its field gets the keyboard when it comes. */
 export async function typeIntoNew<Made extends { id: string }>(kind: string, add: () => Promise<Made | null>): Promise<Made | null> {
-  // The palette has just given the caret back to where it was. What is typed from now on is meant for the new widget.
-  if (isFocusFree() && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  // The palette has just given the caret back to where it was. What is typed from now on is not meant for that.
+  if ((isFocusFree() || !isWrittenIn(kind)) && document.activeElement instanceof HTMLElement) document.activeElement.blur()
   const kept = takeAhead()
-  const own = keepKeys(WRITTEN_IN.has(kind) && (!!kept || !!bodyOfKind(kind)), kept?.keys)
+  const own = keepKeys(isWrittenIn(kind) && (!!kept || kind === 'section' || !!bodyOfKind(kind)), kept?.keys)
   own.isAnywhere = !!kept
   try {
     const widget = await add()

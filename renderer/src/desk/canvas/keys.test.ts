@@ -66,7 +66,7 @@ test.each(['textarea', '[type=checkbox]'])(
   },
 )
 
-test('while one widget covers the desk, the arrow keys bring the next one in its place', () => {
+test('while one widget covers the desk, the arrow keys bring the next one in its place', async () => {
   const place = { kind: 'sticky', title: '', content: '', width: 100, height: 100, createdAt: 0 }
   const widgets = ['a', 'b', 'c'].map((id, at) => ({ id, x: at * 200, y: 0, ...place })) as Widget[]
   useWidgetStore.setState({ widgets, focusedWidgetId: 'a' })
@@ -75,6 +75,10 @@ test('while one widget covers the desk, the arrow keys bring the next one in its
     return useWidgetStore.getState().focusedWidgetId
   }
   expect([shown('ArrowRight'), shown('ArrowLeft'), shown('ArrowLeft')]).toEqual(['b', 'a', 'c'])
+  // Behind it nothing is added, and nothing removed.
+  type('n', 'Delete')
+  await new Promise((done) => setTimeout(done, 50))
+  expect([added(), core.argsOf('widgets:delete')]).toEqual([[], []])
   useWidgetStore.setState({ widgets: [], focusedWidgetId: null })
 })
 
@@ -99,6 +103,14 @@ test('each widget is one stop of the Tab key, in reading order, and behind the l
   seen.push((document.activeElement as HTMLElement).dataset.widgetId)
   for (const end of forget) end()
   expect(seen).toEqual(['before', 'left', 'right', 'below', 'after', 'below'])
+})
+
+test('what is typed after adding something without a text does not go into the widget written in before', async () => {
+  core.answer({ snapshots: { create: () => null as never } })
+  useViewStore.getState().goTask('desk')
+  find('textarea').focus()
+  await addToShownDesk(findWidgetKind('field') as WidgetKindEntry)
+  expect([added(), document.activeElement]).toEqual([['field'], document.body])
 })
 
 test.each(['canvas', 'list'] as const)(

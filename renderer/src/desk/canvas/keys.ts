@@ -3,6 +3,7 @@
 import { api } from '../../lib/api/index.ts'
 import { findWidgetInDirection, nearestWidgetToPoint } from '../../lib/deskGeometry/readingOrder.ts'
 import { viewportCentre } from '../../lib/deskGeometry/view.ts'
+import { keepEarlyKey } from '../../lib/earlyKeys.ts'
 import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { quickAddKindFor } from '../../lib/shortcuts/quickAddKeys.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -14,7 +15,6 @@ import { isArranged } from '../frame/places.ts'
 import { runDeskCommand } from '../menus/openMenu.ts'
 import { stopConnecting } from '../panels/wires/connect.ts'
 import { addObject } from './addObject.ts'
-import { keepEarlyKey } from './earlyKeys.ts'
 import { fieldIn } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
@@ -124,9 +124,14 @@ function onKey(event: KeyboardEvent) {
   if (done instanceof Promise) done.catch(tellNotSaved)
 }
 
+/** With these the desk would change behind the one widget that covers it, and nobody would see. */
+const CHANGES = /^[axvdg]$/
+
 function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) => unknown) | undefined {
   const { shiftKey, altKey } = event
   const mod = apple ? event.metaKey : event.ctrlKey
+  const isOutOfSight = useWidgetStore.getState().focusedWidgetId !== null
+  if (mod && isOutOfSight && CHANGES.test(key)) return undefined
   if (mod) return altKey || (shiftKey && key !== 'z' && key !== 'g') ? undefined : withModifier[key]
   if (altKey || event.ctrlKey || event.metaKey) return undefined
   if (key === 'Escape') return leave
@@ -138,7 +143,7 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
     if (event.target instanceof Element && event.target.closest('button, a, summary, input, [role="button"]')) return undefined
     return () => setHoldToPan(true)
   }
-  if (isWalkedTo(event.target) && !isAtFrame(event.target)) return undefined
+  if (isOutOfSight || (isWalkedTo(event.target) && !isAtFrame(event.target))) return undefined
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
   return entry ? () => addObject(entry) : undefined

@@ -1,7 +1,8 @@
 // Whether the keyboard is the desk's own. It is not while somebody is in a field, at a button they have walked to, or in the middle of a
 // sentence whose field has just gone from under their hands: what comes then are words, and must not add or remove anything.
+
+import { isLetter } from '../../lib/earlyKeys.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
-import { isLetter } from './earlyKeys.ts'
 
 /** After this pause a letter is no longer the next one of a word. */
 const MOMENT_MS = 2000

@@ -1,10 +1,10 @@
 import type { DocType } from '../../../../shared/records/document.ts'
 import { documentEditorOf } from '../../lib/documents/editors.tsx'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
+import { startBlankDocument } from '../../lib/services/newDocument.ts'
 import { HomeCard } from '../cards/HomeCard.tsx'
 import type { HomeSize } from '../types.ts'
 import { type ActionTile, ActionTiles } from './ActionTiles.tsx'
-import { createBlankDocument } from './createThings.ts'
 
 const app = (id: string) => ({ kind: 'app' as const, id })
 const TILES: readonly (ActionTile & { docType?: DocType })[] = [
@@ -15,7 +15,7 @@ const TILES: readonly (ActionTile & { docType?: DocType })[] = [
     entity: app('docs'),
     docType: 'doc',
     testid: 'home-create-doc',
-    run: () => createBlankDocument('doc'),
+    run: () => startBlankDocument('doc'),
   },
   {
     label: 'Spreadsheet',
@@ -24,7 +24,7 @@ const TILES: readonly (ActionTile & { docType?: DocType })[] = [
     entity: app('sheets'),
     docType: 'sheet',
     testid: 'home-create-sheet',
-    run: () => createBlankDocument('sheet'),
+    run: () => startBlankDocument('sheet'),
   },
   {
     label: 'Deck',
@@ -33,7 +33,7 @@ const TILES: readonly (ActionTile & { docType?: DocType })[] = [
     entity: app('slides'),
     docType: 'slides',
     testid: 'home-create-slides',
-    run: () => createBlankDocument('slides'),
+    run: () => startBlankDocument('slides'),
   },
   { label: 'Desk', icon: 'desk', tone: 'sky', entity: app('ombridesk'), testid: 'home-create-desk', run: () => startNewDeskFlow() },
 ]

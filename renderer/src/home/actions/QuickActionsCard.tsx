@@ -1,16 +1,16 @@
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
+import { startBlankDocument } from '../../lib/services/newDocument.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { ViewKind } from '../../lib/view/views.ts'
 import { HomeCard } from '../cards/HomeCard.tsx'
 import type { HomeSize } from '../types.ts'
 import { type ActionTile, ActionTiles } from './ActionTiles.tsx'
-import { createBlankDocument } from './createThings.ts'
 
 const go = () => useViewStore.getState()
 const ACTIONS: readonly (ActionTile & { screen: ViewKind })[] = [
-  { screen: 'document', label: 'Create', tip: 'New document', icon: 'note_add', tone: 'purple', run: () => createBlankDocument('doc') },
+  { screen: 'document', label: 'Create', tip: 'New document', icon: 'note_add', tone: 'purple', run: () => startBlankDocument('doc') },
   {
     screen: 'projects',
     label: 'Plan',

@@ -6,6 +6,7 @@ import { formatNearDay } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { wokenItems } from '../../workItems/index.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import styles from './OneThingNowCard.module.css'
 
@@ -47,7 +48,9 @@ export function OneThingNowCard() {
           </Button>
         </>
       ) : (
-        loaded && <Empty>Nothing open in Focus. Enjoy it.</Empty>
+        loaded && (
+          <Empty>{wokenItems(items, now).length > 0 ? 'What is open in Focus is snoozed.' : 'Nothing open in Focus. Enjoy it.'}</Empty>
+        )
       )}
     </HomeCard>
   )

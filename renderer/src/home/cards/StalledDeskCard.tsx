@@ -1,6 +1,7 @@
 import type { Node } from '../../../../shared/records/node.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { useNow } from '../../focusLists/index.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
@@ -9,9 +10,7 @@ import { PlaceRow } from './PlaceRow.tsx'
 const QUIET_MS = 259_200_000
 
 export function mostStalled(nodes: readonly Node[], now: number): Node | null {
-  const stalled = nodes.filter(
-    ({ kind, status, archived, updatedAt }) => kind === 'task' && status === 'in_progress' && !archived && now - updatedAt > QUIET_MS,
-  )
+  const stalled = listOpenDesks(nodes).filter(({ status, updatedAt }) => status === 'in_progress' && now - updatedAt > QUIET_MS)
   return stalled.reduce<Node | null>((oldest, node) => (oldest && oldest.updatedAt <= node.updatedAt ? oldest : node), null)
 }
 

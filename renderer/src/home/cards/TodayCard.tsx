@@ -18,7 +18,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { itemsDueToday } from '../../workItems/index.ts'
+import { itemsDueToday, wokenItems } from '../../workItems/index.ts'
 import type { HomeSize } from '../types.ts'
 import { desksDueToday } from './dueDesks.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
@@ -55,6 +55,7 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
   const nodes = useNodeStore((state) => state.nodes)
   const entries = agendaOf(useBlocksOfDay(now), items, now, desksDueToday(nodes, items, now))
   const shown = entries.slice(0, ROWS[size] ?? 4)
+  const isSnoozed = itemsDueToday(wokenItems(items, now), now).length > 0
   const more = entries.length - shown.length
   const openCalendar = useViewStore.getState().goCalendar
   return (
@@ -85,7 +86,7 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
       ) : (
         loaded && (
           <>
-            <Empty>Nothing scheduled or due today.</Empty>
+            <Empty>{isSnoozed ? 'What is due today is snoozed.' : 'Nothing scheduled or due today.'}</Empty>
             <Button tone="plain" icon="add" className={styles.add} onClick={() => useCaptureConsoleStore.getState().openConsole()}>
               Write down a task
             </Button>

@@ -18,6 +18,7 @@ import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -120,7 +121,7 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
     if (fault) setError(fault)
     else finish()
   }
-  const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
+  const desks = listOpenDesks(nodes).sort((a, b) => a.title.localeCompare(b.title))
   return (
     <Dialog
       title="New meeting"

@@ -7,6 +7,7 @@ import { TextField } from '../../lib/kit/Field.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { putOnDesk } from '../../lib/services/putOnDesk.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -137,8 +138,8 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
     })
 
   const wanted = query?.trim().toLowerCase() ?? ''
-  const desks = nodes
-    .filter((node) => node.kind === 'task' && !node.archived && node.title.toLowerCase().includes(wanted))
+  const desks = listOpenDesks(nodes)
+    .filter(({ title }) => title.toLowerCase().includes(wanted))
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, MOST_DESKS)
   const isRecording = state.at === 'recording'

@@ -7,7 +7,7 @@ import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
-import { itemsDueToday } from '../../workItems/index.ts'
+import { itemsDueToday, wokenItems } from '../../workItems/index.ts'
 import { desksDueToday } from '../cards/dueDesks.ts'
 import styles from './Greeting.module.css'
 
@@ -18,6 +18,7 @@ export function greetingAt(hour: number): string {
   return hour < 18 ? 'Good afternoon' : 'Good evening'
 }
 export const dueSentence = (count: number) => `${NUMBERS[count] ?? `${count} things`} ${count > 1 ? 'are' : 'is'} due today.`
+export const DUE_BUT_SNOOZED = 'What is due today is snoozed.'
 
 /** The time, taken anew every minute. */
 function useMinute(): number {
@@ -34,7 +35,8 @@ export function Greeting({ isNew }: { isNew: boolean }) {
   const account = useAccountStore((state) => state.account)
   const { items, loaded } = useWorkItemStore()
   const nodes = useNodeStore((state) => state.nodes)
-  const due = loaded ? itemsDueToday(items, now).length + desksDueToday(nodes, items, now).length : null
+  const due = itemsDueToday(items, now).length + desksDueToday(nodes, items, now).length
+  const isSnoozed = due === 0 && itemsDueToday(wokenItems(items, now), now).length > 0
   const [name = ''] = account ? accountName(account).split(' ') : []
   return (
     <div className={styles.greeting}>
@@ -43,7 +45,7 @@ export function Greeting({ isNew }: { isNew: boolean }) {
         {name && `, ${name}`} <SymbolIcon name="waving_hand" size={26} />
       </h1>
       <p>
-        {formatLongWeekday(now)}.{!isNew && due !== null && ` ${dueSentence(due)}`}
+        {formatLongWeekday(now)}.{!isNew && loaded && ` ${isSnoozed ? DUE_BUT_SNOOZED : dueSentence(due)}`}
       </p>
     </div>
   )

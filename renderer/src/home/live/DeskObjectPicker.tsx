@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { api } from '../../lib/api/index.ts'
 import { Row } from '../../lib/kit/Row.tsx'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
 import { NoneFound } from './NoneFound.tsx'
@@ -41,8 +42,8 @@ export default function DeskObjectPicker({ answer }: PickerProps) {
     )
   }
   const wanted = query.trim().toLowerCase()
-  const desks = nodes
-    .filter(({ kind, archived, title }) => kind === 'task' && !archived && title.toLowerCase().includes(wanted))
+  const desks = listOpenDesks(nodes)
+    .filter(({ title }) => title.toLowerCase().includes(wanted))
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, MOST_DESKS)
   return (

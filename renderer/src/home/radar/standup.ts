@@ -1,5 +1,6 @@
 // What the standup card needs beside its digest: its title and figures, and where it can be kept.
 import { api } from '../../lib/api/index.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 
@@ -39,7 +40,7 @@ export async function listDriveFolders(limit = 200): Promise<DriveFolder[]> {
 
 export async function listDeskChoices(): Promise<{ id: string; title: string }[]> {
   const nodes = await api.nodes.list()
-  return nodes.filter(({ kind }) => kind === 'task').map(({ id, title }) => ({ id, title: title || 'Untitled desk' }))
+  return listOpenDesks(nodes).map(({ id, title }) => ({ id, title: title || 'Untitled desk' }))
 }
 
 export function openStandupTarget(kind: string, id: string | null | undefined): void {

@@ -9,6 +9,7 @@ import { showNotice } from '../notice/notices.ts'
 import { askForText, askToConfirm } from '../prompt/prompts.ts'
 import { useDocumentsStore } from '../stores/documents.ts'
 import { useDocHistoryStore } from './history.ts'
+import { makeAndOpen } from './makeAndOpen.ts'
 
 /** What an editor hands to the printer. */
 export type PrintRequest = { title: string } & (
@@ -114,7 +115,7 @@ export function createDocumentActions(options: DocumentActionsOptions): Document
     newDocument: (seed) =>
       attempt(`create a new ${noun}`, async () => {
         if (seed) await open(seed)
-        else await onOpen((await store().createBlank(docType)).id)
+        else await makeAndOpen(docType, onOpen)
       }),
     makeCopy: (given) =>
       attempt(`copy this ${noun}`, async () => {

@@ -3,6 +3,7 @@ import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
 import type { OfficeFile } from '../../../../bridge/families/office.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { NewBody } from '../documentSaver/documentSaver.ts'
+import { loadOnce } from '../loadOnce.ts'
 import type { DocumentActions } from './actions.ts'
 import type { LiveEditing } from './liveEditing.ts'
 import type { SidePaneContent } from './panes.ts'
@@ -54,20 +55,6 @@ interface Known extends DocumentEditorEntry {
   Output?: LazyExoticComponent<ComponentType<DocumentOutputProps>>
 }
 let known: Map<DocType, Known> | undefined
-
-/** One that was loaded before is shown at once: otherwise its first picture is held back, and what is typed meanwhile is lost. */
-function loadOnce<Loaded>(begin: () => Promise<Loaded>) {
-  let loaded: Loaded | undefined
-  const load = async () => {
-    loaded = await begin()
-    return loaded
-  }
-  const now = (module: Loaded) => {
-    // biome-ignore lint/suspicious/noThenProperty: a promise would answer only after the picture
-    return { then: (take: (module: Loaded) => unknown) => take(module) } as Promise<Loaded>
-  }
-  return { load, loadForPicture: () => (loaded ? now(loaded) : load()) }
-}
 
 // Read at the first question, not while the files still load each other.
 export function documentEditorOf(docType: DocType): Known | undefined {

@@ -7,6 +7,7 @@ import { answerDialog, whenFree } from './dialogs.ts'
 import { type Controlled, isControlled, type NewWindow, type PermissionRequest, type SiteDialog } from './element.ts'
 import { holdSite } from './holder.ts'
 import { followProgramLink } from './programs.ts'
+import { handOnPresses } from './strayPresses.ts'
 import { pointOfSite, type SiteTurn, turnWheelOver, zoomSite } from './zoom.ts'
 
 /** An ordinary element: it can be scaled, clipped and covered. In another place it keeps its page only when it is moved there by `moveInto`. */
@@ -283,6 +284,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     },
   }
   function listen(made: Controlled) {
+    handOnPresses(made, (press) => link?.post('~guest.stray-press', { id: number, press }))
     const hear = (event: string, run: (event: Event & { url?: string; reason?: string; isTopLevel?: boolean }) => void) =>
       made.addEventListener(event, (heard) => {
         if ((heard as { isTopLevel?: boolean }).isTopLevel !== false) run(heard)

@@ -1,5 +1,5 @@
 // Dialogs: a title, one or two sentences, and the buttons at the right with the safe one first.
-import type { ReactNode } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import styles from './Dialog.module.css'
 import { join } from './join.ts'
 import { ModalDialog } from './ModalDialog.tsx'
@@ -12,14 +12,23 @@ export interface DialogSurfaceProps {
   actions?: ReactNode
   /** An icon button at the right of the title, where a dialog has no actions. */
   corner?: ReactNode
+  /** What Enter does in a line of text: mostly what the last button does. Absent while that cannot be pressed. */
+  onEnter?: (() => unknown) | undefined
   className?: string
   titleId?: string
   children?: ReactNode
 }
 
-export function DialogSurface({ title, width = 400, actions, corner, className, titleId, children }: DialogSurfaceProps) {
+export function DialogSurface({ title, width = 400, actions, corner, onEnter, className, titleId, children }: DialogSurfaceProps) {
+  const onKeyDown = (event: KeyboardEvent) => {
+    const isInLine = event.target instanceof HTMLInputElement && event.target.type === 'text'
+    if (!onEnter || !isInLine || event.key !== 'Enter' || event.repeat || event.defaultPrevented || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    onEnter()
+  }
   return (
-    <section className={join(styles.dialog, className)} style={{ width }}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the fields in it answer the key
+    <section className={join(styles.dialog, className)} style={{ width }} onKeyDown={onKeyDown}>
       <header>
         <h2 id={titleId}>{title}</h2>
         {corner}

@@ -94,7 +94,10 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
         onSaved(stored) {
           const { body, bodyRev, updatedAt, title } = stored
           // An unnamed document is given a title from its text as it grows.
-          patchActive(stored.id, { body, bodyRev, updatedAt, ...(!renaming.has(stored.id) && { title }) })
+          const isTitled = !renaming.has(stored.id)
+          patchActive(stored.id, { body, bodyRev, updatedAt, ...(isTitled && { title }) })
+          const isStale = get().list.some((entry) => entry.id === stored.id && entry.title !== title)
+          if (isTitled && isStale) set({ list: get().list.map((entry) => (entry.id === stored.id ? { ...entry, title } : entry)) })
           scheduleChangeNotice()
         },
         onMerged(body, shown) {

@@ -1,7 +1,15 @@
-// Which widgets this window has put on a desk. What somebody else adds to a shared one must not take the keyboard.
-const made = new Set<string>()
+// What this window has just made. What somebody else adds to a shared desk must not take the keyboard.
+const made = new Map<string, number>()
 
 export function noteMadeHere(id: string): void {
-  made.add(id)
+  made.set(id, Date.now())
 }
 export const isMadeHere = (id: string): boolean => made.has(id)
+
+const JUST_MS = 15_000
+/** Whoever opens it now has asked for it, and types its name or its first words next. Says so once. */
+export function takeJustMade(id: string): boolean {
+  const isNew = Date.now() - (made.get(id) ?? 0) < JUST_MS
+  if (isNew) made.set(id, 0)
+  return isNew
+}

@@ -78,6 +78,23 @@ test('a text that was stored in parts while it was typed is undone and redone at
   expect([labels(), log.join()]).toEqual([['a,b,c', ''], '-c,-b,+b,+c'])
 })
 
+test('a text stored a hundred times while it was typed pushes no other step out, and goes back to its beginning at once', async () => {
+  const text = { value: 'before', step: Symbol('typing') }
+  recordUndo(entry('a'))
+  for (let part = 1; part <= 150; part++) {
+    const [before, after] = [text.value, `part ${part}`]
+    const put = (value: string) => async () => {
+      text.value = value
+    }
+    text.value = after
+    recordUndo({ label: 'Edit', step: text.step, undo: put(before), redo: put(after) })
+  }
+  await state().undo()
+  expect([text.value, labels()[0]]).toEqual(['before', 'a'])
+  await state().redo()
+  expect(text.value).toBe('part 150')
+})
+
 test('an empty batch, or one too many ends, changes nothing', () => {
   recordUndoWithToast(entry('a'))
   const before = state().toast

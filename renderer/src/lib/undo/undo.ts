@@ -33,6 +33,9 @@ interface UndoState {
 
 const limit = 100
 const append = (list: UndoEntry[], entry: UndoEntry) => [...list, entry].slice(-limit)
+/** A text is stored twice a second while it is typed: of one step the first part leads back to what was there, and the newest ahead. */
+const isBetween = (list: UndoEntry[], { step, label }: UndoEntry) =>
+  step !== undefined && list.length > 1 && list.slice(-2).every((one) => one.step === step && one.label === label)
 /** A step is called by what it does, and a notice says what was done. */
 const DONE: Readonly<Record<string, string>> = {
   Add: 'Added',
@@ -73,7 +76,8 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
     generation++
     // A notice offers to undo its own step, which is no longer the newest one.
     const standing = get().toast?.kind === 'action' ? null : get().toast
-    set({ past: append(get().past, entry), future: [], toast: toast ?? standing })
+    const { past } = get()
+    set({ past: append(isBetween(past, entry) ? past.slice(0, -1) : past, entry), future: [], toast: toast ?? standing })
   }
   const step = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo') => {
     const entry = get()[from].at(-1)

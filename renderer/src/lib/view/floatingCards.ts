@@ -7,8 +7,8 @@ import { toStyleLength } from '../kit/place.ts'
 export const CARD_PRIORITY = { toast: 0, call: 1, question: 2, featureSpotlight: 3 } as const
 /** What the column keeps clear of carries this attribute. */
 const OBSTACLES = '[data-card-obstacle]'
-/** A bar of controls along the lower edge: nothing may lie on it. */
-const FLOORS = '[data-card-floor]'
+/** Bars of controls, and the buttons of dialogs: nothing may lie on them. */
+const FLOORS = '[data-card-floor], [aria-modal="true"] footer'
 const MARGIN = 16
 const GAP = 12
 const BARS = ['--bar-tray', '--bar-footer']
@@ -88,9 +88,13 @@ function findRoom(): Room {
     if (above < height / 2) cards.bottom = Math.max(cards.bottom, above)
     else cards.right = Math.max(cards.right, beside)
   }
+  const messages = [...slots.values()].filter(({ priority }) => priority === CARD_PRIORITY.toast)
+  const tall = messages.reduce((sum, slot) => sum + slot.height + GAP, 0)
   for (const floor of document.querySelectorAll(FLOORS)) {
-    const above = height - toStyleLength(floor.getBoundingClientRect().top) + GAP
-    if (above > height / 2) continue
+    const box = floor.getBoundingClientRect()
+    const above = height - toStyleLength(box.top) + GAP
+    const isBeside = toStyleLength(box.right) < width - line.right - widest || height - toStyleLength(box.bottom) > line.bottom + tall
+    if (above > height / 2 || isBeside) continue
     line.bottom = Math.max(line.bottom, above)
     cards.bottom = Math.max(cards.bottom, above)
   }
@@ -119,6 +123,8 @@ function watch() {
   // The assistant's button tells there that it comes, goes and moves.
   const observer = new MutationObserver(soon)
   observer.observe(document.documentElement, { attributes: true, attributeFilter: ['style'] })
+  // Dialogs open and close there.
+  observer.observe(document.body, { childList: true })
   addEventListener('resize', soon)
   stopWatching = () => {
     observer.disconnect()

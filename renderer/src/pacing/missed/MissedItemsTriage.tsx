@@ -2,7 +2,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
-import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatDayOfWeek, formatShortWeekday, formatTime } from '../../lib/dates.ts'
@@ -14,12 +13,10 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useNoOtherModalOpen } from '../../lib/prompt/useNoOtherModalOpen.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { closeTask } from '../../workItems/index.ts'
 import styles from './missed.module.css'
-import { rescheduleAllMissedBlocks, rescheduleMissedBlock } from './reschedule.ts'
+import { finishMissedBlock, rescheduleAllMissedBlocks, rescheduleMissedBlock } from './reschedule.ts'
 
 const OWNER = 'missed-triage'
 const LINE_STAYS_MS = 12_000
@@ -96,14 +93,7 @@ function Triage({ blocks, onGone, onClose }: Props) {
   }
   async function finish(block: TimeBlock) {
     const item = items.find((one) => one.id === block.taskId && isLiveWorkItem(one))
-    if (item) {
-      await closeTask(item, closeActionFor(item.intentClass).state)
-      const now = useWorkItemStore.getState().items.find(({ id }) => id === item.id)
-      // The user has thought better of it.
-      if (now && isLiveWorkItem(now)) return
-    }
-    await useTimeBlockStore.getState().update(block.id, { status: 'done' })
-    onGone(block.id)
+    if (await finishMissedBlock(block, titleOf(block), item)) onGone(block.id)
   }
   const moveTo = (block: TimeBlock, day: number) =>
     run(async () => {

@@ -4,10 +4,15 @@ import { counted } from '../../../../shared/counted.ts'
 import { findFreeWindows, nextDay } from '../../../../shared/planner/freeTime.ts'
 import type { PlannerSettings } from '../../../../shared/planner/settings.ts'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { closeActionFor } from '../../../../shared/workItems/intents.ts'
+import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import { getPlannerSettings } from '../../calendar/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
-import { recordUndo, useUndoStore } from '../../lib/undo/undo.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { recordUndo, recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
+import { closeTask } from '../../workItems/index.ts'
 
 const LEAST_MIN = 15
 const DAYS_AHEAD = 8
@@ -51,6 +56,22 @@ async function inOneStep(label: string, work: () => Promise<void>): Promise<void
   } finally {
     endBatch(label)
   }
+}
+
+/** False when the user has thought better of it. */
+export async function finishMissedBlock({ id, status }: TimeBlock, title: string, item: WorkItem | undefined): Promise<boolean> {
+  const mark = () => useTimeBlockStore.getState().update(id, { status: 'done' })
+  let isDone = true
+  await inOneStep(`Finished “${title}”`, async () => {
+    if (item) {
+      await closeTask(item, closeActionFor(item.intentClass).state)
+      isDone = !useWorkItemStore.getState().items.some((now) => now.id === item.id && isLiveWorkItem(now))
+    }
+    if (!isDone) return
+    await mark()
+    recordUndoWithToast({ label: title, undo: () => useTimeBlockStore.getState().update(id, { status }), redo: mark })
+  })
+  return isDone
 }
 
 export async function rescheduleMissedBlock(block: TimeBlock, dayStart: number): Promise<void> {

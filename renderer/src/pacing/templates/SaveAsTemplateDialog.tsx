@@ -1,5 +1,5 @@
 // Saves what lies on a desk as a template: all of it, or what the user leaves ticked.
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
@@ -57,7 +57,11 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const included = rows.filter((row) => isIncluded(row, left))
+  // The proposed name waits to be written over.
+  const form = useRef<HTMLDivElement>(null)
+  useEffect(() => form.current?.querySelector('input')?.select(), [])
   const isAfterwards = context === 'task-done'
+  const canSave = !saving && !!name.trim() && included.length > 0
 
   const tick = (id: string, on: boolean) => {
     const next = new Set(left)
@@ -86,18 +90,19 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
       width={520}
       testId="save-as-template"
       onClose={onClose}
+      onEnter={canSave ? () => void save() : undefined}
       actions={
         <>
           <Button tone="plain" onClick={onSkip ?? onClose}>
             {isAfterwards ? 'Skip — just close' : 'Cancel'}
           </Button>
-          <Button tone="primary" disabled={saving || !name.trim() || !included.length} onClick={() => void save()}>
+          <Button tone="primary" disabled={!canSave} onClick={() => void save()}>
             {saving ? 'Saving…' : 'Save template'}
           </Button>
         </>
       }
     >
-      <div className={styles.form}>
+      <div ref={form} className={styles.form}>
         <p>
           {isAfterwards
             ? `Reuse this setup when you start another desk like "${desk.title}"`

@@ -48,7 +48,8 @@ const group: Record<Grouping, (items: readonly WorkItem[], now: number) => ItemG
   origin: groupItemsByOrigin,
 }
 
-function whyNothing(filter: string, sought: string): string {
+function whyNothing(filter: string, sought: string, isSnoozedOnly: boolean): string {
+  if (isSnoozedOnly) return 'What belongs here is snoozed.'
   if (sought) return 'No task of this list has these words.'
   return filter === 'open' ? 'Whatever you capture, and whatever others ask of you, comes here.' : 'Other filters may show more.'
 }
@@ -70,26 +71,24 @@ export default function AttentionView() {
   const [dragged, setDragged] = useState<readonly string[]>([])
   useEffect(() => setFilter(given ?? 'open'), [given])
 
-  const offered = useMemo(
-    () => items.filter((item) => matchesWorkItemFilter(item, filter, now) && (!tag || parseTags(item.tags).includes(tag))),
-    [items, filter, tag, now],
-  )
-  const found = useMemo(() => {
+  const { offered, found, asleep } = useMemo(() => {
     const isSought = findWords(sought)
-    return offered.filter(({ title }) => isSought(title))
-  }, [offered, sought])
+    const isOffered = (item: WorkItem) => matchesWorkItemFilter(item, filter, now) && (!tag || parseTags(item.tags).includes(tag))
+    const offered = items.filter(isOffered)
+    const asleep = items.filter(
+      (item) => isLiveWorkItem(item) && isSnoozed(item, now) && isOffered({ ...item, snoozeUntil: null }) && isSought(item.title),
+    )
+    return {
+      offered,
+      found: offered.filter(({ title }) => isSought(title)),
+      asleep: asleep.sort((a, b) => (a.snoozeUntil ?? 0) - (b.snoozeUntil ?? 0)),
+    }
+  }, [items, filter, tag, sought, now])
   const sections = useMemo((): ItemGroup[] => {
     if (filter !== 'closed-7d') return group[grouping](found, now)
     return found.length ? [{ queue: 'closed', label: 'Closed in the last 7 days', items: recentlyClosedItems(found, now) }] : []
   }, [found, filter, grouping, now])
   const homeless = useMemo(() => (filter === 'open' && !tag && !sought ? detachedItems(items) : []), [items, filter, tag, sought])
-  const asleep = useMemo(
-    () =>
-      filter === 'open' && !tag && !sought
-        ? items.filter((item) => isLiveWorkItem(item) && isSnoozed(item, now)).sort((a, b) => (a.snoozeUntil ?? 0) - (b.snoozeUntil ?? 0))
-        : [],
-    [items, filter, tag, sought, now],
-  )
   const [showsAsleep, setShowsAsleep] = useState(false)
   const shown = [...found, ...homeless, ...(showsAsleep ? asleep : [])]
   const selected = shown.filter(({ id }) => chosen.includes(id))
@@ -246,7 +245,7 @@ export default function AttentionView() {
       {!shown.length &&
         (loaded ? (
           <EmptyState className={styles.empty} icon="notifications" title="Nothing needs you here">
-            {whyNothing(filter, sought)}
+            {whyNothing(filter, sought, asleep.length > 0)}
           </EmptyState>
         ) : (
           <Skeleton lines={5} />

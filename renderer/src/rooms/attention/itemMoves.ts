@@ -19,6 +19,7 @@ import { api } from '../../lib/api/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { tellNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
@@ -35,10 +36,7 @@ export function tellNotMoved(error: unknown) {
 }
 
 export async function moveItemToDesk(item: WorkItem): Promise<void> {
-  const desks = useNodeStore
-    .getState()
-    .nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
-    .slice(0, MOST_DESKS)
+  const desks = listOpenDesks(useNodeStore.getState().nodes).slice(0, MOST_DESKS)
   if (!desks.length) return
   const deskId = await askToChoose({
     title: 'Move to a desk',

@@ -12,6 +12,7 @@ import { Row } from '../../lib/kit/Row.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { onNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './TrashView.module.css'
 import { deleteSelectedPermanently, describePurge, nameOf, restoreFromTrash } from './trash.ts'
@@ -36,7 +37,11 @@ export default function TrashView() {
       setListing({ state: 'failed' })
     }
   }, [])
-  useEffect(() => void load(), [load])
+  useEffect(() => {
+    void load()
+    // By Undo something comes back without a press in this list.
+    return onNodeChange(({ type }) => void ((type === 'restored' || type === 'removed') && load()))
+  }, [load])
 
   const endSelection = () => {
     setSelecting(false)

@@ -7,6 +7,7 @@ import { DialogSurface } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
+import { listDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useRelatedDesksStore } from '../../lib/stores/relatedDesks.ts'
 import styles from './RelatedDesksDialog.module.css'
@@ -42,8 +43,8 @@ function RelatedDesks({ deskId, onClose }: { deskId: string; onClose: () => void
 
   const desks = useMemo(() => {
     const wanted = filter.trim().toLowerCase()
-    return nodes
-      .filter((node) => node.kind === 'task' && node.id !== deskId && node.title.toLowerCase().includes(wanted))
+    return listDesks(nodes)
+      .filter(({ id, title }) => id !== deskId && title.toLowerCase().includes(wanted))
       .sort((a, b) => a.title.localeCompare(b.title))
   }, [nodes, filter, deskId])
 

@@ -11,12 +11,13 @@ import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
 import { useVaultStore } from '../../lib/stores/vault.ts'
+import { useUnsaved } from '../../lib/unsaved.ts'
 import { buildDate, hasUnseenChanges } from '../dialogs/changelog.ts'
 import { useShellDialog } from '../dialogs/shellDialog.ts'
 import { UpdateStatus } from '../dialogs/UpdateStatus.tsx'
 import styles from './Footer.module.css'
 import { SyncStatusCard } from './SyncStatusCard.tsx'
-import { chipTip, syncLabels } from './syncWords.ts'
+import { chipTip, claimsSafety, syncLabels, unsavedWords } from './syncWords.ts'
 
 /** As long as a tooltip waits. */
 const HOVER_WAIT = 350
@@ -66,6 +67,8 @@ function Version() {
 
 function SyncChip() {
   const { state, lastError } = useSyncStatusStore()
+  const unsaved = useUnsaved()
+  const words = unsaved && claimsSafety(state) ? unsavedWords[unsaved] : null
   const [told, setTold] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const leave = () => {
@@ -84,8 +87,8 @@ function SyncChip() {
       onPointerLeave={leave}
     >
       <i className={styles.dot} />
-      {syncLabels[state].chip}
-      <span className="visually-hidden">{chipTip(state, lastError)}</span>
+      {words?.label ?? syncLabels[state].chip}
+      <span className="visually-hidden">{words?.tip ?? chipTip(state, lastError)}</span>
       {told && (
         <span className={styles.told} aria-hidden="true">
           <SyncStatusCard />

@@ -3,13 +3,16 @@ import { useEffect, useMemo, useReducer } from 'react'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUnsaved } from '../../lib/unsaved.ts'
 import styles from './SyncStatusCard.module.css'
-import { cardTip, countRecentChanges, formatSyncAge, syncLabels } from './syncWords.ts'
+import { cardTip, claimsSafety, countRecentChanges, formatSyncAge, syncLabels, unsavedWords } from './syncWords.ts'
 
 const changedAt = ({ updatedAt, createdAt }: { updatedAt?: number; createdAt?: number }) => updatedAt || createdAt || 0
 
 export function SyncStatusCard() {
   const { state, lastOkAt, lastError, note } = useSyncStatusStore()
+  const unsaved = useUnsaved()
+  const words = unsaved && claimsSafety(state) ? unsavedWords[unsaved] : null
   const nodes = useNodeStore((store) => store.nodes)
   const widgets = useWidgetStore((store) => store.widgets)
   const [, passTime] = useReducer((count: number) => count + 1, 0)
@@ -32,9 +35,9 @@ export function SyncStatusCard() {
   return (
     <div className={styles.card} data-testid="sync-indicator" data-sync-state={state}>
       <i className={styles.dot} data-sync={state} />
-      <b>{syncLabels[state].card}</b>
+      <b>{words?.label ?? syncLabels[state].card}</b>
       {state !== 'error' && <span className={styles.second}>{age}</span>}
-      <p>{cardTip(state, lastError, total)}</p>
+      <p>{words?.tip ?? cardTip(state, lastError, total)}</p>
       {note && <p>{note}</p>}
       {total > 0 && (
         <svg width="48" height="20" viewBox="0 0 40 20" preserveAspectRatio="none" aria-hidden="true">

@@ -1,5 +1,6 @@
 // How the state of the synchronisation is said and coloured, in the footer and in the sidebar.
 import type { SyncState } from '../../lib/stores/syncStatus.ts'
+import type { Unsaved } from '../../lib/unsaved.ts'
 
 /** Within a sentence. */
 const reasonOf = (lastError: string | null) => lastError?.replace(/\.$/, '') || 'the server rejected a request'
@@ -11,6 +12,14 @@ export const syncLabels: Record<SyncState, { chip: string; card: string }> = {
   disabled: { chip: 'Saved locally', card: 'Saved locally' },
   ok: { chip: 'Synced', card: 'Synced' },
 }
+
+/** In place of what claims that all is safe. */
+export const unsavedWords: Record<Unsaved, { label: string; tip: string }> = {
+  saving: { label: 'Saving', tip: 'What you type is being saved to this device.' },
+  waiting: { label: 'Not saved yet', tip: 'A change could not be saved yet. It is kept here and tried again.' },
+}
+/** The other states are worse news, or go on for longer. */
+export const claimsSafety = (state: SyncState): boolean => state === 'disabled' || state === 'ok'
 
 export function chipTip(state: SyncState, lastError: string | null): string {
   if (state === 'error') {

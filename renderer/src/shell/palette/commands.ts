@@ -1,4 +1,5 @@
 // The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
+import type { DocType } from '../../../../shared/records/document.ts'
 import { addToShownDesk, useDeskViewModeStore } from '../../desk/index.ts'
 import { readySections } from '../../lib/catalogue/readySections.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
@@ -6,6 +7,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
+import { startBlankDocument } from '../../lib/services/newDocument.ts'
 import { openShareDialog, requestDeskShare } from '../../lib/services/shareDialog.ts'
 import { openShortcuts } from '../../lib/shortcuts/overlay.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -28,6 +30,11 @@ export interface Command extends PaletteRow {
 }
 
 const go = () => useViewStore.getState()
+/** A desk that is begun in a room belongs to it. */
+function openRoom(): string | null {
+  const { view } = go()
+  return view.kind === 'desks' ? (view.roomId ?? null) : null
+}
 /** Every command of our own closes the palette first, so that the focus goes back before something else takes it. */
 const closing = (run: () => unknown) => () => {
   closeCommandPalette()
@@ -133,6 +140,15 @@ const beginning = (key: IntentKey, screen: ViewKind, label: string, icon: string
     open()
   }),
 })
+const newDocument = (docType: DocType, label: string, icon: string, words: string): Command => ({
+  id: `new:${docType}`,
+  screen: 'document',
+  label,
+  hint: 'Start something new',
+  icon,
+  words,
+  run: closing(() => startBlankDocument(docType)),
+})
 const beginnings: Command[] = [
   {
     id: 'new:thought',
@@ -150,8 +166,21 @@ const beginnings: Command[] = [
     icon: 'add_box',
     words: 'create add',
     usual: true,
-    run: closing(() => startNewDeskFlow(null)),
+    run: closing(() => startNewDeskFlow(openRoom())),
   },
+  {
+    id: 'place:new-room',
+    screen: 'desks',
+    label: 'New room',
+    hint: 'Start something new',
+    icon: 'meeting_room',
+    words: 'create add folder',
+    run: closing(async () => (await import('../../focusLists/index.ts')).startNewRoom()),
+  },
+  newDocument('doc', 'New document', 'description', 'create add letter text page write'),
+  newDocument('sheet', 'New spreadsheet', 'table_chart', 'create add table cells numbers'),
+  newDocument('slides', 'New deck', 'slideshow', 'create add presentation slides'),
+  newDocument('map', 'New diagram', 'account_tree', 'create add chart flow draw'),
   beginning('mail', 'mail', 'New email', 'mail', () => go().goMail()),
   beginning('projects', 'projects', 'New plan', 'account_tree', () => go().goProjects()),
   beginning('flows', 'flows', 'New flow', 'bolt', () => go().goZuderUvoze('flows')),

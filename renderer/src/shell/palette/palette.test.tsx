@@ -12,6 +12,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { CommandPalette } from './CommandPalette.tsx'
 import { openPaletteByKey } from './openPalette.early.ts'
 
+for (const name of ['document', 'desks'] as const) defineScreen(name, async () => ({ default: () => null }))
 defineScreen('mail', async () => ({ default: () => null }))
 defineScreen('calendar', async () => ({ default: () => null }))
 defineScreen('vault', async () => ({ default: () => null }))
@@ -103,6 +104,12 @@ test('a desk is found by its name and opened, and the choice follows the list', 
   expect(screen.getByText(/Nothing matches/).textContent).toContain('"  zzz "')
   fireEvent.keyDown(field(), { key: 'Enter' })
   expect(screen.getByRole('status').textContent).toBe('0 results')
+})
+
+test.each(['New document', 'New spreadsheet', 'New deck', 'New room', 'New desk'])('"%s" stands first when it is typed', (name) => {
+  press({ key: 'k', ctrlKey: true })
+  type(name.toLowerCase())
+  expect(rows()[0]?.textContent).toContain(name)
 })
 
 test('a web address is opened, and nothing that only looks like one', () => {

@@ -1,5 +1,6 @@
 // Picks up what the areas add to the window: screens, overlays and pieces of the frame. Adding one adds a file, never a line here.
 import { type ComponentType, lazy } from 'react'
+import { loadOnce } from '../../lib/loadOnce.ts'
 import { layers, type Overlay } from '../../lib/view/overlay.ts'
 import type { Screen } from '../../lib/view/screen.ts'
 import type { Slot, SlotPlace } from '../../lib/view/slot.ts'
@@ -19,10 +20,10 @@ export interface LoadedScreen extends Screen {
 type Load = Parameters<typeof lazy<ComponentType<object>>>[0]
 
 export const screens = new Map<string, LoadedScreen>(
-  listed<Screen>(import.meta.glob('../../**/screens.tsx', { eager: true }), 'screens').map((screen) => [
-    screen.kind,
-    { ...screen, component: lazy(screen.load as Load) },
-  ]),
+  listed<Screen>(import.meta.glob('../../**/screens.tsx', { eager: true }), 'screens').map((screen) => {
+    const { load, loadForPicture } = loadOnce(screen.load)
+    return [screen.kind, { ...screen, load, component: lazy(loadForPicture as Load) }]
+  }),
 )
 
 export interface LoadedOverlay extends Overlay {

@@ -2,6 +2,7 @@
 import { MENU } from '../../../../shared/commands.ts'
 import { composeMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import type { DocumentDragPayload } from '../../lib/services/dragTypes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type OpenTrayEntry, useOpenTrayStore } from './openTray.ts'
@@ -21,7 +22,7 @@ export async function sendToDesk(payload: DocumentDragPayload, deskId: string): 
 }
 
 function sendItem(key: string, payload: DocumentDragPayload): MenuAction {
-  const desks = useNodeStore.getState().nodes.filter((node) => node.kind === 'task')
+  const desks = listOpenDesks(useNodeStore.getState().nodes)
   const item = { label: 'Send to desk', icon: 'desk', testid: `tray-send-${key}` }
   if (!desks.length) return { ...item, disabled: true, hint: 'No desks to send it to yet' }
   const children = desks.map(({ id, title }) => ({

@@ -67,6 +67,7 @@ export function AgentProfileDialog({ onClose, onSave }: { onClose: () => void; o
       closeOnBackdrop={false}
       testId="agent-profile-dialog"
       onClose={onClose}
+      onEnter={save}
       actions={
         <>
           <Button

@@ -24,7 +24,7 @@ test('typing writes once, after the pause; what came back is not written again',
   const draft = new WidgetDraft('w', '', form)
   for (const text of ['t', 'te', 'tea']) {
     draft.set(text)
-    vi.advanceTimersByTime(400)
+    vi.advanceTimersByTime(150)
   }
   expect(written).toEqual([])
   vi.advanceTimersByTime(200)

@@ -95,11 +95,11 @@ export class WidgetDraft<T> {
     for (const run of [...this.#watchers]) run()
   }
 
-  #write() {
-    if (!this.#isChanged) return
+  #write(): Promise<void> | undefined {
+    if (!this.#isChanged) return undefined
     this.#isChanged = false
     const text = this.#form.write(this.#value)
-    if (text === null || text === this.#saved) return
+    if (text === null || text === this.#saved) return undefined
     const before = this.#saved
     this.#saved = text
     const save = this.#form.save ?? ((content: string) => useWidgetStore.getState().update(this.widgetId, { content }))
@@ -112,6 +112,7 @@ export class WidgetDraft<T> {
         setTimeout(() => this.#forget(text), 100)
       })
     this.#underWay.add(done)
+    return done
   }
 
   #forget(text: string) {
@@ -127,7 +128,7 @@ export class WidgetDraft<T> {
     if (widget && widget.content !== text && widget.content !== before) return
     this.#saved = before
     this.#isChanged = true
-    this.#pause.touch(RETRY_DELAY)
+    this.#pause.retry(RETRY_DELAY)
     const name = widget ? `“${widgetName(widget)}”` : 'A work widget'
     showNotice({ text: `${name} could not be saved yet. Your text is still here and is tried again.`, icon: 'warning' }, 8000)
   }

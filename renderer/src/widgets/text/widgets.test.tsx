@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ComponentType } from 'react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -78,7 +78,7 @@ test('a sticky reads formatted, ticks its boxes in place, and opens where it is 
 
 test('what is typed is written when the widget goes away, and only then when it is quick', async () => {
   const { unmount } = show(NoteWidget, { kind: 'note' })
-  await user.type(screen.getByRole('textbox'), 'last words')
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'last words' } })
   expect(writes()).toEqual([])
   unmount()
   expect(writes()).toEqual([{ content: 'last words' }])

@@ -6,6 +6,7 @@ import { api } from '../../lib/api/index.ts'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
@@ -135,7 +136,7 @@ function Miniature({ deskId, title, onOpen }: { deskId: string; title: string; o
 
 function DeskList({ own, onPick }: { own: string; onPick?: (deskId: string) => void }) {
   const nodes = useNodeStore((state) => state.nodes)
-  const desks = nodes.filter(({ id, kind, archived }) => kind === 'task' && !archived && id !== own)
+  const desks = listOpenDesks(nodes).filter(({ id }) => id !== own)
   return (
     <div className={styles.desks} data-no-drag>
       <strong>Open a window into another desk</strong>

@@ -5,6 +5,7 @@ import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { TextField } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Row } from '../../../lib/kit/Row.tsx'
+import { listOpenDesks } from '../../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { layers } from '../../../lib/view/overlay.ts'
 import styles from './AddToDesk.module.css'
@@ -24,12 +25,7 @@ type ChoiceProps = NonNullable<ReturnType<typeof useDeskQuestionStore.getState>[
 
 function Choice({ noun, kind, suggestedTitle, isNew, answer }: ChoiceProps) {
   // Taken once: a list that sorts itself anew would move away from under the pointer.
-  const [desks] = useState(() =>
-    useNodeStore
-      .getState()
-      .nodes.filter((node) => node.kind === 'task' && !node.archived)
-      .sort((a, b) => b.updatedAt - a.updatedAt),
-  )
+  const [desks] = useState(() => listOpenDesks(useNodeStore.getState().nodes).sort((a, b) => b.updatedAt - a.updatedAt))
   const [isNaming, setNaming] = useState(isNew)
   const [query, setQuery] = useState('')
   const [name, setName] = useState(suggestedTitle)

@@ -3,6 +3,9 @@ import type { HealthSnapshot } from '../../../../../shared/records/event.ts'
 import { api } from '../../../lib/api/index.ts'
 import { onFlush } from '../../../lib/link/flush.ts'
 import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
+import { forgetStored, readStored, writeStored } from '../../../lib/storeKit/stored.ts'
+import { onShownChange } from '../../../lib/stores/shownChanges.ts'
+import { onWidgetChange } from '../../../lib/stores/widgetChanges.ts'
 
 interface ContextHealth {
   deskId: string | null
@@ -22,10 +25,21 @@ export async function refreshHealth(ids: readonly string[]): Promise<void> {
   useContextHealthStore.setState(({ health }) => ({ health: { ...health, ...Object.fromEntries(known) } }))
 }
 
+const WORKED_ON = 'ombrix.desk-worked-on'
+let ended: Promise<unknown> | undefined
+/** Who was cut off at work, by a forced end of the program, has seen what they did themselves. */
+export function endLastVisit(): Promise<unknown> {
+  const deskId = readStored(WORKED_ON)
+  ended ??= Promise.resolve(typeof deskId === 'string' && api.context.markReviewed(deskId)).catch(() => {})
+  return ended
+}
+
 /** Returns what ends the visit. What the user does during a visit is no news at the next one. */
 export function visitDesk(deskId: string): () => void {
   useContextHealthStore.setState({ ...closed, deskId })
+  const lastIsEnded = endLastVisit()
   const look = async () => {
+    await lastIsEnded
     const lastVisit = await api.context.resumeSummary(deskId)
     // Only now: it would have counted nothing afterwards.
     await api.context.markReviewed(deskId)
@@ -33,10 +47,20 @@ export function visitDesk(deskId: string): () => void {
     if (isOpen(deskId)) useContextHealthStore.setState({ lastVisit, related })
   }
   look().catch((error: unknown) => console.warn('[desk] its changes were not read', error))
-  const review = () => api.context.markReviewed(deskId).catch(() => {})
-  const forget = onFlush(review)
+  let hasWorked = false
+  const noteWork = ({ taskId }: { taskId: string }) => {
+    if (taskId !== deskId || hasWorked) return
+    hasWorked = true
+    writeStored(WORKED_ON, deskId)
+  }
+  const review = () => {
+    if (hasWorked) forgetStored(WORKED_ON)
+    hasWorked = false
+    return api.context.markReviewed(deskId).catch(() => {})
+  }
+  const ends = [onFlush(review), onShownChange(noteWork), onWidgetChange((widget, { type }) => type !== 'loaded' && noteWork(widget))]
   return () => {
-    forget?.()
+    for (const end of ends) end?.()
     void review()
     if (isOpen(deskId)) useContextHealthStore.setState(closed)
   }

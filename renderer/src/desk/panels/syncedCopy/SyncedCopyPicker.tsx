@@ -8,6 +8,7 @@ import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Row } from '../../../lib/kit/Row.tsx'
+import { listOpenDesks } from '../../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useWidgetFilePlacements } from '../../../lib/stores/widgetFiles.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
@@ -49,9 +50,7 @@ function Desks({ targetTaskId, onPick }: { targetTaskId: string; onPick: (desk: 
   const nodes = useNodeStore((state) => state.nodes)
   const [search, setSearch] = useState('')
   const wanted = search.trim().toLowerCase()
-  const desks = nodes.filter(
-    ({ id, kind, archived, title }) => kind === 'task' && !archived && id !== targetTaskId && title.toLowerCase().includes(wanted),
-  )
+  const desks = listOpenDesks(nodes).filter(({ id, title }) => id !== targetTaskId && title.toLowerCase().includes(wanted))
   const roomOf = ({ parentId }: Node) => nodes.find(({ id, kind }) => id === parentId && kind === 'folder')?.title
   return (
     <>

@@ -1,0 +1,57 @@
+// Whoever makes something types its name or its first words right after the press. Every letter arrives, and none chooses a command.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+let application: Application
+beforeAll(async () => {
+  application = await startApplication()
+})
+afterAll(() => application.end())
+
+const WORDS = 'Meadow to the lake'
+const go = (page: Page, to: string) => page.evaluate(`void __zvView.getState().${to}`)
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
+const inNewDocument = async (page: Page, docType: string) => {
+  await go(page, 'goDocuments()')
+  await page.getByTestId(`documents-new-${docType}`).click()
+}
+const bodyOf = (docType: string) =>
+  `api.documents.list().then(async (all) => JSON.stringify((await api.documents.get(all.find((one) => one.docType === '${docType}').id)).body))`
+
+const made: readonly { what: string; make: (page: Page) => Promise<unknown>; stored: string }[] = [
+  { what: 'a document', make: (page) => inNewDocument(page, 'doc'), stored: bodyOf('doc') },
+  { what: 'a deck', make: (page) => inNewDocument(page, 'slides'), stored: bodyOf('slides') },
+  { what: 'a diagram', make: (page) => inNewDocument(page, 'map'), stored: 'api.documents.list().then((all) => JSON.stringify(all))' },
+  {
+    what: 'a plan',
+    make: async (page) => {
+      await go(page, 'goProjects()')
+      await press(page, 'New plan')
+    },
+    stored: 'api.nodes.list().then((all) => JSON.stringify(all.map(({ title }) => title)))',
+  },
+  {
+    what: 'an entry of the knowledge',
+    make: async (page) => {
+      await go(page, 'goKnowledge()')
+      await press(page, 'New')
+    },
+    stored: 'api.knowledge.list().then((all) => JSON.stringify(all.map(({ title }) => title)))',
+  },
+  {
+    what: 'a folder',
+    make: async (page) => {
+      await go(page, 'goFiles()')
+      await press(page, 'New folder')
+    },
+    stored: 'api.fileManager.list(null).then((all) => JSON.stringify(all.map(({ name }) => name)))',
+  },
+]
+
+test.each(made)('$what takes what is typed right after the press', async ({ make, stored }) => {
+  const { page } = application
+  await make(page)
+  await page.keyboard.type(WORDS)
+  await expect.poll(() => page.evaluate(stored)).toContain(WORDS)
+})

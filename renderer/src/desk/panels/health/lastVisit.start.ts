@@ -1,0 +1,1 @@
+export { endLastVisit } from './contextHealth.ts'

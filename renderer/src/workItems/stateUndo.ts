@@ -1,0 +1,17 @@
+// The way back from a change of states: for the item itself and for whatever closed with it.
+import type { WorkItemState } from '../../../shared/workItems/states.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { recordUndoWithToast } from '../lib/undo/undo.ts'
+
+export async function changeStates(label: string, toastIcon: string, change: () => Promise<unknown>): Promise<void> {
+  const states = () => new Map(useWorkItemStore.getState().items.map(({ id, workItemState }) => [id, workItemState]))
+  const before = states()
+  await change()
+  const after = states()
+  const changed = [...before.keys()].filter((id) => after.has(id) && after.get(id) !== before.get(id))
+  if (!changed.length) return
+  const set = (to: ReadonlyMap<string, string | null>) => async () => {
+    for (const id of changed) await useWorkItemStore.getState().setState(id, (to.get(id) ?? 'open') as WorkItemState)
+  }
+  recordUndoWithToast({ label, toastIcon, undo: set(before), redo: set(after) })
+}
