@@ -47,7 +47,7 @@ export function signsOf(texts: readonly string[]): Pick<ColumnConfig, 'prefix' |
   const found = new Set<string>()
   for (const text of texts) {
     const [, before = '', after = ''] = /^(\D*).*?(\D*)$/su.exec(text.trim()) ?? []
-    const signs = [before, after].map((part) => part.replace(/[-+\u2212().,]/g, '').trim())
+    const signs = [before, after].map((part) => part.replace(/[-+\u2212\u2013\u2014().,]/g, '').trim())
     // Nothing is as good in every currency.
     if (signs.join('') || readAmount(text) !== 0) found.add(JSON.stringify(signs))
   }

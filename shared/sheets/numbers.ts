@@ -34,6 +34,8 @@ function readDigits(digits: string): number | undefined {
 
 /** "1.250,00-", as banks write what goes out. */
 const MINUS_BEHIND = /^([^-]*[.,]\d\d) ?-(?=\D*$)/
+/** "12,-" and "12.–", as prices are written that have no cents. */
+const DASH_FOR_CENTS = /(\d[.,])(?:--?|[–—])(?=\D*$)/
 const LONGEST_AMOUNT = 40
 const isLetter = (code: number) => (code | 32) > 96 && (code | 32) < 123
 const isCapital = (code: number) => code > 64 && code < 91
@@ -46,7 +48,13 @@ function isWord(text: string): boolean {
 /** What people write for a number where no plain one stands: "1,200", "$45.20", "12,50", "8%", "(50)". Undefined for all else. */
 export function readWrittenAmount(text: string): number | undefined {
   if (text.length < 2 || isWord(text) || text.length > LONGEST_AMOUNT || readNumber(text) !== undefined) return undefined
-  const match = AMOUNT.exec(text.trim().replace('\u2212', '-').replace(MINUS_BEHIND, '-$1'))
+  const match = AMOUNT.exec(
+    text
+      .trim()
+      .replace('\u2212', '-')
+      .replace(DASH_FOR_CENTS, (_, whole: string) => `${whole}00`)
+      .replace(MINUS_BEHIND, '-$1'),
+  )
   if (!match) return undefined
   const [, opened, before, within, digits = '', percent, closed] = match
   const size = readDigits(digits)

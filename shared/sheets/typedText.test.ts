@@ -89,5 +89,8 @@ test('workbook files get plain numbers that show the same, and telephone numbers
 test('amounts as people write them', () => {
   const texts = ['1,200', '$45.20', '45,20 €', '8%', '(50)', '-61,01', '1.234,56', "CHF 1'200.50", '1 200,5', '1.250,00-', '9,50- €']
   expect(texts.map(readAmount)).toEqual([1200, 45.2, 45.2, 0.08, -50, -61.01, 1234.56, 1200.5, 1200.5, -1250, -9.5])
-  expect(['Food', '555-123', '1,2,3', '12.5.2026', '192.168.100.200', '(8%', '$', '50-'].map(readAmount)).toEqual(Array(8).fill(undefined))
+  expect(['12,-', '1.250,- €', "CHF 1'250.–", '-5,--'].map(readAmount)).toEqual([12, 1250, 1250, -5])
+  expect(['Food', '555-123', '1,2,3', '12.5.2026', '192.168.100.200', '(8%', '$', '50-', '5-,'].map(readAmount)).toEqual(
+    Array(9).fill(undefined),
+  )
 })

@@ -326,8 +326,8 @@ class CellReader {
       case 'd':
         return { t: 's', v: (value ?? '').replace(/T00:00(?::00(?:\.0+)?)?Z?$/, '').replace(/T(\d\d:\d\d(?::\d\d)?).*$/, ' $1') }
     }
-    // A formula that nobody has computed yet.
-    if (!value?.trim()) return this.#formula === undefined ? undefined : { t: 'n', v: 0 }
+    // A formula that nobody has computed yet: its result is unknown, not 0.
+    if (!value?.trim()) return this.#formula === undefined ? undefined : { t: 'z' }
     return { t: 'n', v: Number.parseFloat(value) }
   }
 }

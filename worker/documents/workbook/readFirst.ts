@@ -5,6 +5,7 @@ import { isOle, isProtected, TOO_LARGE } from '../unpack.ts'
 import { countDrawn } from './drawn.ts'
 import { readCellStyles, readTabParts, type TabPart } from './look.ts'
 import { cellsOf, readValues, tabOf, usedArea, usesOldDates } from './read.ts'
+import { resultsOf } from './results.ts'
 
 const MOST_CELLS = 100_000
 
@@ -51,12 +52,20 @@ function read(bytes: Uint8Array): FirstSheet {
   const count = (area.r2 - area.r + 1) * (area.c2 - area.c + 1)
   if (count > MOST_CELLS) return refuseManyCells(count, MOST_CELLS)
   let cut = 0
+  let isUnknown = false
   for (const row of cellsOf(sheet)) {
     for (const cell of row ?? []) {
       if (!cell?.f || !readsOtherSheet(cell.f)) continue
       // The value that it last had stays.
       delete cell.f
+      isUnknown ||= cell.v === undefined
       cut++
+    }
+  }
+  if (isUnknown) {
+    for (const { r, c, result } of resultsOf(bytes, sheetName)) {
+      const cell = cellsOf(sheet)[r]?.[c]
+      if (cell && !cell.f && cell.v === undefined) Object.assign(cell, { t: 's', v: result })
     }
   }
   const { rows, formats, merges, colWidths } = tabOf(sheet, sheetName, area, {

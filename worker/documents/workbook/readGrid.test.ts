@@ -3,9 +3,11 @@ import { utils, write } from '@e965/xlsx'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { guessColumnType, regionsOf } from '../../../shared/grids.ts'
+import { normalizeSheetBody } from '../../../shared/sheets/body.ts'
 import { readForPage } from '../forPage.ts'
 import { readWorkbook } from './read.ts'
 import { readGrid } from './readGrid.ts'
+import { writeWorkbook } from './write.ts'
 
 const text = (content: string) => Buffer.from(content, 'latin1')
 
@@ -27,6 +29,15 @@ test('files become grids with a name for every column', () => {
       ['b', ''],
     ],
   ])
+})
+
+test('formulas whose results a workbook does not hold are computed, and one that fails here stays one', async () => {
+  const stock = { name: 'Stock', rows: [['Item', 'Left'], ['=Costs!B2&" cups"', '=SUM(Costs!A1:A2)*1.5'], ['=MONTH(Costs!A1:A2)']] }
+  const file = await writeWorkbook(
+    normalizeSheetBody({ version: 2, activeSheet: 0, sheets: [stock, { name: 'Costs', rows: [['3'], ['4', 'Red']] }] }),
+  )
+  expect(readGrid(file, '.xlsx')).toMatchObject({ grid: { rows: [{ Item: 'Red cups', Left: '10.5' }] } })
+  expect(readWorkbook(file, 'x.xlsx').body.sheets[0]?.rows[2]?.[0]).toBe('=MONTH(Costs!A1:A2)')
 })
 
 test('a picture that is named as a text makes no rows', () => {

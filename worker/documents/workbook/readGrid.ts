@@ -4,8 +4,9 @@ import { decodeText, isNoText } from '../../../shared/decodeText.ts'
 import { isPartedBySemicolons, parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
-import { plainNumber, readAmount } from '../../../shared/sheets/numbers.ts'
+import { plainNumber, readAmount, readNumber } from '../../../shared/sheets/numbers.ts'
 import { DAMAGED, packAgain, Refusal, unpack } from '../unpack.ts'
+import { lacksResults, resultsOf } from './results.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
 
@@ -76,11 +77,27 @@ function textOfJson(value: unknown): string {
 
 function cellsOfWorkbook(bytes: Uint8Array): string[][] {
   const isArchive = bytes[0] === 0x50 && bytes[1] === 0x4b
-  const admitted = isArchive ? packAgain(unpack(bytes, (part) => /\.(xml|rels|bin)$/i.test(part))) : bytes
-  const workbook = read(admitted, { type: 'array', dense: true, cellNF: true })
-  const sheet = workbook.Sheets[workbook.SheetNames[0] ?? '']
+  const parts = isArchive ? unpack(bytes, (part) => /\.(xml|rels|bin)$/i.test(part)) : undefined
+  const workbook = read(parts ? packAgain(parts) : bytes, { type: 'array', dense: true, cellNF: true })
+  const [name = ''] = workbook.SheetNames
+  const sheet = workbook.Sheets[name]
   if (!sheet) throw new Refusal('The spreadsheet has no sheets.')
+  if (parts && lacksResults(parts)) fillResults(sheet, resultsOf(bytes, name))
   return cellsOfSheet(sheet, workbook.Workbook?.WBProps?.date1904 === true)
+}
+
+function fillResults(sheet: WorkSheet, results: ReturnType<typeof resultsOf>): void {
+  const rows = (sheet['!data'] ?? []) as Cells[]
+  sheet['!data'] = rows as WorkSheet['!data']
+  const used = utils.decode_range(sheet['!ref'] ?? 'A1')
+  for (const { r, c, result } of results) {
+    const row = rows[r] ?? []
+    const value = readNumber(result)
+    row[c] = { ...row[c], ...(value === undefined ? { t: 's', v: result, w: result } : { t: 'n', v: value, w: undefined }) }
+    rows[r] = row
+    used.s.c = Math.min(used.s.c, c)
+  }
+  sheet['!ref'] = utils.encode_range(used)
 }
 
 type Cells = ({ t: string; v?: unknown; w?: string; z?: unknown } | undefined)[]

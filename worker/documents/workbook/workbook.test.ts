@@ -129,7 +129,7 @@ test('the first tab of a dropped workbook lies where it lay, and says what stays
   expect(readFirstSheet(file)).toEqual({
     ok: true,
     sheetName: 'Costs',
-    body: { kind: 'sheet', origin: { r: 1, c: 1 }, rows: [['Clay'], ['0'], ['="a!"&B2']], formats: { '0,0': { bold: true } } },
+    body: { kind: 'sheet', origin: { r: 1, c: 1 }, rows: [['Clay'], ['x'], ['="a!"&B2']], formats: { '0,0': { bold: true } } },
     notes: ['First sheet of 2.', 'Formulas that read other sheets become their saved values.', 'Conditional formatting is not kept.'],
   })
   const code = (bytes: Uint8Array) => (({ ok, ...answer }) => (ok ? '' : (answer as { code: string }).code))(readFirstSheet(bytes))

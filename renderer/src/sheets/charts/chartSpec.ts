@@ -58,7 +58,7 @@ export function chartDataFromRange(
 /** Beside other figures it is a name, among years a figure. */
 const YEAR = /^(?:19|20)\d\d$/
 
-/** The first row names the series when it holds no figure above figures; the first column the points when it holds a word, or years. */
+/** The first row names the series when it holds no figure above figures; the first column the points when it holds a word, years, or 1, 2, 3. */
 export function newChart(id: string, type: SeriesChartType, { r0, c0, r1, c1 }: Selection, cellText: CellText): ChartSpec {
   const isYear = (r: number, c: number) => YEAR.test(cellText(r, c))
   const isNumber = (r: number, c: number) => readAmount(cellText(r, c)) !== undefined
@@ -71,6 +71,8 @@ export function newChart(id: string, type: SeriesChartType, { r0, c0, r1, c1 }: 
   const headerRow = r1 > r0 && beside.every(isName) && lines(c0, c1).some((c) => isWord(r0, c) || (isYear(r0, c) && isName(c)))
   const points = lines(r0 + (headerRow ? 1 : 0), r1)
   const areYears = points.every((r) => isYear(r, c0)) && points.some((r) => beside.some((c) => isAmount(r, c)))
-  const headerCol = c1 > c0 && (areYears || points.some((r) => isWord(r, c0)))
+  const first = Number(cellText(points[0] ?? r0, c0))
+  const areCounted = headerRow && points.length > 2 && points.every((r, at) => cellText(r, c0) === String(first + at))
+  const headerCol = c1 > c0 && (areYears || areCounted || points.some((r) => isWord(r, c0)))
   return { id, type, range: formatRange({ r1: r0, c1: c0, r2: r1, c2: c1 }), headerRow, headerCol }
 }

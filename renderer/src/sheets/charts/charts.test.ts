@@ -39,12 +39,13 @@ test.each([
     ['2024', '2025'],
   ],
   [['2024|325', '2025|340'], ['2024', '2025'], ['Men']],
+  [['Month|Net', '1|38', '2|26', '3|17'], ['1', '2', '3'], ['Net']],
   [
     ['1999|2001', '1987|2010'],
     ['Row 1', 'Row 2'],
     ['Series 1', 'Men'],
   ],
-])('years beside amounts name them, and headings of the sheet name the rest: %j', (rows, categories, names) => {
+])('years and counted lines beside amounts name them, and headings of the sheet name the rest: %j', (rows, categories, names) => {
   const data = chartDataFromRange(newChart('one', 'bar', whole(rows), reader(rows)), reader(rows), ['A', 'Men', 'C'])
   expect([data.categories, data.series.map(({ name }) => name)]).toEqual([categories, names])
 })

@@ -134,6 +134,32 @@ test('Tab from an empty last cell goes on below too when something was written i
   expect(write).toHaveBeenCalledExactlyOnceWith({ create: [{}] }, 'Add row')
 })
 
+test('a word goes where it was begun, also when somebody adds a row above meanwhile', () => {
+  const column = { id: 'name', type: 'text-short', label: 'Name', config: {} }
+  const shown = { ...table, schema: { columns: [column] } } as unknown as Table
+  const row = (id: string) => ({ id, tableId: 't', cells: {} }) as unknown as TableRow
+  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
+  const grid = (rows: TableRow[]) => (
+    <Grid
+      {...{ actions, table: shown, allRows: rows, arranged: { rows, groups: null }, config: {} }}
+      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), write: vi.fn(async () => []), editable: true, canReorder: true }}
+    />
+  )
+  answerCalls()
+  const { rerender } = render(grid([row('mine')]))
+  fireEvent.keyDown(screen.getByRole('grid'), { key: 'Enter' })
+  fireEvent.keyDown(screen.getByRole('grid'), { key: 'Enter' })
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Pho' } })
+  rerender(grid([row('theirs'), row('mine')]))
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  expect(field.value).toBe('Pho')
+  fireEvent.change(field, { target: { value: 'Photos' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  fireEvent.blur(field)
+  expect(actions.commitCell.mock.calls.map(([id]) => id)).not.toContain('theirs')
+  expect(actions.commitCell).toHaveBeenLastCalledWith('mine', 'name', 'Photos')
+})
+
 test('a letter typed with no cell chosen does not write over the first one', () => {
   show()
   fireEvent.keyDown(screen.getByRole('grid'), { key: '7' })

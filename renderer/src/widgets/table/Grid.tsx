@@ -5,7 +5,7 @@ import { counted } from '../../../../shared/counted.ts'
 import { emptyFieldValue, takesText } from '../../../../shared/fieldTypes.ts'
 import type { Cells, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
-import { typeIntoMade } from '../../lib/earlyKeys.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -64,12 +64,12 @@ export function Grid(props: GridProps) {
   }, [notice])
 
   const { lines, rows, lineOfRow } = useMemo(() => layLines(arranged, config), [arranged, config])
-  const selection = useGridSelection(rows.length, columns.length)
+  const selection = useGridSelection(rows, columns.length)
   const { active, range, editing } = selection
   const geometry = useGridGeometry({ scroller, columns, rowCount: allRows.length, lineOfRow, config, setViewConfig, editable })
   const { rowHeight, boxOf } = geometry
-  const latest = useRef({ rows, geometry })
-  latest.current = { rows, geometry }
+  const latest = useRef({ rows, geometry, selection })
+  latest.current = { rows, geometry, selection }
   const apply = async ({ cells, create, count, selection: target }: CellWrites, label: string, added: readonly TableColumn[] = []) => {
     selection.selectRange({ ...target, c1: Math.min(target.c1, columns.length - 1) })
     const schema = added.length ? { schema: { ...table.schema, columns: [...table.schema.columns, ...added] } } : {}
@@ -167,12 +167,14 @@ export function Grid(props: GridProps) {
     const column = newColumn(table, type)
     // Once the column has its name, typing goes on in its first cell.
     selection.select({ r: 0, c: at })
-    void typeIntoMade(async () => {
+    void typeIntoNext(async () => {
       await changeColumns((known) => addColumn(known, column, at), 'Add column')
       const grid = scroller.current
       const head = grid?.querySelector<HTMLElement>(`[data-col-index="${at}"]`)
       // By hand: scrolling into view would move the desk too.
       if (grid && head) grid.scrollLeft = Math.max(grid.scrollLeft, head.offsetLeft + head.offsetWidth - grid.clientWidth)
+      // There the keyboard is again when the name is done.
+      focus()
       editColumn(column.id)
     })
   }
@@ -185,9 +187,12 @@ export function Grid(props: GridProps) {
     focus()
     const [row] = await write({ create: [{}] }, 'Add row')
     requestAnimationFrame(() => {
+      const r = latest.current.rows.findIndex(({ id }) => id === row?.id)
+      // Somebody else's new row may have come first.
+      const isBelow = r > rows.length && latest.current.selection.active?.r === rows.length && !latest.current.selection.editing
+      if (isShown && !arranged.groups && isBelow) selection.select({ r, c })
       // The button stays under the pointer for the next one.
       if (!isShown || !arranged.groups) return grid?.scrollBy(0, rowHeight)
-      const r = latest.current.rows.findIndex(({ id }) => id === row?.id)
       if (r < 0) return setNotice('The new row is in a group that is closed.')
       selection.select({ r, c })
       latest.current.geometry.scrollTo({ r, c })

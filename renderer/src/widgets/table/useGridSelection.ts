@@ -16,9 +16,27 @@ interface Selection {
   hasWritten?: boolean
 }
 
-export function useGridSelection(rowCount: number, columnCount: number) {
+type Rows = readonly { id: string }[]
+/** Where this row stands now. One that is only about to come, or is gone, leaves its place to the next. */
+function placeOf(at: number, before: Rows, now: Rows): number {
+  const id = before[at]?.id
+  if (id === undefined || now[at]?.id === id) return at
+  const place = now.findIndex((row) => row.id === id)
+  return place < 0 ? at : place
+}
+
+export function useGridSelection(rows: Rows, columnCount: number) {
+  const rowCount = rows.length
   const [chosen, setSelection] = useState<Selection | null>(null)
   const [editing, setEditing] = useState<Editing | null>(null)
+  const [seen, setSeen] = useState(rows)
+  if (seen !== rows) {
+    // Somebody else adds a row above while one writes: the rest of the word belongs where it began.
+    const follow = <Place extends Cell>(cell: Place): Place => ({ ...cell, r: placeOf(cell.r, seen, rows) })
+    setSeen(rows)
+    if (chosen) setSelection({ ...chosen, anchor: follow(chosen.anchor), focus: follow(chosen.focus) })
+    if (editing) setEditing(follow(editing))
+  }
   const within = ({ r, c }: Cell): Cell => ({
     r: Math.max(0, Math.min(r, rowCount - 1)),
     c: Math.max(0, Math.min(c, columnCount - 1)),
