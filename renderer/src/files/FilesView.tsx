@@ -1,7 +1,7 @@
 // The Files screen: folders, stored files and filed documents. Everything it shows and writes goes through its store.
 import { type DragEvent, useCallback, useEffect, useRef, useState } from 'react'
 import type { FileEntry } from '../../../shared/records/file.ts'
-import { typeIntoMade } from '../lib/earlyKeys.ts'
+import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
@@ -72,7 +72,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
 
   const store = useFilesViewStore.getState()
   const newFolder = () =>
-    typeIntoMade(async () => {
+    typeIntoNext(async () => {
       const folder = await store.createFolder('New folder')
       select(folder.id)
       setRenaming(folder.id)

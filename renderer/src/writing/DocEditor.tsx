@@ -85,10 +85,10 @@ export function DocEditor(props: DocEditorProps) {
   const latest = useRef({ wrapper, onChange })
   latest.current = { wrapper, onChange }
 
-  const report = useCallback((doc: Editor['state']['doc'], around: Readonly<Record<string, unknown>> | null) => {
-    latest.current.onChange(textBody(doc, around))
+  const report = useCallback((doc: Editor['state']['doc'], around: Readonly<Record<string, unknown>> | null, paste?: Promise<void>) => {
+    latest.current.onChange(textBody(doc, around, paste && (() => paste)))
   }, [])
-  const editor = useDocEditor({ documentId, body, readOnly, shared, onChange: (doc) => report(doc, latest.current.wrapper) })
+  const editor = useDocEditor({ documentId, body, readOnly, shared, onChange: (doc, paste) => report(doc, latest.current.wrapper, paste) })
   const change = useCallback(
     (patch: Record<string, unknown>) => {
       // Rulers and pinned panels stay in sight where nothing may be changed.

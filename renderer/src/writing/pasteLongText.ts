@@ -20,6 +20,8 @@ const MODIFIERS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta', 'CapsL
 const coming = new WeakMap<Editor, LongPaste>()
 
 class LongPaste {
+  readonly #ended = Promise.withResolvers<void>()
+  readonly ended = this.#ended.promise
   readonly #editor: Editor
   readonly #parts: Iterator<Fragment>
   /** Not in the text yet. */
@@ -108,6 +110,7 @@ class LongPaste {
 
   #stop(): void {
     clearTimeout(this.#timer)
+    this.#ended.resolve()
     coming.delete(this.#editor)
     this.#editor.off('transaction', this.#follow)
     for (const act of ACTS) document.removeEventListener(act, this.#beforeAct, true)
@@ -120,6 +123,9 @@ class LongPaste {
     view.dispatch(tr)
   }
 }
+
+/** Until then a pause is none: to store half of a long text would only hold up the other half. */
+export const comingPaste = (editor: Editor): Promise<void> | undefined => coming.get(editor)?.ended
 
 /** What is still to come of it is there at once: the text is about to be left or stored. False when there was nothing. */
 export function finishPaste(editor: Editor): boolean {

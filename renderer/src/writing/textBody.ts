@@ -1,7 +1,7 @@
 // The body of a written document as hosts take it. A long text is saved every few seconds while somebody writes in it, so each of its
 // blocks is put into words once and the words are kept for as long as the block lives.
 import type { Node } from '@tiptap/pm/model'
-import type { NewBody } from '../lib/documentSaver/documentSaver.ts'
+import type { BodyReader, NewBody } from '../lib/documentSaver/documentSaver.ts'
 import { ReadyBody } from '../lib/documentSaver/readyBody.ts'
 import { type DocTree, restoreTree } from '../lib/richText/body.ts'
 
@@ -64,10 +64,12 @@ function bytesOf(doc: Node, around: Readonly<Record<string, unknown>> | null): U
   return joined(parts)
 }
 
-/** `around`: what stands beside the text in its body, such as the page. */
-export const textBody =
-  (doc: Node, around: Readonly<Record<string, unknown>> | null): NewBody =>
-  (takes?: { ready: boolean }) => {
+/** `around`: what stands beside the text in its body, such as the page. `whenReady`: more of it is still to come. */
+export function textBody(doc: Node, around: Readonly<Record<string, unknown>> | null, whenReady?: BodyReader['whenReady']): NewBody {
+  const read: BodyReader = (takes) => {
     if (takes?.ready) return new ReadyBody(bytesOf(doc, around))
     return around ? { ...around, doc: treeOfDoc(doc) } : treeOfDoc(doc)
   }
+  if (whenReady) read.whenReady = whenReady
+  return read
+}

@@ -28,7 +28,7 @@ import { mentionQuery } from './mentions/mentionQuery.ts'
 import { embedPlaces, OfficeEmbedView, SnippetEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
 import { takeLargeTable } from './pasteLargeTable.ts'
-import { finishPaste, takeLongText } from './pasteLongText.ts'
+import { comingPaste, finishPaste, takeLongText } from './pasteLongText.ts'
 import { pasteRows } from './pasteText.ts'
 import { describePicture, pictureAt, takePictures } from './pictures.ts'
 import { redoKey } from './steps.ts'
@@ -37,7 +37,8 @@ export interface DocEditorOptions {
   documentId: string
   body: unknown
   readOnly: boolean
-  onChange: (doc: Node) => void
+  /** `paste`: settles when a long text has come in to its end. */
+  onChange: (doc: Node, paste?: Promise<void>) => void
   /** Of a text that several people write in: it brings the text, its steps and the others' carets. */
   shared?: readonly AnyExtension[] | undefined
 }
@@ -141,7 +142,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
         if (!shared) own.options.content = prepareTree(treeOfBody(body) ?? emptyTree(), own.schema)
       },
       // The line that the editor adds to write on below a list or picture is nobody's change.
-      onUpdate: ({ editor: own, transaction }) => transaction.docChanged && change.current(own.state.doc),
+      onUpdate: ({ editor: own, transaction }) => transaction.docChanged && change.current(own.state.doc, comingPaste(own)),
     })
     // Before it is on the screen, it keeps no steps.
     if (!shared && !readOnly)

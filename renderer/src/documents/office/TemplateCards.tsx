@@ -1,7 +1,7 @@
 // Documents to begin with, as pictures: all of them, or those of one application.
 import type { DocType } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
-import { typeIntoMade } from '../../lib/earlyKeys.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { emitDocumentCreate } from '../../lib/storeKit/syncEmitter.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -12,7 +12,7 @@ import { OFFICE_TEMPLATES, type OfficeTemplate } from './templates.ts'
 
 async function create({ docType, label, body }: OfficeTemplate) {
   try {
-    await typeIntoMade(async () => {
+    await typeIntoNext(async () => {
       const document = await api.documents.create({ docType, title: label, body: body() })
       noteMadeHere(document.id)
       emitDocumentCreate(document)

@@ -1,7 +1,7 @@
 // Files beside any screen: one folder at a time, searched, sorted into, and carried onto the desk.
 import { type ComponentProps, type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { FileEntry } from '../../../../shared/records/file.ts'
-import { typeIntoMade } from '../../lib/earlyKeys.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
@@ -68,7 +68,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
 
   const store = useFilesViewStore.getState()
   const newFolder = () =>
-    typeIntoMade(async () => {
+    typeIntoNext(async () => {
       const folder = await store.createFolder('New folder', currentFolder())
       await refresh()
       select(folder.id)

@@ -22,9 +22,7 @@ export async function offerOfBody(body: SnippetBody, lossy: readonly string[] = 
   const isGroup = (kind === 'slide' || kind === 'design') && body.elements.length > 1
   const whole = isGroup ? ({ ...body, elements: await withPicturesInside(body.elements) } as SnippetBody) : body
   const forms = formsForBody(whole).map((one) => (one.kind === 'native' ? { ...one, value: body } : one))
-  if (kind === 'draw') {
-    for (const one of forms)
-      if (one.kind === 'svg' && one.value.svg.includes('<text')) one.value = { ...one.value, svg: await withOwnFonts(one.value.svg) }
-  }
+  for (const one of forms)
+    if (one.kind === 'svg' && one.value.svg.includes('<text')) one.value = { ...one.value, svg: await withOwnFonts(one.value.svg) }
   return { forms: withLosses(forms, lossy), source: EDITOR_NAMES[kind], kind }
 }

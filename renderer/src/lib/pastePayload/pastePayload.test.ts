@@ -1,11 +1,13 @@
 import type { Editor } from '@tiptap/core'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { convertOfferTo } from '../../../../shared/interchange/paste/convert.ts'
+import type { SnippetBody } from '../../../../shared/records/snippet.ts'
 import { formsOf, offerOf } from './clipboardForms.ts'
 import { readCopiedWidgets, writeCopiedWidgets } from './copiedWidgets.ts'
 import { planDeskPlacement } from './deskPlan.ts'
 import { gridRowsOf } from './gridRows.ts'
 import { takeOwnInput } from './intoText.ts'
+import { offerOfBody } from './offerOfBody.ts'
 import type { OwnTexts } from './ownTypes.ts'
 import { plainTextFrom } from './plainText.ts'
 import { parseDataUrl } from './storePictures.ts'
@@ -253,4 +255,26 @@ it('a copied work widget is its words elsewhere, and says where it belongs when 
   expect(await into(['streamdeck', ''])).toContain(
     'A TapBoard work widget cannot be placed in a document yet. Insert it on a desk instead.',
   )
+})
+
+it.each<SnippetBody>([
+  { kind: 'diagram', nodes: [{ id: 'a', x: 0, y: 0, label: 'Bells', shape: 'process', color: '#2563eb' }], edges: [] },
+  {
+    kind: 'draw',
+    objects: [{ id: 't', type: 'text', x: 0, y: 0, w: 90, h: 20, text: 'Bells', fontFamily: 'Inter', fontSize: 12 }],
+  } as never,
+])('the picture of a copied $kind brings the letters along that its words are set in', async (body) => {
+  const face = { 'font-family': 'Inter', src: 'url(/inter.woff2)' } as Record<string, string>
+  class Face {
+    cssText = '@font-face { src: url(/inter.woff2) }'
+    style = { getPropertyValue: (name: string) => face[name] ?? '' }
+  }
+  vi.stubGlobal('CSSFontFaceRule', Face)
+  vi.stubGlobal('fetch', async () => new Response('letters'))
+  const sheets = vi.spyOn(document, 'styleSheets', 'get').mockReturnValue([{ cssRules: [new Face()] }] as never)
+  const { forms } = await offerOfBody(body)
+  const picture = forms.find(({ kind }) => kind === 'svg')
+  expect(JSON.stringify(picture)).toMatch(/@font-face \{ src: url\(data:/)
+  sheets.mockRestore()
+  vi.unstubAllGlobals()
 })

@@ -324,7 +324,7 @@ export class BlockSizes {
     this.letGo()
     const height = `${element.getBoundingClientRect().height / this.#scale}px`
     this.#kept = { element, bottom: bottomOf(element) }
-    this.#unseen(() => Object.assign(element.style, { contain: 'size layout', height }))
+    this.#unseen(() => Object.assign(element.style, { contain: 'strict', height }))
   }
 
   /** Before the picture, or its last line would be drawn over the next block. */

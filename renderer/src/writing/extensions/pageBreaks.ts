@@ -61,7 +61,7 @@ export interface Whole extends Pick<Laid, 'doc' | 'breaks'> {
 /** Blocks never measured before: what can be done between two pictures. */
 const MOST_NEW_BLOCKS = 100
 /** In the longest texts the browser's look at all of it takes longer than a few blocks more. */
-const MOST_NEW_AMONG_MANY = 300
+const MOST_NEW_AMONG_MANY = 600
 /** How much of a long text is looked at in one go: while somebody types, little more than is in sight. */
 const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 1500, pages: 120 } } as const
 /** Rounding of the browser's own lengths. */
@@ -283,9 +283,9 @@ export function layoutPages(
     const behind = pagesBehind(view.state.doc, whole, { last: fresh.at(-1)?.child ?? 0, end })
     const laid = new PagesLayout(sizes, settings, notes, start).layOut(blocks, most.pages, behind)
     const last = blocks[laid.count - 1]
-    // While the lengths are known: each look after a change is one more layout.
-    const beyond = last ? last.element.offsetTop + last.element.offsetHeight : 0
-    return { ...laid, last, end, rest: Math.max(0, view.dom.offsetHeight - beyond) }
+    // While the lengths are known: each look after a change is one more layout. Of the words alone: the field is as high as the pages that
+    // were guessed last, and each guess would lead to a higher one.
+    return { ...laid, last, end, rest: Math.max(0, bottomOf(all.at(-1)) - bottomOf(last)) }
   })
   const { last } = part
   const isCut = part.count < blocks.length
@@ -304,7 +304,8 @@ export function layoutPages(
   }
 }
 
-const endOf = (last: Block | undefined) => (last ? last.element.offsetTop + last.element.offsetHeight - last.above - last.room : 0)
+const bottomOf = (block: Block | undefined) => (block ? block.element.offsetTop + block.element.offsetHeight : 0)
+const endOf = (last: Block | undefined) => (last ? bottomOf(last) - last.above - last.room : 0)
 
 /** The footnotes of the page that has begun before the block `first`. */
 function notesBefore(doc: Node, first: number, start: PageBreak | undefined): string[] {

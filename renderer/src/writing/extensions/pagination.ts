@@ -146,7 +146,10 @@ class Pages {
   /** What was measured while all of it was laid out says how high the blocks are that no longer are. */
   afterGrowth(): void {
     this.#sizes.hold([...blocksIn(this.#view)])
-    this.layOutAnew()
+    this.#laid = null
+    this.#whole = null
+    // The picture with the last of it is work enough.
+    this.#soon(true)
   }
 
   afterTyping(): void {
