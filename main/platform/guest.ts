@@ -21,6 +21,8 @@ export interface KeptGuest extends Guest {
   readonly strayPresses: StrayPresses
   /** Whether the wheel moves what lies around the site. */
   passWheel(passes: boolean): void
+  /** Of one that never ends. Otherwise it would be the next one. */
+  endScript(): Promise<void>
   /** For a site that was opened by somebody else's wish: the origins of this computer and its network that its user has opened. */
   entered: Set<string> | null
   told: {
@@ -186,6 +188,7 @@ export function makeGuest(
     onGone: (run) => add(ended, run),
     dismissBoxes: (tell) => dismissBoxes(channel, tell),
     onSender: (run) => followSenders(channel, run),
+    endScript: async () => void (await channel.send('Runtime.terminateExecution')),
     sleep: async (asleep) => void (await channel.send('Page.setWebLifecycleState', { state: asleep ? 'frozen' : 'active' })),
     close: async () => void (await around.askElement('close')),
     takePress(wanted) {

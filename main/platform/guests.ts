@@ -287,6 +287,7 @@ export class GuestKeeper implements Guests {
       const { id, press } = given as { id: number; press: StrayPress }
       guestOf(id)?.strayPresses.handOn(press)
     })
+    link.serveOwn('guest.end-script', (_caller, [id]) => guestOf(id)?.endScript())
     link.serveOwn('guest.sleep', (_caller, [id, asleep]) => guestOf(id)?.sleep(asleep === true))
     link.serveOwn('guest.load', (_caller, [id, address, isChosen]) => {
       guestOf(id)?.told.wished(String(address), isChosen === true)

@@ -41,6 +41,7 @@ const MOST_PARKED = 8
 const MOST_VISITED = 50
 const HANDED_MS = 5000
 const REMOVED_MS = 10 * 60_000
+const ANSWERS_MS = 2000
 type Left = Place & { first: string }
 /** Where sites were that have ended while they waited. */
 const left = new Map<string, Left>()
@@ -231,7 +232,9 @@ async function setAside(page: Kept): Promise<void> {
   const removedAt = Date.now()
   page.removedAt = removedAt
   const pane = await page.pane
-  const goesOn = !pane || pane.films() || isDriven(await pane.id) || (await isPlaying(pane).catch(() => true))
+  // One in an endless loop says nothing at all.
+  const silence = new Promise<boolean>((done) => setTimeout(done, ANSWERS_MS, true))
+  const goesOn = !pane || pane.films() || isDriven(await pane.id) || (await Promise.race([isPlaying(pane).catch(() => true), silence]))
   if (page.removedAt !== removedAt) return
   if (goesOn) return destroy(page)
   await pane.sleep(true).catch(() => {})

@@ -8,7 +8,7 @@ import { FindBar } from './FindBar.tsx'
 import type { Browser } from './useBrowser.ts'
 
 /** Where the site appears, and what stands there when it cannot. */
-export function SiteSlot({ browser: { slot, state, go, page, address, finding, endFinding } }: { browser: Browser }) {
+export function SiteSlot({ browser: { slot, state, loading, go, page, address, finding, endFinding } }: { browser: Browser }) {
   const [notice, dismiss] = useDrmNotice(page)
   if (!guestPanes.available) {
     return (
@@ -22,7 +22,7 @@ export function SiteSlot({ browser: { slot, state, go, page, address, finding, e
       {notice && <DrmNoticeBar notice={notice} onDismiss={dismiss} />}
       {page && finding > 0 && <FindBar page={page} asked={finding} onClose={endFinding} />}
       <div ref={slot} className={styles.slot} data-web-slot hidden={state === 'failed' || state === 'refused' || state === 'closed'} />
-      {state === 'failed' && (
+      {state === 'failed' && !loading && (
         <div className={styles.message}>
           <SymbolIcon name="cloud_off" size={28} />
           <strong>This page could not be loaded</strong>

@@ -80,6 +80,8 @@ export function useBrowser(options: BrowserOptions): Browser {
   /** Rises when a site that has closed itself is opened again, and where. */
   const [turn, setTurn] = useState(0)
   const again = useRef<string | null>(null)
+  /** Where its user has sent it, until that has come to something. One that never lets go is ended, and another goes there. */
+  const sentTo = useRef<string | null>(null)
   /** Typed before the page could go there. */
   const wanted = useRef<string | null>(null)
 
@@ -137,6 +139,7 @@ export function useBrowser(options: BrowserOptions): Browser {
       }
       removals.push(
         opened.onMove((to, kind) => {
+          sentTo.current = null
           if (!isWeb(to)) return
           if (!opened.hasFailed()) setState('open')
           // Until the new page has told its own, it has none.
@@ -159,7 +162,10 @@ export function useBrowser(options: BrowserOptions): Browser {
           }),
         ),
         opened.on('loading', () => setLoading(true)),
-        opened.on('stopped', () => setLoading(false)),
+        opened.on('stopped', () => {
+          sentTo.current = null
+          setLoading(false)
+        }),
         opened.on('loaded', () => {
           look()
           readTitle()
@@ -175,6 +181,8 @@ export function useBrowser(options: BrowserOptions): Browser {
           setPage(null)
           setLoading(false)
           setState('closed')
+          if (sentTo.current) reopen(sentTo.current)
+          sentTo.current = null
         }),
       )
       look()
@@ -225,8 +233,10 @@ export function useBrowser(options: BrowserOptions): Browser {
     state: hasAddress ? state : 'open',
     go: (step) => (state === 'closed' ? step === 'reload' && reopen(again.current) : pane.current?.go(step)),
     load(to) {
-      if (pane.current) pane.current.load(to)
-      else if (!hasAddress) setBegun(to)
+      if (pane.current) {
+        sentTo.current = to
+        pane.current.load(to)
+      } else if (!hasAddress) setBegun(to)
       else if (state === 'opening') wanted.current = to
       else reopen(to)
     },
