@@ -7,6 +7,7 @@ import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import styles from './people.module.css'
 import { readDeskAccess } from './shareDesk.ts'
 
@@ -28,6 +29,9 @@ const LOOKING_KEYS = /^(?:Arrow|Page|Home|End|Escape|Tab|Shift|Control|Alt|Meta|
 const CHANGING_SHORTCUTS = /^[vxzydgbiu]$/i
 /** By the keyboard they are pressed, which is looked at as any press. */
 const PRESSED = 'button, a[href], summary, [role=tab]'
+
+/** They find their entries by letters. */
+const WITH_KEYS = '[role=menu], [role=listbox], [role=dialog]'
 
 const TOLD_MS = 4000
 const BLOCKED = ['beforeinput', 'paste', 'cut', 'dragstart', 'drop', 'dblclick', 'contextmenu']
@@ -93,7 +97,9 @@ export default function ViewOnlyDesk() {
     }
     const onKey = (event: KeyboardEvent) => {
       const { activeElement } = document
-      const isOnDesk = activeElement === document.body || !!activeElement?.closest(ALL)
+      // A letter is a command for the desk from wherever it is not typed, as from the button that has led here.
+      const isCommand = !isEditableTarget(activeElement) && !activeElement?.closest(WITH_KEYS)
+      const isOnDesk = isCommand || !!activeElement?.closest(ALL)
       if (!isOnDesk || LOOKING_KEYS.test(event.key)) return
       if (/^(?:Enter| )$/.test(event.key) && activeElement?.matches(PRESSED)) return
       const isShortcut = event.ctrlKey || event.metaKey

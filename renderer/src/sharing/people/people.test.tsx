@@ -136,14 +136,22 @@ test('whoever may only look at a desk cannot write in its documents either, wher
   useAccountStore.setState({ sessionToken: 'token', account: { id: '2' } as never })
   useViewStore.setState({ view: { kind: 'document', documentId: 'menu' } })
   render(
-    <main data-testid="document-view">
-      <textarea aria-label="Text" />
-      <ViewOnlyDesk />
-    </main>,
+    <>
+      <button type="button">Fair</button>
+      <main data-testid="document-view">
+        <textarea aria-label="Text" />
+        <ViewOnlyDesk />
+      </main>
+    </>,
   )
   const canWrite = () => fireEvent(screen.getByLabelText('Text'), new InputEvent('beforeinput', { bubbles: true, cancelable: true }))
   await screen.findByTestId('view-only-desk')
   expect(canWrite()).toBe(false)
+  // On a desk "b" adds a browser, also from the button that has opened it.
+  const fair = screen.getByText('Fair')
+  fair.focus()
+  expect(fireEvent.keyDown(fair, { key: 'b' })).toBe(false)
+  expect(fireEvent.keyDown(fair, { key: 'Enter' })).toBe(true)
   act(() => useViewStore.setState({ view: { kind: 'document', documentId: 'own' } }))
   await waitFor(() => expect(canWrite()).toBe(true))
 })
