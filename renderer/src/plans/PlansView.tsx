@@ -3,7 +3,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { ProjectSummary } from '../../../shared/plans/types.ts'
 import { api } from '../lib/api/index.ts'
 import { formatDay } from '../lib/dates.ts'
-import { typeIntoMade } from '../lib/earlyKeys.ts'
+import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Chip } from '../lib/kit/Chip.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
@@ -78,7 +78,7 @@ export default function PlansView() {
   const makePlan = useCallback(async () => {
     setError('')
     try {
-      await typeIntoMade(async () => {
+      await typeIntoNext(async () => {
         const plan = await useNodeStore.getState().create({ kind: 'folder', title: 'New plan', parentId: null, isPlan: true })
         noteMadeHere(plan.id)
         useViewStore.getState().goProject(plan.id)

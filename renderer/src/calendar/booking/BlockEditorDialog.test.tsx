@@ -15,3 +15,15 @@ test('a title that sounds like a meeting opens its fields, but not under what is
   fireEvent.blur(title, { relatedTarget: screen.getByLabelText('Day') })
   expect(screen.getByLabelText('Agenda')).toBeTruthy()
 })
+
+test('a guest who is only half typed keeps the meeting from being booked without them', () => {
+  render(<BlockEditorDialog request={{ startMs: Date.now(), durationMin: 30 }} onClose={() => {}} />)
+  fireEvent.click(screen.getByRole('switch'))
+  const field = screen.getByLabelText<HTMLInputElement>('Invite')
+  fireEvent.change(field, { target: { value: 'anton' } })
+  expect(field.form?.checkValidity()).toBe(false)
+  fireEvent.change(field, { target: { value: 'anton@example.org' } })
+  fireEvent.blur(field)
+  screen.getByRole('button', { name: 'Remove anton@example.org' })
+  expect(field.form?.checkValidity()).toBe(true)
+})

@@ -49,6 +49,8 @@ export function InviteeField({ invitees, onChange }: { invitees: readonly string
           )}
           <PeopleInput
             {...ids}
+            // A name that is only typed invites nobody, and the form would close over it.
+            ref={(field) => field?.setCustomValidity(text.trim() && `Press Enter to invite “${text.trim()}”, or clear the field.`)}
             className="zv-field"
             placeholder="Name or email address"
             people={known}

@@ -6,6 +6,7 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useMeetingRoomStore } from '../room/roomStore.ts'
 import styles from './LaunchDialog.module.css'
 import { startArtifactMeeting, useMeetingLaunchStore } from './launch.ts'
 import { type AccessLevel, type AfterMeeting, readAddresses, type ShareResult, shareWithAttendees } from './shareWithAttendees.ts'
@@ -19,6 +20,9 @@ const ENDS: readonly { value: AfterMeeting; label: string }[] = [
   { value: 'keep', label: 'Keep collaborate access' },
   { value: 'revoke', label: 'Revoke access' },
 ]
+
+/** With other rights people get a new line to the service, and would miss a call before that. */
+const NEW_LINE_MS = 3000
 
 function describe({ shared, mailable, emailed, failed }: ShareResult): string | null {
   if (failed.length) return `Shared with ${shared}; could not reach ${failed.join(', ')}.`
@@ -53,7 +57,12 @@ export default function LaunchDialog() {
     const roomId = await startArtifactMeeting(origin)
     close()
     if (!roomId || !addresses.length) return
-    shareWithAttendees({ origin, addresses, level, after }).then(tell, (fault: unknown) => {
+    const call = (result: ShareResult) => {
+      const { invite } = useMeetingRoomStore.getState()
+      for (const accountId of result.accountIds ?? []) setTimeout(() => invite({ accountId }), NEW_LINE_MS)
+      tell(result)
+    }
+    shareWithAttendees({ origin, addresses, level, after }).then(call, (fault: unknown) => {
       console.error('[meetings] an item could not be shared:', fault)
       showNotice({ text: 'Meeting started, but the item could not be shared. You can share it from its own menu.', icon: 'error' }, 12_000)
     })

@@ -65,7 +65,18 @@ export async function rejoinMeetingRoom({ roomId, title, origin, notes }: LastRo
   setMeetingOrigin(origin)
   useViewStore.getState().goMeetings()
   const isIn = await useMeetingRoomStore.getState().join(roomId, title)
-  if (isIn) useMeetingRoomStore.getState().setNotes(notes)
-  else tellFailure()
-  return isIn
+  if (!isIn) {
+    tellFailure()
+    return false
+  }
+  useMeetingRoomStore.getState().setNotes(notes)
+  setTimeout(() => tellAlone(roomId), ROSTER_MS)
+  return true
+}
+
+/** By then the service has said who is there. */
+const ROSTER_MS = 3000
+function tellAlone(id: string): void {
+  const { roomId, participants } = useMeetingRoomStore.getState()
+  if (roomId === id && !participants.size) showNotice({ text: 'Nobody else is in this meeting now.', icon: 'person' }, 8000)
 }

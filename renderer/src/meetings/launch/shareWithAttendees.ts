@@ -6,7 +6,13 @@ import { api } from '../../lib/api/index.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { inviteToLiveDocByEmail, isLiveOfficeKind, shareDocument } from '../../liveDocuments/index.ts'
-import { captureDeskShareSnapshot, captureDocumentShareSnapshot, shareDeskLive, useShareLinkStore } from '../../sharing/index.ts'
+import {
+  captureDeskShareSnapshot,
+  captureDocumentShareSnapshot,
+  readDeskAccess,
+  shareDeskLive,
+  useShareLinkStore,
+} from '../../sharing/index.ts'
 
 export type AccessLevel = 'view-once' | 'collaborate'
 export type AfterMeeting = EndOfAccess | 'keep'
@@ -17,6 +23,8 @@ export interface ShareResult {
   /** Invitations that went out. */
   emailed: number
   failed: string[]
+  /** Those who can be called into the room. */
+  accountIds?: readonly string[]
   /** The copy that everybody edits together. */
   liveDocId?: string
 }
@@ -84,6 +92,9 @@ async function shareByLink({ origin, addresses, level, after = 'downgrade-view' 
 }
 
 async function shareDesk({ addresses, after = 'downgrade-view' }: Wish, rootId: string, title: string): Promise<ShareResult | null> {
+  const { sessionToken } = useAccountStore.getState()
+  const before = sessionToken ? await readDeskAccess(sessionToken, rootId) : null
+  const known = new Map(before?.grants.map(({ accountId, permission }) => [accountId, permission]))
   const shared = await shareDeskLive(
     rootId,
     addresses.map((email) => ({ email, permission: 'edit' as const })),
@@ -93,11 +104,14 @@ async function shareDesk({ addresses, after = 'downgrade-view' }: Wish, rootId: 
   const invited = new Set(addresses)
   const grants = shared.access.grants.filter(({ email }) => email && invited.has(email.toLowerCase()))
   const pending = shared.access.pending.filter(({ email }) => invited.has(email.toLowerCase()))
-  if (after !== 'keep') {
-    const accountIds = grants.map(({ accountId }) => accountId)
-    await remember({ kind: 'desk', id: rootId, after, title, accountIds, emails: pending.map(({ email }) => email) })
-  }
-  return { ...NOBODY, shared: grants.length + pending.length }
+  // Who worked on the desk before goes on doing so, and who could look at it still can.
+  const lent = (to: (permission?: string) => boolean) => grants.flatMap(({ accountId }) => (to(known.get(accountId)) ? accountId : []))
+  const [guests, viewers] = [lent((permission) => !permission), lent((permission) => permission === 'view')]
+  const emails = pending.map(({ email }) => email)
+  if (after !== 'keep' && guests.length + emails.length)
+    await remember({ kind: 'desk', id: rootId, after, title, accountIds: guests, emails })
+  if (viewers.length) await remember({ kind: 'desk', id: rootId, after: 'downgrade-view', title, accountIds: viewers, emails: [] })
+  return { ...NOBODY, shared: grants.length + pending.length, accountIds: grants.map(({ accountId }) => accountId) }
 }
 
 async function shareLive(wish: Wish, origin: Exclude<ArtifactOrigin, { kind: 'desk' }>, token: string): Promise<ShareResult | null> {
@@ -116,7 +130,7 @@ async function shareLive(wish: Wish, origin: Exclude<ArtifactOrigin, { kind: 'de
   }
   if (after !== 'keep' && accountIds.length) await remember({ kind: 'live', id: liveId, after, title: origin.title, accountIds })
   const rest = await shareByLink({ ...wish, addresses: strangers })
-  return { ...rest, shared: accountIds.length + rest.shared, failed: [...failed, ...rest.failed], liveDocId: liveId }
+  return { ...rest, shared: accountIds.length + rest.shared, failed: [...failed, ...rest.failed], accountIds, liveDocId: liveId }
 }
 
 export async function shareWithAttendees(wish: Wish): Promise<ShareResult> {
