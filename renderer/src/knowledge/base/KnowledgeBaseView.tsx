@@ -4,7 +4,7 @@ import type { KnowledgeEntry } from '../../../../shared/records/knowledge.ts'
 import { WorkspaceAskCard } from '../../assistant/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
-import { typeIntoMade } from '../../lib/earlyKeys.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
@@ -60,7 +60,7 @@ export default function KnowledgeBaseView() {
   }, [view])
 
   const add = () =>
-    typeIntoMade(async () => {
+    typeIntoNext(async () => {
       const entry = await useKnowledgeStore.getState().create({ title: 'New entry', body: '', tags: [] })
       if (!entry) return
       setText('')
