@@ -170,7 +170,7 @@ export async function run(): Promise<Row[]> {
       { name: 'A new line near its start with all that follows, processor time of the window', value: line.all, unit: 'ms', target: 100 },
       { name: 'What of it precedes the next picture', value: line.first, unit: 'ms', target: 50 },
       { name: '1 MB of Markdown pasted into a text, until its beginning is there', value: pasted.begun, unit: 'ms' },
-      { name: 'Until all of it is painted', value: pasted.whole, unit: 'ms', target: 600 },
+      { name: 'Until all of its 24,000 blocks are drawn, each once', value: pasted.whole, unit: 'ms', target: 600 },
       { name: 'The longest task meanwhile', value: pasted.hold, unit: 'ms', target: 300 },
     ]
   } finally {

@@ -96,17 +96,17 @@ export async function run(): Promise<Row[]> {
       ['fast', 2400],
     ] as const) {
       const { frame, script, longest } = await scroll(page, devtools, delta)
-      rows.push({ name: `scrolling them ${name}, one picture (95 %, drawn in software)`, value: frame, unit: 'ms', target: 17 })
+      rows.push({ name: `scrolling them ${name}, one picture (95 %, in software)`, value: frame, unit: 'ms', target: 17 })
       rows.push({ name: `scrolling them ${name}, script for one picture`, value: script, unit: 'ms', target: 8 })
       rows.push({ name: `scrolling them ${name}, longest task`, value: longest, unit: 'ms', target: 50 })
     }
     await page.keyboard.press('Control+Home')
     await pause(300)
     const key = await median(11, () => painted(page, 'keydown', () => page.keyboard.type('7')))
-    rows.push({ name: 'a key to its letter in the long sheet, drawn in software', value: key, unit: 'ms', target: 16 })
+    rows.push({ name: 'a key to its letter in the long sheet, in software', value: key, unit: 'ms', target: 16 })
     await page.keyboard.press('Escape')
     const move = await median(11, () => painted(page, 'keydown', () => page.keyboard.press('ArrowDown')))
-    rows.push({ name: 'an arrow to the next cell, drawn in software', value: move, unit: 'ms', target: 16 })
+    rows.push({ name: 'an arrow to the next cell, in software', value: move, unit: 'ms', target: 16 })
     const typed = await median(11, async () => {
       await page.keyboard.type('12')
       return painted(page, 'keydown', () => page.keyboard.press('Enter'))

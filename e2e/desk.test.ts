@@ -193,4 +193,14 @@ test('what is typed right after adding something stands in it, from wherever it 
   await press('Enter')
   await page.locator('[data-widget-kind="section"]', { hasText: 'Notes' }).waitFor()
   expect(await stored(desk)).toHaveLength(words.length + 1)
+
+  // A document that is begun there opens in place of the desk. The text written in before gets none of its words.
+  await addByPalette('Back to the desk')
+  await press('Control+k')
+  await page.keyboard.type('New document')
+  await page.getByRole('option', { name: 'New document' }).waitFor()
+  await press('Enter')
+  await page.keyboard.type('Dear neighbours')
+  await page.getByTestId('doc-text').filter({ hasText: 'Dear neighbours' }).waitFor()
+  expect((await stored(desk)).at(-1)?.content).toBe('Back to the desk')
 })

@@ -194,6 +194,20 @@ test('a text of hundreds of paragraphs stands on its pages wherever one looks, a
     __zvView.getState().goDocument(id)
   })()`)
   await page.getByText('699 A paragraph').first().waitFor({ state: 'attached' })
+  // While its pages are being found, about as many are guessed as there will be: the scroll bar would shrink, and the window with it.
+  const guessed = await page.evaluate(`new Promise((done) => {
+    const canvas = document.querySelector('[data-testid=doc-canvas]')
+    const most = { height: 0 }
+    const look = () => {
+      const sheets = [...canvas.querySelectorAll('[aria-hidden=true] > div')].filter(({ offsetHeight }) => offsetHeight > 900).length
+      most.height = Math.max(most.height, canvas.scrollHeight)
+      const isWhole = sheets > 20 && sheets === canvas.querySelectorAll('.zv-page-spacer').length + 1
+      if (isWhole) done(most.height / canvas.scrollHeight)
+      else requestAnimationFrame(look)
+    }
+    look()
+  })`)
+  expect(guessed).toBeLessThan(1.5)
   /** Of the lines in sight, those in a margin or between two pages; -1 while there are no pages. */
   const outside = (place: number) =>
     page.evaluate(`(async () => {
@@ -228,6 +242,9 @@ test('a text of hundreds of paragraphs stands on its pages wherever one looks, a
   await expect.poll(() => text().getByText('One word', { exact: true }).count()).toBe(12)
   for (const place of [0, 0.5, 0.98]) await expect.poll(() => outside(place)).toBe(0)
   await expect.poll(() => outside(0)).toBe(0)
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('The end')
+  await expect.poll(() => text().evaluate((field) => field.lastElementChild?.textContent?.endsWith('lines. The end'))).toBe(true)
   await page.keyboard.press('Control+f')
   await page.getByTestId('doc-find').getByLabel('Find', { exact: true }).fill('699 A')
   await page.keyboard.press('Enter')

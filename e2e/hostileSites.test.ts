@@ -46,6 +46,7 @@ const attack = () => `<title>Trying</title><body><script>
 const PAGES: Record<string, string> = {
   '/letter': '<title>Letter</title><textarea></textarea><a href="/kiln.zip">File</a>',
   '/windows': `<title>Windows</title><script>setInterval(() => open('/more' + Math.random()), 100)</script>`,
+  '/endless': `<title>Endless</title><script>setTimeout(() => { for (;;); }, 500)</script>`,
   '/questions': `<title>Questions</title><script>setTimeout(() => { for (let k = 0; k < 7; k++) alert('Question ' + k); document.title = 'Quiet' }, 1000)</script>`,
 }
 
@@ -105,7 +106,8 @@ test('a site from outside reaches nothing of this computer, in whichever way', a
   reached.splice(0)
   const { guest } = await openDeskWith(outside, '/attack')
   await expect.poll(() => ask(guest, 'document.title')).toBe('Tried')
-  expect(reached).toEqual([])
+  // Its icon may still be asked for, on account of the first desk.
+  expect(reached.filter((url) => url !== '/favicon.ico')).toEqual([])
 })
 
 test('a file leaves what was typed alone, and a site that closes itself can be opened again', async () => {
@@ -140,6 +142,30 @@ test('on a desk that others can change, no site leads into the own network by it
   await page.getByRole('button', { name: 'Open it', exact: true }).click()
   await page.getByText(`${inner} is in your own network`).waitFor()
   expect(reached).toEqual([])
+})
+
+test('a site whose removal is undone still holds what was written there', async () => {
+  const { page } = application
+  const { desk, guest } = await openDeskWith(outside, '/letter')
+  await expect.poll(() => ask(guest, 'document.title')).toBe('Letter')
+  await ask(guest, `document.querySelector('textarea').value = 'Dear Ada'`)
+  const remove = `api.widgets.listByTask('${desk}').then(([widget]) => __zvWidgets.getState().remove(widget.id))`
+  await inPage(remove)
+  await page.locator('[data-web-slot]').waitFor({ state: 'detached' })
+  await inPage('__zvUndo.getState().undo()')
+  await page.locator('[data-web-slot]').waitFor()
+  expect(await ask(guest, `document.querySelector('textarea').value`)).toBe('Dear Ada')
+})
+
+test('a site in an endless loop lets its user go elsewhere', async () => {
+  const { page } = application
+  const { guest } = await openDeskWith(outside, '/endless')
+  await expect.poll(() => ask(guest, 'document.title')).toBe('Endless')
+  await page.waitForTimeout(600)
+  const address = page.getByRole('combobox', { name: 'Address' })
+  await address.fill(`127.0.0.1:${portOf(outside)}/letter`)
+  await address.press('Enter')
+  await expect.poll(() => ask(guest, 'document.title')).toBe('Letter')
 })
 
 test('an address that others put into a site on the desk saves no file by itself', async () => {

@@ -25,8 +25,8 @@ test('a plan is made, its tasks are linked and moved by their bars, and it is ex
 
   await press('Plans')
   await press('New plan')
-  await page.getByLabel('New task').waitFor()
-  for (const title of ['Fire the kiln', 'Glaze <&> dry', 'Open day']) {
+  // Its name first, then one task after the other; whoever types need not wait for the fields.
+  for (const title of ['Summer fair', 'Fire the kiln', 'Glaze <&> dry', 'Open day']) {
     await page.keyboard.type(title)
     await page.keyboard.press('Enter')
   }
@@ -65,7 +65,7 @@ test('a plan is made, its tasks are linked and moved by their bars, and it is ex
   await press('More')
   await page.getByRole('menuitem', { name: /^Export/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
-  const file = join(home, 'Downloads', 'New plan.xml')
+  const file = join(home, 'Downloads', 'Summer fair.xml')
   await expect.poll(() => existsSync(file)).toBe(true)
   const read = `(text) => {
     const file = new DOMParser().parseFromString(text, 'application/xml')
@@ -80,6 +80,6 @@ test('a plan is made, its tasks are linked and moved by their bars, and it is ex
 
   // The plan is there again after a restart, with its progress in the list.
   await press('All plans')
-  await page.getByRole('button', { name: /^New plan 0\/3 done/ }).click()
+  await page.getByRole('button', { name: /^Summer fair 0\/3 done/ }).click()
   await bar('Open day').waitFor()
 })

@@ -82,3 +82,16 @@ test('text is saved when another desk opens, and reads formatted when one comes 
   )
   expect(await sticky.locator('strong').textContent()).toBe('Ring')
 })
+
+test('killed in the middle of a word, while nobody pauses, it keeps all but the last moment', async () => {
+  const deskId = await openDeskOf(application.page, [{ kind: 'note' }])
+  await application.page.locator('[data-widget-kind="note"] textarea').click()
+  const letters = 'abcdefghijklmnopqrstuvwxyz'
+  await application.page.keyboard.type(letters, { delay: 100 })
+  process.kill(application.pid, 'SIGKILL')
+  await application.stop('SIGKILL')
+  application = await startApplication({ folder: application.folder })
+  const { note = '' } = await contents(application.page, deskId)
+  expect(letters.startsWith(note)).toBe(true)
+  expect(note.length).toBeGreaterThan(letters.length / 2)
+})

@@ -21,6 +21,7 @@ const bodyOf = (docType: string) =>
 
 const made: readonly { what: string; make: (page: Page) => Promise<unknown>; stored: string }[] = [
   { what: 'a document', make: (page) => inNewDocument(page, 'doc'), stored: bodyOf('doc') },
+  { what: 'a spreadsheet', make: (page) => inNewDocument(page, 'sheet'), stored: bodyOf('sheet') },
   { what: 'a deck', make: (page) => inNewDocument(page, 'slides'), stored: bodyOf('slides') },
   { what: 'a diagram', make: (page) => inNewDocument(page, 'map'), stored: 'api.documents.list().then((all) => JSON.stringify(all))' },
   {

@@ -6,6 +6,7 @@ test.each([
   [['12,50 €', '1.250,00 €'], { type: 'number', config: { suffix: '€' } }],
   [['8%', '12,5%'], { type: 'number', config: { suffix: '%' } }],
   [['-543,72', '1.250,00-'], { type: 'number', config: {} }],
+  [['12,- €', '1.250,– €', '9,50 €'], { type: 'number', config: { suffix: '€' } }],
   [['$5', '€5'], { type: 'text-short' }],
   [['555 123', '030 1234'], { type: 'text-short' }],
   [['007', '12'], { type: 'text-short' }],

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { TableColumn } from '../../shared/records/table.ts'
+import { placeholderWidgetFileTitle } from '../../shared/widgetFiles.ts'
 import { setAutomationDispatcher } from './automation.ts'
 import { onNotice } from './notices.ts'
 import { asSyncApply } from './origin.ts'
@@ -21,7 +22,7 @@ import {
   updateTable,
 } from './tables.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
-import { createWidgetFile, getWidgetFile } from './widgetFiles.ts'
+import { createWidgetFile, getWidgetFile, updateWidgetFile } from './widgetFiles.ts'
 import { createWidget, getWidget } from './widgets.ts'
 
 let workspace: TestDatabase
@@ -101,4 +102,16 @@ test('a renamed table renames the widgets and files that had its name, not those
   expect([getWidget(blank)?.title, getWidget(own)?.title]).toEqual(['Costs', 'My own'])
   await vi.waitFor(() => expect(getWidgetFile(file.id)?.title).toBe('Costs'))
   for (const stop of stops) stop()
+})
+
+test('a table that an import has named is nameless again when that is undone, and so is what shows it', () => {
+  const nameless = placeholderWidgetFileTitle('table', new Date(2026, 2, 5, 15, 7))
+  const { id } = createTable({ title: nameless })
+  const file = createWidgetFile({ kind: 'table', content: id })
+  const rename = (title: string) => updateWidgetFile(file.id, { title })?.title
+  changeTable(id, { title: 'orders-2026' })
+  // A title that says nothing never replaces one, unless the table is called so again.
+  expect([rename('orders-2026'), rename(nameless)]).toEqual(['orders-2026', 'orders-2026'])
+  changeTable(id, { title: nameless })
+  expect(rename(nameless)).toBe(nameless)
 })

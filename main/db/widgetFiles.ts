@@ -170,6 +170,9 @@ function nextTitle(file: WidgetFile, patch: WidgetFilePatch): Pick<WidgetFile, '
   if (given && given !== file.title && !isUntitled(given) && !isPlaceholderWidgetFileTitle(given)) {
     return { title: given.slice(0, MAX_TITLE), titleSource: 'user' }
   }
+  // Its name was taken back with the file that had filled it.
+  if (file.kind === 'table' && isPlaceholderWidgetFileTitle(given) && tableTitle(file.content) === given)
+    return { title: given, titleSource: 'placeholder' }
   // A derived title follows the text: the first save often holds half a word.
   const follows = file.titleSource === 'placeholder' || file.titleSource === 'derived'
   const isEdited = patch.content !== undefined && patch.content !== file.content

@@ -4,6 +4,7 @@ import { counted } from '../../../shared/counted.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
 import { askAccountService } from '../lib/cloud/accountService.ts'
+import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { askForText, askToChoose, askToConfirm, tell } from '../lib/prompt/prompts.ts'
 import { letGoOfDesk } from '../lib/services/letGoOfDesk.ts'
@@ -26,10 +27,14 @@ export async function renameNode(node: Node): Promise<void> {
 
 export async function startNewRoom(): Promise<void> {
   try {
-    const room = await useNodeStore.getState().create({ kind: 'folder', title: 'New room', parentId: null })
-    useViewStore.getState().goDesks(room.id)
+    let naming: Promise<void> | undefined
     // Who makes a room types its name next.
-    await renameNode(room)
+    await typeIntoNext(async () => {
+      const room = await useNodeStore.getState().create({ kind: 'folder', title: 'New room', parentId: null })
+      useViewStore.getState().goDesks(room.id)
+      naming = renameNode(room)
+    })
+    await naming
   } catch (error) {
     console.error('[rooms] a new room could not be made', error)
     showNotice({ text: 'The new room could not be saved. Please try again.', icon: 'error' })

@@ -125,11 +125,13 @@ function write({ key, shiftKey }: KeyboardEvent) {
 }
 
 const LONGEST_WAIT_MS = 10_000
+const MOST_CLOSING_PICTURES = 20
 const nextPicture = () => new Promise<unknown>(requestAnimationFrame)
 
 /** For a press that makes something and leads to the field of its name or its text: what is typed until that has the keyboard goes there. */
-export async function typeIntoMade<Made>(make: () => Promise<Made>): Promise<Made> {
-  const own = Object.assign(keepKeys(), { isAnywhere: true })
+export async function typeIntoNext<Made>(make: () => Promise<Made>): Promise<Made> {
+  const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true })
+  await leaveClosingDialog(own)
   const before = document.activeElement
   const isThere = () => document.activeElement !== before && isEditableTarget(document.activeElement)
   try {
@@ -140,6 +142,17 @@ export async function typeIntoMade<Made>(make: () => Promise<Made>): Promise<Mad
     forgetKeys(own)
     throw error
   }
+}
+
+/** The palette closes as something is chosen in it, and gives the caret back to a text that has nothing to do with what comes. */
+async function leaveClosingDialog(own: EarlyKeys) {
+  const from = document.activeElement
+  if (!from?.closest('[role="dialog"]')) return
+  own.isAhead = true
+  for (let pictures = 0; from.isConnected && pictures < MOST_CLOSING_PICTURES; pictures++) await nextPicture()
+  await nextPicture()
+  if (!from.isConnected && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  own.isAhead = false
 }
 
 async function handOver(own: EarlyKeys, isThere: () => boolean) {

@@ -6,9 +6,10 @@ import { layers } from '../view/overlay.ts'
 import { answerDialog, whenFree } from './dialogs.ts'
 import { type Controlled, isControlled, type NewWindow, type PermissionRequest, type SiteDialog } from './element.ts'
 import { holdSite } from './holder.ts'
+import { letGo } from './letGo.ts'
 import { followProgramLink } from './programs.ts'
 import { handOnPresses } from './strayPresses.ts'
-import { pointOfSite, type SiteTurn, turnWheelOver, zoomSite } from './zoom.ts'
+import { pointInSite, pointOfSite, type SiteTurn, turnWheelOver, zoomSite } from './zoom.ts'
 
 /** An ordinary element: it can be scaled, clipped and covered. In another place it keeps its page only when it is moved there by `moveInto`. */
 export interface GuestPane {
@@ -201,6 +202,8 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   let failed = false
   /** The next page that comes is the browser's own excuse. */
   let excused = false
+  /** The next page has been asked for and is not there yet. */
+  let isUnderway = false
   /** The page that only carries the guards may end its loading late, and nobody waits for that. */
   let blank = false
   const lookAround = async () => {
@@ -217,6 +220,12 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     set.add(run)
     return () => set.delete(run)
   }
+  const free = async () => {
+    // One that has crashed is silent too, and comes back by itself.
+    if (!number || failed) return
+    const endScript = async () => (await ready).call('~guest.end-script', [number])
+    await letGo({ ask: () => pane.run('0'), endScript, isUnderway: () => isUnderway, remove: () => element.remove() })
+  }
   const ours = (url = '') => url.startsWith('about:blank#ombrix-')
 
   let shown: Controlled | null = null
@@ -229,13 +238,16 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     site,
     id,
     address: () => address,
-    load: (to, isChosen = true) => {
-      void Promise.all([ready, id]).then(([opened, known]) => opened.call('~guest.load', [known, to, isChosen]))
+    async load(to, isChosen = true) {
+      const [opened, known] = await Promise.all([ready, id])
+      if (isChosen) await free()
+      void opened.call('~guest.load', [known, to, isChosen])
     },
-    go(step) {
+    async go(step) {
+      if (step === 'stop') shown?.stop()
+      await free()
       if (step === 'back') can.back && shown?.back()
-      else if (step === 'forward') shown?.forward()
-      else shown?.[step]()
+      else if (step !== 'stop') shown?.[step]()
     },
     canGo: () => can,
     hasFailed: () => failed,
@@ -284,17 +296,19 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
     },
   }
   function listen(made: Controlled) {
-    handOnPresses(made, (press) => link?.post('~guest.stray-press', { id: number, press }))
+    handOnPresses(made, (press) => link?.post('~guest.stray-press', { id: number, press: { ...press, ...pointInSite(element, press) } }))
     const hear = (event: string, run: (event: Event & { url?: string; reason?: string; isTopLevel?: boolean }) => void) =>
       made.addEventListener(event, (heard) => {
         if ((heard as { isTopLevel?: boolean }).isTopLevel !== false) run(heard)
       })
     hear('loadstart', () => {
       excused = false
+      isUnderway = true
       tell('loading')
     })
     hear('contentload', () => !blank && tell('dom-ready'))
     hear('loadabort', ({ url, reason }) => {
+      isUnderway = false
       if (ours(url)) return
       blank = false
       // A file that is saved, an answer without a page, or the next link: what was shown stays.
@@ -319,6 +333,7 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
         })
     })
     hear('loadcommit', ({ url }) => {
+      isUnderway = false
       if (hasStrayed) {
         hasStrayed = false
         return made.back()

@@ -20,6 +20,12 @@ export async function zoomSite(element: HTMLElement, site: Controlled, step: 1 |
   await site.setZoom(factor)
 }
 
+/** A point of its element, in the site's own lengths. */
+export function pointInSite(element: HTMLElement, { x, y }: { x: number; y: number }): { x: number; y: number } {
+  const factor = zooms.get(element) ?? 1
+  return { x: x / factor, y: y / factor }
+}
+
 /** Where a point of the site lies in the window. */
 export function pointOfSite(element: HTMLElement, { x, y }: { x: number; y: number }): { x: number; y: number } {
   const { left, top, width } = element.getBoundingClientRect()

@@ -4,7 +4,15 @@ import { readDate } from '../../../../shared/readDate.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 
 const DAY = String.raw`(?:\d{1,2}([/.-])\d{1,2}\1\d{4}|\d{4}-\d{1,2}-\d{1,2})`
+/** Whole only when nothing follows: the browser takes "26" for the year 26. */
+const SHORT_DAY = /^\d{1,2}([/.-])\d{1,2}\1\d{2}$/
 const WRITTEN = { date: new RegExp(`^${DAY}$`), 'datetime-local': new RegExp(`^${DAY}(?: [\\d: apm]*)?$`, 'i') }
+
+function putValue(field: HTMLInputElement, value: string): void {
+  // As the browser does it, so that the page hears of the change.
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, value)
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
 
 export function takeTypedDays(region = regionOf()): void {
   let typed = ''
@@ -12,9 +20,19 @@ export function takeTypedDays(region = regionOf()): void {
   const forget = () => {
     typed = ''
   }
-  addEventListener('pointerdown', forget, true)
+  const finish = () => {
+    const time =
+      last?.type === 'date' && last === document.activeElement && SHORT_DAY.test(typed) ? readDate(typed, region.monthFirst) : null
+    forget()
+    if (last && time !== null) putValue(last, new Date(time).toISOString().slice(0, 10))
+  }
+  addEventListener('pointerdown', finish, true)
   // Whoever moves between the parts of the date, or empties one, goes on part by part.
-  addEventListener('keydown', ({ key }) => key.length > 1 && key !== 'Shift' && forget(), true)
+  const answerKey = ({ key }: KeyboardEvent) => {
+    if (key === 'Enter' || key === 'Tab') finish()
+    else if (key.length > 1 && key !== 'Shift') forget()
+  }
+  addEventListener('keydown', answerKey, true)
   // Not when it goes down: the first key in the cell of a table only opens the field that then gets it.
   addEventListener(
     'keypress',
@@ -28,12 +46,10 @@ export function takeTypedDays(region = regionOf()): void {
       if (!WRITTEN[type].test(typed)) return
       const time = readDate(typed.trim(), region.monthFirst)
       // A time that is not finished is nothing for the browser either: its blank opens the calendar.
-      if (time !== null || typed.includes(' ')) event.preventDefault()
-      if (time === null) return
-      const value = new Date(time).toISOString().slice(0, type === 'date' ? 10 : 16)
-      // As the browser does it, so that the page hears of the change.
-      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, value)
-      field.dispatchEvent(new Event('input', { bubbles: true }))
+      if (time !== null || type === 'date' || typed.includes(' ')) event.preventDefault()
+      if (time !== null) putValue(field, new Date(time).toISOString().slice(0, type === 'date' ? 10 : 16))
+      // There is no such day, and the browser would have made another one of its digits.
+      else if (type === 'date') putValue(field, '')
     },
     true,
   )

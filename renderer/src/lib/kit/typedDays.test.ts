@@ -9,17 +9,21 @@ test('a day that is typed as people write it is that day', () => {
     field.type = kind
     field.addEventListener('input', () => told.push(field.value))
     document.body.replaceChildren(field)
+    field.focus()
     for (const key of text) field.dispatchEvent(new KeyboardEvent('keypress', { key, bubbles: true, cancelable: true }))
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
     return field.value
   }
-  expect(['1/15/2027', '15.1.2027', '2027-01-20', '12/3/2027'].map((text) => type(text))).toEqual([
+  expect(['1/15/2027', '15.1.2027', '2027-01-20', '12/3/2027', '3/4/27', '31.12.27'].map((text) => type(text))).toEqual([
     '2027-01-15',
     '2027-01-15',
     '2027-01-20',
     '2027-12-03',
+    '2027-03-04',
+    '2027-12-31',
   ])
   expect(told[0]).toBe('2027-01-15')
-  // No such day, and digits alone: the browser's own.
+  // No such day is none, and digits alone are the browser's own.
   expect(['2/31/2027', '01152027'].map((text) => type(text))).toEqual(['', ''])
   expect(type('1/15/2027 9:30 pm', 'datetime-local')).toBe('2027-01-15T21:30')
 })

@@ -1,11 +1,11 @@
 // A text field that finds people while their name is typed. Keys that choose none of them are the caller's.
-import { type InputHTMLAttributes, type KeyboardEvent, useId, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react'
 import type { Invitee } from '../../../../shared/bookingText.ts'
 import { join } from '../kit/join.ts'
 import { findPeople } from './knownPeople.ts'
 import styles from './PeopleInput.module.css'
 
-interface Props extends Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'> {
+interface Props extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   people: readonly Invitee[]
   value: string
   /** The part of the value that names the next person. */
@@ -27,7 +27,8 @@ export function PeopleInput({ people, value, typed, taken, onChange, onTake, onK
     setActive(0)
   }
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
-    const { key } = event
+    const { key, nativeEvent } = event
+    if (nativeEvent.isComposing) return
     if (!highlighted || event.metaKey || event.ctrlKey) return onKeyDown?.(event)
     if (key === 'Enter' || key === 'Tab') take(highlighted)
     else if (key === 'Escape') setTyping(false)

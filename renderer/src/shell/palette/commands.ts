@@ -1,6 +1,7 @@
 // The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
 import type { DocType } from '../../../../shared/records/document.ts'
 import { addToShownDesk, useDeskViewModeStore } from '../../desk/index.ts'
+import { startNewRoom } from '../../focusLists/index.ts'
 import { readySections } from '../../lib/catalogue/readySections.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -175,7 +176,7 @@ const beginnings: Command[] = [
     hint: 'Start something new',
     icon: 'meeting_room',
     words: 'create add folder',
-    run: closing(async () => (await import('../../focusLists/index.ts')).startNewRoom()),
+    run: closing(startNewRoom),
   },
   newDocument('doc', 'New document', 'description', 'create add letter text page write'),
   newDocument('sheet', 'New spreadsheet', 'table_chart', 'create add table cells numbers'),

@@ -84,6 +84,22 @@ test.each<[KeyboardEventInit, boolean]>([
   expect(useCommandPalette.getState().open).toBe(false)
 })
 
+test.each([
+  ['opens from a field that keeps its keys from what it stands in', 'group', true],
+  ['does not open over a dialog that keeps its keys', 'dialog', false],
+])('the palette %s', (_, role, opens) => {
+  cleanup()
+  const keep = (event: { stopPropagation: () => void }) => event.stopPropagation()
+  render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: as editors and dialogs do
+    <div role={role} onKeyDown={keep}>
+      <input aria-label="Cell" />
+    </div>,
+  )
+  fireEvent.keyDown(screen.getByLabelText('Cell'), { key: 'k', ctrlKey: true })
+  expect(useCommandPalette.getState().open).toBe(opens)
+})
+
 test('a desk is found by its name and opened, and the choice follows the list', async () => {
   useNodeStore.setState({ nodes: [node('a', 'Café opening'), node('b', 'Opening budget'), node('c', 'Old café', { archived: true })] })
   press({ key: 'k', ctrlKey: true })

@@ -9,6 +9,18 @@ export interface GrowingTextProps extends Omit<ComponentProps<'textarea'>, 'valu
   onChange: (text: string, event: ChangeEvent<HTMLTextAreaElement>) => void
 }
 
+const MOST_COMPARED_LETTERS = 20
+/** The caret stays behind the words that it stood behind: at the end of a text others may have written on from there. */
+export function movedCaret(before: string, value: string, offset: number): number {
+  if (value.startsWith(before.slice(0, offset))) return offset
+  const behind = before.slice(offset)
+  if (behind && value.endsWith(behind)) return value.length - behind.length
+  const words = before.slice(Math.max(0, offset - MOST_COMPARED_LETTERS), offset)
+  const place = value.indexOf(words, offset - words.length)
+  if (place >= 0) return place + words.length
+  return behind ? offset : value.length
+}
+
 export function GrowingText({ ref, value, onChange, className, ...rest }: GrowingTextProps) {
   const own = useRef<HTMLTextAreaElement>(null)
   const field = ref ?? own
@@ -18,12 +30,7 @@ export function GrowingText({ ref, value, onChange, className, ...rest }: Growin
     const { selectionStart, selectionEnd, value: before } = box
     box.value = value
     if (document.activeElement !== box) return
-    const moved = (offset: number) => {
-      // What stands behind the caret stays behind it.
-      const behind = before.slice(offset)
-      return value.startsWith(before.slice(0, offset)) ? offset : value.endsWith(behind) ? value.length - behind.length : offset
-    }
-    box.setSelectionRange(moved(selectionStart), moved(selectionEnd))
+    box.setSelectionRange(movedCaret(before, value, selectionStart), movedCaret(before, value, selectionEnd))
   }, [field, value])
   return (
     // Uncontrolled, so that a key shows before anything else has run.
