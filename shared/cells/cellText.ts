@@ -1,5 +1,5 @@
 // Cells as text and text as cells: for copying, pasting and filling.
-import { type ReadCell, readCell } from '../cellValues.ts'
+import { type ReadCell, readableCellValue, readCell } from '../cellValues.ts'
 import type { ColumnConfig, FieldType, TableColumn } from '../records/table.ts'
 import type { Region } from '../sheets/region.ts'
 import { dateCellText, formatDateCell, readDateCell } from './cellDates.ts'
@@ -54,4 +54,15 @@ export function valueInWords(column: TableColumn, value: unknown, region?: Regio
   if (type === 'date') return formatDateCell(column, value)
   const text = cellDisplayText(column, value)
   return type === 'number' && text ? numberInWords(value, config, region) : text
+}
+
+/** The id of a choice that was deleted since: the table shows nothing in its place. */
+const GONE_OPTION = /^o-[\da-z]{8,}-[\da-z-]+$/
+
+/** A cell on a page for others, who may read days in another way. Names stand in place of what it refers to. */
+export function cellOnPage(column: { type?: string; config?: ColumnConfig }, value: unknown): string {
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No'
+  if (column.type === 'number' && typeof value === 'number') return numberInWords(value, column.config ?? {})
+  const parts = [readableCellValue(column, value)].flat().filter((part) => !GONE_OPTION.test(String(part)))
+  return parts.map((part) => (typeof part === 'object' && part ? JSON.stringify(part) : String(part ?? ''))).join(', ')
 }

@@ -1,5 +1,5 @@
 // One value on a desk: a date, a number, a choice.
-import { useCallback, useRef } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { cellDate, valueOfDay } from '../../../../shared/cells/cellDates.ts'
 import { valueInWords } from '../../../../shared/cells/cellText.ts'
 import { FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
@@ -45,7 +45,9 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
       return { ...field, def: { ...field.def, config }, ...(date && { value: valueOfDay({ config }, date) }) }
     })
 
+  const [isChosen, setChosen] = useState(false)
   const choose = (type: FieldType) => {
+    setChosen(true)
     change(newField(type))
     void flush()
     giveBackHeight(widget.id)
@@ -71,12 +73,16 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
           <div className={styles.field}>
             <div className={styles.name}>
               <input
+                // biome-ignore lint/a11y/noAutofocus: whoever has just chosen the type goes on with the name
+                autoFocus={isChosen}
                 aria-label="Field label"
                 placeholder="Field label"
                 value={def.label}
                 onChange={({ target: { value: label } }) => {
                   change((field) => ({ ...field, def: field.def && { ...field.def, label } }))
                 }}
+                // The name of its type is there to be written over.
+                onFocus={({ target }) => def.label === labelOfType(def.type) && target.select()}
                 onBlur={flush}
               />
               <SectionLabel>{labelOfType(def.type)}</SectionLabel>

@@ -1,9 +1,10 @@
 // biome-ignore-all lint/a11y/useSemanticElements: rows that are drawn only where they are seen cannot be a table element
 // The table as a sheet: cells are chosen, typed, copied, pasted, filled and moved.
 import { type CSSProperties, type DragEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { chosenBesides } from '../../../../shared/cells/chosenOptions.ts'
 import { counted } from '../../../../shared/counted.ts'
 import { emptyFieldValue, takesText } from '../../../../shared/fieldTypes.ts'
-import type { Cells, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import type { Cells, ColumnConfig, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -93,6 +94,11 @@ export function Grid(props: GridProps) {
     if (!edit) return
     if (edit.schema) newest.current.table = { ...newest.current.table, schema: edit.schema }
     await write(edit, label, options)
+  }
+  const setConfig = (column: TableColumn, next: ColumnConfig) => {
+    const lost = chosenBesides(next.options ?? [], column, allRows).map(({ label }) => `“${label}”`)
+    const label = lost.length ? `Delete the option ${lost.join(', ')}` : 'Change column'
+    void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), label, { toast: lost.length > 0 })
   }
   const setType = ({ id, label }: TableColumn, type: FieldType) => {
     const changed = retypeColumn(newest.current.table, allRows, id, type)
@@ -290,7 +296,7 @@ export function Grid(props: GridProps) {
               onRemove={() =>
                 void changeColumns((known) => removeColumn(known, column.id), `Delete column “${column.label}”`, { toast: true })
               }
-              onSetConfig={(next) => void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), 'Change column')}
+              onSetConfig={(next) => setConfig(column, next)}
               onSetType={(type) => setType(column, type)}
               onContextMenu={(event) => menus.onColumn(event, column, index)}
               onResizeStart={geometry.startResize(index)}
