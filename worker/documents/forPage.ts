@@ -9,7 +9,7 @@ export interface PageRequest {
   kind: string
   /** Says what a file is that its bytes do not tell. */
   name?: string
-  /** Of a Word file that becomes a document of its own. */
+  /** Of a Word file whose reader has a place for them. */
   takesComments?: boolean
   /** What becomes of a text. */
   targetKind?: string

@@ -19,14 +19,14 @@ async function pickOne(title: string, name: string, extensions: readonly string[
   return path
 }
 
-export async function importDocx(): Promise<WordImport | ReadyJson> {
+export async function importDocx(takesComments = false): Promise<WordImport | ReadyJson> {
   const path = await pickOne('Import Word document', 'Word document', ['docx'])
   if (!path) return { ok: false }
   if (extname(path).toLowerCase() !== '.docx') {
     return { ok: false, error: 'Only .docx files can be imported (legacy .doc is not supported).' }
   }
   try {
-    return await readForPage({ kind: 'word-read', file: path }, { ok: true, fileName: basename(path) })
+    return await readForPage({ kind: 'word-read', file: path, takesComments }, { ok: true, fileName: basename(path) })
   } catch (fault) {
     return { ok: false, error: `Could not read that document: ${messageOf(fault)}` }
   }

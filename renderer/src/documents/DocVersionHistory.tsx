@@ -70,7 +70,8 @@ export function VersionList({ docId }: { docId: string }) {
               {index === 0 && <Chip>newest</Chip>}
               {label && <small>{label}</small>}
             </span>
-            <Button small disabled={restoring !== null} onClick={() => restore(version)}>
+            {/* The one that was pressed keeps the keyboard. */}
+            <Button small disabled={restoring !== null && restoring !== id} onClick={() => restoring === null && restore(version)}>
               {restoring === id ? 'Restoring…' : 'Restore'}
             </Button>
           </div>

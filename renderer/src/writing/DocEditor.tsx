@@ -17,6 +17,7 @@ import { offerEditorCommands } from '../lib/services/commandPalette.ts'
 import { offerOpenText } from '../lib/services/openText.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { takeJustMade } from '../lib/stores/madeHere.ts'
 import { useEditorSnippets, withSnippetTexts } from '../snippets/index.ts'
 import { buildWriteCommands, type DocDialog } from './commands.ts'
 import { DEFAULT_TRACK_USER } from './extensions/trackChanges.ts'
@@ -40,6 +41,7 @@ import { takeNewer } from './takeNewer.ts'
 import { textBody } from './textBody.ts'
 import { useDocActions } from './useDocActions.ts'
 import { useDocEditor } from './useDocEditor.ts'
+import { withTables } from './withTables.ts'
 
 export interface DocEditorProps extends DocumentEditorProps {
   commenting?: DocCommenting
@@ -79,6 +81,7 @@ export function DocEditor(props: DocEditorProps) {
   } = props
   // One that was saved here may come back as it was written.
   const [body] = useState(() => plainBody(props.body))
+  const [isNew] = useState(() => !onDesk && takeJustMade(documentId))
   // What lies around the text: styles, page, and whatever other versions keep there.
   const [wrapper, setWrapper] = useState(() => (live ? live.body : wrapperOf(body)))
   useEffect(() => live?.onChange((around) => setWrapper(around)), [live])
@@ -175,6 +178,7 @@ export function DocEditor(props: DocEditorProps) {
     title,
     onImported,
     threads: commenting?.threads ?? NO_THREADS,
+    onFileComments: commenting?.onFile,
     page,
     setPage,
     setPageView,
@@ -204,10 +208,10 @@ export function DocEditor(props: DocEditorProps) {
   useEffect(
     () =>
       documentOps &&
-      providePrintRequest(documentId, () => ({
+      providePrintRequest(documentId, async () => ({
         app: 'write',
         title: shown.current.title || 'Untitled document',
-        html: withSnippetTexts(editorMarkup(editor), editor.view.dom),
+        html: await withTables(withSnippetTexts(editorMarkup(editor), editor.view.dom)),
         page: shown.current.page,
         headingStyles: shown.current.headingStyles,
       })),
@@ -297,7 +301,7 @@ export function DocEditor(props: DocEditorProps) {
           rightPane={<DocSidePane active={pane} onChange={setPane} commenting={commenting} more={panes} />}
         >
           {find && <FindBar request={find} onClose={() => setFind(null)} />}
-          <DocCanvas showRuler={ruler} takesKeys={!onDesk} />
+          <DocCanvas showRuler={ruler} takesKeys={!onDesk} isNew={isNew} />
         </OfficeShellLayout>
         <EmbeddingDocument value={around}>
           <Embeds editor={editor} />

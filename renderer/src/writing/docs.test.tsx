@@ -8,6 +8,7 @@ import { type DocumentEditorProps, documentEditorOf } from '../lib/documents/edi
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
+import { noteMadeHere } from '../lib/stores/madeHere.ts'
 import { buildWriteCommands, type DocActions } from './commands.ts'
 import { commentTextIndex, makeCommentAnchor, placeOfAnchor } from './comments/anchors.ts'
 import { DocEditor } from './DocEditor.tsx'
@@ -458,4 +459,15 @@ test('an imported title keeps its side in an empty document', () => {
   insertImported(editor, '<p style="text-align: center">Title</p><p>Text</p>')
   expect(editor.getJSON().content).toMatchObject([{ attrs: { textAlign: 'center' } }, { content: [{ text: 'Text' }] }])
   expect(editor.state.selection.from).toBe(1)
+})
+
+test('whoever has just made a document from a template writes in its first empty place', async () => {
+  const text = (words: string) => [{ type: 'text', text: words }]
+  const content = [{ type: 'heading', attrs: { level: 2 }, content: text('Decided') }, { type: 'paragraph' }]
+  const onEditorReady = vi.fn<(editor: Editor) => void>()
+  noteMadeHere('made')
+  render(<DocEditor documentId="made" title="Notes" body={{ type: 'doc', content }} onChange={vi.fn()} onEditorReady={onEditorReady} />)
+  const [[editor] = []] = onEditorReady.mock.calls
+  expect(editor?.state.selection.$head.parent).toMatchObject({ type: { name: 'paragraph' }, childCount: 0 })
+  await vi.waitFor(() => expect(document.activeElement).toBe(editor?.view.dom))
 })

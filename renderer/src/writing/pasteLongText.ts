@@ -103,6 +103,13 @@ class LongPaste {
     view.dispatch(tr)
   }
 
+  /** As it will be, for whoever stores it now. What is not drawn yet waits for `finish`. */
+  readAll(): Node {
+    clearTimeout(this.#timer)
+    for (let next = this.#parts.next(); !next.done; next = this.#parts.next()) this.#read.push(...next.value.content)
+    return this.#editor.state.tr.insert(this.#end, this.#read).doc
+  }
+
   finish(): void {
     clearTimeout(this.#timer)
     if (coming.get(this.#editor) === this) this.#takeNext(true)
@@ -127,11 +134,15 @@ class LongPaste {
 /** Until then a pause is none: to store half of a long text would only hold up the other half. */
 export const comingPaste = (editor: Editor): Promise<void> | undefined => coming.get(editor)?.ended
 
-/** What is still to come of it is there at once: the text is about to be left or stored. False when there was nothing. */
-export function finishPaste(editor: Editor): boolean {
+/** What is still to come of it is there at once: the text is about to be left. */
+export const finishPaste = (editor: Editor): void => coming.get(editor)?.finish()
+
+/** For a program that may be about to end: drawing the rest of a long text takes longer than it waits. */
+export async function storePaste(editor: Editor, store: (doc: Node) => Promise<unknown>): Promise<void> {
   const paste = coming.get(editor)
-  paste?.finish()
-  return !!paste
+  if (!paste) return
+  await store(paste.readAll())
+  setTimeout(() => paste.finish())
 }
 
 /** True when it was taken over from the editor. Only at the end of a paragraph: elsewhere the words behind the caret would part it. */

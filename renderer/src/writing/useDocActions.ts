@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { DOMParser as NodeParser } from '@tiptap/pm/model'
 import { useMemo, useRef } from 'react'
-import type { DocumentExport } from '../../../bridge/families/office.ts'
+import type { DocumentExport, FileComment } from '../../../bridge/families/office.ts'
 import type { HeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { api } from '../lib/api/index.ts'
@@ -18,14 +18,16 @@ import { openSnippetsFor, withSnippetTexts } from '../snippets/index.ts'
 import { draftText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
 import { markComments } from './comments/marksForFile.ts'
+import { watchPages } from './extensions/pagination.ts'
 import { editLink } from './link.ts'
-import type { DocThread } from './panes/CommentsPane.tsx'
+import type { DocCommenting, DocThread } from './panes/CommentsPane.tsx'
 import { takeLargeTable } from './pasteLargeTable.ts'
 import { pasteWords } from './pasteText.ts'
 import { choosePictures, insertPictures } from './pictures.ts'
 import type { FindRequest } from './shell/FindBar.tsx'
 import { saveSnippet } from './snippets.ts'
 import { markupForOthers } from './webPage.ts'
+import { withTables } from './withTables.ts'
 
 interface DocActionsOptions {
   editor: Editor
@@ -34,6 +36,7 @@ interface DocActionsOptions {
   onImported: (fileName: string) => void
   /** What was said about the text. */
   threads: readonly DocThread[]
+  onFileComments: DocCommenting['onFile']
   page: DocPageSetup
   setPage: (patch: Partial<DocPageSetup>) => void
   setPageView: (on: boolean) => void
@@ -52,6 +55,7 @@ interface Answer {
   page?: unknown
   fileName?: string
   notKept?: string
+  comments?: readonly FileComment[]
 }
 
 const tell = (text: string, icon = 'info') => showNotice({ text, icon }, 8000)
@@ -79,9 +83,10 @@ function makeActions(now: () => DocActionsOptions): DocActions {
   }
   const exportAs = (what: string, run: (input: DocumentExport) => Promise<unknown>) => async () => {
     const { editor, title, page, headingStyles } = now()
-    const answer = await ask(what, () =>
-      run({ html: withSnippetTexts(editorMarkup(editor), editor.view.dom), title: title || 'document', page, headingStyles }),
-    )
+    const answer = await ask(what, async () => {
+      const html = await withTables(withSnippetTexts(editorMarkup(editor), editor.view.dom))
+      return run({ html, title: title || 'document', page, headingStyles })
+    })
     if (answer?.path) tell(`Saved ${answer.path}`, 'check_circle')
   }
 
@@ -106,24 +111,35 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     rewriteAi: () => rewriteText(now().editor),
     async importDocx() {
       const waiting = setTimeout(() => tell('Importing…', 'hourglass_empty'), 1000)
-      const answer = await ask('open the Word file', () => api.office.importDocx())
+      const answer = await ask('open the Word file', () => api.office.importDocx(!!now().onFileComments))
       clearTimeout(waiting)
-      const { editor, setPage, onImported } = now()
+      const { editor, page: own, setPage, onImported, onFileComments } = now()
       if (!answer?.html || editor.isDestroyed) return
+      const { doc, selection } = editor.state
+      const isFirst = !doc.textContent.trim()
+      const behind = doc.content.size - selection.to
       insertImported(editor, sanitizeHtml(answer.html))
+      const place = { from: selection.from, to: editor.state.doc.content.size - behind }
+      // The pages that end above push its beginning out of sight.
+      const stop = watchPages(editor, () => {
+        stop()
+        if (editor.state.selection.from <= place.to) editor.commands.scrollIntoView()
+      })
       void storePictures(editor)
       onImported(answer.fileName ?? '')
       if (answer.page) {
         const { header, footer, ...page } = normalizePageSetup(answer.page)
-        setPage({ ...page, ...(header && { header }), ...(footer && { footer }) })
+        // A chapter that comes in leaves the book's own lines at the head and foot.
+        setPage({ ...page, ...(header && (isFirst || !own.header) && { header }), ...(footer && (isFirst || !own.footer) && { footer }) })
       }
+      if (answer.comments?.length) await onFileComments?.(answer.comments, place)
       tell(`Imported. Word styling is approximated, not pixel-perfect.${tellNotKept(answer.notKept)}`, 'check_circle')
     },
-    exportDocx: exportAs('save the Word file', (input) => {
+    exportDocx: exportAs('save the Word file', async (input) => {
       const { editor, threads } = now()
       const marked = markComments(editor.state, threads)
       if (!marked) return api.office.exportDocx(input)
-      const html = withSnippetTexts(editorMarkup(editor, marked.doc), editor.view.dom)
+      const html = await withTables(withSnippetTexts(editorMarkup(editor, marked.doc), editor.view.dom))
       return api.office.exportDocx({ ...input, html, comments: marked.comments })
     }),
     exportPdf: exportAs('save the PDF', (input) => api.office.exportPdf(input)),

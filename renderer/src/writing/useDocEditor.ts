@@ -28,7 +28,7 @@ import { mentionQuery } from './mentions/mentionQuery.ts'
 import { embedPlaces, OfficeEmbedView, SnippetEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
 import { takeLargeTable } from './pasteLargeTable.ts'
-import { comingPaste, finishPaste, takeLongText } from './pasteLongText.ts'
+import { comingPaste, finishPaste, storePaste, takeLongText } from './pasteLongText.ts'
 import { pasteRows } from './pasteText.ts'
 import { describePicture, pictureAt, takePictures } from './pictures.ts'
 import { redoKey } from './steps.ts'
@@ -153,8 +153,14 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
     return made
   })
   // While whoever saves the text still listens.
-  useLayoutEffect(() => () => void finishPaste(editor), [editor])
-  useEffect(() => onFlush(() => finishPaste(editor) && settleDocument(documentId)), [editor, documentId])
+  useLayoutEffect(() => () => finishPaste(editor), [editor])
+  useEffect(() => {
+    const store = (doc: Node) => {
+      change.current(doc)
+      return settleDocument(documentId)
+    }
+    return onFlush(() => storePaste(editor, store))
+  }, [editor, documentId])
   useEffect(() => () => editor.destroy(), [editor])
   useEffect(() => {
     if (editor.isEditable === readOnly) editor.setEditable(!readOnly, false)

@@ -20,6 +20,31 @@ function endingIn(parts: WordParts, end: string): string | undefined {
   return undefined
 }
 
+/** Stands for the number of a page, or of all pages. */
+const PAGE = '\uE000'
+const PAGE_FIELD = /\b(?:NUMPAGES|SECTIONPAGES|PAGE)\b/
+const signOf = (_field: string, code: string) => (PAGE_FIELD.test(code) ? `<w:t>${PAGE}</w:t>` : '')
+
+/** "Our book – Page 3 of 14": without the numbers, the words around them say nothing. */
+const withoutPages = (line: string) =>
+  line
+    .replace(/\uE000\s*(?:[/|–—-]|\p{L}{1,3}\.?)\s*\uE000/gu, PAGE)
+    .replace(/(?<!\p{L})(?:pages?|pg\.?|p\.|seite|s\.|página|pagina|pág\.|pag\.|sida|side|strona|str\.)\s*\uE000/giu, PAGE)
+    .replace(/^[\s–—|·•/([-]*\uE000[\s–—|·•/)\],:-]*|[\s–—|·•/([,:-]*\uE000[\s–—|·•/)\]-]*$/g, '')
+    .replace(/\s*\uE000/g, '')
+
+/** What a line at the head or foot says, without the numbers of pages. */
+export function runningText(part: string): string {
+  const written = part
+    .replace(/<w:fldSimple\b[^>]*\sw:instr="([^"]*)"[\s\S]*?<\/w:fldSimple>/g, signOf)
+    .replace(/<w:instrText\b[^>]*>([^<]*)<\/w:instrText>/g, signOf)
+    // The number that was last shown is no text of the line.
+    .replace(/w:fldCharType="separate"[\s\S]*?w:fldCharType="end"/g, '')
+  // What stands in cells, at tabs and in lines of its own does not run together.
+  const pieces = written.matchAll(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(?:tab|br|ptab)\b|<\/w:p>/g)
+  return withoutPages(decoded([...pieces].map((match) => match[1] ?? ' ').join('')).replace(/\s+/g, ' ')).trim()
+}
+
 function runningLine(parts: WordParts, main: string, kind: 'header' | 'footer'): RunningLine | undefined {
   const references = main.match(new RegExp(`<w:${kind}Reference\\b[^>]*>`, 'g')) ?? []
   const reference = references.find((tag) => attribute(tag, 'w:type') === 'default') ?? references[0]
@@ -30,13 +55,7 @@ function runningLine(parts: WordParts, main: string, kind: 'header' | 'footer'):
   const part = name && [...parts].find(([own]) => own.toLowerCase() === `word/${name.toLowerCase()}`)?.[1]
   if (!id || !part) return undefined
   const showPageNumber = /<w:fldSimple\b[^>]*\sw:instr="[^"]*\bPAGE\b|<w:instrText\b[^>]*>[^<]*\bPAGE\b/.test(part)
-  // The number that was last shown is no text of the line.
-  const written = part.replace(/<w:fldSimple\b[\s\S]*?<\/w:fldSimple>|w:fldCharType="separate"[\s\S]*?w:fldCharType="end"/g, '')
-  // What stands in cells, at tabs and in lines of its own does not run together.
-  const pieces = written.matchAll(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(?:tab|br|ptab)\b|<\/w:p>/g)
-  const text = decoded([...pieces].map((match) => match[1] ?? ' ').join(''))
-    .replace(/\s+/g, ' ')
-    .trim()
+  const text = runningText(part)
   return text || showPageNumber ? { ...(text && { text }), ...(showPageNumber && { showPageNumber }) } : undefined
 }
 

@@ -2,10 +2,10 @@
 import mammoth from 'mammoth'
 import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { Losses } from '../losses.ts'
-import { all, first, type OfficeParts, openParts, textOf } from '../package.ts'
+import { all, first, type OfficeParts, openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
 import type { WordComment } from './comments.ts'
-import { parseDocxPageSetup } from './pageSetup.ts'
+import { parseDocxPageSetup, runningText } from './pageSetup.ts'
 import { lookName, prepareWord } from './prepare.ts'
 import { ALIGNED, restoreMarkup } from './restore.ts'
 import { HIGHLIGHT_NAMES } from './tree.ts'
@@ -95,7 +95,7 @@ function countRunningLosses(parts: OfficeParts, page: DocPageSetup | undefined, 
     losses.add('picture', all(root, 'a:blip').length || all(root, 'v:imagedata').length)
     const shapes = all(root, 'wps:wsp').length ? all(root, 'wps:wsp') : ['v:shape', 'v:oval', 'v:rect'].flatMap((one) => all(root, one))
     losses.add('shape', shapes.filter((shape) => !first(shape, 'w:txbxContent') && !first(shape, 'v:imagedata')).length)
-    const text = plain(all(root, 'w:t').map(textOf).join(''))
+    const text = plain(runningText(new TextDecoder().decode(parts.all[name])))
     const isKept = kept.some((one) => one && (one.includes(text) || text.includes(one)))
     if (/\p{L}{2}/u.test(text) && !isKept) losses.add('further header or footer')
   }

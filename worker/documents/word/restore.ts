@@ -130,6 +130,7 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     const shown = Math.min(picture.width, room ?? picture.width)
     return `<img src="${picture.src}" alt="${escapeHtml(picture.alt)}" width="${Math.round(shown)}">`
   }
+  const isNote = (node: Node) => isElement(node) && node.name === 'sup' && notes.has(elementsOf(node)[0]?.attribs.href ?? '')
   const write = (node: Node): string => {
     if (!isElement(node)) return replaceMarks(escapeHtml(textOf(node)), drawnPicture)
     const { name, attribs } = node
@@ -141,6 +142,8 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     if (name === 'ol' && elementsOf(node).some(({ attribs: own }) => notes.has(`#${own.id}`))) return ''
     const link = name === 'sup' ? elementsOf(node)[0]?.attribs.href : undefined
     if (link && notes.has(link)) return `<sup data-footnote="${escapeHtml(notes.get(link) ?? '')}"></sup>`
+    // A mark is raised by itself: what is typed behind it is not.
+    if (name === 'sup' && childrenOf(node).every(isNote)) return inside()
     // Marks of places inside the file.
     if (name === 'a' && !attribs.href) return inside()
     if (name === 'a' && attribs.href?.startsWith('#')) {

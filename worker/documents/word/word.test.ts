@@ -204,6 +204,41 @@ test('the pieces of a running line do not run together', async () => {
   expect((await readWord(zipSync({ ...parts, [name]: strToU8(header) }))).page?.header).toEqual({ text: 'Left Right' })
 })
 
+test.each([
+  ['Our book – page ', ' of ', 'Our book'],
+  ['Seite ', '/', ''],
+  ['', ' | ', ''],
+  ['Ada S. Hart, p. ', '', 'Ada S. Hart'],
+  ['Chapter 3 (', ' von ', 'Chapter 3'],
+])('a foot line "%s3%s14" keeps its words, and nothing is missing', async (before, between, text) => {
+  const parts = unzipSync(await write('<p>x</p>', { ...defaultPageSetup(), footer: { text: 'FOOT' } }))
+  const name = Object.keys(parts).find((part) => /footer\d\.xml$/.test(part)) ?? ''
+  const run = (inside: string) => `<w:r>${inside}</w:r>`
+  const field = (code: string, shown: string) =>
+    run('<w:fldChar w:fldCharType="begin"/>') +
+    run(`<w:instrText xml:space="preserve"> ${code} </w:instrText>`) +
+    run('<w:fldChar w:fldCharType="separate"/>') +
+    run(`<w:t>${shown}</w:t>`) +
+    run('<w:fldChar w:fldCharType="end"/>')
+  const words = (text: string) => run(`<w:t xml:space="preserve">${text}</w:t>`)
+  const line = words(before) + field('PAGE', '3') + (between && words(between) + field('NUMPAGES', '14'))
+  const footer = `<w:ftr><w:p>${line}</w:p></w:ftr>`
+  const { page, notKept } = await readWord(zipSync({ ...parts, [name]: strToU8(footer) }))
+  expect([page?.footer, notKept]).toEqual([{ ...(text && { text }), showPageNumber: true }, undefined])
+})
+
+test('a footnote is raised by itself, and what stands behind it is not', async () => {
+  const parts = unzipSync(await write('<p>tea<sup data-footnote="green"></sup> now</p>'))
+  const main = 'word/document.xml'
+  const raised = '<w:rPr><w:vertAlign w:val="superscript"/></w:rPr>'
+  const xml = strFromU8(parts[main] ?? new Uint8Array()).replace(
+    /<w:r>(?:<w:rPr>(?:(?!<\/w:rPr>).)*<\/w:rPr>)?<w:footnoteReference/,
+    `<w:r>${raised}<w:footnoteReference`,
+  )
+  expect(xml).toContain(raised)
+  expect((await readWord(zipSync({ ...parts, [main]: strToU8(xml) }))).html).toBe('<p>tea<sup data-footnote="green"></sup> now</p>')
+})
+
 test('drawn shapes and charts become pictures; columns are named', async () => {
   const parts = unzipSync(await write('<p>before</p>'))
   const main = 'word/document.xml'

@@ -20,6 +20,11 @@ over two lines.
 + three
 + four
 
+1. five
+  - inside
+
+- [ ] six
+
 <details><summary>More</summary>hidden</details>
 
 ![A cup](cup.png)
@@ -65,6 +70,7 @@ test.each([
   ['The end', '!', 'The end', 'The end!'],
   ['four', '!', '+ four', '+ four!'],
   ['The day', '!', '# The day   ', '# The day!'],
+  ['inside', '!', '  - inside', '  - inside!'],
 ])('a letter after "%s" changes one line', (words, text, line, changed) => {
   const file = loadSource(editor, FILE)
   typeAfter(words, text)
@@ -111,4 +117,65 @@ test('writes come after a pause, one at a time, and never over another program',
   file.close()
   await vi.advanceTimersByTimeAsync(0)
   expect(disk).toBe('one two three four!\n')
+})
+
+test('nothing empties a file or loses words: the first undo, another program, a full disk, leaving before one has chosen', async () => {
+  let [disk, isFull] = ['one\n', false]
+  answerCalls({
+    mdext: {
+      read: () => ({ ok: true, content: disk }),
+      write(_path, content) {
+        if (isFull) return { ok: false, error: 'no space left' }
+        disk = content
+        return { ok: true }
+      },
+    },
+  })
+  let state: FileState = { at: 'loading' }
+  const open = async () => {
+    const file = new ExternalFile('/b.md', editor, (next) => {
+      state = next
+    })
+    await vi.advanceTimersByTimeAsync(0)
+    return file
+  }
+  const shown = () => editor.getText()
+  const close = async (file: ExternalFile) => {
+    file.close()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+
+  let file = await open()
+  editor.commands.undo()
+  await vi.advanceTimersByTimeAsync(900)
+  expect([shown(), disk]).toEqual(['one', 'one\n'])
+
+  disk = 'theirs\n'
+  window.dispatchEvent(new Event('focus'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([shown(), state.at]).toEqual(['theirs', 'clean'])
+
+  disk = 'theirs again\n'
+  typeAfter('theirs', ' and mine')
+  await vi.advanceTimersByTimeAsync(900)
+  typeAfter('mine', ', all of it')
+  await close(file)
+  file = await open()
+  expect([shown(), disk, state]).toEqual(['theirs and mine, all of it', 'theirs again\n', { at: 'changed', theirs: 'theirs again\n' }])
+  file.takeTheirs()
+  expect(shown()).toBe('theirs again')
+  editor.commands.undo()
+  expect(shown()).toBe('theirs and mine, all of it')
+  editor.commands.redo()
+  await vi.advanceTimersByTimeAsync(900)
+
+  isFull = true
+  typeAfter('again', ' and again')
+  await close(file)
+  isFull = false
+  file = await open()
+  expect([shown(), disk, state.at]).toEqual(['theirs again and again', 'theirs again and again\n', 'clean'])
+  await close(file)
+  await close(await open())
+  expect(disk).toBe('theirs again and again\n')
 })

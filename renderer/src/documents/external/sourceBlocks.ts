@@ -49,13 +49,14 @@ function blocksOf(editor: Editor, text: string): { block: Block; isEditable: boo
     : rest.split(/(?<=\n)(?=\n*\S)/).map((raw) => ({ type: 'paragraph', raw }))
   const result: { block: Block; isEditable: boolean }[] = front ? [{ block: splitBlock(front), isEditable: false }] : []
   let lead = ''
-  for (const { type, raw } of tokens) {
-    if (type === 'space') {
-      const last = result.at(-1)
-      if (last) last.block.after += raw
-      else lead += raw
-      continue
-    }
+  for (const { type, raw: whole } of tokens) {
+    // Behind a list, the blank lines come with the next block.
+    const raw = type === 'space' ? '' : whole.replace(/^\n+/, '')
+    const blank = whole.slice(0, whole.length - raw.length)
+    const last = result.at(-1)
+    if (last) last.block.after += blank
+    else lead += blank
+    if (!raw) continue
     const isEditable = EDITABLE.has(type) && (type === 'code' || !UNSHOWN.test(raw)) && isReadable(raw)
     result.push({ block: splitBlock(lead + raw), isEditable })
     lead = ''
@@ -63,8 +64,8 @@ function blocksOf(editor: Editor, text: string): { block: Block; isEditable: boo
   return result
 }
 
-/** Puts the file into the editor. */
-export function loadSource(editor: Editor, content: string): SourceFile {
+/** Puts the file into the editor. `isStep`: with Undo, what stood there before comes back; else the first Undo would empty the file. */
+export function loadSource(editor: Editor, content: string, isStep = false): SourceFile {
   const lineEnd = content.includes('\r\n') ? '\r\n' : '\n'
   const found = blocksOf(editor, content.replaceAll('\r\n', '\n'))
   const nodes = found.map(({ block, isEditable }): JSONContent => {
@@ -80,7 +81,11 @@ export function loadSource(editor: Editor, content: string): SourceFile {
       return source
     }
   })
-  editor.commands.setContent({ type: 'doc', content: nodes.length ? nodes : [{ type: 'paragraph' }] }, { emitUpdate: false })
+  editor
+    .chain()
+    .setMeta('addToHistory', isStep)
+    .setContent({ type: 'doc', content: nodes.length ? nodes : [{ type: 'paragraph' }] }, { emitUpdate: false })
+    .run()
   const { doc } = editor.state
   return { lineEnd, blocks: found.map(({ block }) => block), nodes: found.map((_, index) => doc.child(index)) }
 }

@@ -68,7 +68,7 @@ export const OFFICE_TEMPLATES: readonly OfficeTemplate[] = [
     '## What we want to reach\n\n\n## For whom\n\n\n## What belongs to it, and what does not\n\n- \n\n## Milestones\n\n- [ ] The first one\n\n## Risks\n\n- \n',
   ),
   page('Weekly review', '## What went well\n\n- \n\n## What is still open\n\n- [ ] \n\n## The one thing for next week\n\n'),
-  page('Letter', 'Your name\nYour address\n\nDear reader,\n\n\n\nKind regards,\n\nYour name\n'),
+  page('Letter', 'Your name  \nYour address\n\nDear reader,\n\n\n\nKind regards,\n\nYour name\n'),
   table('Budget', [
     ['Item', 'Planned', 'Spent', 'Left'],
     ['Materials', '', '', '=B2-C2'],

@@ -2,6 +2,7 @@
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef, isWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { api } from '../../lib/api/index.ts'
+import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 
 export interface ResolvedWidget {
   widget: Widget
@@ -30,8 +31,10 @@ export async function resolveWidgetById(id: string): Promise<ResolvedWidget | nu
     return { widget: { ...widgetFromWidgetFile({ ...file, orgId: null, trashed: false }), id }, deskTitle: '' }
   }
   if (isWidgetFileRef(id)) {
-    const file = await api.widgetFiles.get(fromWidgetFileRef(id) ?? '')
-    return file && !file.trashed ? { widget: widgetFromWidgetFile(file), deskTitle: '' } : null
+    const fileId = fromWidgetFileRef(id) ?? ''
+    const file = await api.widgetFiles.get(fileId)
+    const layout = useWidgetFileStore.getState().files.get(fileId)?.layout ?? null
+    return file && !file.trashed ? { widget: widgetFromWidgetFile({ ...file, layout }), deskTitle: '' } : null
   }
   const widget = await api.widgets.get(id)
   if (!widget || widget.archived) return null

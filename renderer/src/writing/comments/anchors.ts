@@ -3,6 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import {
   buildAnchorQuote,
   type CommentAnchor,
+  findQuoteRange,
   parseCommentAnchor,
   resolveCommentAnchor,
 } from '../../../../shared/liveDocuments/commentAnchors.ts'
@@ -48,6 +49,17 @@ export function placeOfAnchor(index: TextIndex, json: string | null, given?: { f
   const own = anchor?.kind === 'local' ? anchor : (given ?? null)
   const found = resolveCommentAnchor(anchor, index.text, own)
   return found.status === 'orphan' ? null : positionsOf(index, found.range)
+}
+
+/** Where the words of an anchor stand between two places, whatever says the same elsewhere. */
+export function placeWithin(index: TextIndex, anchor: CommentAnchor | null, between: { from: number; to: number }) {
+  const start = index.offsetOf(between.from)
+  const found = anchor?.quote && findQuoteRange(index.text.slice(start, index.offsetOf(between.to)), anchor.quote)
+  if (!found) return null
+  // Of long passages only the beginning is quoted.
+  const length = anchor.kind === 'local' && anchor.quote?.truncated ? anchor.to - anchor.from : found.to - found.from
+  const from = start + found.from
+  return positionsOf(index, { from, to: Math.min(index.text.length, from + length) })
 }
 
 /** The last letter's own end, or a range that closes a paragraph would reach into the next. */

@@ -1,11 +1,14 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { Editor } from '@tiptap/core'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { DocComment, DocCommentDraft } from '../../../../shared/records/document.ts'
+import { defaultPageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
-import { commentDecorations, commentRanges } from '../extensions/commentDecorations.ts'
+import { commentDecorations, commentRanges, hasLostWords } from '../extensions/commentDecorations.ts'
 import { CommentsPane } from '../panes/CommentsPane.tsx'
+import { useDocActions } from '../useDocActions.ts'
 import { useDocComments } from './useDocComments.ts'
 
 afterEach(cleanup)
@@ -36,6 +39,69 @@ test('a comment keeps to its words while they are rewritten, also for the next t
   await act(async () => result.current.onResolve?.('c', true))
   expect(result.current.threads[0]?.resolved).toBe(true)
   expect(commentRanges(editor.state).size).toBe(0)
+  unmount()
+  editor.destroy()
+})
+
+test('a comment goes along with its words when they are moved, taken back or replaced by an earlier version', () => {
+  const lines = ['Serve with capers', 'Rest it', 'Also with capers']
+  const contentOf = (texts: string[]) => texts.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
+  const extensions = buildDocEditorExtensions({ more: [commentDecorations] })
+  const editor = new Editor({ element: document.createElement('div'), extensions, content: { type: 'doc', content: contentOf(lines) } })
+  const about = () => {
+    const place = commentRanges(editor.state).get('c')
+    if (!place) return null
+    const { parent } = editor.state.doc.resolve(place.from)
+    return `${editor.state.doc.textBetween(place.from, place.to)} of ${parent.textContent}`
+  }
+  editor.commands.setCommentRanges([{ id: 'c', from: 12, to: 18, state: 'open' }])
+  editor.commands.deleteRange({ from: 0, to: 19 })
+  expect([about(), hasLostWords(editor.state, 'c')]).toEqual([null, true])
+  editor.commands.insertContentAt(editor.state.doc.content.size, contentOf(['Serve with capers']))
+  expect([about(), commentRanges(editor.state).get('c')?.from]).toEqual(['capers of Serve with capers', 39])
+  editor.commands.undo()
+  editor.commands.undo()
+  expect([about(), commentRanges(editor.state).get('c')?.from]).toEqual(['capers of Serve with capers', 12])
+  editor.commands.setContent({ type: 'doc', content: contentOf(['A line more', ...lines]) })
+  expect(about()).toBe('capers of Serve with capers')
+  editor.destroy()
+})
+
+test('a Word file that comes into a text brings its comments, and leaves the lines at the head and foot alone', async () => {
+  const addComment = vi.fn((draft: DocCommentDraft) => ({ ...comment, ...draft, id: 'new' }) as DocComment)
+  const importDocx = vi.fn(() => ({
+    ok: true as const,
+    html: '<p>a cup of tea</p>',
+    fileName: 'Two.docx',
+    page: { ...defaultPageSetup(), size: 'a4' as const, header: { text: 'Two' }, footer: { text: 'Ada' } },
+    comments: [{ author: 'Eve', text: 'Green?', quote: 'cup', before: 'a ', after: ' of tea' }],
+  }))
+  answerCalls({ documents: { listComments: () => [], addComment, setCommentAnchor: () => true }, office: { importDocx } })
+  const paragraph = { type: 'paragraph', content: [{ type: 'text', text: 'a cup of tea' }] }
+  const extensions = buildDocEditorExtensions({ more: [commentDecorations] })
+  const editor = new Editor({
+    element: document.createElement('div'),
+    extensions,
+    content: { type: 'doc', content: [paragraph, paragraph] },
+  })
+  editor.commands.setTextSelection(14)
+  editor.commands.splitBlock()
+  const setPage = vi.fn()
+  const { result, unmount } = renderHook(() => {
+    const { threads, onFile } = useDocComments('d', editor)
+    const page = { ...defaultPageSetup(), header: { text: 'The whole book' } }
+    const rest = { headingStyles: {}, title: 'Book', onImported: vi.fn(), setPageView: vi.fn(), setPane: vi.fn(), setFind: vi.fn() }
+    const more = { setDialog: vi.fn(), setFocusMode: vi.fn(), setPicker: vi.fn() }
+    return { threads, actions: useDocActions({ editor, page, setPage, threads, onFileComments: onFile, ...rest, ...more }) }
+  })
+  await act(async () => result.current.actions.importDocx())
+  await waitFor(() => expect(result.current.threads).toMatchObject([{ author: 'Eve', body: 'Green?' }]))
+  expect(importDocx).toHaveBeenCalledWith(true)
+  expect(setPage.mock.lastCall?.[0]).toMatchObject({ size: 'a4', footer: { text: 'Ada' } })
+  expect(setPage.mock.lastCall?.[0]).not.toHaveProperty('header')
+  const words = [...commentRanges(editor.state).values()]
+  expect(words).toHaveLength(1)
+  expect(editor.state.doc.resolve(words[0]?.from ?? 0).index(0)).toBe(1)
   unmount()
   editor.destroy()
 })

@@ -1,15 +1,17 @@
 // The comments of a stored document: loaded, shown at their words, written and answered.
 import type { Editor } from '@tiptap/core'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { parseCommentAnchor } from '../../../../shared/liveDocuments/commentAnchors.ts'
 import type { DocComment } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
+import { addComments } from '../../lib/documents/officeFiles.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askForText, tell } from '../../lib/prompt/prompts.ts'
 import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
-import { commentRanges } from '../extensions/commentDecorations.ts'
+import { commentRanges, hasLostWords } from '../extensions/commentDecorations.ts'
 import type { DocCommenting, DocReply } from '../panes/CommentsPane.tsx'
-import { commentTextIndex, makeCommentAnchor, placeOfAnchor } from './anchors.ts'
+import { commentTextIndex, makeCommentAnchor, placeOfAnchor, placeWithin } from './anchors.ts'
 
 const PAUSE = 500
 
@@ -46,6 +48,8 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
       const state = comment.resolved ? ('resolved' as const) : ('open' as const)
       const here = shown.get(comment.id)
       if (here) return [{ id: comment.id, ...here, state }]
+      // Words that say the same elsewhere are not what it is about.
+      if (hasLostWords(editor.state, comment.id)) return []
       const found = index && placeOfAnchor(index, comment.anchor)
       return found ? [{ id: comment.id, from: found.from, to: found.to, state }] : []
     })
@@ -118,6 +122,20 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
           const initial = body ?? ''
           body = (await askForText({ title: 'New comment', initial, multiline: true, selectAll: false, confirmLabel: 'Comment' }))?.trim()
         } while (body && !(await add({ docId: documentId, body, author, anchor })))
+      },
+      async onFile(given, place) {
+        if (!editor) return
+        const index = commentTextIndex(editor.state.doc)
+        try {
+          const stored = await addComments(documentId, given, (anchor) => {
+            const found = placeWithin(index, parseCommentAnchor(anchor), place)
+            return found ? JSON.stringify(makeCommentAnchor(index, found.from, found.to)) : anchor
+          })
+          setComments((list) => [...list, ...stored])
+        } catch (error) {
+          console.error('[docs] the comments of a file could not be stored', error)
+          showNotice({ text: 'The comments of the file could not be saved.', icon: 'warning' }, 8000)
+        }
       },
       onReply: (parentId, body) => add({ docId: documentId, body, author, parentId }),
       async onResolve(id, resolved) {

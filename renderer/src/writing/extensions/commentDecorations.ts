@@ -1,8 +1,11 @@
-// Shows which words comments are about. The ranges come from outside and follow the text until the next ones arrive.
+// Shows which words comments are about. The ranges come from outside and follow the text until the next ones arrive, also when their words
+// are taken away and come back: by Undo, in another place, or with an earlier version.
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import type { CommentAnchor } from '../../../../shared/liveDocuments/commentAnchors.ts'
+import { commentTextIndex, makeCommentAnchor, placeWithin } from '../comments/anchors.ts'
 
 export interface CommentRange {
   id: string
@@ -19,32 +22,71 @@ declare module '@tiptap/core' {
   }
 }
 
-const key = new PluginKey<DecorationSet>('zvCommentDecorations')
+interface Marked {
+  set: DecorationSet
+  /** Comments whose words are not there just now, by their ids. */
+  gone: ReadonlyMap<string, CommentAnchor>
+}
+const key = new PluginKey<Marked>('zvCommentDecorations')
 const META = 'zvSetCommentRanges'
 
 export function buildCommentDecorations(doc: Node, ranges: readonly CommentRange[]): DecorationSet {
   const within = (at: number) => Math.min(doc.content.size, Math.max(0, at))
   const marks = ranges
     .filter(({ state, from, to }) => state !== 'resolved' && within(to) > within(from))
-    .map(({ id, from, to }) =>
-      Decoration.inline(
-        within(from),
-        within(to),
-        { class: 'zv-comment', 'data-comment-id': id },
-        { commentId: id, inclusiveStart: false, inclusiveEnd: false },
-      ),
-    )
+    .map(({ id, from, to }) => markOf({ id, from: within(from), to: within(to) }))
   return DecorationSet.create(doc, marks)
 }
+const markOf = ({ id, from, to }: { id: string; from: number; to: number }) =>
+  Decoration.inline(from, to, { class: 'zv-comment', 'data-comment-id': id }, { commentId: id, inclusiveStart: false, inclusiveEnd: false })
 
-/** Where the highlighted words are now, by comment, after all that was typed since. */
-export function commentRanges(state: EditorState): ReadonlyMap<string, { from: number; to: number }> {
+/** Marks that reach over several blocks stand there in pieces. */
+function rangesOf(set: DecorationSet | undefined): ReadonlyMap<string, { from: number; to: number }> {
   const ranges = new Map<string, { from: number; to: number }>()
-  for (const { from, to, spec } of key.getState(state)?.find() ?? []) {
+  for (const { from, to, spec } of set?.find() ?? []) {
     const before = ranges.get(spec.commentId)
     ranges.set(spec.commentId, { from: Math.min(from, before?.from ?? from), to: Math.max(to, before?.to ?? to) })
   }
   return ranges
+}
+
+/** Where the highlighted words are now, by comment, after all that was typed since. */
+export const commentRanges = (state: EditorState) => rangesOf(key.getState(state)?.set)
+
+export const hasLostWords = (state: EditorState, id: string): boolean => key.getState(state)?.gone.has(id) ?? false
+
+function* insertedBy({ mapping }: Transaction): Generator<{ from: number; to: number }> {
+  for (const [step, map] of mapping.maps.entries()) {
+    const ranges: [number, number][] = []
+    map.forEach((_from, _to, from, to) => void ranges.push([from, to]))
+    const later = mapping.slice(step + 1)
+    for (const [from, to] of ranges) if (to > from) yield { from: later.map(from, -1), to: later.map(to, 1) }
+  }
+}
+
+function follow(transaction: Transaction, { set, gone }: Marked): Marked {
+  let isLost = false
+  let next = set.map(transaction.mapping, transaction.doc, {
+    onRemove() {
+      isLost = true
+    },
+  })
+  if (!isLost && !gone.size) return { set: next, gone }
+  const still = new Map(gone)
+  if (isLost) {
+    const before = commentTextIndex(transaction.before)
+    const left = rangesOf(next)
+    for (const [id, { from, to }] of rangesOf(set)) if (!left.has(id)) still.set(id, makeCommentAnchor(before, from, to))
+  }
+  const inserted = [...insertedBy(transaction)].filter(({ from, to }) => to - from > 1)
+  const index = inserted.length ? commentTextIndex(transaction.doc) : null
+  for (const [id, anchor] of still) {
+    const place = index && inserted.map((range) => placeWithin(index, anchor, range)).find((found) => found !== null)
+    if (!place) continue
+    still.delete(id)
+    next = next.add(transaction.doc, [markOf({ id, ...place })])
+  }
+  return { set: next, gone: still }
 }
 
 export const commentDecorations = Extension.create({
@@ -58,16 +100,18 @@ export const commentDecorations = Extension.create({
       },
   }),
   addProseMirrorPlugins: () => [
-    new Plugin<DecorationSet>({
+    new Plugin<Marked>({
       key,
       state: {
-        init: () => DecorationSet.empty,
-        apply(transaction, set) {
+        init: () => ({ set: DecorationSet.empty, gone: new Map() }),
+        apply(transaction, before) {
           const ranges = transaction.getMeta(META) as readonly CommentRange[] | undefined
-          return ranges ? buildCommentDecorations(transaction.doc, ranges) : set.map(transaction.mapping, transaction.doc)
+          if (!ranges) return transaction.docChanged ? follow(transaction, before) : before
+          const gone = new Map([...before.gone].filter(([id]) => !ranges.some((range) => range.id === id)))
+          return { set: buildCommentDecorations(transaction.doc, ranges), gone }
         },
       },
-      props: { decorations: (state) => key.getState(state) },
+      props: { decorations: (state) => key.getState(state)?.set },
     }),
   ],
 })

@@ -20,9 +20,11 @@ interface DocCanvasProps {
   showRuler: boolean
   /** Whoever comes back to the text goes on writing. */
   takesKeys: boolean
+  /** Whoever has just made it begins to. */
+  isNew: boolean
 }
 
-export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
+export function DocCanvas({ showRuler, takesKeys, isNew }: DocCanvasProps) {
   const { editor, page, setPage, pageView, headingStyles, focusMode } = useDocSession()
   const [scope] = useState(() => `zv-doc-${++scopes}`)
   const [live, setLive] = useState<PageMargins | null>(null)
@@ -78,7 +80,7 @@ export function DocCanvas({ showRuler, takesKeys }: DocCanvasProps) {
         onMouseDown={onMouseDown}
       >
         {pageView && <PageSheets count={pages} geometry={geometry} page={page as DocPageSetup} notes={notes} />}
-        <WrittenText editor={editor} className={scope} takesKeys={takesKeys} />
+        <WrittenText editor={editor} className={scope} takesKeys={takesKeys} isNew={isNew} />
       </div>
     </div>
   )
@@ -106,13 +108,22 @@ function showCaret(editor: Editor): void {
 /** Nobody types in it, nor does it wait for an answer. */
 const isFree = (element: Element | null) => !element?.closest('input, textarea, select, [contenteditable="true"], [role="dialog"]')
 
-interface WrittenTextProps {
-  editor: Editor
-  className: string
-  takesKeys: boolean
+/** Made from a template, it says itself where to write. */
+function firstEmptyPlace({ state: { doc } }: Editor): number | null {
+  let place: number | null = null
+  doc.descendants((node, position) => {
+    if (place === null && node.isTextblock && !node.childCount) place = position + 1
+    return place === null
+  })
+  return place
 }
 
-function WrittenText({ editor, className, takesKeys }: WrittenTextProps) {
+interface WrittenTextProps extends Pick<DocCanvasProps, 'takesKeys' | 'isNew'> {
+  editor: Editor
+  className: string
+}
+
+function WrittenText({ editor, className, takesKeys, isNew }: WrittenTextProps) {
   const place = useRef<HTMLDivElement>(null)
   const goesOn = useRef(takesKeys)
   useLayoutEffect(() => {
@@ -121,9 +132,10 @@ function WrittenText({ editor, className, takesKeys }: WrittenTextProps) {
     editor.mount(own)
     const { activeElement } = document
     // Whoever begins a document wants to write; a caret that is not at the start was left there.
-    const isBegun = editor.isEmpty && (!activeElement || activeElement === document.body)
+    const isBegun = (editor.isEmpty || isNew) && (!activeElement || activeElement === document.body)
     const isLeft = goesOn.current && editor.state.selection.head > 1
-    if (editor.isEditable && (isBegun || (isLeft && isFree(activeElement)))) editor.commands.focus(null, { scrollIntoView: false })
+    const start = isNew ? firstEmptyPlace(editor) : null
+    if (editor.isEditable && (isBegun || (isLeft && isFree(activeElement)))) editor.commands.focus(start, { scrollIntoView: false })
     const back = setTimeout(() => showCaret(editor), PAGES_LAID_MS)
     // Files copied in the system's file manager are offered to whatever has the focus.
     const onOffer = (event: Event) => {
@@ -138,6 +150,6 @@ function WrittenText({ editor, className, takesKeys }: WrittenTextProps) {
       own.removeEventListener(FILES_OFFERED, onOffer)
       editor.unmount()
     }
-  }, [editor])
+  }, [editor, isNew])
   return <div ref={place} className={join(styles.text, className)} />
 }

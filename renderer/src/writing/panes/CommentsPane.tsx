@@ -1,5 +1,6 @@
 // What people say about passages of a document.
 import { type KeyboardEvent, useState } from 'react'
+import type { FileComment } from '../../../../bridge/families/office.ts'
 import { formatTimeOrDay } from '../../../../shared/dates.ts'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -34,6 +35,8 @@ export interface DocCommenting {
   onReply: (threadId: string, text: string) => Promise<boolean>
   onJump: (commentId: string) => void
   onResolve?: (threadId: string, resolved: boolean) => void
+  /** Those of a file whose text has just come in, between two places. Without it they are left out. */
+  onFile?: (comments: readonly FileComment[], place: { from: number; to: number }) => Promise<void>
   /** Lets the others read a private one. */
   onShare?: (threadId: string) => void
   /** Only of what this person has written. */
