@@ -373,6 +373,9 @@ test('choices that keep their words keep the values of the rows', async () => {
   await call('ombrix_add_table_row', { tableId: id, cells: { State: 'Open' } })
   await call('ombrix_update_table_column', { tableId: id, column: 'State', options: ['Done', 'Open'] })
   expect(getTable(id)?.schema.columns[0]?.config.options?.[1]).toEqual(options[0])
+  const said = await call('ombrix_update_table_column', { tableId: id, column: 'State', options: ['Late'] })
+  expect(said.text).toContain('Kept because rows have them: "Open".')
+  expect(getTable(id)?.schema.columns[0]?.config.options?.map(({ label }) => label)).toEqual(['Late', 'Open'])
   // Two columns of one moment.
   await Promise.all(['A', 'B'].map((label) => call('ombrix_add_table_column', { tableId: id, label })))
   expect(new Set(getTable(id)?.schema.columns.map((column) => column.id)).size).toBe(3)

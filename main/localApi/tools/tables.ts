@@ -1,6 +1,7 @@
 // Tables, their columns and their rows.
+import { chosenBesides } from '../../../shared/cells/chosenOptions.ts'
 import { isObject } from '../../../shared/records/common.ts'
-import type { Cells, TableColumn } from '../../../shared/records/table.ts'
+import type { Cells, SelectOption, TableColumn } from '../../../shared/records/table.ts'
 import { str } from '../mcp/arguments.ts'
 import { REFUSED, resolveDesk } from '../mcp/checks.ts'
 import { anyRecord, creatingTool, editingTool, listArgument, number, offset, readTool, record, string } from '../mcp/defineTool.ts'
@@ -131,14 +132,18 @@ const updateColumn = editingTool({
     const label = 'label' in args ? str(args.label) : column.label
     if (!label) return toolError('A column needs a heading.')
     const next: TableColumn = { ...column, label }
+    let kept: SelectOption[] = []
     if ('options' in args) {
       if (!isSelect(column.type)) return toolError(`"${column.label}" is a ${column.type} column — options only apply to select columns.`)
-      next.config = { ...column.config, options: selectOptions(args.options, `o-${newStamp()}`, column.config.options) }
+      const options = selectOptions(args.options, `o-${newStamp()}`, column.config.options)
+      kept = chosenBesides(options, column, deps.listRows(table.id))
+      next.config = { ...column.config, options: [...options, ...kept] }
     }
     const columns = table.schema.columns.map((one) => (one === column ? next : one))
     if (!deps.updateTable(table.id, { schema: { ...table.schema, columns } })) return toolError(REFUSED)
     const renamed = label === column.label ? '' : ` → "${label}"`
-    return written(table.id, `Updated column "${column.label}"${renamed} in ${table.title}.`)
+    const stays = kept.length ? ` Kept because rows have them: ${kept.map((option) => `"${option.label}"`).join(', ')}.` : ''
+    return written(table.id, `Updated column "${column.label}"${renamed} in ${table.title}.${stays}`)
   },
 })
 

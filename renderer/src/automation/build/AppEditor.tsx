@@ -21,10 +21,15 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
   const copy = useWorkingCopy(`app ${id}`, { name, components }, (patch) => useAppsStore.getState().update(id, patch))
   const { value, change, commit, flush } = copy
   const [mode, setMode] = useState<'build' | 'preview'>('build')
+  const [added, setAdded] = useState<string | null>(null)
   const [fault, setFault] = useState<string | null>(null)
   const parts = value.components
 
   const put = (next: AppComponent[]) => void commit({ components: next })
+  const add = (component: AppComponent) => {
+    setAdded(component.id)
+    put([...parts, component])
+  }
   const move = (at: number, by: -1 | 1) => {
     const next = [...parts]
     const [moved] = next.splice(at, 1)
@@ -68,7 +73,7 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
           <div className={styles.palette}>
             <span>Add</span>
             {PARTS.map(({ type, label, icon }) => (
-              <Button key={type} icon={icon} onClick={() => put([...parts, newComponent(type)])}>
+              <Button key={type} icon={icon} onClick={() => add(newComponent(type))}>
                 {label}
               </Button>
             ))}
@@ -97,6 +102,7 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
               <BuildComponent
                 key={component.id}
                 component={component}
+                isNew={component.id === added}
                 isFirst={at === 0}
                 isLast={at === parts.length - 1}
                 onChange={(patch) => change({ components: parts.map((one) => (one.id === component.id ? { ...one, ...patch } : one)) })}

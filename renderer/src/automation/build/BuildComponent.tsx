@@ -5,11 +5,13 @@ import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useFirstField } from '../lib/useFirstField.ts'
 import styles from './Build.module.css'
 import { FIELD_KINDS, PARTS } from './words.ts'
 
 export interface BuildComponentProps {
   component: AppComponent
+  isNew: boolean
   isFirst: boolean
   isLast: boolean
   onChange: (patch: Partial<AppComponent>) => void
@@ -111,10 +113,11 @@ function Parts({ component, onChange }: Pick<BuildComponentProps, 'component' | 
   }
 }
 
-export function BuildComponent({ component, isFirst, isLast, onChange, onMove, onRemove }: BuildComponentProps) {
+export function BuildComponent({ component, isNew, isFirst, isLast, onChange, onMove, onRemove }: BuildComponentProps) {
   const about = PARTS.find(({ type }) => type === component.type)
+  const place = useFirstField(isNew)
   return (
-    <li className={styles.part}>
+    <li ref={place} className={styles.part}>
       <header>
         <SymbolIcon name={about?.icon ?? 'help'} size={16} />
         <b>{about?.label ?? component.type}</b>

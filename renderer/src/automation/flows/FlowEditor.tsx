@@ -48,6 +48,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
   const { title, enabled, trigger, actions } = flow
   const copy = useWorkingCopy(`flow ${id}`, { title, enabled, trigger, actions }, (patch) => useFlowsStore.getState().update(id, patch))
   const { value, change, commit, flush } = copy
+  const [added, setAdded] = useState<string | null>(null)
   const [isStarted, setIsStarted] = useState(false)
   // Also when an event, its time or another window has started it.
   const isRunning = isStarted || stepAtWork !== undefined
@@ -65,7 +66,11 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
     next.splice(at + by, 0, moved)
     void commit({ actions: next })
   }
-  const add = (type: FlowStepType) => void commit({ actions: [...steps, newStep(type, `a-${Date.now()}-${steps.length}`)] })
+  const add = (type: FlowStepType) => {
+    const step = newStep(type, `a-${Date.now()}-${steps.length}`)
+    setAdded(step.id)
+    void commit({ actions: [...steps, step] })
+  }
   const run = async () => {
     setIsStarted(true)
     setRunError(null)
@@ -140,6 +145,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
           <StepCard
             key={action.id}
             action={action}
+            isNew={action.id === added}
             at={at}
             count={steps.length}
             result={lastLog.find(({ actionId }) => actionId === action.id)}

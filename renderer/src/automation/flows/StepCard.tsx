@@ -6,11 +6,13 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
+import { useFirstField } from '../lib/useFirstField.ts'
 import styles from './Flow.module.css'
 import { METHODS, STEP_WORDS } from './words.ts'
 
 export interface StepCardProps {
   action: FlowAction
+  isNew: boolean
   at: number
   count: number
   result?: FlowStepResult
@@ -49,13 +51,14 @@ function Choice({
 }
 
 export function StepCard(props: StepCardProps) {
-  const { action, at, count, result, isOnlyFailure, isAtWork, tables, onType, onChoose, onLeave, onMove, onRemove } = props
+  const { action, isNew, at, count, result, isOnlyFailure, isAtWork, tables, onType, onChoose, onLeave, onMove, onRemove } = props
   const words = isFlowStep(action.type) ? STEP_WORDS[action.type] : null
   const label = words?.label ?? action.type
   const isFailed = result?.ok === false
+  const place = useFirstField(isNew)
   const fields = Object.entries(words?.fields ?? {}) as [StepField, NonNullable<typeof words>['fields'][StepField]][]
   return (
-    <li className={join(styles.step, isFailed && styles.failed)}>
+    <li ref={place} className={join(styles.step, isFailed && styles.failed)}>
       <span className={styles.mark} data-tip={`Step ${at + 1}`}>
         <SymbolIcon name={words?.icon ?? 'help'} size={16} style={toneStyle(words?.tone)} />
       </span>

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import type { Form } from '../../../../shared/automation/forms.ts'
 import { defaultFieldConfig, FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
 import type { Cells, FieldType, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
@@ -17,7 +18,7 @@ import { useWorkingCopy } from '../lib/workingCopy.ts'
 import { FieldRow } from './FieldRow.tsx'
 import styles from './Form.module.css'
 import { type Answers, FormPaper } from './FormPaper.tsx'
-import { changeFields, removeForm, useFormsStore } from './formsStore.ts'
+import { changeFields, removeField, removeForm, useFormsStore } from './formsStore.ts'
 import { Responses } from './Responses.tsx'
 
 const OFFERED: readonly FieldType[] = ['text-short', 'text-long', 'number', 'single-select', 'date', 'checkbox']
@@ -62,19 +63,19 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
     )
   }, [tableId])
 
-  const edit = (work: (before: TableColumn[]) => TableColumn[]) => {
-    setFault(null)
-    changeFields(tableId, work).catch((error) => setFault(`The fields could not be saved: ${messageOf(error)}`))
-  }
-  const removeField = async ({ id: columnId, label }: TableColumn) => {
-    const answered = rows.filter(({ cells }) => cells[columnId]).length
+  const tell = (error: unknown) => setFault(`The fields could not be saved: ${messageOf(error)}`)
+  const askToRemove = async (column: TableColumn) => {
+    const answered = rows.filter(({ cells }) => cells[column.id] || cells[column.id] === 0).length
     const body = `${counted(answered, 'response')} answered it. What they said is not shown any more.`
-    const question = { title: `Remove “${label}”?`, body, confirmLabel: 'Remove field', danger: true }
-    if (!answered || (await askToConfirm(question))) edit((before) => before.filter((one) => one.id !== columnId))
+    const question = { title: `Remove “${column.label}”?`, body, confirmLabel: 'Remove field', danger: true }
+    if (answered && !(await askToConfirm(question))) return
+    setFault(null)
+    await removeField(tableId, column).catch(tell)
   }
   const add = (field: TableColumn) => {
     setAdded(field.id)
-    edit((before) => [...before, field])
+    setFault(null)
+    typeIntoNext(() => changeFields(tableId, (before) => [...before, field])).catch(tell)
   }
   const remove = async () => {
     const body = rows.length
@@ -83,7 +84,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
     const question = { title: `Delete “${value.title || 'Untitled form'}”?`, body, confirmLabel: 'Delete form', danger: true }
     if (!(await askToConfirm(question))) return
     try {
-      await removeForm(form)
+      await removeForm({ ...form, ...value })
       forget()
       onDeleted()
     } catch (error) {
@@ -132,7 +133,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
                   tableId={tableId}
                   column={column}
                   isNew={column.id === added}
-                  onRemove={() => void removeField(column)}
+                  onRemove={() => void askToRemove(column)}
                 />
               ))}
             </ul>

@@ -47,3 +47,21 @@ export function changeFields(tableId: string, change: (columns: TableColumn[]) =
   writing = done.catch(() => {})
   return done
 }
+
+/** With a way back: the rows keep their answers, which are shown again with the field. */
+export async function removeField(tableId: string, { id, label }: TableColumn): Promise<void> {
+  let taken: { field: TableColumn; at: number } | null = null
+  const remove = () =>
+    changeFields(tableId, (columns) => {
+      const at = columns.findIndex((column) => column.id === id)
+      const field = columns[at]
+      if (field) taken = { field, at }
+      return columns.filter((column) => column.id !== id)
+    })
+  const bringBack = () =>
+    changeFields(tableId, (columns) =>
+      taken && !columns.some((column) => column.id === id) ? columns.toSpliced(taken.at, 0, taken.field) : columns,
+    )
+  await remove()
+  recordUndoWithToast({ label: `Remove “${label}”`, toastIcon: 'delete', undo: bringBack, redo: remove })
+}

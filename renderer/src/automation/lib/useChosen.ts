@@ -1,5 +1,6 @@
 // The record of a list that is open. A new one opens at once; if it can't be made, the trouble says why.
 import { useState } from 'react'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import type { IntentKey } from '../../lib/stores/pendingIntents.ts'
 import { messageOf } from './recordStore.ts'
 import { useRemembered } from './remembered.ts'
@@ -19,7 +20,7 @@ export function useChosen<Record extends { id: string }>(
   const create = async () => {
     setTrouble(null)
     try {
-      choose((await make()).id)
+      await typeIntoNext(async () => choose((await make()).id))
     } catch (fault) {
       setTrouble(`Could not create ${what}: ${messageOf(fault)}`)
     }
