@@ -154,3 +154,22 @@ test('after a time alone what others changed meanwhile holds', () => {
   sync(laptop, desktop, laptop)
   expect([laptop, desktop].map((device) => device.core.getNode('desk')?.title)).toEqual(['Theirs', 'Theirs'])
 })
+
+test('what was written and taken away again takes nothing from what somebody else wrote meanwhile', () => {
+  makeDesk()
+  laptop.run((core) => core.createDocument({ id: 'letter', docType: 'doc', title: 'Letter', body: '{"text":"Dear Ann"}' }))
+  sync(laptop, desktop)
+  const write = (device: TestDevice, words: string) =>
+    device.run((core) => {
+      time += 1000
+      core.updateWidget('a', { content: `first${words}` })
+      core.updateDocument('letter', { body: JSON.stringify({ text: `Dear Ann${words}` }) })
+    })
+  write(desktop, ', and more')
+  write(laptop, ' draft')
+  write(laptop, '')
+  sync(desktop, laptop, desktop)
+  const seen = (device: TestDevice) => [device.core.getWidget('a')?.content, device.core.getDocument('letter')?.body]
+  const wanted = ['first, and more', '{"text":"Dear Ann, and more"}']
+  expect([seen(laptop), seen(desktop)]).toEqual([wanted, wanted])
+})

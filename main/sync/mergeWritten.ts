@@ -9,8 +9,10 @@ import type { MergedRow } from '../../shared/sync/mergeRows.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
 import { sqlValue } from '../db/statements.ts'
+import { carryToRow } from './ahead.ts'
 import { baseOf, keepBase, textColumn } from './bases.ts'
 import { type Row, timesAfterRepair } from './rows.ts'
+import { IS_WITH_ITS_FILE } from './scopes.ts'
 
 /** Longer ones would hold up the core: there the later text holds as a whole. */
 const MOST_MERGED_LENGTH = 1_000_000
@@ -42,12 +44,22 @@ export function joinWords(
 
 const UNTOUCHED: Joined = { text: null, areApart: false }
 
+/** What was written here was taken away again: that may be later than theirs, but takes nothing from it. */
+const untouched = (column: string, theirs: RowValues, { values }: MergedRow): Joined =>
+  values[column] === theirs[column] ? UNTOUCHED : { text: String(theirs[column] ?? ''), areApart: false }
+
 function joinWritten(type: SyncItemType, ours: Row, theirs: RowValues, merged: MergedRow): Joined {
   if (type === 'document') return joinDocuments(ours, theirs, merged)
   const base = baseOf(type, ours.id)
-  if (type !== 'widget' || base === undefined || base === ours.content) return UNTOUCHED
+  if (type !== 'widget' || base === undefined) return UNTOUCHED
+  if (base === ours.content) return untouched('content', theirs, merged)
   const [later, earlier] = inOrder('content', ours, theirs, merged)
-  const joined = fits(base, later, earlier) ? mergeContent(base, later, earlier) : null
+  const carried = fits(later, earlier) ? carryToRow('widget', ours, String(theirs.content ?? '')) : null
+  if (carried !== null) return { text: carried === later ? null : carried, areApart: false }
+  const isText = ours.shared_root_id !== null && !later.startsWith('{')
+  // Whoever merges has seen less of the other: what was written here stood there first.
+  const [first, second] = isText ? [String(theirs.content ?? ''), String(ours.content ?? '')] : [later, earlier]
+  const joined = fits(base, later, earlier) ? mergeContent(base, first, second) : null
   if (!joined) return { text: null, areApart: true }
   return { text: joined.content === later ? null : joined.content, areApart: joined.areApart }
 }
@@ -61,30 +73,32 @@ function inOrder(column: string, ours: Row, theirs: RowValues, { values }: Merge
 function joinDocuments(ours: Row, theirs: RowValues, merged: MergedRow): Joined {
   const base = baseOf('document', ours.id)
   // Only its title or place was changed here.
-  if (base === ours.body || (base === undefined && ours.sync_rev > 0)) return UNTOUCHED
+  if (base === ours.body) return untouched('body', theirs, merged)
+  if (base === undefined && ours.sync_rev > 0) return UNTOUCHED
   const [later, earlier] = inOrder('body', ours, theirs, merged)
   const loser = earlier === ours.body ? ours : theirs
   keepDocVersion(ours.id, { label: 'Before sync', title: String(loser.title ?? ''), body: earlier })
   const [old, first, second] = fits(base ?? '', later, earlier) ? [base ?? '', later, earlier].map(parseJson) : []
   if (!old || !first || !second) return { text: null, areApart: true }
-  const widget = ours.doc_type === 'widget' ? joinWidgetFiles(ours.id, old, first, second) : null
+  const widget = ours.doc_type === 'widget' ? joinWidgetFiles(ours, theirs, [old, first, second]) : null
   const { body, areApart } = widget ?? mergeJoining(old, first, second, joinAdded)
   const text = JSON.stringify(body)
   return { text: text === later ? null : text, areApart }
 }
 
-/** There they are put together already, or will be when the desk brings the others': once is enough. */
-const wordsOnSharedDesk = (fileId: string) =>
+/** Of a widget that others have too. There they are put together already, or will be when the desk brings the others': once is enough. */
+const wordsOfOthers = (fileId: string) =>
   sqlValue<[string], string>(
-    'SELECT content FROM widgets WHERE sync_group_id = ? AND shared_root_id IS NOT NULL AND trashed_at IS NULL LIMIT 1',
+    `SELECT content FROM widgets WHERE sync_group_id = ? AND NOT ${IS_WITH_ITS_FILE} AND trashed_at IS NULL LIMIT 1`,
   ).get(toWidgetFileRef(fileId))
 
 /** The file of a work widget holds the same words as the widget. */
-function joinWidgetFiles(id: string, old: unknown, first: unknown, second: unknown): { body: unknown; areApart: boolean } | null {
+function joinWidgetFiles(ours: Row, theirs: RowValues, [old, first, second]: unknown[]): { body: unknown; areApart: boolean } | null {
   if (!isObject(old) || !isObject(first) || !isObject(second) || !WRITTEN_KINDS.includes(String(first.kind))) return null
   if (typeof old.content !== 'string' || typeof first.content !== 'string' || typeof second.content !== 'string') return null
-  const onDesk = wordsOnSharedDesk(id)
-  const joined = onDesk === undefined ? mergeContent(old.content, first.content, second.content) : { content: onDesk, areApart: false }
+  const carried = parseJson(carryToRow('document', ours, String(theirs.body ?? '')) ?? '')
+  const whole = wordsOfOthers(ours.id) ?? (isObject(carried) ? String(carried.content) : undefined)
+  const joined = whole === undefined ? mergeContent(old.content, first.content, second.content) : { content: whole, areApart: false }
   if (!joined) return null
   const { content, areApart } = joined
   const [base, later, earlier] = [old, first, second].map((body) => ({ ...body, content }))

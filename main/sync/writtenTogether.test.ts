@@ -58,6 +58,17 @@ function run(seed: number): { texts: unknown[]; words: string[]; log: string[] }
     passes.delete(device)
     while (!pass.next().done);
   }
+  const tell = (device: TestDevice) => {
+    const events = device.run((core) => core.collectLiveEdits([{ itemType: 'widget', id: 'note' }]))
+    // Some get lost, some come again.
+    for (const chance of [0.9, 0.1]) for (const to of devices) if (to !== device && random() < chance) flying.push({ to, events })
+  }
+  const begun = new Map<TestDevice, [part: string, whole: string]>()
+  const finishWord = (device: TestDevice) => {
+    const [part, whole] = begun.get(device) ?? ['', '']
+    begun.delete(device)
+    if (part) device.run((core) => core.updateWidget('note', { content: String(core.getWidget('note')?.content).replace(part, whole) }))
+  }
   const seen = () => devices.map((device) => device.core.getWidget('note')?.content)
   laptop.run((core) => {
     core.createNode({ id: 'desk', kind: 'task', title: 'Club' })
@@ -70,12 +81,23 @@ function run(seed: number): { texts: unknown[]; words: string[]; log: string[] }
     const device = pick(devices)
     const dice = random()
     if (dice < 0.25) {
-      const word = `w${words.length}. a${words.length} b${words.length} c${words.length}`
+      finishWord(device)
+      const word = `w${words.length}. a${words.length} b${words.length} c${words.length}end`
       words.push(`w${words.length}.`)
-      device.run((core) => core.updateWidget('note', { content: write(core.getWidget('note')?.content ?? '', word, random()) }))
-      const events = device.run((core) => core.collectLiveEdits([{ itemType: 'widget', id: 'note' }]))
-      for (const to of devices) if (to !== device && random() < 0.9) flying.push({ to, events })
+      // Others see half a sentence.
+      const part = random() < 0.5 ? word.slice(0, -Math.floor(random() * 8) - 1) : word
+      if (part !== word) begun.set(device, [part, word])
+      device.run((core) => core.updateWidget('note', { content: write(core.getWidget('note')?.content ?? '', part, random()) }))
+      tell(device)
       log.push(`${device.name} writes ${JSON.stringify(seen())}`)
+    } else if (dice < 0.27) {
+      // Begun, and thought better of.
+      device.run((core) => core.updateWidget('note', { content: `${core.getWidget('note')?.content} perhaps${step}` }))
+      tell(device)
+      time += 300
+      device.run((core) => core.updateWidget('note', { content: String(core.getWidget('note')?.content).replace(` perhaps${step}`, '') }))
+      tell(device)
+      log.push(`${device.name} thinks better of it ${JSON.stringify(seen())}`)
     } else if (dice < 0.3) {
       device.run((core) => core.updateWidget('note', { x: Math.floor(random() * 900) }))
     } else if (dice < 0.6 && flying.length) {
@@ -90,13 +112,14 @@ function run(seed: number): { texts: unknown[]; words: string[]; log: string[] }
       if (JSON.stringify(seen()) !== before) log.push(`${device.name} passes ${JSON.stringify(seen())}`)
     }
   }
+  for (const device of devices) finishWord(device)
   for (const { to, events } of flying) to.run((core) => core.receiveLiveEdits(events))
   for (let round = 0; round < 12; round++) for (const device of devices) finish(device)
   return { texts: seen(), words, log }
 }
 
-test(`what three write in one note at once stands there: ${RUNS} runs`, () => {
-  const faults: Record<string, number[]> = { apart: [], lost: [], twice: [] }
+test(`what three write in one note at once stands there once: ${RUNS} runs`, () => {
+  const faults: Record<string, number[]> = { apart: [], lost: [], twice: [], back: [] }
   for (let seed = FIRST_SEED; seed < FIRST_SEED + RUNS; seed++) {
     const { texts, words, log } = run(seed)
     const text = String(texts[0])
@@ -104,8 +127,8 @@ test(`what three write in one note at once stands there: ${RUNS} runs`, () => {
     if (new Set(texts).size > 1) faults.apart?.push(seed)
     if (words.some((word) => times(word) === 0)) faults.lost?.push(seed)
     if (words.some((word) => times(word) > 1)) faults.twice?.push(seed)
+    if (text.includes('perhaps')) faults.back?.push(seed)
     if (process.env.SYNC_TELL) console.warn(`${log.join('\n')}\n${texts.join('\n--\n')}`)
   }
-  // Where three have put ten sentences at one place before any was sent, one may come twice.
-  expect({ ...faults, twice: (faults.twice?.length ?? 0) > RUNS / 10 }).toEqual({ apart: [], lost: [], twice: false })
+  expect(faults).toEqual({ apart: [], lost: [], twice: [], back: [] })
 }, 300_000)

@@ -1,6 +1,6 @@
 // One widget of a shared desk, as a visitor sees it.
 
-import { readableCellValue } from '../../shared/cellValues.ts'
+import { cellOnPage } from '../../shared/cells/cellText.ts'
 import { FIGURE_KINDS, type ShownFigures } from '../../shared/charts/shownFigures.ts'
 import { isPlaceholderText } from '../../shared/contentText/plainText.ts'
 import { widgetToText } from '../../shared/contentText/widgetText.ts'
@@ -63,12 +63,7 @@ const dayOf = (at: number) =>
 const PRIVATE = /^(.*?)\s*—\s*not available publicly$/i
 
 export const tableHtml = ({ columns, rows }: ShownTable): string => {
-  const cells = rows.slice(0, MOST_ROWS).map((row) =>
-    columns.map((column) => {
-      const value = [readableCellValue(column, row.cells[column.id])].flat()
-      return value.map((part) => (typeof part === 'object' && part ? JSON.stringify(part) : String(part ?? ''))).join(', ')
-    }),
-  )
+  const cells = rows.slice(0, MOST_ROWS).map((row) => columns.map((column) => cellOnPage(column, row.cells[column.id])))
   return gridHtml(
     columns.map(({ label }) => label),
     cells,

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ShareLink } from '../../../shared/records/desk.ts'
 import type { Document } from '../../../shared/records/document.ts'
 import type { Node } from '../../../shared/records/node.ts'
+import type { Table, TableColumn, TableRow } from '../../../shared/records/table.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import type { ShareSnapshot } from '../../../shared/sharing/snapshot.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
@@ -133,6 +134,30 @@ test('the page of a shared desk shows no document that others have only named th
   await resolveLiveDeskResources('desk', widgets, cache)
   const { document } = resolversOf(cache)
   expect([document(plan)?.html, document(diary)]).toEqual([expect.stringContaining('plan'), null])
+})
+
+test('the page of a shared desk shows days and amounts, not how they are kept', async () => {
+  const columns = [
+    { id: 'a', type: 'date', label: 'Paid on', config: {} },
+    { id: 'b', type: 'number', label: 'Amount', config: { prefix: '€' } },
+    { id: 'c', type: 'checkbox', label: 'Locker', config: {} },
+    { id: 'd', type: 'multi-select', label: 'Boats', config: { options: [{ id: 'o1', label: 'Four' }] } },
+  ] satisfies TableColumn[]
+  const row = { id: 'r', cells: { a: Date.UTC(2027, 0, 4), b: 275.6, c: true, d: ['o1', 'o-myd61afo-g5fz'] } } as unknown as TableRow
+  const blank = { id: 's', cells: {} } as unknown as TableRow
+  answerCalls({
+    tables: { get: (id) => ({ id, title: 'Payments', schema: { columns } }) as unknown as Table, listNamedRows: () => [row, blank] },
+  })
+  const cache: LiveDeskCache = new Map()
+  await resolveLiveDeskResources('own', [{ id: 'w', taskId: 'own', kind: 'table', content: 't', updatedAt: 1 } as Widget], cache)
+  expect(
+    resolversOf(cache)
+      .table('t')
+      ?.rows.map(({ cells }) => cells),
+  ).toEqual([
+    ['2027-01-04', '€ 275.60', 'Yes', 'Four'],
+    ['', '', '', ''],
+  ])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 // What the widgets of a published desk only name: tables, documents, files and pictures of widgets, read again when they changed.
+import { cellOnPage } from '../../../../shared/cells/cellText.ts'
 import { fileAddressOf } from '../../../../shared/fileAddress.ts'
-import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
 import type { ProjectedArt, ProjectedTable } from '../../../../shared/sharing/projection.ts'
@@ -75,26 +75,14 @@ const keptOff = async (deskId: string, text: string): Promise<readonly string[]>
   return ids.length ? api.liveDesk.keptOff(deskId, ids) : []
 }
 
-type Plain = ProjectedTable['rows'][number]['cells'][number]
-const plainCell = (value: unknown): Plain =>
-  value === null || ['string', 'number', 'boolean'].includes(typeof value)
-    ? (value as Plain)
-    : Array.isArray(value)
-      ? value.join(', ')
-      : null
-
 async function readTable(deskId: string, id: string): Promise<ProjectedTable | null> {
   const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listNamedRows(id, MOST_TABLE_ROWS, true)])
   if (!table) return null
   const kept = await keptOff(deskId, JSON.stringify(table.schema.columns))
   const columns = table.schema.columns.filter(({ config }) => !kept.includes(config?.tableId ?? ''))
-  const nameOf = ({ config }: TableColumn, value: unknown) => {
-    const shown = (one: unknown) => config?.options?.find((option) => option.id === one)?.label ?? one
-    return plainCell(Array.isArray(value) ? value.map(shown) : shown(value))
-  }
   return {
     columns: columns.map((column) => ({ id: column.id, name: column.label, kind: column.type })),
-    rows: rows.map((row) => ({ id: row.id, cells: columns.map((column) => nameOf(column, row.cells[column.id] ?? null)) })),
+    rows: rows.map((row) => ({ id: row.id, cells: columns.map((column) => cellOnPage(column, row.cells[column.id])) })),
     truncated: false,
   }
 }

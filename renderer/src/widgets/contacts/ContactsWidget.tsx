@@ -7,6 +7,7 @@ import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { personName } from '../../lib/services/personName.ts'
@@ -56,6 +57,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const [contacts, setContacts] = useState<readonly Contact[] | null>(null)
   const [sources, setSources] = useState<Awaited<ReturnType<typeof readSources>> | null>(null)
   const [form, setForm] = useState<Form | null>(null)
+  const [begun, setBegun] = useKeptWords(`new person ${taskId}`, EMPTY)
   /** The person whose entry is put right. */
   const [editedId, setEditedId] = useState<string | null>(null)
   const [busy, setBusy] = useState(false)
@@ -109,7 +111,12 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const sendLink = (person: ReachedPerson) =>
     run(async () => setNotice(await (await import('../../sharing/index.ts')).shareDeskWithContact(taskId, person)))
   const add = (draft: ContactDraft) => run(() => api.contacts.create({ ...draft, nodeId: taskId }))
-  const bring = ({ id }: Contact) => void run(() => api.contacts.link(id, taskId)).then((isDone) => isDone && open(null))
+  const bring = ({ id }: Contact) =>
+    void run(() => api.contacts.link(id, taskId)).then((isDone) => {
+      if (!isDone) return
+      setBegun(EMPTY)
+      open(null)
+    })
   const deleteEverywhere = (contact: Contact) =>
     run(async () => {
       const desks = await api.contacts.desks(contact.id)
@@ -136,13 +143,19 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     const [name, address, ...rest] = FIELDS.map(([field]) => form[field].trim())
     const [role, company, place] = rest.map((text) => text || null)
     const entry = { name: name || address || 'Unnamed', email: address || null, role, company, address: place }
-    void (editedId ? run(() => api.contacts.update(editedId, entry)) : add({ ...entry, kind: 'guest' })).then(
-      (isDone) => isDone && open(null),
-    )
+    void (editedId ? run(() => api.contacts.update(editedId, entry)) : add({ ...entry, kind: 'guest' })).then((isDone) => {
+      if (!isDone) return
+      if (!editedId) setBegun(EMPTY)
+      open(null)
+    })
   }
   const open = (next: Form | null, id: string | null = null) => {
     setForm(next)
     setEditedId(id)
+  }
+  const write = (next: Form) => {
+    setForm(next)
+    if (!editedId) setBegun(next)
   }
   const edit = (contact: Contact) => open(Object.fromEntries(FIELDS.map(([field]) => [field, contact[field] ?? ''])) as Form, contact.id)
   return (
@@ -151,14 +164,20 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       label="People"
       inline={inline}
       aside={
-        editable && <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={() => open(form ? null : EMPTY)} />
+        editable && <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={() => open(form ? null : begun)} />
       }
     >
       {form && !editedId && <KnownPeople typed={form.name} here={contacts ?? []} disabled={busy} onPick={bring} />}
       {form && (
         <form className={styles.form} onSubmit={submit}>
           {FIELDS.map(([field, label]) => (
-            <TextField key={field} label={label} value={form[field]} onChange={(text) => setForm({ ...form, [field]: text })} />
+            <TextField
+              key={field}
+              label={label}
+              autoFocus={field === 'name'}
+              value={form[field]}
+              onChange={(text) => write({ ...form, [field]: text })}
+            />
           ))}
           <Button small tone="primary" type="submit" disabled={busy || !(form.name.trim() || form.email.trim())}>
             {editedId ? 'Save' : 'Add'}
