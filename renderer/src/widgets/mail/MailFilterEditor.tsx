@@ -13,12 +13,14 @@ const SPANS = [
 ]
 
 interface Props {
+  /** Somebody has just opened it, to type. */
+  takesKeys: boolean
   rules: InboxRules
   onChange(rules: InboxRules): void
   onReset(): void
   onDone(): void
 }
-export function MailFilterEditor({ rules, onChange, onReset, onDone }: Props) {
+export function MailFilterEditor({ takesKeys, rules, onChange, onReset, onDone }: Props) {
   const [typed, setTyped] = useState<{ from?: string; subject?: string }>({})
   // The field keeps what is typed; what is stored has neither blanks nor empty terms.
   const terms = (field: 'from' | 'subject') => ({
@@ -30,7 +32,13 @@ export function MailFilterEditor({ rules, onChange, onReset, onDone }: Props) {
   })
   return (
     <div className={styles.editor}>
-      <TextField label="From" placeholder="maya, studio.example" hint="Name or address. Commas mean “or”." {...terms('from')} />
+      <TextField
+        label="From"
+        placeholder="maya, studio.example"
+        hint="Name or address. Commas mean “or”."
+        autoFocus={takesKeys}
+        {...terms('from')}
+      />
       <TextField label="Subject contains" placeholder="ridge st, settlement" hint="Commas mean “or”." {...terms('subject')} />
       <div className={styles.checks}>
         <Check label="Unread only" checked={rules.unreadOnly} onChange={(unreadOnly) => onChange({ ...rules, unreadOnly })} />

@@ -78,6 +78,7 @@ function useInbox(scan: number, rules: InboxRules): [State, () => void] {
 export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
   const content = readMailFilter(widget.content)
   const [editing, setEditing] = useState(content.editing)
+  const [wasEditing] = useState(editing)
   const { editable } = usePresentation()
   const { tags, loaded } = useMailTagStore()
   useEffect(() => {
@@ -126,6 +127,7 @@ export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
       )}
       {editing && (
         <MailFilterEditor
+          takesKeys={!wasEditing}
           rules={rules}
           onChange={(next) => save({ rules: next })}
           onReset={() => save({ rules: rulesOfDesk(deskTitle) })}
