@@ -107,3 +107,16 @@ test('changes are followed: typing, the trash, and the file that a widget has in
   expect(found('clay')).toEqual([])
   stop()
 })
+
+test('a voice note is found by what was said, not only by its summary, on its desk and in Files', async () => {
+  const taskId = createNode({ kind: 'task', title: 'Harbour' }).id
+  const content = JSON.stringify({ transcript: 'The last crane falls in February.', processedText: 'Date of the demolition' })
+  const note = createWidget({ taskId, kind: 'voice-recorder', content })
+  const bothWays = () => [found('crane'), found('demolition')]
+  await sweepWidgetChunks()
+  expect(bothWays()).toEqual([[note.id], [note.id]])
+  deleteWidget(note.id)
+  await Promise.all([sweepWidgetChunks(), sweepDocumentChunks()])
+  const file = fromWidgetFileRef(note.syncGroupId)
+  expect(bothWays()).toEqual([[file], [file]])
+})

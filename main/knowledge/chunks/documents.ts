@@ -1,4 +1,5 @@
 // Documents in the index of passages.
+import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { columnLetters } from '../../../shared/sheets/address.ts'
 import { sql } from '../../db/statements.ts'
 import { extractDocText, FAR, readShortDocument } from '../content/index.ts'
@@ -20,11 +21,20 @@ function ownWords(docType: string, text: string): string {
     .join('\n')
 }
 
+/** A voice note is read as what was made of it. People look for what was said, too. */
+export function withTranscript(text: string, kind: unknown, content: unknown): string {
+  const note = kind === 'voice-recorder' ? parseJson(content) : null
+  const said = isObject(note) && typeof note.transcript === 'string' ? note.transcript.trim() : ''
+  return text.includes(said) ? text : `${text}\n\n${said}`
+}
+
 /** Gives whether the document has passages now. */
 export function* writeDocumentChunks(id: string): Steps<boolean> {
   const isIndexed = sql<[string], unknown>(`SELECT 1 FROM documents d WHERE d.id = ? AND ${DOCUMENT_IS_INDEXED}`).get(id)
   const document = isIndexed ? yield* readShortDocument(id, FAR.rows) : null
-  const text = document ? ownWords(document.docType, extractDocText(document.docType, document.body, FAR)) : ''
+  const words = document ? ownWords(document.docType, extractDocText(document.docType, document.body, FAR)) : ''
+  const widget = document?.docType === 'widget' && isObject(document.body) ? document.body : null
+  const text = widget && words ? withTranscript(words, widget.kind, widget.content) : words
   if (!document || !text) {
     yield* removeSource('document', id)
     return false

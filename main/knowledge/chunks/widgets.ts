@@ -9,7 +9,7 @@ import { getNode } from '../../db/nodeRecords.ts'
 import { widgetTrashTime } from '../../db/widgetRecords.ts'
 import { getWidget } from '../../db/widgets.ts'
 import { mainWidgetResolvers } from '../content/index.ts'
-import { writeDocumentChunks } from './documents.ts'
+import { withTranscript, writeDocumentChunks } from './documents.ts'
 import { type ChunkSourceInput, indexSource, removeSource, type Steps } from './store.ts'
 
 /** Other kinds show what is found elsewhere, such as a table or a document, or have no words. */
@@ -27,8 +27,9 @@ export function widgetChunkSource(widget: Source, orgId: string, resolvers: Widg
   if (!INDEXED_WIDGET_KINDS.includes(kind)) return null
   // A list that shows the tasks of its desk says nothing itself.
   if (kind === 'task-list' && !ownTaskItems(content)) return null
-  const text = widgetToText(widget, resolvers).text.trim()
-  if (isPlaceholderText(text)) return null
+  const read = widgetToText(widget, resolvers).text.trim()
+  if (isPlaceholderText(read)) return null
+  const text = withTranscript(read, kind, content)
   const title = widget.title.trim() || text.replace(/\s+/g, ' ').slice(0, TITLE_FROM_TEXT)
   return { sourceType: 'widget', sourceId: id, title, text, sourceKind: kind, roomId: taskId, orgId, updatedAt: updatedAt ?? null }
 }

@@ -5,6 +5,7 @@ import { deleteKnowledge, getKnowledge, listKnowledge } from '../../db/knowledge
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, sqlValue } from '../../db/statements.ts'
+import { fold } from '../ranking/fold.ts'
 import { blendSemantic, gateSemantic, queryTerms, type Scored, semanticShare } from '../ranking/index.ts'
 import { forgetMeanings, meanings } from '../vectors/index.ts'
 
@@ -124,7 +125,7 @@ export async function findKnowledge(
   const near = await meanings().nearness(query, 'knowledge')
   const scored: Scored<KnowledgeEntry>[] = entries.map((item) => ({
     item,
-    keyword: keywordScore(query, item.title, knowledgeText(item)),
+    keyword: keywordScore(fold(query), fold(item.title), fold(knowledgeText(item))),
     semantic: near?.get(item.id) ?? null,
   }))
   const gated = gateSemantic(scored)

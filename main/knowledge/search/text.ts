@@ -34,7 +34,8 @@ const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
 const UNSAID = new Set(
   (
     'type id kind color colour accent fill stroke bgFill icon shape src href fileId widgetId tableId snippetId commentId columnId ts align textAlign ' +
-    'lineHeight fontFamily fontSize language version scope filter mode layout view status checked createdAt updatedAt mimeType'
+    'lineHeight fontFamily fontSize language version scope filter mode layout view status checked createdAt updatedAt mimeType ' +
+    'selectedId viewRootId'
   ).split(' '),
 )
 

@@ -4,7 +4,7 @@ import { appendMessage, createConversation } from '../../ai/chat/conversations.t
 import { createTimeBlock } from '../../calendar/blocks.ts'
 import { createCalendar, replaceEventsInWindow } from '../../calendar/calendars.ts'
 import { createDocument } from '../../db/documents.ts'
-import { getKnowledge, listKnowledge } from '../../db/knowledge.ts'
+import { getKnowledge, listKnowledge, searchKnowledge } from '../../db/knowledge.ts'
 import { createNode } from '../../db/nodes.ts'
 import { setActiveOrgId } from '../../db/session.ts'
 import { createRows, createTable } from '../../db/tables.ts'
@@ -227,4 +227,12 @@ test('an answer is given again until something it may rest on changes', () => {
   setActiveOrgId(null)
   write('New', 'The firing is in June')
   expect(lookupAnswer(asked, now)).toBeNull()
+})
+
+test('names are found without their accents, by the assistant and by everybody else', async () => {
+  const { id } = createKnowledge({ title: 'Herr Müller', body: 'Wiśniewska' })
+  for (const query of ['muller', 'MÜLLER', 'wisniewska']) {
+    expect((await semanticSearchKnowledge(query)).map((entry) => entry.id)).toEqual([id])
+    expect(searchKnowledge(query).map((entry) => entry.id)).toEqual([id])
+  }
 })

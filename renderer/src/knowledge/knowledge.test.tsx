@@ -119,6 +119,27 @@ test('an answer that comes too late is not shown, and one in time leads to its s
   expect(screen.getByText(/^Add an AI key in Settings/)).toBeTruthy()
 })
 
+test('an answer is still there after a look at its source, and so is a question that was left unanswered', async () => {
+  const answers: ((answer: WorkspaceAnswer) => void)[] = []
+  core.answer({ workspace: { askStream: () => new Promise<WorkspaceAnswer>((done) => answers.push(done)) } })
+  const ask = (question: string) => {
+    type('Question', question)
+    fireEvent.click(screen.getByRole('button', { name: 'Ask' }))
+  }
+  const { unmount } = render(<KnowledgeBaseView />)
+  ask('What does the quay cost?')
+  await later()
+  answers[0]?.({ ok: true, answer: '18.7 million', citedDocIds: [], sources: [] })
+  await later()
+  ask('Who pays?')
+  await later()
+  unmount()
+  render(<KnowledgeBaseView />)
+  expect([screen.getByText('18.7 million'), screen.getByDisplayValue('Who pays?')]).toHaveLength(2)
+  fireEvent.click(screen.getByRole('button', { name: 'Start anew' }))
+  expect(screen.queryByText('18.7 million')).toBeNull()
+})
+
 test('an entry is written, tagged, deleted and brought back', async () => {
   render(<KnowledgeBaseView />)
   await later()

@@ -10,6 +10,7 @@ import { api, stoppable } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { GroundedAnswerText, GroundingNote } from '../answer/ReplyBlockView.tsx'
@@ -50,19 +51,26 @@ export interface WorkspaceAskCardProps {
   /** Puts an answer into the document. */
   onInsert?: (answer: string) => void
   examples?: readonly string[]
+  /** Keeps the answers under this name while the window is open: whoever looks up a source leaves the card. */
+  keptAs?: string
 }
 
-export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }: WorkspaceAskCardProps) {
+const NOTHING: { entries: readonly AskEntry[]; applied: Readonly<Record<string, AppliedProposal>>; consumed: readonly string[] } = {
+  entries: [],
+  applied: {},
+  consumed: [],
+}
+
+export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES, keptAs }: WorkspaceAskCardProps) {
   const [scope, setScope] = useState<Scope>('workspace')
-  const [entries, setEntries] = useState<readonly AskEntry[]>([])
-  const [text, setText] = useState('')
+  // They quote from everywhere, and are stored nowhere.
+  const [{ entries, applied, consumed }, setAsked] = useKeptWords(keptAs ? `${keptAs} answers` : null, NOTHING, { isSecret: true })
+  const [text, setText] = useKeptWords(keptAs ? `${keptAs} question` : null, '')
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
-  const [applied, setApplied] = useState<Readonly<Record<string, AppliedProposal>>>({})
-  const [consumed, setConsumed] = useState<ReadonlySet<string>>(new Set())
   const [copied, setCopied] = useState(-1)
   const added = useRequestSources()
-  const history = useRef<AskedBefore[]>([])
+  const history = useRef<AskedBefore[]>(entries.map(({ question, answer }) => ({ question, answer })))
   const running = useRef<AbortController>(null)
   // Nothing is shown any more once the card has gone.
   const isThere = useRef(true)
@@ -79,6 +87,8 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
     return () => clearTimeout(timer)
   }, [copied])
 
+  const setEntries = (change: (entries: readonly AskEntry[]) => readonly AskEntry[]) =>
+    setAsked((asked) => ({ ...asked, entries: change(asked.entries) }))
   const changeLast = (change: (entry: AskEntry) => AskEntry | null) =>
     setEntries((all) => {
       const last = all.at(-1)
@@ -105,25 +115,25 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
       takeBack()
       setError(said)
     }
+    // What had come stays.
+    own.signal.addEventListener('abort', () => heard.trim() || takeBack())
     const onDelta = (piece: string) => {
+      if (own.signal.aborted) return
       heard += piece
-      if (isThere.current) changeLast((entry) => ({ ...entry, answer: heard }))
+      changeLast((entry) => ({ ...entry, answer: heard }))
     }
     const document = scope === 'doc' && documentText ? { text: documentText() } : undefined
     try {
       const before = history.current.slice(-HISTORY)
       const result = await stoppable(own.signal, () => api.workspace.askStream(question, before, newId(), onDelta, document, added.options))
-      if (!isThere.current) return
-      // What had come stays.
-      if (own.signal.aborted) return heard.trim() ? undefined : takeBack()
+      if (own.signal.aborted) return
       if (!result.ok) return fail(result.needsApiKey ? NO_KEY : result.error || FAILED)
       const { answer, sources, citedDocIds, proposals = [], grounding, researched } = result
       const more = { ...(grounding && { grounding }), ...(researched && { researched }) }
       changeLast(() => ({ question, answer, sources, citedDocIds, proposals, ...more }))
       history.current = [...history.current, { question, answer }]
     } catch (fault) {
-      if (isThere.current && !own.signal.aborted) fail((fault instanceof Error && fault.message) || FAILED)
-      else if (isThere.current && !heard.trim()) takeBack()
+      if (!own.signal.aborted) fail((fault instanceof Error && fault.message) || FAILED)
     } finally {
       running.current = null
       if (isThere.current) setBusy(false)
@@ -133,12 +143,22 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
     event.preventDefault()
     void ask(text)
   }
+  const startAnew = () => {
+    history.current = []
+    setAsked(NOTHING)
+    setError('')
+  }
 
   return (
     <section className={styles.card} data-testid="workspace-ask">
       <header>
         <h2>Ask your workspace</h2>
         <p>Draws on every document, sheet and note across all your desks, and answers with citations.</p>
+        {keptAs && entries.length > 0 && !busy && (
+          <Button small tone="plain" onClick={startAnew}>
+            Start anew
+          </Button>
+        )}
       </header>
       {documentText && <Segmented label="What to ask" value={scope} options={SCOPES} onChange={setScope} />}
       {entries.map((entry, at) => {
@@ -157,9 +177,9 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
             onInsert={onInsert}
             applied={applied}
             consumed={consumed}
-            onApplied={(id, record) => setApplied((all) => ({ ...all, [id]: record }))}
-            onUnapplied={(id) => setApplied(({ [id]: _, ...rest }) => rest)}
-            onConsume={(id) => setConsumed((all) => new Set(all).add(id))}
+            onApplied={(id, record) => setAsked((asked) => ({ ...asked, applied: { ...asked.applied, [id]: record } }))}
+            onUnapplied={(id) => setAsked(({ applied: { [id]: _, ...rest }, ...asked }) => ({ ...asked, applied: rest }))}
+            onConsume={(id) => setAsked((asked) => ({ ...asked, consumed: [...asked.consumed, id] }))}
           />
         )
       })}
@@ -209,7 +229,7 @@ interface EntryProps {
   onCopy: () => void
   onInsert?: (answer: string) => void
   applied: Readonly<Record<string, AppliedProposal>>
-  consumed: ReadonlySet<string>
+  consumed: readonly string[]
   onApplied: (id: string, record: AppliedProposal) => void
   onUnapplied: (id: string) => void
   onConsume: (id: string) => void
@@ -224,7 +244,7 @@ function Entry({ entry, isAnswered, isCopied, onCopy, onInsert, applied, consume
     const target = sourceTarget(source)
     if (target) void openCitedSource(target, source.snippet)
   }
-  const offered = proposals.filter(({ id }) => !consumed.has(id))
+  const offered = proposals.filter(({ id }) => !consumed.includes(id))
   return (
     <article className={styles.entry}>
       <h3>{question}</h3>

@@ -30,12 +30,12 @@ export function PlacementOffer({ list, activeTaskId }: { list: ProposalList; act
       <strong>Where should {subject} go?</strong>
       <div className={styles.row}>
         {wantsDesk && activeTaskId && (
-          <Button small tone="soft" icon="desk" onClick={() => list.placeOn(activeTaskId)}>
+          <Button small tone="soft" icon="desk" onClick={() => list.place(activeTaskId)}>
             This desk
           </Button>
         )}
         {offer.every(mayGoToFiles) && (
-          <Button small icon="folder" onClick={list.saveToFiles}>
+          <Button small icon="folder" onClick={() => list.place(null)}>
             Add to Files
           </Button>
         )}
@@ -66,7 +66,7 @@ export function PlacementOffer({ list, activeTaskId }: { list: ProposalList; act
           <small>Or another desk</small>
           <div className={styles.desks}>
             {desks.map(({ id, title }) => (
-              <Button key={id} small tone="plain" icon="desk" onClick={() => list.placeOn(id)}>
+              <Button key={id} small tone="plain" icon="desk" onClick={() => list.place(id)}>
                 <span>{title || 'Untitled desk'}</span>
               </Button>
             ))}

@@ -95,6 +95,18 @@ test('without a desk it asks for one, and applies nothing until then', async () 
   expect(cards()).toHaveLength(2)
 })
 
+test('all are applied once the one without a desk has a place, though the cards go with their screen', async () => {
+  core.answer({ knowledge: { create: (draft) => ({ ...draft, id: 'K' }) as never } })
+  useWidgetStore.setState({ layoutHydratedFor: 'd' })
+  const entry: ChatProposal = { id: 'k', kind: 'create-knowledge-entry', title: 'Kiln', body: 'Fires at 1,240 °C', tags: [] }
+  const { unmount } = render(<Host proposals={[entry, table]} desk={null} />)
+  await press('Apply all 2', 5)
+  fireEvent.click(screen.getByRole('button', { name: 'Studio' }))
+  unmount()
+  await expect.poll(() => useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Apply 2 AI changes'])
+  expect([core.argsOf('knowledge:create').length, core.argsOf('tables:create').length]).toEqual([1, 1])
+})
+
 test('what was meant for a desk that nobody makes does not land on the open one', async () => {
   render(<Host proposals={[{ ...table, deskId: '$gone' }]} />)
   await press('Add')

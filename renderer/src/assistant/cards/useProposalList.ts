@@ -110,6 +110,8 @@ export function useProposalList(props: ProposalCardListProps) {
   const [busyId, setBusyId] = useState<string | null>(null)
   const [notice, setNotice] = useState<CardNotice | null>(null)
   const [offer, setOffer] = useState<readonly ChatProposal[] | null>(null)
+  /** All that is to be applied once those of the offer have a place. */
+  const waiting = useRef<readonly ChatProposal[]>([])
   const [autoCount, setAutoCount] = useState(0)
   const agentRuns = useWorkspaceAgentStore((state) => state.running)
   const level = useAutonomyLevel()
@@ -216,10 +218,11 @@ export function useProposalList(props: ProposalCardListProps) {
     return `${verb} ${subject}`.trim()
   }
 
+  const runAt = (proposal: ChatProposal) => run(proposal, contextFor(deskFor(proposal)))
   async function apply(proposal: ChatProposal) {
     if (level === 'suggest') return setNotice({ id: proposal.id, message: MANUAL_ONLY })
     const desk = deskFor(proposal)
-    if (hasNoDesk(proposal)) return setOffer([proposal])
+    if (hasNoDesk(proposal)) return askForPlace([proposal])
     await work(labelOf(proposal), async () => void (await run(proposal, contextFor(desk))))
   }
 
@@ -227,21 +230,35 @@ export function useProposalList(props: ProposalCardListProps) {
     if (working.current || level === 'suggest') return
     const batch = chosen.filter(({ id }) => !isApplied(id))
     if (!batch.length) return
-    const homeless = batch.filter(hasNoDesk)
-    if (homeless.length) return setOffer(homeless)
     if (!(await confirmRemovals(batch))) return
+    const homeless = batch.filter(hasNoDesk)
+    if (homeless.length) return askForPlace(homeless, batch)
     await work(`Apply ${counted(batch.length, 'AI change')}`, async () => {
-      for (const proposal of batch) await run(proposal, contextFor(deskFor(proposal)))
+      for (const proposal of batch) await runAt(proposal)
     })
   }
 
-  async function placeOn(deskId: string) {
+  function askForPlace(homeless: readonly ChatProposal[], batch = homeless) {
+    waiting.current = batch
+    setOffer(homeless)
+  }
+  /** Without a desk: in Files. The others of the batch come in the same step: showing the desk may take the cards away. */
+  async function place(deskId: string | null) {
     const placed = offer ?? []
+    const batch = waiting.current.filter(({ id }) => latest.current.proposals.some((proposal) => proposal.id === id))
     setOffer(null)
-    await work(`Add ${placed.length} to a desk`, async () => {
+    const label =
+      batch.length > placed.length
+        ? `Apply ${counted(batch.length, 'AI change')}`
+        : `Add ${placed.length} to ${deskId ? 'a desk' : 'Files'}`
+    await work(label, async () => {
       setBusyId(placed[0]?.id ?? null)
-      await showDesk(deskId)
-      for (const proposal of placed) await run(proposal, contextFor(deskId))
+      if (deskId) await showDesk(deskId)
+      for (const proposal of batch) {
+        if (!placed.includes(proposal)) await runAt(proposal)
+        else if (deskId) await run(proposal, contextFor(deskId))
+        else await run(proposal, { ...contextFor(null), workItemSource: undefined, toFiles: true }, 'Could not save to Files.')
+      }
     })
   }
   async function placeOnNewDesk(name: string) {
@@ -250,20 +267,10 @@ export function useProposalList(props: ProposalCardListProps) {
       .getState()
       .create({ kind: 'task', title })
       .catch(() => null)
-    if (desk) return placeOn(desk.id)
+    if (desk) return place(desk.id)
     setOffer(null)
     setNotice({ id: 'desk', message: 'Could not create the desk.' })
   }
-  async function saveToFiles() {
-    const saved = offer ?? []
-    setOffer(null)
-    await work(`Add ${saved.length} to Files`, async () => {
-      for (const proposal of saved) {
-        await run(proposal, { ...contextFor(null), workItemSource: undefined, toFiles: true }, 'Could not save to Files.')
-      }
-    })
-  }
-
   const pending = proposals.filter(({ id }) => !appliedProposals[id])
   const next =
     level === 'auto' && !busyId && !agentRuns && !offer
@@ -290,9 +297,8 @@ export function useProposalList(props: ProposalCardListProps) {
     apply,
     applyAll,
     setOffer,
-    placeOn,
+    place,
     placeOnNewDesk,
-    saveToFiles,
   }
 }
 export type ProposalList = ReturnType<typeof useProposalList>

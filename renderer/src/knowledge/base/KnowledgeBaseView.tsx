@@ -6,6 +6,7 @@ import { api } from '../../lib/api/index.ts'
 import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
 import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import { AddFiles } from './AddFiles.tsx'
@@ -46,6 +47,7 @@ export default function KnowledgeBaseView() {
   const { entries, loaded, failed, load } = useKnowledgeStore()
   const view = useViewStore((state) => state.view)
   const wanted = view.kind === 'knowledge' ? view.entryId : undefined
+  const organisation = useOrgStore((state) => state.activeOrgId)
   const [selected, setSelected] = useState<string | null>(wanted ?? null)
   const [fresh, setFresh] = useState<string | null>(null)
   const [text, setText] = useState('')
@@ -62,10 +64,11 @@ export default function KnowledgeBaseView() {
   const add = () =>
     typeIntoNext(async () => {
       const entry = await useKnowledgeStore.getState().create({ title: 'New entry', body: '', tags: [] })
-      if (!entry) return
+      if (!entry) return null
       setText('')
       setFresh(entry.id)
       setSelected(entry.id)
+      return entry
     })
   const shown = found === 'failed' ? [] : (found ?? entries)
   const nothing = entries.length ? 'Nothing matches that search.' : 'No knowledge yet. Add what your team and your AI should remember.'
@@ -117,7 +120,7 @@ export default function KnowledgeBaseView() {
       ) : (
         <div className={styles.placeholder}>
           <div className={styles.ask}>
-            <WorkspaceAskCard examples={EXAMPLES} />
+            <WorkspaceAskCard key={organisation} keptAs={`brain ${organisation}`} examples={EXAMPLES} />
             <p>Or select an entry to read or edit it. Everything here grounds the AI's answers in your own documented truth.</p>
           </div>
         </div>
