@@ -5,6 +5,7 @@ import { type Application, startApplication } from './application.ts'
 
 interface Widget {
   kind: string
+  title: string
   content: string
   x: number
   y: number
@@ -166,13 +167,13 @@ test('who clicks a widget that is still waking and writes at once writes into it
 test('what is typed right after adding something stands in it, from wherever it was added', async () => {
   await openNewDesk()
   const written = () => page.evaluate(() => (document.activeElement as HTMLTextAreaElement).value)
-  const addByPalette = async (words: string) => {
+  const addByPalette = async (words: string, kind = 'Sticky') => {
     await press('Control+k')
-    await page.keyboard.type('Add Sticky')
-    await page.getByRole('option', { name: 'Add Sticky' }).waitFor()
+    await page.keyboard.type(`Add ${kind}`)
+    await page.getByRole('option', { name: `Add ${kind}` }).waitFor()
     await press('Enter')
     await page.keyboard.type(words)
-    await expect.poll(written).toBe(words)
+    if (kind === 'Sticky') await expect.poll(written).toBe(words)
   }
   await addByPalette('Signs and nails')
   await addByPalette('Not into the first')
@@ -194,6 +195,16 @@ test('what is typed right after adding something stands in it, from wherever it 
   await page.locator('[data-widget-kind="section"]', { hasText: 'Notes' }).waitFor()
   expect(await stored(desk)).toHaveLength(words.length + 1)
 
+  // Nor has a chart, and its letters must not be commands. A document has one, though it is asked first which one it is to be.
+  await addByPalette('Sorts of grain', 'Chart')
+  await page.locator('[data-widget-kind="chart"] input[aria-label="Name"]').waitFor()
+  await press('Enter')
+  await addByPalette('Dear tenants', 'Document')
+  await page.locator('[data-widget-kind="doc"]').getByText('Dear tenants').waitFor()
+  await press('Escape')
+  const [chart, ...others] = (await stored(desk)).slice(words.length + 1)
+  expect([chart?.title, ...others.map(({ kind }) => kind)]).toEqual(['Sorts of grain', 'doc'])
+
   // A document that is begun there opens in place of the desk. The text written in before gets none of its words.
   await addByPalette('Back to the desk')
   await press('Control+k')
@@ -203,4 +214,29 @@ test('what is typed right after adding something stands in it, from wherever it 
   await page.keyboard.type('Dear neighbours')
   await page.getByTestId('doc-text').filter({ hasText: 'Dear neighbours' }).waitFor()
   expect((await stored(desk)).at(-1)?.content).toBe('Back to the desk')
+})
+
+test('a copied note comes back as another one, not as words in the first, and one made beside it takes every letter', async () => {
+  await openNewDesk()
+  // After a press a letter is no longer the next one of a word.
+  await page.getByTestId('desk-canvas').click({ position: { x: 300, y: 500 } })
+  await press('s')
+  await page.keyboard.type('Krebs cycle')
+  const contents = async () => (await stored(desk)).map(({ content }) => content)
+  await expect.poll(contents).toEqual(['Krebs cycle'])
+  await press('Escape')
+  await press('Control+c')
+  await page.getByText('Copied “Krebs cycle”').waitFor()
+  await press('Control+v')
+  await expect.poll(contents).toEqual(['Krebs cycle', 'Krebs cycle'])
+  await page.locator('[data-widget-kind="sticky"]').first().click({ button: 'right' })
+  for (const name of ['More actions', 'New beside this']) await page.getByRole('menuitem', { name }).click()
+  await page.getByRole('menu').last().getByRole('menuitem', { name: 'Note', exact: true }).click()
+  await page.keyboard.type('Watt')
+  await expect.poll(contents).toEqual(['Krebs cycle', 'Krebs cycle', 'Watt'])
+  // Pressed twice below its words, none of them is marked and written over.
+  await press('Escape')
+  await page.locator('[data-widget-kind="note"]').dblclick({ position: { x: 150, y: 200 } })
+  await page.keyboard.type(' and volt')
+  await expect.poll(contents).toEqual(['Krebs cycle', 'Krebs cycle', 'Watt and volt'])
 })

@@ -135,6 +135,21 @@ test('back, forward, a tab and a restart lead to the desk they name', async () =
   await expect.poll(shown).toEqual(everywhere(first))
 })
 
+test('Escape closes an open list of choices, and not the dialog around it', async () => {
+  const { page } = application
+  await inPage(`void dispatchEvent(new Event('zv:command-new-task'))`)
+  const dialog = page.getByTestId('node-details')
+  const where = dialog.getByLabel('Where')
+  const isOpen = () => where.evaluate((select) => select.matches(':open'))
+  await where.focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(isOpen).toBe(true)
+  await page.keyboard.press('Escape')
+  await expect.poll(isOpen).toBe(false)
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+})
+
 test('foreign markup comes clean into the page', async () => {
   const bundle = await build({
     configFile: false,

@@ -19,6 +19,13 @@ const inNewDocument = async (page: Page, docType: string) => {
 const bodyOf = (docType: string) =>
   `api.documents.list().then(async (all) => JSON.stringify((await api.documents.get(all.find((one) => one.docType === '${docType}').id)).body))`
 
+const onDesk = (page: Page, kind: string) =>
+  page.evaluate(`__zvNodes.getState().create({ kind: 'task', title: '${kind}' }).then(async ({ id }) => {
+    __zvNodes.getState().setActive(id)
+    __zvView.getState().goTask(id)
+    await __zvWidgets.getState().create({ taskId: id, kind: '${kind}', content: '', x: 40, y: 40 })
+  })`)
+
 const made: readonly { what: string; make: (page: Page) => Promise<unknown>; stored: string }[] = [
   { what: 'a document', make: (page) => inNewDocument(page, 'doc'), stored: bodyOf('doc') },
   { what: 'a spreadsheet', make: (page) => inNewDocument(page, 'sheet'), stored: bodyOf('sheet') },
@@ -41,12 +48,60 @@ const made: readonly { what: string; make: (page: Page) => Promise<unknown>; sto
     stored: 'api.knowledge.list().then((all) => JSON.stringify(all.map(({ title }) => title)))',
   },
   {
+    what: 'a form',
+    make: async (page) => {
+      await go(page, 'goForms()')
+      await press(page, 'New form')
+    },
+    stored: 'api.forms.list().then((all) => JSON.stringify(all.map(({ title }) => title)))',
+  },
+  {
+    what: 'a field of it',
+    make: (page) => press(page, 'Long text'),
+    stored: 'api.tables.list().then((all) => JSON.stringify(all.map(({ schema }) => schema)))',
+  },
+  {
+    what: 'a flow',
+    make: async (page) => {
+      await go(page, 'goFlows()')
+      await press(page, 'New flow')
+    },
+    stored: 'api.flows.list().then((all) => JSON.stringify(all.map(({ title }) => title)))',
+  },
+  { what: 'a step of it', make: (page) => press(page, 'Email'), stored: 'api.flows.list().then((all) => JSON.stringify(all[0].actions))' },
+  {
+    what: 'a report that the palette begins',
+    make: async (page) => {
+      await page.keyboard.press('Control+k')
+      await page.keyboard.type('New report')
+      await page.getByRole('option', { name: /^New report/, selected: true }).waitFor()
+      await page.keyboard.press('Enter')
+    },
+    stored: 'api.reports.list().then((all) => JSON.stringify(all.map(({ title }) => title)))',
+  },
+  {
     what: 'a folder',
     make: async (page) => {
       await go(page, 'goFiles()')
       await press(page, 'New folder')
     },
     stored: 'api.fileManager.list(null).then((all) => JSON.stringify(all.map(({ name }) => name)))',
+  },
+  {
+    what: 'a person of a desk',
+    make: async (page) => {
+      await onDesk(page, 'contacts')
+      await press(page, 'Add a person')
+    },
+    stored: 'document.activeElement.value',
+  },
+  {
+    what: 'a field of a desk',
+    make: async (page) => {
+      await onDesk(page, 'field')
+      await press(page, 'Number')
+    },
+    stored: '__zvWidgets.getState().widgets[0].content',
   },
 ]
 

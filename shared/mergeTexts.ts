@@ -1,4 +1,5 @@
 // Joins two changes of the same text, made in two places at once, so that neither writer loses words.
+import { joinByWord } from './carryOver.ts'
 import { joinAdditions } from './joinAdditions.ts'
 import { findSame } from './liveDocuments/mergeBodies.ts'
 
@@ -81,7 +82,11 @@ export function joinTexts(base: string, mine: string, theirs: string): JoinedTex
   const stretches = stretchesOf(base, mine, theirs).map(([old, own, other]) => {
     if (own === old || own === other) return other
     if (other === old) return own
-    return joinAdditions(old, own, other) ?? mergeParts(words(old), words(own), words(other), ['\n'], join).join('')
+    return (
+      joinAdditions(old, own, other) ??
+      joinByWord(old, own, other) ??
+      mergeParts(words(old), words(own), words(other), ['\n'], join).join('')
+    )
   })
   return { text: stretches.join(''), areApart }
 }

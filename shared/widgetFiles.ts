@@ -77,7 +77,7 @@ export function widgetFromWidgetFile(file: WidgetFile, size: WidgetSize = { widt
     pinnedScreenY: null,
     pinnedZone: null,
     parentSectionId: null,
-    layout: null,
+    layout: file.layout ?? null,
     sourceAppId: null,
     mode: null,
     livingQuery: null,

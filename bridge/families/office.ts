@@ -5,7 +5,7 @@ import type { SlideDeck } from '../../shared/slides/types.ts'
 import type { MarkedComment } from '../../shared/writing/commentMarks.ts'
 import type { HeadingStyles } from '../../shared/writing/headingStyles.ts'
 import type { DocPageSetup } from '../../shared/writing/pageSetup.ts'
-import { call, object, type Page } from '../family.ts'
+import { boolean, call, object, optional, type Page } from '../family.ts'
 import type { SaveAnswer } from './exportDoc.ts'
 
 export interface DocumentExport {
@@ -18,7 +18,9 @@ export interface DocumentExport {
   comments?: readonly MarkedComment[]
 }
 /** Without `error` the user has cancelled. `notKept`: by kind and count, for the user to read. */
-export type WordImport = { ok: true; html: string; fileName: string; page?: DocPageSetup; notKept?: string } | { ok: false; error?: string }
+export type WordImport =
+  | { ok: true; html: string; fileName: string; page?: DocPageSetup; notKept?: string; comments?: FileComment[] }
+  | { ok: false; error?: string }
 /** A stored file, one of the computer, or one that was dropped on the window. */
 export type OfficeSource = ({ fileId: string } | { path: string } | { name: string; bytes: Uint8Array }) & {
   /** Says how the dates and amounts of plain text are meant. */
@@ -53,7 +55,7 @@ export type PickedImage = { ok: true; dataUrl: string } | { ok: false; error?: s
 export const office = {
   /** What a file of another program holds, for a document that is still to be made. */
   read: call<(source: OfficeSource) => OfficeRead>([object], { large: true }),
-  importDocx: call<() => WordImport>([]),
+  importDocx: call<(takesComments?: boolean) => WordImport>([optional(boolean)]),
   exportDocx: call<(document: DocumentExport) => SaveAnswer>([object], { large: true }),
   exportPdf: call<(document: DocumentExport) => SaveAnswer>([object], { large: true }),
   exportHtml: call<(document: DocumentExport) => SaveAnswer>([object], { large: true }),

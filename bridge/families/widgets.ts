@@ -27,9 +27,11 @@ export const widgets = {
   create: call<(draft: WidgetDraft, origin?: WriteOrigin) => Widget>([object, optional(string)], { large: true }),
   /** Null when the desk is gone. */
   createOptional: call<(draft: WidgetDraft) => Widget | null>([object], { large: true }),
-  update: call<(id: string, patch: WidgetPatch, origin?: WriteOrigin) => Widget | null>([string, object, optional(string)], {
-    large: true,
-  }),
+  /** `began`: the content from which that of the patch was written. What others have written since stays beside it. */
+  update: call<(id: string, patch: WidgetPatch, origin?: WriteOrigin, began?: string) => Widget | null>(
+    [string, object, optional(string), optional(string)],
+    { large: true },
+  ),
   delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   restore: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   /** Puts copies on a desk, with tables and documents of their own: all of them, or none. */

@@ -42,11 +42,11 @@ export const handlers: Handlers<typeof widgets> = {
     )
   },
   createOptional: createOptionalWidget,
-  update(id, patch, origin) {
+  update(id, patch, origin, began) {
     const before = 'title' in patch || 'content' in patch ? getWidget(id) : null
     return writeAndReport(
       origin,
-      () => updateWidget(id, patch),
+      () => updateWidget(id, patch, began),
       (after) => {
         if (!before || !after) return
         if (before.title !== after.title || (before.content !== after.content && isNewText(after))) reportWidget('WidgetUpdated', after)

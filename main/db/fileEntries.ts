@@ -65,7 +65,7 @@ export function selectTrashedEntries(): FileEntry[] {
 }
 
 /** Without accents and capitals, as people type when they look for something. */
-const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+export const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
 /** The live entries that are called so, as a list for the database. */
 export function entriesNamed(words: string): string {

@@ -2,6 +2,7 @@
 import { setImmediate as pause } from 'node:timers/promises'
 import { parseTextList } from '../../shared/records/common.ts'
 import type { KnowledgeEntry } from '../../shared/records/knowledge.ts'
+import { plain } from './fileEntries.ts'
 import { getActiveOrgId } from './session.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 
@@ -83,14 +84,14 @@ export function deleteKnowledge(id: string): boolean {
 
 /** The best matches first: the title counts most, then tags, then the text. An empty query keeps the order given. */
 export function rankKnowledge(entries: readonly KnowledgeEntry[], query: string, limit = 20): KnowledgeEntry[] {
-  const terms = query.trim().toLowerCase().split(/\s+/).filter(Boolean)
+  const terms = plain(query).trim().split(/\s+/).filter(Boolean)
   if (!terms.length) return entries.slice(0, limit)
   return entries
     .map((entry) => {
       const fields: [string, number][] = [
-        [entry.title.toLowerCase(), 5],
-        [entry.tags.join(' ').toLowerCase(), 3],
-        [entry.body.toLowerCase(), 1],
+        [plain(entry.title), 5],
+        [plain(entry.tags.join(' ')), 3],
+        [plain(entry.body), 1],
       ]
       const hits = terms.reduce(
         (sum, term) => sum + fields.reduce((score, [text, weight]) => score + (text.includes(term) ? weight : 0), 0),

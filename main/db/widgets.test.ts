@@ -204,3 +204,14 @@ test('the log of a wire keeps its newest 30 runs', () => {
   for (let at = 1; at <= 31; at++) recordWireRun({ ...run, prevContent: null, nextContent: null, at })
   expect(listWireRunsByWire('w', 100).map(({ at }) => at)).toEqual(Array.from({ length: 30 }, (_, index) => 31 - index))
 })
+
+test('what was written in a window that had not heard of others’ words yet leaves them there', () => {
+  createWidget({ id: 'note', taskId: 'desk', kind: 'note', content: 'Tea.' })
+  asSyncApply(() => updateWidget('note', { content: 'Tea. Ben brings cups.' }))
+  expect(updateWidget('note', { content: 'Tea. At four' }, 'Tea.')?.content).toBe('Tea. Ben brings cups. At four')
+  // The next letters begin from what the window has sent before.
+  expect(updateWidget('note', { content: 'Tea. At four, then' }, 'Tea. At four')?.content).toBe('Tea. Ben brings cups. At four, then')
+  // An undo takes back its own words alone.
+  expect(updateWidget('note', { content: 'Tea.' }, 'Tea. At four, then')?.content).toBe('Tea. Ben brings cups.')
+  expect(updateWidget('note', { content: 'Nothing' })?.content).toBe('Nothing')
+})

@@ -3,6 +3,7 @@
 import type { Rect } from '../../shared/placement/types.ts'
 import { isObject } from '../../shared/records/common.ts'
 import type { Widget, WidgetDraft, WidgetPatch } from '../../shared/records/widget.ts'
+import { mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { clampToKindMin } from '../../shared/widgetSizes.ts'
 import { onDatabaseClose } from './database.ts'
@@ -86,10 +87,12 @@ export function fileQuietly(widgetId: string): void {
 }
 
 /** Content, title and colour reach every widget of the same sync group; everything else stays the widget's own. */
-export function updateWidget(id: string, patch: WidgetPatch): Widget | null {
+/** `began`: the content from which the new one was written, if that is known. */
+export function updateWidget(id: string, given: WidgetPatch, began?: string): Widget | null {
   return inTransaction(() => {
     const before = getWidget(id)
-    if (!before || !isObject(patch)) return before
+    if (!before || !isObject(given)) return before
+    const patch = besideOthers(before, given, began)
     if (!writeWidget(id, clampToKindMin(patch.kind ?? before.kind, patch))) return null
     const group = patch.syncGroupId === undefined ? before.syncGroupId : patch.syncGroupId
     const shared = changedSharedFields(before, patch)
@@ -103,6 +106,14 @@ export function updateWidget(id: string, patch: WidgetPatch): Widget | null {
     if (shared?.title?.trim() && !isSyncApply()) renameShownDocument(before, shared.title)
     return getWidget(id)
   })
+}
+
+/** What others have written since stays. */
+function besideOthers({ kind, content }: Widget, patch: WidgetPatch, began: string | undefined): WidgetPatch {
+  if (patch.content === undefined || began === undefined) return patch
+  if (began === content || patch.content === content || !WRITTEN_KINDS.includes(patch.kind ?? kind)) return patch
+  const joined = mergeContent(began, patch.content, content)
+  return joined ? { ...patch, content: joined.content } : patch
 }
 
 /** A document that is called as its widget goes on being called so. */

@@ -3,7 +3,7 @@ import type { DocType } from '../../shared/records/document.ts'
 import { createDocument, getDocument } from '../db/documents.ts'
 import { createNode, getNode } from '../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
-import { createWidget } from '../db/widgets.ts'
+import { createWidget, getWidget } from '../db/widgets.ts'
 import { runTitleBackfill } from './titles.ts'
 
 let database: TestDatabase
@@ -75,4 +75,15 @@ test.each<[DocType, string, object]>([
   const { id } = createDocument({ docType, title: '', body })
   await runTitleBackfill({ nameTexts: null })
   expect(getDocument(id)?.title).toBe(title)
+})
+
+test.each([
+  ['Port', 'Port'],
+  ['Central idea', /^Mind map/],
+])('a mind map around “%s” is called after its middle, not after a branch', async (label, title) => {
+  const taskId = createNode({ kind: 'task', title: 'Studio' }).id
+  const root = { id: 'root', label, children: [{ id: 'a', label: 'Who works there', children: [] }] }
+  const { id } = createWidget({ taskId, kind: 'mindmap', content: JSON.stringify({ root, selectedId: 'root' }) })
+  await runTitleBackfill({ nameTexts: null })
+  expect(getWidget(id)?.title).toMatch(title)
 })

@@ -1,5 +1,8 @@
 // Names what the user left unnamed: from its own words where they give a title, else by the model when that is allowed.
 import { docBodyToText } from '../../shared/contentText/documentText.ts'
+import { mindmapOutline } from '../../shared/contentText/lists.ts'
+import { isUnnamed as isNewIdea } from '../../shared/mindmap/content.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
 import { cleanDerivedTitle, deriveTitle, isUntitled, textFromBody } from '../../shared/titles.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { inTransaction, sql, sqlValue } from '../db/statements.ts'
@@ -15,6 +18,8 @@ interface Unnamed {
   id: string
   isWidgetFile: boolean
   text: string
+  /** Its middle names a mind map, however short it is. */
+  isName?: boolean
 }
 /** Answers a title, or nothing, for each text by its number. */
 export type NameTexts = (texts: readonly string[]) => Promise<ReadonlyMap<number, string>>
@@ -38,8 +43,10 @@ function findUnnamed(): Unnamed[] {
   const found: Unnamed[] = []
   for (const { id, doc_type, title, source } of documents) {
     if (source !== 'placeholder' && !isUntitled(title)) continue
-    const text = textFromBody(wordsOf(doc_type, bodyOf.get(id) ?? ''))
-    found.push({ table: 'documents', id, isWidgetFile: doc_type === 'widget', text })
+    const body = bodyOf.get(id) ?? ''
+    const middle = doc_type === 'widget' ? middleOf(body) : null
+    const text = middle ?? textFromBody(wordsOf(doc_type, body))
+    found.push({ table: 'documents', id, isWidgetFile: doc_type === 'widget', text, isName: middle !== null })
   }
   const desks = sql<[], { id: string; title: string; description: string | null }>(
     "SELECT id, title, description FROM nodes WHERE kind = 'task' AND archived = 0 AND trashed_at IS NULL AND length(title) <= 40",
@@ -77,6 +84,19 @@ function wordsOf(docType: string, body: string): unknown {
   }
 }
 
+/** Null for other widgets. */
+function middleOf(body: string): string | null {
+  const file = parseJson(body)
+  if (!isObject(file) || file.kind !== 'mindmap') return null
+  const map = isObject(file.content) ? file.content : parseJson(file.content)
+  return isObject(map) ? (mindmapOutline(map.root).split('\n')[0] ?? '') : ''
+}
+
+function nameFrom(middle: string): string | null {
+  const label = cleanDerivedTitle(middle)
+  return isNewIdea({ label }) ? null : label
+}
+
 /** A heading stands alone in its row. Names of columns, figures and formulas are no title. */
 function headingOf(rows: unknown): string {
   if (!Array.isArray(rows)) return ''
@@ -111,7 +131,7 @@ export async function runTitleBackfill({ nameTexts }: { nameTexts: NameTexts | n
   const rest: Unnamed[] = []
   let derived = 0
   for (const item of unnamed) {
-    const title = deriveTitle({ text: item.text })
+    const title = item.isName ? nameFrom(item.text) : deriveTitle({ text: item.text })
     if (title && name(item, title, 'derived')) derived++
     else if (!title) rest.push(item)
   }

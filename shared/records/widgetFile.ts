@@ -15,6 +15,8 @@ export interface WidgetFile {
   updatedAt: number
   orgId: string | null
   trashed: boolean
+  /** How this window shows it where it stands alone, such as the filter of a table. On desks each copy has its own. */
+  layout?: string | null
 }
 
 export interface WidgetFileBody {

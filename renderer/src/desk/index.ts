@@ -3,7 +3,8 @@ import { showDesk } from '../lib/services/showDesk.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import type { WidgetKindEntry } from '../lib/widgetKinds.ts'
-import { keepAhead } from './canvas/earlyKeys.ts'
+import { isWrittenIn, keepAhead } from './canvas/earlyKeys.ts'
+import { isOfficeKind } from './canvas/officeChoice.ts'
 import type { LinkedWidget } from './menus/spawnWidgets.ts'
 
 export {
@@ -24,7 +25,7 @@ export const importFileToDesk = async () => (await import('./canvas/intake/impor
 export async function addToShownDesk(entry: WidgetKindEntry) {
   const deskId = useNodeStore.getState().activeTaskId
   if (!deskId) return null
-  keepAhead(entry.kind)
+  keepAhead()
   const { view } = useViewStore.getState()
   if (view.kind !== 'task' || view.taskId !== deskId) {
     await showDesk(deskId)
@@ -37,7 +38,7 @@ export async function addToShownDesk(entry: WidgetKindEntry) {
 export const addBesideWidget = async (spec: LinkedWidget) => (await import('./menus/spawnWidgets.ts')).spawnAndTell(spec)
 /** What is typed from now on goes into what `add` makes, a desk's widget or the page of one in Files. */
 export async function typeIntoMade<Made extends { id: string }>(kind: string, add: () => Promise<Made | null>) {
-  keepAhead(kind)
+  if (isWrittenIn(kind) && !isOfficeKind(kind)) keepAhead()
   return (await import('./canvas/earlyTyping.ts')).typeIntoNew(kind, add)
 }
 /** As a press on its frame does; for a press that the frame cannot hear. */

@@ -1,5 +1,5 @@
 // The field that stands where a name was while somebody types another one. The name is stored while it is typed; Escape brings the one
-// before back.
+// before back; where there was none, the first one stays if its place says so.
 import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react'
 import { useSavedText } from './savedText.ts'
 
@@ -18,9 +18,11 @@ export interface NameFieldProps extends InputProps {
   onDone: (name: string | null, isByKey: boolean) => void
   /** What comes after the last dot says what the file is, and is rarely meant. */
   isOfFile?: boolean
+  /** Escape leaves a first name standing: there is none to bring back. */
+  keepsFirst?: boolean
 }
 
-export function NameField({ start, onSave, onDone, isOfFile = false, ...rest }: NameFieldProps) {
+export function NameField({ start, onSave, onDone, isOfFile = false, keepsFirst = false, ...rest }: NameFieldProps) {
   const isDone = useRef(false)
   // What is stored meanwhile comes back as the name, and must not replace what is being typed.
   const [first] = useState(start)
@@ -38,7 +40,8 @@ export function NameField({ start, onSave, onDone, isOfFile = false, ...rest }: 
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     // Whatever takes the keyboard next would get the same key.
     event.preventDefault()
-    finish(event.key === 'Enter' ? event.currentTarget.value : null, true)
+    const isKept = event.key === 'Enter' || (keepsFirst && !first)
+    finish(isKept ? event.currentTarget.value : null, true)
   }
   return (
     <input

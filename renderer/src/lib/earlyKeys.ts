@@ -10,6 +10,8 @@ export interface EarlyKeys {
   isAnywhere?: boolean
   /** What they are for is still to be asked for: even a field that has the keyboard gets none of them. */
   isAhead?: boolean
+  /** What comes has no text of its own: the keys may be commands as well, and only a letter begins words. */
+  isUnsure?: boolean
 }
 
 /** How the keys of a caret move it. */
@@ -24,6 +26,11 @@ const MOVES: Partial<Record<string, readonly [direction: string, by: string]>> =
 const WRITING: ReadonlySet<string> = new Set([...Object.keys(MOVES), 'Enter', 'Tab', 'Backspace', 'Delete'])
 
 export const isLetter = ({ key }: KeyboardEvent) => [...key].length === 1
+const isForCapital = ({ key }: KeyboardEvent) => key === 'Shift' || key === 'CapsLock'
+const isWordLetter = (event: KeyboardEvent) => isWriting(event) && isLetter(event) && event.key !== ' '
+/** A letter that another one follows. One that stands alone, or is only repeated, is a command. */
+export const isWord = ([first, ...rest]: readonly KeyboardEvent[]): boolean =>
+  !!first && isWordLetter(first) && rest.some((event) => isLetter(event) && event.key !== first.key)
 /** Commands with a modifier go their own way. */
 const isWriting = (event: KeyboardEvent) =>
   !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing && (isLetter(event) || WRITING.has(event.key))
@@ -60,6 +67,13 @@ function followFirst(event: KeyboardEvent) {
 /** True when the key was taken for the field to come. */
 export function keepEarlyKey(event: KeyboardEvent): boolean {
   if (!early?.isOpen) return false
+  // Still the press that asked for it.
+  if (event.repeat && !early.keys.length) return true
+  if (early.isUnsure && !early.keys.length && !isWordLetter(event)) {
+    // Whatever else is pressed first is something else that is done.
+    if (!isForCapital(event)) leave()
+    return false
+  }
   if (isWriting(event)) return early.keys.push(event) > 0
   if (event.key === 'Escape') leave()
   return false
@@ -128,15 +142,26 @@ const LONGEST_WAIT_MS = 10_000
 const MOST_CLOSING_PICTURES = 20
 const nextPicture = () => new Promise<unknown>(requestAnimationFrame)
 
-/** For a press that makes something and leads to the field of its name or its text: what is typed until that has the keyboard goes there. */
+/**
+ * For a press that makes something and leads to the field of its name or its text: what is typed until that has the keyboard goes there.
+ * `make` answers null when nothing was made.
+ */
 export async function typeIntoNext<Made>(make: () => Promise<Made>): Promise<Made> {
+  // Whoever led to the screen that makes it keeps the keys since then.
+  if (early?.isOpen && early.isAnywhere && !early.isUnsure) return make()
   const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true })
   await leaveClosingDialog(own)
   const before = document.activeElement
-  const isThere = () => document.activeElement !== before && isEditableTarget(document.activeElement)
+  const older = new Set(document.querySelectorAll('input, textarea, [contenteditable]'))
+  const isThere = () => {
+    const { activeElement } = document
+    // Whoever goes to another field meanwhile finds nothing there that was not meant for it.
+    return activeElement !== before && isEditableTarget(activeElement) && (own.isOpen || !older.has(activeElement as Element))
+  }
   try {
     const made = await make()
-    void handOver(own, isThere).finally(() => forgetKeys(own))
+    if (made === null) forgetKeys(own)
+    else void handOver(own, isThere).finally(() => forgetKeys(own))
     return made
   } catch (error) {
     forgetKeys(own)

@@ -23,3 +23,12 @@ test('a name is stored while it is typed, and Escape stores the one before', () 
   expect(save.mock.calls.map(([name]) => name)).toEqual(['Note', 'Budget'])
   expect(done.mock.calls).toEqual([[null, true]])
 })
+
+test('a first name that Escape leaves is kept where its place says so', () => {
+  const [save, done] = [vi.fn(), vi.fn()]
+  render(<NameField start="" keepsFirst onSave={save} onDone={done} />)
+  const input = screen.getByRole('textbox')
+  fireEvent.change(input, { target: { value: 'Week one' } })
+  fireEvent.keyDown(input, { key: 'Escape' })
+  expect([save.mock.calls.map(([name]) => name), done.mock.calls]).toEqual([['Week one'], [['Week one', true]]])
+})

@@ -25,7 +25,7 @@ import { OfficeChooser } from './OfficeChooser.tsx'
 import { stopGlide } from './panAndSelect.ts'
 import { pressCanvas } from './press.ts'
 import { toDesk, watchSurface } from './surface.ts'
-import { bringIntoSight, centreWidget, goToWidget, LEAST_READABLE_ZOOM } from './views.ts'
+import { bringIntoSight, centreWidget, followUndo, goToWidget, LEAST_READABLE_ZOOM } from './views.ts'
 import { WebLayer } from './WebLayer.tsx'
 import { wheelDesk } from './wheel.ts'
 
@@ -147,4 +147,5 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
     }
   }, [surfaceOf, worldOf, dotsOf, shieldOf])
   useEffect(listenToKeys, [])
+  useEffect(followUndo, [])
 }

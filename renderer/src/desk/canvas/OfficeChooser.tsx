@@ -10,6 +10,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { addWidget } from './addObject.ts'
 import styles from './DeskCanvas.module.css'
+import { isTypedAhead } from './earlyKeys.ts'
 import { chooseOfficeDocument, type OfficeChoice, useOfficeChoice } from './officeChoice.ts'
 import { canvasBox } from './surface.ts'
 
@@ -24,6 +25,7 @@ export function OfficeChooser() {
 function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
   const [recent, setRecent] = useState<DocumentMeta[]>([])
   const menu = useRef<HTMLDivElement>(null)
+  const newest = useRef<() => void>(() => {})
   const close = () => chooseOfficeDocument(null)
   useLayoutEffect(() => {
     const own = menu.current
@@ -43,6 +45,7 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
     return () => observer.disconnect()
   }, [x, y])
   useEffect(() => {
+    if (isTypedAhead()) return newest.current()
     let gone = false
     api.documents.list().then(
       (all) => {
@@ -72,6 +75,7 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
       tellNotSaved,
     )
   }
+  newest.current = add
   return (
     <MenuSurface
       ref={menu}
@@ -85,7 +89,7 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
         if (step) rows.at((rows.indexOf(document.activeElement as HTMLElement) + step) % rows.length)?.focus()
         // Whoever writes on means the new one. Its first letter waits for it with the others.
         const isWritten = isLetter(event.nativeEvent) && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey
-        if (isWritten && entry.kind !== 'slides') {
+        if (isWritten) {
           add()
           keepEarlyKey(event.nativeEvent)
           event.preventDefault()

@@ -19,9 +19,13 @@ const STICKY = '#fef08a'
 /** Views that only name their widgets: what is to be written in has to be opened for it. */
 const NAMES_ONLY: ReadonlySet<DeskViewMode> = new Set(['columns', 'list', 'table', 'gallery', 'compact'])
 
+const openView = () => useDeskViewModeStore.getState().get(useNodeStore.getState().activeTaskId ?? '')
+/** Elsewhere the canvas, which asks, is out of sight: there it is a new one. */
+const ASKS: ReadonlySet<DeskViewMode> = new Set(['canvas', 'workcentre'])
+
 /** Around a point of the desk: the middle of its upper edge. Documents ask first which one it is to be. */
 export async function addObjectAt(entry: WidgetKindEntry, x: number, y: number): Promise<Widget | null> {
-  if (isOfficeKind(entry.kind)) {
+  if (isOfficeKind(entry.kind) && ASKS.has(openView())) {
     chooseOfficeDocument({ entry, x, y })
     return null
   }
@@ -35,7 +39,7 @@ export async function addObject(entry: WidgetKindEntry): Promise<Widget | null> 
 }
 
 export const addWidget = (entry: WidgetKindEntry, spot: Spot, content = entry.defaultContent): Promise<Widget | null> =>
-  typeIntoNew(entry.kind, () => createAt(entry, spot, content))
+  typeIntoNew(entry.kind, () => createAt(entry, spot, content), true)
 
 async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Promise<Widget | null> {
   const taskId = useNodeStore.getState().activeTaskId

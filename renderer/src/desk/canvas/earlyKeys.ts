@@ -1,8 +1,7 @@
 // Which widgets are written in, and the keys that are kept for one that is about to be added.
-import { type EarlyKeys, keepKeys } from '../../lib/earlyKeys.ts'
+import { type EarlyKeys, forgetKeys, isLetter, keepKeys } from '../../lib/earlyKeys.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useDeskViewModeStore } from '../stores/viewMode.ts'
-import { isOfficeKind } from './officeChoice.ts'
 
 const WRITTEN_IN: ReadonlySet<string> = new Set([
   'sticky',
@@ -20,22 +19,43 @@ const WRITTEN_IN: ReadonlySet<string> = new Set([
   'calculator',
   'image-gen',
   'agent',
+  'custom',
   'custom-block',
+  'webhook',
   'living-doc',
   'task-link',
 ])
 
-/** After any other kind the next key is a command again. A section has only its name, which the canvas asks for. */
+/** After any other kind a letter is a command again, and a word its name. A section has only its name, which the canvas asks for. */
 export function isWrittenIn(kind: string): boolean {
-  if (kind !== 'section') return WRITTEN_IN.has(kind)
+  return kind === 'section' ? isOnCanvas() : WRITTEN_IN.has(kind)
+}
+/** Other views show no names that could be typed. */
+export function isOnCanvas(): boolean {
   const { activeTaskId } = useNodeStore.getState()
   return !!activeTaskId && useDeskViewModeStore.getState().get(activeTaskId) === 'canvas'
 }
 
+const LONGEST_MS = 5000
 let ahead: EarlyKeys | null = null
 /** For a widget that is about to be added: until then its first letters would be commands. */
-export function keepAhead(kind: string) {
-  if (isWrittenIn(kind) && !isOfficeKind(kind)) ahead = Object.assign(keepKeys(), { isAnywhere: true, isAhead: true })
+export function keepAhead() {
+  const own = Object.assign(keepKeys(), { isAnywhere: true, isAhead: true })
+  ahead = own
+  // Nothing was added: the keyboard must not stay deaf.
+  setTimeout(() => ahead === own && dropAhead(), LONGEST_MS)
+}
+function dropAhead() {
+  if (ahead) forgetKeys(ahead)
+  ahead = null
+}
+/** Before it is asked which document the widget is to show: whoever has typed by then means a new one, and so does a second "Enter". */
+export function isTypedAhead(): boolean {
+  const [first] = ahead?.keys ?? []
+  if (first?.key === 'Enter') ahead?.keys.shift()
+  if (first && (first.key === 'Enter' || isLetter(first))) return true
+  dropAhead()
+  return false
 }
 /** What was kept for the widget that is added now. */
 export function takeAhead(): EarlyKeys | null {

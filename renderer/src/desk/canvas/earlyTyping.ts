@@ -1,30 +1,77 @@
 // Between adding a widget and the moment its field is there, some words may have been typed already. They belong into it.
 
-import { type EarlyKeys, forgetKeys, giveKeys, keepKeys } from '../../lib/earlyKeys.ts'
+import { type EarlyKeys, forgetKeys, giveKeys, isWord, keepKeys } from '../../lib/earlyKeys.ts'
 import { findPrimaryInput, focusWithoutScroll, isFocusFree } from '../../lib/primaryInput.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
-import { isWrittenIn, takeAhead } from './earlyKeys.ts'
+import { frameElement } from '../frame/frameElements.ts'
+import { setRenaming } from '../frame/frameState.ts'
+import { isOnCanvas, isWrittenIn, takeAhead } from './earlyKeys.ts'
 
 const LONGEST = 10_000
 const FIELD = '[contenteditable="true"], textarea, input:not([type]), input[type="text"], input[type="url"]'
 
-/** Resolves as soon as the widget is there; its field gets the keyboard when it comes. */
-export async function typeIntoNew<Made extends { id: string }>(kind: string, add: () => Promise<Made | null>): Promise<Made | null> {
+/** For so long after one without a text was added, a word is its name. */
+const FRESH = 2000
+/** A letter that no other one has followed by then is a command. */
+const ALONE = 350
+
+/**
+ * Resolves as soon as the widget is there; its field gets the keyboard when it comes.
+ * `isOnDesk`: there one without a text has its name.
+ */
+export async function typeIntoNew<Made extends { id: string }>(
+  kind: string,
+  add: () => Promise<Made | null>,
+  isOnDesk = false,
+): Promise<Made | null> {
   // The palette has just given the caret back to where it was. What is typed from now on is not meant for that.
   if ((isFocusFree() || !isWrittenIn(kind)) && document.activeElement instanceof HTMLElement) document.activeElement.blur()
   const kept = takeAhead()
-  const own = keepKeys(isWrittenIn(kind) && (!!kept || kind === 'section' || !!bodyOfKind(kind)), kept?.keys)
-  own.isAnywhere = !!kept
+  const isUnsure = isOnDesk && isOnCanvas() && !isWrittenIn(kind)
+  const isWritten = isWrittenIn(kind) && (!!kept || kind === 'section' || !!bodyOfKind(kind))
+  const own = keepKeys(isWritten || isUnsure, isWritten || isUnsure ? kept?.keys : undefined)
+  Object.assign(own, { isAnywhere: !!kept && !isUnsure, isUnsure })
   try {
     const widget = await add()
-    if (widget) void handOver(widget.id, own).finally(() => forgetKeys(own))
+    if (widget) void (isUnsure ? nameByTyping : handOver)(widget.id, own).finally(() => forgetKeys(own))
     else forgetKeys(own)
     return widget
   } catch (error) {
     forgetKeys(own)
     throw error
   }
+}
+
+/** Whoever types a word right after adding a shape or a chart means what it is called. */
+async function nameByTyping(id: string, own: EarlyKeys) {
+  const start = performance.now()
+  let [count, newest] = [0, start]
+  const isWaiting = () => {
+    const now = performance.now()
+    if (own.keys.length !== count) [count, newest] = [own.keys.length, now]
+    return count ? !isWord(own.keys) && now - newest < ALONE : own.isOpen && now - start < FRESH
+  }
+  while (isWaiting()) await new Promise(requestAnimationFrame)
+  if (!own.keys.length) return
+  const isName = isWord(own.keys)
+  await giveKeys(own, async () => {
+    if (!isName) return
+    // The body that comes alive brings a header of its own, and the field of the name would go with the one before.
+    await picturesUntil(() => !!frameElement(id)?.querySelector('[data-widget-body]:not([data-at-rest])'))
+    const opener = frameElement(id)?.querySelector<HTMLElement>('[data-opens-text]')
+    if (opener) opener.click()
+    else setRenaming(id)
+    const isThere = () => isEditableTarget(document.activeElement) && !!frameElement(id)?.contains(document.activeElement)
+    await picturesUntil(isThere)
+    // Whatever else has the keyboard by now has nothing to do with them.
+    if (!isThere()) own.keys.length = 0
+  })
+}
+
+async function picturesUntil(isThere: () => boolean) {
+  const start = performance.now()
+  while (!isThere() && performance.now() - start < FRESH) await new Promise(requestAnimationFrame)
 }
 
 async function handOver(id: string, own: EarlyKeys) {

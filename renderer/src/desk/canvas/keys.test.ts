@@ -5,6 +5,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind, type WidgetKindEntry } from '../../lib/widgetKinds.ts'
 import { addFrameElement } from '../frame/frameElements.ts'
@@ -138,3 +139,44 @@ test.each(['canvas', 'list'] as const)(
     useWidgetStore.setState({ focusedWidgetId: null })
   },
 )
+
+test('after adding a shape a word is its label, and a letter alone is a command', async () => {
+  core = answerCalls({ widgets: { create: (draft) => ({ id: 'shape', createdAt: 0, ...draft }) as Widget } })
+  useDeskViewModeStore.getState().set('desk', 'canvas')
+  document.execCommand = (_command, _ui, text = '') => {
+    ;(document.activeElement as HTMLTextAreaElement).value += text
+    return true
+  }
+  document.body.innerHTML = '<div data-widget-id="shape"><div data-widget-body><button data-opens-text>+ label</button></div></div>'
+  const frame = find('[data-widget-id]')
+  const forget = addFrameElement('shape', frame)
+  find('button').onclick = () => {
+    frame.insertAdjacentHTML('beforeend', '<input type="text" />')
+    find('input').focus()
+  }
+  type('g')
+  await expect.poll(added).toEqual(['shape'])
+  type('s', 'o', 'r', 't')
+  await expect.poll(() => frame.querySelector('input')?.value).toBe('sort')
+  find('input').blur()
+  fireEvent.pointerDown(document.body)
+  type('g')
+  await expect.poll(added).toEqual(['shape', 'shape'])
+  type('s')
+  await expect.poll(added).toEqual(['shape', 'shape', 'sticky'])
+  forget()
+})
+
+test('Undo in a new field that nothing was typed in takes back the step before', async () => {
+  const undone: string[] = []
+  const record = (label: string) => recordUndo({ label, undo: async () => undone.push(label), redo: async () => {} })
+  record('one')
+  record('two')
+  const undo = () => fireEvent.keyDown(find('textarea'), { key: 'z', ctrlKey: true })
+  find('textarea').focus()
+  undo()
+  await expect.poll(() => undone).toEqual(['two'])
+  fireEvent(find('textarea'), new InputEvent('beforeinput', { bubbles: true }))
+  undo()
+  expect(undone).toEqual(['two'])
+})

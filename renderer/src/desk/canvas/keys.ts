@@ -18,7 +18,7 @@ import { addObject } from './addObject.ts'
 import { fieldIn } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
-import { followWriting, isInSentence, isWalkedTo, isWritten } from './ownKeys.ts'
+import { followWriting, hasNothingToUndo, isInSentence, isWalkedTo, isWritten } from './ownKeys.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
 import { canvasElement, viewport } from './surface.ts'
 import { bringIntoSight, fitAllToView, fitsView, goToWidget, resetDeskView } from './views.ts'
@@ -41,6 +41,8 @@ const isInWidget = (target: EventTarget | null) =>
 /** The editor of a page marks each Escape as its own, also when it has no use for it. */
 const isUsed = ({ defaultPrevented, key, target }: KeyboardEvent) =>
   defaultPrevented && !(key === 'Escape' && isInWidget(target) && (target as HTMLElement).isContentEditable)
+
+const isUndo = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => key === 'z' && (apple ? metaKey : ctrlKey) && !shiftKey
 
 /** The keyboard comes back to the desk, wherever it was. */
 function letGo() {
@@ -111,7 +113,8 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
 
 function onKey(event: KeyboardEvent) {
   if (isUsed(event) || isCovered() || isInPage(event.target) || isFollowing()) return
-  if (isWritten(event.target) && !(event.key === 'Escape' && isInWidget(event.target))) return
+  const isOutOfField = event.key === 'Escape' ? isInWidget(event.target) : isUndo(event) && hasNothingToUndo(event.target)
+  if (isWritten(event.target) && !isOutOfField) return
   if (keepEarlyKey(event)) return event.preventDefault()
   if (canvasElement()?.inert || isArranged()) return
   const key = event.key.length === 1 ? event.key.toLowerCase() : event.key

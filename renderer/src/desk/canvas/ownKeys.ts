@@ -14,6 +14,16 @@ const CHECK = 'input[type="checkbox"]'
 /** A box that is ticked takes no text. */
 export const isWritten = (target: EventTarget | null): boolean => isEditableTarget(target) && !(target as Element).matches(CHECK)
 
+const touched = new WeakSet<EventTarget>()
+export const noteTouch = ({ target }: Event) => void (target && touched.add(target))
+/** Of a widget, and nothing was ever typed in it: there Undo means the step before, most often the adding of that very widget. */
+export const hasNothingToUndo = (target: EventTarget | null): boolean =>
+  (target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement) &&
+  target.value === '' &&
+  !touched.has(target) &&
+  target.closest('[data-widget-id]') !== null &&
+  !target.closest('[role="grid"]')
+
 const isWithin = (event: KeyboardEvent) => event.timeStamp - wroteAt < MOMENT_MS
 
 function followKey(event: KeyboardEvent) {
@@ -35,7 +45,9 @@ function followPress() {
 export function followWriting(): () => void {
   addEventListener('keydown', followKey, true)
   addEventListener('pointerdown', followPress, true)
+  addEventListener('beforeinput', noteTouch, true)
   return () => {
+    removeEventListener('beforeinput', noteTouch, true)
     removeEventListener('keydown', followKey, true)
     removeEventListener('pointerdown', followPress, true)
   }

@@ -1,11 +1,14 @@
 // Journeys of the view: home, back to the middle, to a widget.
 
+import { nearestWidgetToPoint } from '../../lib/deskGeometry/readingOrder.ts'
 import { drawnRect, looseWidgets } from '../../lib/deskGeometry/sections.ts'
 import { boundsOf, fitBoundsToView, viewportCentre, zoomToRect } from '../../lib/deskGeometry/view.ts'
 import { pageZoom } from '../../lib/kit/place.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import { allPlaces, placeOf } from '../frame/places.ts'
 import { travelTo } from './camera.ts'
+import { meets } from './culling.ts'
 import { canvasElement, viewport } from './surface.ts'
 
 const SIGHT_MARGIN = 16
@@ -74,6 +77,24 @@ export function bringIntoSight(id: string) {
   const dy = shift(place.y * zoom + panY, place.height * zoom, PILL, height - SIGHT_MARGIN)
   if (dx || dy) travelTo({ zoom, panX: panX + dx, panY: panY + dy })
 }
+
+/** Where a step was taken back nothing may be left, and the desk would look as if all were gone. */
+function leaveEmptyPlace() {
+  if (!canvasElement()) return
+  const { widgets, zoom, panX, panY } = useWidgetStore.getState()
+  const { width, height, inset } = viewport()
+  const seen = { x: (inset - panX) / zoom, y: (PILL - panY) / zoom, width: (width - inset) / zoom, height: (height - PILL) / zoom }
+  const loose = looseWidgets(widgets)
+  if (loose.some((widget) => meets(drawnRect(widget, widgets), seen))) return
+  const near = nearestWidgetToPoint(loose, viewportCentre({ zoom, panX, panY }, viewport()))
+  if (near) bringIntoSight(near.id)
+}
+
+/** Returns what ends it. */
+export const followUndo = (): (() => void) =>
+  useUndoStore.subscribe(({ toast }, before) => {
+    if (toast !== before.toast && toast && toast.kind !== 'action') leaveEmptyPlace()
+  })
 
 /** Makes a widget as large as it fits, at most `largest` times its size. */
 export function goToWidget(id: string, largest: number) {

@@ -44,6 +44,7 @@ export function FrameTitle({ id, label }: { id: string; label: string }) {
   return (
     <NameField
       start={givenTitle(widget.title)}
+      keepsFirst
       placeholder={widgetName({ ...widget, title: '' })}
       onSave={(title) => useWidgetStore.getState().update(id, { title }).catch(tellNotSaved)}
       onDone={() => setRenaming(null)}

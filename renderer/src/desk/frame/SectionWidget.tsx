@@ -130,7 +130,7 @@ function SectionChip({ section, colour, count }: { section: Widget; colour: stri
     >
       {renaming ? (
         <span data-no-drag className={styles.name}>
-          <NameField start={section.title} placeholder="Section" onSave={rename} onDone={() => setRenaming(null)} />
+          <NameField start={section.title} keepsFirst placeholder="Section" onSave={rename} onDone={() => setRenaming(null)} />
         </span>
       ) : (
         // biome-ignore lint/a11y/noStaticElementInteractions: the menu renames as well

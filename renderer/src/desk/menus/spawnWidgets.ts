@@ -9,6 +9,7 @@ import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { typeIntoNew } from '../canvas/earlyTyping.ts'
 import { SPAWN_GAP } from '../constants.ts'
 import { placeOf } from '../frame/places.ts'
 
@@ -62,7 +63,9 @@ export async function spawnLinkedWidget({ sourceWidgetId, kind, wireType, inBack
       const title = given.title ?? ''
       const content = given.content ?? entry?.defaultContent ?? ''
       const { create, setActive } = useWidgetStore.getState()
-      const widget = await create({ taskId, kind, title, content, color, ...spot, ...size, parentSectionId })
+      const add = () => create({ taskId, kind, title, content, color, ...spot, ...size, parentSectionId })
+      // What comes empty is asked for in order to write in it.
+      const widget = await (given.content === undefined && !inBackground ? typeIntoNew(kind, add, true) : add())
       if (!widget?.id) return { ok: false, error: 'Tool create returned no id.' }
       await connect(source, widget.id, wireType)
       if (inBackground) {

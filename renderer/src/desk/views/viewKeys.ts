@@ -3,6 +3,7 @@ import { api } from '../../lib/api/index.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { hasNothingToUndo, noteTouch } from '../canvas/ownKeys.ts'
 
 const apple = api.platform === 'darwin'
 
@@ -13,7 +14,8 @@ function onKey(event: KeyboardEvent) {
     event.preventDefault()
     return setFocused(null)
   }
-  if (event.key.toLowerCase() !== 'z' || !(apple ? event.metaKey : event.ctrlKey) || isEditableTarget(event.target)) return
+  if (event.key.toLowerCase() !== 'z' || !(apple ? event.metaKey : event.ctrlKey)) return
+  if (isEditableTarget(event.target) && (event.shiftKey || !hasNothingToUndo(event.target))) return
   event.preventDefault()
   const { undo, redo } = useUndoStore.getState()
   void (event.shiftKey ? redo() : undo())
@@ -22,5 +24,9 @@ function onKey(event: KeyboardEvent) {
 /** Returns what ends it. */
 export function listenToViewKeys(): () => void {
   addEventListener('keydown', onKey)
-  return () => removeEventListener('keydown', onKey)
+  addEventListener('beforeinput', noteTouch, true)
+  return () => {
+    removeEventListener('keydown', onKey)
+    removeEventListener('beforeinput', noteTouch, true)
+  }
 }

@@ -107,9 +107,12 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
   }, [transcribe, fail])
 
   const close = async () => {
-    const isLost = state.at === 'error' && sound.current && !sound.current.fileId
-    const body = 'It could not be saved to Files yet.'
-    if (!isLost || (await askToConfirm({ title: 'Discard this recording?', body, confirmLabel: 'Discard', danger: true }))) onClose()
+    const isUnsaved = state.at === 'error' && sound.current && !sound.current.fileId
+    const question =
+      state.at === 'wrapup' && state.transcript
+        ? { title: 'Discard this transcript?', body: 'The recording stays in Files.' }
+        : isUnsaved && { title: 'Discard this recording?', body: 'It could not be saved to Files yet.' }
+    if (!question || (await askToConfirm({ ...question, confirmLabel: 'Discard', danger: true }))) onClose()
   }
   const title = name.trim() || DEFAULT_NAME
   const once = (work: () => Promise<unknown>) => async () => {

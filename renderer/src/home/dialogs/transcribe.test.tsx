@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { usePromptStore } from '../../lib/prompt/prompts.ts'
 import { TranscribeOverlay } from './TranscribeOverlay.tsx'
 
 const heard = vi.hoisted(() => vi.fn())
@@ -75,4 +76,17 @@ test('closing while it records keeps what was said, gives the microphone back an
   await waitFor(() => expect(kept()).toBe(1))
   expect(track.stop).toHaveBeenCalled()
   expect(heard).not.toHaveBeenCalled()
+})
+
+test('a transcript that nobody has put anywhere is not thrown away unasked', async () => {
+  heard.mockResolvedValueOnce({ ok: true, transcript: 'The last crane falls.', language: null })
+  const onClose = vi.fn()
+  render(<TranscribeOverlay onClose={onClose} />)
+  await stop()
+  await screen.findByText('The last crane falls.')
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }))
+  expect(usePromptStore.getState().req).toMatchObject({ title: 'Discard this transcript?' })
+  usePromptStore.getState().settle(null)
+  await Promise.resolve()
+  expect(onClose).not.toHaveBeenCalled()
 })

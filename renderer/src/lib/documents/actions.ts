@@ -52,10 +52,11 @@ const NOUNS: Partial<Record<DocType, string>> = {
 }
 export const nounOf = (docType: DocType): string => NOUNS[docType] ?? 'document'
 
-const printers = new Map<string, () => PrintRequest | null>()
+type ReadPrint = () => PrintRequest | null | Promise<PrintRequest>
+const printers = new Map<string, ReadPrint>()
 
 /** The open editor of a document says what its print looks like; null while it cannot yet. */
-export function providePrintRequest(documentId: string, read: () => PrintRequest | null): () => void {
+export function providePrintRequest(documentId: string, read: ReadPrint): () => void {
   printers.set(documentId, read)
   return () => {
     if (printers.get(documentId) === read) printers.delete(documentId)
@@ -103,8 +104,8 @@ export function createDocumentActions(options: DocumentActionsOptions): Document
     await store().refresh()
     await onOpen(created.id)
   }
-  const requestOf = () => {
-    const request = printers.get(id)?.()
+  const requestOf = async () => {
+    const request = await printers.get(id)?.()
     if (!request) showNotice({ text: `This ${noun} is still opening. Try Print again in a moment.`, icon: 'print' }, 8000)
     return request
   }
@@ -141,15 +142,17 @@ export function createDocumentActions(options: DocumentActionsOptions): Document
         await store().remove(id)
         await onTrashed()
       }),
-    print: async () => {
-      const request = requestOf()
-      if (request) await attempt('print', async () => tellAnswer(await api.print.document(request)))
-    },
+    print: () =>
+      attempt('print', async () => {
+        const request = await requestOf()
+        if (request) tellAnswer(await api.print.document(request))
+      }),
     ...((docType === 'sheet' || docType === 'slides') && {
-      exportPdf: async () => {
-        const request = requestOf()
-        if (request) await attempt('save the PDF', async () => tellAnswer(await savePdf(request)))
-      },
+      exportPdf: () =>
+        attempt('save the PDF', async () => {
+          const request = await requestOf()
+          if (request) tellAnswer(await savePdf(request))
+        }),
     }),
   }
 }

@@ -1,7 +1,7 @@
 // Files of other office programs open in our own editors: each becomes a document that bears its name.
 import type { FileComment, OfficeSource } from '../../../../bridge/families/office.ts'
 import { nameOfFile } from '../../../../shared/officeFiles.ts'
-import type { Document } from '../../../../shared/records/document.ts'
+import type { DocComment, Document } from '../../../../shared/records/document.ts'
 import { regionOf } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../api/index.ts'
 import { readyBodySoon } from '../documentSaver/readyBody.ts'
@@ -31,15 +31,20 @@ function rememberOpened(fileId: string, documentId: string): void {
 
 const tell = (text: string, icon: string) => showNotice({ text, icon }, 10_000)
 
-/** The document finds the words of each when it opens, as it does after changes. */
-async function addComments(docId: string, comments: readonly FileComment[]): Promise<void> {
-  const ids: string[] = []
+/** The document finds the words of each when it opens, as it does after changes. `place`: where they stand in a text that was there before. */
+export async function addComments(
+  docId: string,
+  comments: readonly FileComment[],
+  place: (anchor: string) => string = (anchor) => anchor,
+): Promise<DocComment[]> {
+  const stored: DocComment[] = []
   for (const { author, text, quote, before = '', after = '', time, parent, resolved } of comments) {
-    const parentId = parent === undefined ? undefined : ids[parent]
-    const anchor = quote && !parentId ? JSON.stringify({ quote, before, after, at: 0 }) : null
+    const parentId = parent === undefined ? undefined : stored[parent]?.id
+    const anchor = quote && !parentId ? place(JSON.stringify({ quote, before, after, at: 0 })) : null
     const more = { ...(parentId && { parentId }), ...(time && { createdAt: time }), ...(resolved && { resolved }) }
-    ids.push((await api.documents.addComment({ docId, author, body: text, anchor, ...more })).id)
+    stored.push(await api.documents.addComment({ docId, author, body: text, anchor, ...more }))
   }
+  return stored
 }
 
 /** A dropped or chosen file, by its place on the disk: one that is too large for every reader is never loaded here. */

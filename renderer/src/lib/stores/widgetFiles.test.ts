@@ -141,3 +141,17 @@ test('where a file stands alone, the undo key takes back the last change', async
   stop()
   expect(undone).toEqual(['document'])
 })
+
+test('a table that stands alone is shown as was chosen, also at the next start', async () => {
+  const shownAs = () => {
+    const file = store().files.get('a')
+    return file && widgetFromWidgetFile(file).layout
+  }
+  await store().load('a')
+  await useWidgetStore.getState().update(toWidgetFileRef('a'), { layout: '{"view":"kanban"}' })
+  await store().load('a')
+  expect([shownAs(), core.argsOf('widgetFiles:update')]).toEqual(['{"view":"kanban"}', []])
+  useWidgetFileStore.setState({ files: new Map() })
+  await store().load('a')
+  expect(shownAs()).toBe('{"view":"kanban"}')
+})

@@ -10,6 +10,7 @@ import { endWriting } from '../drafts.ts'
 import { showNotice } from '../notice/notices.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../storeKit/stored.ts'
 import { recordUndoWithToast } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { findWidgetKind, givenTitle, widgetName } from '../widgetKinds.ts'
@@ -69,8 +70,15 @@ const forgetListing = (id: string) =>
 const writes = new Map<string, number>()
 let turn = 0
 
+const layoutKey = (id: string) => `zv-file-layout-${id}`
+function readLayout(id: string): string | null {
+  const stored = readStored(layoutKey(id))
+  return typeof stored === 'string' ? stored : null
+}
+
 export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) => {
-  const put = (file: WidgetFile) => set(({ files }) => ({ files: new Map(files).set(file.id, file) }))
+  const put = (file: WidgetFile) =>
+    set(({ files }) => ({ files: new Map(files).set(file.id, { ...file, layout: files.get(file.id)?.layout ?? readLayout(file.id) }) }))
   const remember = (file: WidgetFile) => {
     put(file)
     const { id, title, createdAt, updatedAt, kind } = file
@@ -258,9 +266,20 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
   }
 })
 
+/** The core keeps how a copy on a desk is shown. For the file itself the window does. */
+function showAs(id: string, layout: string | null) {
+  writeStored(layoutKey(id), layout)
+  useWidgetFileStore.setState(({ files }) => {
+    const file = files.get(id)
+    return file ? { files: new Map(files).set(id, { ...file, layout }) } : {}
+  })
+}
+
 setWidgetFileTarget({
-  update: (id, { title, content, color }) => {
+  update: async (id, { title, content, color, layout }) => {
+    if (layout !== undefined) showAs(id, layout)
     const patch = { title, content, color }
+    if (Object.values(patch).every((value) => value === undefined)) return null
     return useWidgetFileStore.getState().update(id, Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined)))
   },
   remove: (id) => useWidgetFileStore.getState().trash(id),

@@ -71,7 +71,8 @@ export interface WidgetState {
 
   create(draft: Omit<WidgetDraft, 'taskId'> & { taskId?: string | null }): Promise<Widget>
   createOptional(draft: WidgetDraft): Promise<Widget | null>
-  update(id: string, patch: WidgetPatch, options?: { record?: boolean }): Promise<void>
+  /** `began`: the content from which the new one was written; that of the record unless given. */
+  update(id: string, patch: WidgetPatch, options?: { record?: boolean; began?: string }): Promise<void>
   /** Several changes that one gesture made: one step to undo, also when some of them could not be saved. */
   updateMany(changes: readonly WidgetChangeOfMany[], label?: string): Promise<void>
   remove(id: string, options?: { scope?: 'desk' | 'delete' }): Promise<void>

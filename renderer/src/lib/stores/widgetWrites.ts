@@ -95,7 +95,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
   }
 
   /** Shows the patch and sends it; the core's record, or null when the widget is gone. */
-  async function write(id: string, patch: WidgetPatch): Promise<Widget | null> {
+  async function write(id: string, patch: WidgetPatch, began = find(id)?.content): Promise<Widget | null> {
     const before = find(id)
     const keepsGeometry = get().customLayout && !!before && isFreeStanding(before) && !('parentSectionId' in patch) && hasGeometry(patch)
     const { geometry, rest } = keepsGeometry ? splitGeometry(patch) : { geometry: {}, rest: patch }
@@ -104,7 +104,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     const number = beginWrite(id, rest)
     let answer: Widget | null
     try {
-      answer = await api.widgets.update(id, rest)
+      answer = await (rest.content === undefined ? api.widgets.update(id, rest) : api.widgets.update(id, rest, undefined, began))
     } catch (error) {
       endWrite(id, number)
       throw error
@@ -137,11 +137,11 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     const before = Object.fromEntries(Object.keys(after).map((key) => [key, widget[key as keyof Widget]])) as WidgetPatch
     // Positions that only this device keeps mean nothing on another desk, nor to the shared record.
     const isLocal = get().customLayout && isFreeStanding(widget) && !('parentSectionId' in patch)
-    const replay = async (values: WidgetPatch) => {
+    const replay = async (values: WidgetPatch, { content }: WidgetPatch) => {
       const wanted = isLocal && !(get().customLayout && find(id)) ? splitGeometry(values).rest : values
-      if (!isEmpty(wanted)) await write(id, wanted)
+      if (!isEmpty(wanted)) await write(id, wanted, content)
     }
-    return { undo: () => replay(before), redo: () => replay(after), label: labelOf(after) }
+    return { undo: () => replay(before, after), redo: () => replay(after, before), label: labelOf(after) }
   }
 
   const sized = (id: string, patch: WidgetPatch): WidgetPatch => {
@@ -219,12 +219,12 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
       return widget
     },
 
-    async update(id, given, { record = true } = {}) {
+    async update(id, given, { record = true, began } = {}) {
       const other = otherTargetOf(id)
       if (other) return void (await other.update(given))
       const patch = sized(id, given)
       const step = record ? stepFor(id, patch) : null
-      if ((await write(id, patch)) && step) recordUndo(step)
+      if ((await write(id, patch, began)) && step) recordUndo(step)
     },
 
     async updateMany(changes, label) {

@@ -8,7 +8,7 @@ import styles from './UndoToast.module.css'
 import { type UndoToast as Toast, useUndoStore } from './undo.ts'
 
 function wordsOf(toast: Toast): string {
-  if (toast.kind === 'action') return toast.label
+  if ('entry' in toast) return toast.label
   const done = toast.kind === 'undo' ? 'Undid' : 'Redid'
   return `${toast.failed ? `Could not ${toast.kind}` : done} ${toast.label}`
 }
@@ -20,13 +20,13 @@ export default function UndoToast() {
 
   useEffect(() => {
     if (!toast) return
-    const timer = setTimeout(dismiss, toast.kind === 'action' || toast.failed ? 7000 : 2500)
+    const timer = setTimeout(dismiss, toast.kind === 'action' || ('failed' in toast && toast.failed) ? 7000 : 2500)
     return () => clearTimeout(timer)
   }, [toast, dismiss])
 
   if (!toast) return null
   const entry = toast.kind === 'action' ? toast.entry : null
-  const icon = toast.kind === 'action' ? (toast.entry.toastIcon ?? 'delete') : toast.failed ? 'error' : toast.kind
+  const icon = 'entry' in toast ? (toast.entry.toastIcon ?? 'delete') : toast.failed ? 'error' : toast.kind
   const action = entry?.toastAction
   return (
     <FloatingCard priority="toast" className={styles.toast} role="status" data-testid="undo-toast">

@@ -127,8 +127,8 @@ test('a step that cannot be undone is dropped and no longer offered, and the nex
   expect(labels()).toEqual(['', 'good'])
 })
 
-test('a notice offers its own step or nothing', () => {
+test('a notice offers its own step or nothing, and goes on saying what was done', () => {
   recordUndoWithToast(entry('Delete “Dentist”'))
   recordUndo(entry('Move “Focus”'))
-  expect(state().toast).toBeNull()
+  expect(state().toast).toMatchObject({ kind: 'told', label: 'Deleted “Dentist”' })
 })

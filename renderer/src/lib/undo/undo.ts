@@ -12,7 +12,9 @@ export interface UndoEntry {
   undo: () => Promise<unknown>
   redo: () => Promise<unknown>
 }
-export type UndoToast = { kind: 'action'; label: string; entry: UndoEntry } | { kind: 'undo' | 'redo'; label: string; failed?: boolean }
+/** "told": what was done, without an offer to undo it. */
+export type UndoToast =
+  { kind: 'action' | 'told'; label: string; entry: UndoEntry } | { kind: 'undo' | 'redo'; label: string; failed?: boolean }
 
 interface UndoState {
   past: UndoEntry[]
@@ -74,9 +76,9 @@ let generation = 0
 export const useUndoStore = createWindowStore<UndoState>((set, get) => {
   const add = (entry: UndoEntry, toast?: UndoToast) => {
     generation++
-    // A notice offers to undo its own step, which is no longer the newest one.
-    const standing = get().toast?.kind === 'action' ? null : get().toast
-    const { past } = get()
+    const { past, toast: shown } = get()
+    // A notice offers to undo its own step, which is no longer the newest one. That something went to the Trash it still has to say.
+    const standing: UndoToast | null = shown?.kind === 'action' ? { ...shown, kind: 'told' } : shown
     set({ past: append(isBetween(past, entry) ? past.slice(0, -1) : past, entry), future: [], toast: toast ?? standing })
   }
   const step = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo') => {
@@ -176,7 +178,7 @@ export function forgetUndo(entry: UndoEntry) {
   useUndoStore.setState(({ past, future, toast }) => ({
     past: without(past),
     future: without(future),
-    toast: toast?.kind === 'action' && toast.entry === entry ? null : toast,
+    toast: toast && 'entry' in toast && toast.entry === entry ? null : toast,
   }))
 }
 

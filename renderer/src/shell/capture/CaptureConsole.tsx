@@ -9,6 +9,7 @@ import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { type CaptureSource, useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { openDeskId } from '../../lib/services/openDesk.ts'
+import { focusAt } from '../../lib/services/textField.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
@@ -142,7 +143,8 @@ export default function CaptureConsole() {
   const backToWords = () => {
     setReview(null)
     setNotes(unfiled.find((one) => one.text === text)?.notes ?? notes)
-    requestAnimationFrame(() => field.current?.focus())
+    // Whoever goes on writing goes on behind the last word.
+    requestAnimationFrame(() => field.current && focusAt(field.current, null))
   }
 
   return (

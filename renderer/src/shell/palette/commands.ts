@@ -4,6 +4,7 @@ import { addToShownDesk, useDeskViewModeStore } from '../../desk/index.ts'
 import { startNewRoom } from '../../focusLists/index.ts'
 import { readySections } from '../../lib/catalogue/readySections.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
@@ -137,8 +138,12 @@ const beginning = (key: IntentKey, screen: ViewKind, label: string, icon: string
   icon,
   words: 'create add',
   run: closing(() => {
-    usePendingIntentStore.getState().request(key)
-    open()
+    const start = async () => {
+      usePendingIntentStore.getState().request(key)
+      open()
+    }
+    // Without an account there is no letter yet, and no field that would take the keys.
+    return key === 'mail' ? start() : typeIntoNext(start)
   }),
 })
 const newDocument = (docType: DocType, label: string, icon: string, words: string): Command => ({

@@ -1,6 +1,7 @@
 // A text box as high as its text. Text that arrives from elsewhere while somebody types leaves the caret where it was.
-import { type ChangeEvent, type ComponentProps, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type ChangeEvent, type ComponentProps, type MouseEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { join } from '../../lib/kit/join.ts'
+import { caretPoint } from '../../lib/services/textField.ts'
 import styles from './GrowingText.module.css'
 
 export interface GrowingTextProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onChange' | 'ref'> {
@@ -21,6 +22,14 @@ export function movedCaret(before: string, value: string, offset: number): numbe
   return behind ? offset : value.length
 }
 
+/** Pressed twice anywhere beside its words, the browser marks the last one, and what is typed next would replace it. */
+function keepWordBeside({ currentTarget: box, clientX, clientY }: MouseEvent<HTMLTextAreaElement>) {
+  const { selectionStart, selectionEnd: end } = box
+  if (selectionStart === end) return
+  const { left, bottom } = caretPoint(box, end)
+  if (clientY > bottom || clientX > left) box.setSelectionRange(end, end)
+}
+
 export function GrowingText({ ref, value, onChange, className, ...rest }: GrowingTextProps) {
   const own = useRef<HTMLTextAreaElement>(null)
   const field = ref ?? own
@@ -38,6 +47,7 @@ export function GrowingText({ ref, value, onChange, className, ...rest }: Growin
       ref={field}
       rows={1}
       spellCheck
+      onDoubleClick={keepWordBeside}
       {...rest}
       className={join(styles.text, className)}
       defaultValue={value}

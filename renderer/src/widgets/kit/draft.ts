@@ -102,7 +102,7 @@ export class WidgetDraft<T> {
     if (text === null || text === this.#saved) return undefined
     const before = this.#saved
     this.#saved = text
-    const save = this.#form.save ?? ((content: string) => useWidgetStore.getState().update(this.widgetId, { content }))
+    const save = this.#form.save ?? ((content: string) => useWidgetStore.getState().update(this.widgetId, { content }, { began: before }))
     this.#own.set(text, (this.#own.get(text) ?? 0) + 1)
     const done = save(text)
       .catch(() => this.#retry(text, before))

@@ -40,6 +40,7 @@ export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
             className={styles.label}
             data-empty={!label || undefined}
             aria-label={label ? 'Edit label' : 'Add a label'}
+            data-opens-text
             onClick={() => setNaming(true)}
           >
             {label || '+ label'}

@@ -296,7 +296,7 @@ test('a link offers other desks, leads to the chosen one and says when that is g
   await act(async () => useNodeStore.setState({ nodes: tree.slice(0, 1) }))
   await userEvent.click(screen.getByText('Point it somewhere else'))
   expect(await screen.findByText('No desks yet.')).toBeTruthy()
-  expect(core.argsOf('widgets:update').at(-1)).toEqual(['w', { content: '' }])
+  expect(core.argsOf('widgets:update').at(-1)).toMatchObject(['w', { content: '' }, undefined, 'b'])
 })
 
 test('a double-click ticks one task, which stays in its place until the pointer has left', async () => {

@@ -164,6 +164,24 @@ test('words that look like marks are still words when they come back', () => {
   expect(own.getJSON().content.map(({ content: [part] = [] }: JSONContent) => part?.text)).toEqual(lines)
 })
 
+test.each([
+  ['- a⏎- b⏎* c', '- a\n- b\n- c'],
+  ['1. a⏎2. b⏎7. c', '1. a\n2. b\n3. 7\\. c'],
+  ['- [ ] a⏎- [x] b⏎[ ] c', '- [ ] a\n- [x] b\n- [ ] c'],
+  ['- a - b⏎- 1. c', '- a - b\n- 1\\. c'],
+])('the mark of the next point, typed by hand, stands there once: %s', (typed, markdown) => {
+  const { view } = open(false)
+  for (const letter of typed) {
+    if (letter === '⏎') view.someProp('handleKeyDown', (run) => run(view, new KeyboardEvent('keydown', { key: 'Enter' })))
+    else {
+      const { from, to } = view.state.selection
+      const isTaken = view.someProp('handleTextInput', (run) => run(view, from, to, letter, () => view.state.tr))
+      if (!isTaken) view.dispatch(view.state.tr.insertText(letter, from, to))
+    }
+  }
+  expect(editor?.getMarkdown().trim()).toBe(markdown)
+})
+
 test('a long list without gaps is still a list', () => {
   const list = Array.from({ length: 400 }, (_, index) => `- [ ] *glaze* number ${index} for the kiln`).join('\n')
   expect(readMarkdown(open(false), list).content).toMatchObject([{ type: 'taskList' }])

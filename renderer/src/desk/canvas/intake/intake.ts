@@ -14,6 +14,7 @@ import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { isEditableTarget } from '../../../lib/widgetFrame/bodyHelpers.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { isArranged } from '../../frame/places.ts'
+import { isWalkedTo } from '../ownKeys.ts'
 import { canvasElement, toDesk } from '../surface.ts'
 import { canTake, takeDrop } from './drop.ts'
 import { putFilesOnDesk } from './filesOnDesk.ts'
@@ -87,7 +88,9 @@ function isForDesk(): boolean {
   if (!canvas?.isConnected || !canvas.checkVisibility()) return false
   const focused = document.activeElement
   if (focused && focused !== document.body && focused !== document.documentElement) {
-    if (isEditableTarget(focused) || !canvas.contains(focused)) return false
+    // A press leaves the focus on the button that led here.
+    const isPressed = focused.matches('button, a') && !isWalkedTo(focused)
+    if (isEditableTarget(focused) || !(isPressed || canvas.contains(focused))) return false
   }
   const { left, top, width, height } = canvas.getBoundingClientRect()
   const middle = document.elementFromPoint(left + width / 2, top + height / 2)
@@ -104,10 +107,15 @@ function onPaste(event: ClipboardEvent) {
   else void placeContent(inputOf(event.clipboardData), taskId, 'paste', at).catch(tellNotSaved)
 }
 
-/** The browser pastes where the caret was last, though the user has since gone elsewhere and the widget there is at rest. */
+/**
+ * The browser pastes where the caret was last, though the user has since gone elsewhere and the widget there is at rest.
+ * Of copied widgets, the one that is only chosen takes no words: most often it is the very one that was copied.
+ */
 function onStrayPaste(event: ClipboardEvent) {
   const frame = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-widget-id]') : null
-  if (!frame || frame.contains(document.activeElement) || frame.dataset.widgetId === useWidgetStore.getState().activeWidgetId) return
+  if (!frame || frame.contains(document.activeElement)) return
+  const isChosen = frame.dataset.widgetId === useWidgetStore.getState().activeWidgetId
+  if (isChosen && !readCopiedWidgets(event.clipboardData?.getData(WIDGETS_TYPE) ?? '')) return
   onPaste(event)
   if (event.defaultPrevented) event.stopPropagation()
 }

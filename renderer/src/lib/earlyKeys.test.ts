@@ -1,0 +1,51 @@
+import { fireEvent } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { typeIntoNext } from './earlyKeys.ts'
+
+const field = (name: string) => {
+  const made = document.createElement('input')
+  made.name = name
+  document.body.append(made)
+  return made
+}
+const type = (text: string, more: KeyboardEventInit = {}) => {
+  for (const key of text) fireEvent.keyDown(document.activeElement ?? document.body, { key, ...more })
+}
+const pictures = () => new Promise((done) => setTimeout(done, 100))
+
+beforeEach(() => {
+  document.execCommand = (_command, _ui, text = '') => {
+    const { activeElement } = document
+    if (activeElement instanceof HTMLInputElement) activeElement.value += text
+    return true
+  }
+})
+afterEach(() => document.body.replaceChildren())
+
+test('what is typed before the field is there goes into it, and not what the press itself still repeats', async () => {
+  const made = typeIntoNext(async () => {
+    type('n', { repeat: true })
+    type('ab')
+    await pictures()
+    field('new').focus()
+  })
+  await made
+  await expect.poll(() => document.querySelector('input')?.value).toBe('ab')
+})
+
+test('whoever goes to another field meanwhile finds none of it there', async () => {
+  const older = field('older')
+  await typeIntoNext(async () => {
+    type('ab')
+    fireEvent.pointerDown(older)
+    older.focus()
+    await pictures()
+  })
+  await pictures()
+  expect(older.value).toBe('')
+})
+
+test('when nothing was made the keyboard is free again', async () => {
+  await typeIntoNext(async () => null)
+  expect(fireEvent.keyDown(document.body, { key: 'a' })).toBe(true)
+})

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { carryOver } from './carryOver.ts'
+
+const cases: [string, string, string, string, string][] = [
+  ['behind words that are not there yet', 'Join us. Guests ride', 'Join us. Guests ride. Today', 'Join us.', 'Join us. ride. Today'],
+  [
+    'written behind a new sentence',
+    'Join us. Guests ride free.',
+    'Join us. Guests ride free. Dues are 40',
+    'Join us.',
+    'Join us. Dues are 40',
+  ],
+  ['in a line that is not there yet', 'Join us.\nGuests:', 'Join us.\nGuests: Ann, Tom', 'Join us.', 'Join us.\nAnn, Tom'],
+  ['at both ends', 'Draft. Join us.', 'Old. Draft. Join us. Now', 'Join us.', 'Old. Join us. Now'],
+  ['a word taken away', 'Join us today. Soon', 'Join today. Soon', 'Join us today.', 'Join today.'],
+  ['a word changed beside', 'Join us tod Soon', 'Join us today Soon', 'Join us tod', 'Join us today'],
+  ['into an empty text', 'Hello', 'Hello you', '', 'you'],
+  ['before a word that is not there yet', 'Now join us', 'Please\n\nNow join us', 'join us', 'Please join us'],
+  ['a space behind which one writes on', 'Join us. Guests ', 'Join us. Guests all', 'Join us.', 'Join us. all'],
+  ['nothing', 'Hello', 'Hello', '', ''],
+  ['what others have taken away', 'Join us', 'Join us now', 'Join us all', 'Join us all now'],
+]
+test.each(cases)('%s', (_, from, now, onto, carried) => {
+  expect(carryOver(from, now, onto)).toBe(carried)
+})
