@@ -1,12 +1,13 @@
 // The assistant beside a sheet: questions to the workspace, and what this sheet's own data says.
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import { useStore } from 'zustand'
 import { AiRouteNote } from '../../aiRuntime/index.ts'
 import { WorkspaceAskCard } from '../../assistant/index.ts'
-import { AiMarkup, AiProgress, isOn, runCommand } from '../../editorKit/index.ts'
+import { AiMarkup, AiProgress, isOn, runCommand, useDocumentAround } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import type { SheetContext } from '../editor/context.ts'
 import styles from './ai.module.css'
 import type { SheetInsights } from './insights.ts'
@@ -19,9 +20,11 @@ interface SheetAssistantPanelProps {
 export default function SheetAssistantPanel({ insights, commands }: SheetAssistantPanelProps) {
   const { insightsHtml, answerHtml, lastQuestion, insightsEmpty } = useStore(insights.store)
   const { busy, error, askedAt } = useStore(insights.request.store)
-  const [question, setQuestion] = useState('')
+  const documentId = useDocumentAround()
+  const [question, setQuestion, , spendQuestion] = useKeptWords(`question about ${documentId}`, '')
   const ask = (event: FormEvent) => {
     event.preventDefault()
+    spendQuestion()
     void insights.ask(question)
   }
   const button = (id: string, label?: string) => {
@@ -36,7 +39,7 @@ export default function SheetAssistantPanel({ insights, commands }: SheetAssista
   }
   return (
     <section className={styles.pane} aria-label="Sheet assistant panel" data-testid="sheet-assistant">
-      <WorkspaceAskCard />
+      <WorkspaceAskCard keptAs={documentId} />
       <section>
         <h3>Here are some insights from your data</h3>
         {insightsEmpty ? (

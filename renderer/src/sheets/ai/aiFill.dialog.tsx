@@ -7,6 +7,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import type { SheetDialog } from '../editor/parts.ts'
 import { useSheetSession } from '../editor/session.ts'
@@ -24,7 +25,7 @@ const FIRST_COUNT = 10
 export function AiFill({ onClose }: { onClose: () => void }) {
   const session = useSheetSession()
   const [tab] = useState(session.sheet.id)
-  const [prompt, setPrompt] = useState('')
+  const [prompt, setPrompt, forgetPrompt] = useKeptWords(`rows ${tab}`, '')
   const [proposed, setProposed] = useState<readonly string[] | null>(null)
   const [headers, setHeaders] = useState<readonly string[] | null>(null)
   const [amount, setAmount] = useState<'auto' | 'exact'>('auto')
@@ -62,8 +63,9 @@ export function AiFill({ onClose }: { onClose: () => void }) {
   const insert = () => {
     if (!headers || !rows) return
     const refusal = changeTab(session, tab, (sheet) => addRows(sheet, headers, rows))
-    if (refusal) refuse(refusal)
-    else onClose()
+    if (refusal) return refuse(refusal)
+    forgetPrompt()
+    onClose()
   }
   const back = () => {
     setHeaders(null)
@@ -80,6 +82,7 @@ export function AiFill({ onClose }: { onClose: () => void }) {
       corner={<IconButton icon="close" label="Close" onClick={onClose} />}
       testId="sheet-ai-fill"
       onClose={onClose}
+      onEnter={!headers && proposed ? () => choose(proposed) : undefined}
       actions={
         headers ? (
           <>

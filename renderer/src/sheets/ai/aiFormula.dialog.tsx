@@ -9,6 +9,7 @@ import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import type { SheetDialog } from '../editor/parts.ts'
 import { useSheetSession } from '../editor/session.ts'
 import styles from './ai.module.css'
@@ -21,7 +22,7 @@ export function AiFormula({ onClose }: { onClose: () => void }) {
   const session = useSheetSession()
   const [target] = useState(() => targetOf(session))
   const [data] = useState(() => shownData(session))
-  const [prompt, setPrompt] = useState('')
+  const [prompt, setPrompt, forgetPrompt] = useKeptWords(`formula ${session.sheet.id}`, '')
   const [proposal, setProposal] = useState<SuggestedFormula | null>(null)
   const request = useAiRequest()
   const { busy, error, askedAt, refuse, stop } = request
@@ -44,8 +45,9 @@ export function AiFormula({ onClose }: { onClose: () => void }) {
   const apply = () => {
     if (!proposal) return
     const refusal = putFormula(session, target, proposal)
-    if (refusal) refuse(refusal)
-    else onClose()
+    if (refusal) return refuse(refusal)
+    forgetPrompt()
+    onClose()
   }
   const add = (piece: string) => setPrompt((now) => (now && !now.endsWith(' ') ? `${now} ${piece}` : now + piece))
   const { columnsToAdd = [], tabsToAdd = [] } = proposal ?? {}

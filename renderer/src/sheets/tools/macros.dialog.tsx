@@ -69,7 +69,8 @@ interface MacrosPanelProps {
 export function MacrosPanel({ tab, onRun, onClose }: MacrosPanelProps) {
   // A tab without one begins with the last that was written anywhere.
   const [last, keepAsLast] = useKeptWords('macro', STARTER)
-  const [code, keep] = useKeptWords(`macro ${tab}`, last)
+  const [own, keep] = useKeptWords(`macro ${tab}`, '')
+  const code = own || last
   const setCode = (next: string) => {
     keep(next)
     keepAsLast(next)

@@ -3,8 +3,11 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
 import type { TableColumn } from '../../../../shared/records/table.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { FieldEditor } from './FieldEditor.tsx'
+import FieldWidget from './FieldWidget.tsx'
 import { readField } from './fieldContent.ts'
 
 afterEach(cleanup)
@@ -36,10 +39,10 @@ test('a number is stored when the field is left, and only when it is one', async
   expect(commits).toEqual([null, 1200])
 })
 
-test('text is kept when its field goes away before it is left, and given up with Escape', async () => {
+test('text is kept when its field goes away before it is left; Escape gives up a line, and no longer text', async () => {
   const user = userEvent.setup()
   const commits = show('text-long', 'old')
-  await user.type(screen.getByRole('textbox'), ' and new')
+  await user.type(screen.getByRole('textbox'), ' and new{Escape}')
   cleanup()
   expect(commits).toEqual(['old and new'])
   const others = show('text-short', 'old')
@@ -97,4 +100,15 @@ test('links to rows that are gone stay in the value', async () => {
 test('a field of a later version is kept, not offered to be made anew', () => {
   const stored = { def: { id: 'f1', type: 'colour-wheel', label: 'Glaze', config: { depth: 2 } }, value: [1] }
   expect(readField(JSON.stringify(stored))).toEqual(stored)
+})
+
+test('a field that was named before its type was chosen keeps the name', async () => {
+  const widget = { id: 'w', kind: 'field', title: 'Deadline', content: '', syncGroupId: null } as Widget
+  const core = answerCalls({ widgets: { get: () => widget, update: (_id, patch) => ({ ...widget, ...patch }) } })
+  useWidgetStore.setState({ deskId: 'desk', widgets: [widget] })
+  render(<FieldWidget widget={widget} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Date' }))
+  expect(screen.getByLabelText<HTMLInputElement>('Field label').value).toBe('Deadline')
+  await expect.poll(() => core.argsOf('widgets:update').length).toBeGreaterThan(0)
+  expect(core.argsOf('widgets:update').at(-1)?.[1]).toMatchObject({ content: expect.stringContaining('"label":"Deadline"') })
 })

@@ -7,11 +7,12 @@ import type { ColumnConfig, FieldType } from '../../../../shared/records/table.t
 import { regionOf } from '../../../../shared/sheets/region.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
-import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { giveBackHeight, useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { givenTitle } from '../../lib/widgetKinds.ts'
 import type { DraftForm } from '../kit/draft.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
@@ -26,9 +27,9 @@ const formOf = (id: string): DraftForm<FieldContent> => ({
   read: readField,
   write: (field) => JSON.stringify(field),
   merge: mergeFields,
-  save(content) {
+  save(content, began) {
     const label = readField(content).def?.label
-    const isRenamed = label !== readField(widgetById(id)?.content ?? '').def?.label
+    const isRenamed = label !== readField(began).def?.label
     // In one write: a title that comes after the content is taken for one that was made from it, and goes on changing with the value.
     return useWidgetStore.getState().update(id, isRenamed ? { content, title: label } : { content })
   },
@@ -48,7 +49,10 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
   const [isChosen, setChosen] = useState(false)
   const choose = (type: FieldType) => {
     setChosen(true)
-    change(newField(type))
+    const field = newField(type)
+    // It may have been named before.
+    const name = givenTitle(widget.title)
+    change(name ? { ...field, def: { ...field.def, label: name } } : field)
     void flush()
     giveBackHeight(widget.id)
   }

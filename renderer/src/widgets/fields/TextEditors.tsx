@@ -59,7 +59,8 @@ export function LongTextEditor({ def, value, variant, onCommit, autoFocus, typed
       value={text}
       onChange={(event) => change(event.target.value)}
       onBlur={flush}
-      onKeyDown={(event) => onEscape(event, reset)}
+      // Outside a table it may be a page of writing, and the key only leads out of it.
+      onKeyDown={(event) => variant === 'cell' && onEscape(event, reset)}
     />
   )
 }

@@ -18,6 +18,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { TypedValue } from '../fields/TypedValue.tsx'
@@ -152,7 +153,7 @@ export function MetricBindingEditor({ anchor, binding, onChange, onClose, childr
 }
 
 function Described({ onBuilt }: { onBuilt: MetricBindingEditorProps['onChange'] }) {
-  const [request, setRequest] = useState('')
+  const [request, setRequest, , spendRequest] = useKeptWords('figure to be made', '')
   const [isBusy, setBusy] = useState(false)
   const [answer, setAnswer] = useState({ text: '', isError: false })
   const build = async () => {
@@ -163,7 +164,10 @@ function Described({ onBuilt }: { onBuilt: MetricBindingEditorProps['onChange'] 
     try {
       const reply = await api.metricBindings.build(wanted)
       const binding = reply.ok ? readBinding(reply.binding) : undefined
-      if (reply.ok && binding) onBuilt(binding, reply.title || undefined)
+      if (reply.ok && binding) {
+        spendRequest()
+        onBuilt(binding, reply.title || undefined)
+      }
       const text = reply.ok ? (binding ? reply.note : 'No figure could be made of that.') : reply.error
       setAnswer({ text, isError: !binding })
     } catch {

@@ -90,3 +90,18 @@ test('a number that is added can be named, typed and connected', async () => {
   expect(await screen.findByText('2/2 rows')).toBeTruthy()
   expect(content().cells).toMatchObject([{ label: 'Clay', binding: { agg: 'count', source: { tableId: 't' } } }])
 })
+
+test('away from its desk a chart keeps the name that it was given', async () => {
+  const written: object[] = []
+  answerCalls({
+    tables: { list: () => [table], get: () => table, listRows: () => [row('a', 40)] },
+    widgets: { update: (_, patch) => void written.push(patch) as never },
+  })
+  useWidgetStore.setState({ widgets: [] })
+  const content = JSON.stringify({ tableId: 't', type: 'bar', xColumnId: null, series: [] })
+  render(<ChartWidget widget={{ id: 'w', taskId: 'other', kind: 'chart', title: 'Fees by stage', content } as Widget} />)
+  await userEvent.click(screen.getByRole('button', { name: 'Configure chart data' }))
+  await userEvent.click(screen.getByRole('radio', { name: 'Pie' }))
+  await waitFor(() => expect(written).toHaveLength(1))
+  expect(written[0]).not.toHaveProperty('title')
+})

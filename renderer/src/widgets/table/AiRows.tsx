@@ -8,6 +8,7 @@ import { RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
 import { newOption, newPartId } from '../fields/options.tsx'
@@ -37,7 +38,7 @@ interface AiRowsProps {
 }
 
 export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
-  const [prompt, setPrompt] = useState(wished)
+  const [prompt, setPrompt, forgetPrompt] = useKeptWords(wished ? null : `rows of ${table.id}`, wished)
   const [count, setCount] = useState(5)
   const [isFree, setIsFree] = useState(true)
   const [busy, setBusy] = useState(false)
@@ -86,6 +87,7 @@ export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
     if (create.length) await write(edit, `Add ${create.length} ${create.length === 1 ? 'row' : 'rows'}`)
     if (unread.length)
       showNotice({ text: `Some values did not fit their columns and were left out: ${unread.join(', ')}.`, icon: 'info' }, 8000)
+    forgetPrompt()
     onClose()
   }
   const names = [...new Set(rows.flatMap((row) => Object.keys(row)))]
