@@ -1,6 +1,6 @@
 // The title of an open document. It is passed on when the typing pauses, not letter by letter.
-import { useEffect, useRef, useState } from 'react'
-import { useSavePause } from '../lib/savePause.ts'
+import { useEffect, useRef } from 'react'
+import { useSavedText } from '../lib/savedText.ts'
 import { takeJustMade } from '../lib/stores/madeHere.ts'
 import styles from './DocumentView.module.css'
 
@@ -13,27 +13,12 @@ interface TitleFieldProps {
 }
 
 export function TitleField({ title, placeholder, onCommit, newId }: TitleFieldProps) {
-  const [text, setText] = useState(title)
-  const pending = useRef<string | null>(null)
-  const passedOn = useRef<string | null>(null)
-  const commit = useRef<() => void>(() => {})
-  const pause = useSavePause(() => commit.current())
-  commit.current = () => {
-    pause.clear()
-    const next = pending.current
-    pending.current = null
-    const tidy = next?.trim()
-    if (!tidy || tidy === title) return
-    passedOn.current = tidy
-    onCommit(tidy)
-  }
-  useEffect(() => {
-    // What comes back lacks the blank behind the last word, and is older than what is being typed.
-    if (title === passedOn.current) return
-    passedOn.current = null
-    if (pending.current === null) setText(title)
-  }, [title])
-  useEffect(() => () => commit.current(), [])
+  const { text, type, flush, reset } = useSavedText(title, (typed) => {
+    const tidy = typed.trim()
+    // A document is never without its name.
+    if (!tidy || tidy === title) return false
+    return onCommit(tidy)
+  })
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     if (newId && takeJustMade(newId)) field.current?.select()
@@ -48,23 +33,12 @@ export function TitleField({ title, placeholder, onCommit, newId }: TitleFieldPr
         size={1}
         placeholder={placeholder}
         value={text}
-        onChange={(event) => {
-          setText(event.target.value)
-          pending.current = event.target.value
-          pause.touch()
-        }}
-        onBlur={() => {
-          commit.current()
-          if (!text.trim()) setText(title)
-        }}
+        onChange={(event) => type(event.target.value)}
+        onBlur={() => void flush()}
         onKeyDown={(event) => {
           if (event.nativeEvent.isComposing) return
-          if (event.key === 'Enter') event.currentTarget.blur()
-          if (event.key === 'Escape') {
-            pending.current = null
-            setText(title)
-            event.currentTarget.blur()
-          }
+          if (event.key === 'Escape') reset()
+          if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
         }}
       />
     </span>

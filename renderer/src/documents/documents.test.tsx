@@ -44,9 +44,14 @@ test('a title is passed on when the typing pauses, and an older answer takes no 
   expect(field.value).toBe('New')
   vi.advanceTimersByTime(600)
   expect(onCommit.mock.calls).toEqual([['New']])
+  fireEvent.change(field, { target: { value: 'New day' } })
+  vi.advanceTimersByTime(600)
+  // A slow answer comes after more was passed on.
+  shown.rerender(<TitleField title="New" placeholder="Untitled" onCommit={onCommit} />)
+  expect(field.value).toBe('New day')
   fireEvent.change(field, { target: { value: ' ' } })
   fireEvent.blur(field)
-  expect(onCommit).toHaveBeenCalledOnce()
+  expect(onCommit.mock.calls).toEqual([['New'], ['New day']])
 })
 
 const Host = ({ widget }: { widget: Widget }) => <p>{useHostedDocument(widget, 'doc', 'Document').document?.title ?? 'loading'}</p>

@@ -10,6 +10,7 @@ import { PageHeader } from '../lib/page/PageHeader.tsx'
 import { attempt } from './actions.ts'
 import { canDropInFolder, dropInFolder } from './drop/move.ts'
 import styles from './FilesView.module.css'
+import { showFolder } from './showEntry.ts'
 import type { ViewMode } from './store/browser.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import type { SortKey, TypeFilter } from './store/kinds.ts'
@@ -59,13 +60,7 @@ function Crumb({ id, name, current }: { id: string | null; name: string; current
       type="button"
       aria-current={current ? 'page' : undefined}
       className={join(styles.crumb, over && styles.crumbOver)}
-      onClick={() => {
-        const { clearSearch, clearTag, clearSmart, openFolder } = useFilesViewStore.getState()
-        clearSearch()
-        clearTag()
-        clearSmart()
-        attempt(openFolder(id))
-      }}
+      onClick={() => attempt(showFolder(id))}
       onDragOver={onDragOver}
       onDragLeave={() => setOver(false)}
       onDrop={(event) => {

@@ -21,7 +21,7 @@ import { useHeldPlace } from './list/heldPlace.ts'
 import { EntryTable, EntryTiles } from './list/layouts.tsx'
 import { buildFilesBackgroundMenu } from './menus.ts'
 import { NotFiled } from './NotFiled.tsx'
-import { showEntry, showEntryById } from './showEntry.ts'
+import { showEntry, showEntryById, showFolder } from './showEntry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { TagLine } from './TagLine.tsx'
 import { TrashPane } from './TrashPane.tsx'
@@ -32,7 +32,7 @@ import { usePastedFiles } from './usePastedFiles.ts'
 /** `tile`: one piece of a larger page, which keeps its own undo. */
 export type FilesViewProps = ViewKinds['files'] & { tile?: boolean }
 
-const { openFolder, select, setSelection, refresh, runSearch, setTypeFilter } = useFilesViewStore.getState()
+const { openFolder, setSelection, refresh, runSearch, setTypeFilter } = useFilesViewStore.getState()
 
 const currentFolder = () => useFilesViewStore.getState().cwd
 const goUp = () => {
@@ -74,7 +74,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   const newFolder = () =>
     typeIntoNext(async () => {
       const folder = await store.createFolder('New folder')
-      select(folder.id)
+      await showEntry(folder)
       setRenaming(folder.id)
     })
   const adding = {
@@ -89,14 +89,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   )
   const onRenamed = useCallback(() => setRenaming(null), [])
 
-  const open = (entry: FileEntry) =>
-    openEntry(entry, (id) => {
-      const { clearSearch, clearTag, clearSmart } = useFilesViewStore.getState()
-      clearSearch()
-      clearTag()
-      clearSmart()
-      return openFolder(id)
-    })
+  const open = (entry: FileEntry) => openEntry(entry, showFolder)
   const entries = useHeldPlace(visible, renaming)
   const area = {
     entries,
@@ -113,7 +106,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       openMenu(
         at,
         entryMenu(entry, {
-          openFolder,
+          openFolder: showFolder,
           entries,
           besideDesk: false,
           rename: () => setRenaming(entry.id),

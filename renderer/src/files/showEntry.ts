@@ -3,14 +3,19 @@ import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 
-/** Opens the folder that holds it on the Files screen, with the entry chosen. */
-export async function showEntry({ id, parentId }: Pick<FileEntry, 'id' | 'parentId'>): Promise<void> {
-  const { clearSearch, clearTag, clearSmart, openFolder, select } = useFilesViewStore.getState()
+/** All that is in it, whatever was searched for before. */
+export function showFolder(id: string | null): Promise<void> {
+  const { clearSearch, clearTag, clearSmart, openFolder } = useFilesViewStore.getState()
   clearSearch()
   clearTag()
   clearSmart()
-  await openFolder(parentId)
-  select(id)
+  return openFolder(id)
+}
+
+/** Opens the folder that holds it on the Files screen, with the entry chosen. */
+export async function showEntry({ id, parentId }: Pick<FileEntry, 'id' | 'parentId'>): Promise<void> {
+  await showFolder(parentId)
+  useFilesViewStore.getState().select(id)
 }
 
 export async function showEntryById(id: string): Promise<void> {

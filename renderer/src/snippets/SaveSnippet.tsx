@@ -13,6 +13,7 @@ import { TextField } from '../lib/kit/Field.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Segmented } from '../lib/kit/Tabs.tsx'
 import { showNotice } from '../lib/notice/notices.ts'
+import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
 import { type SaveRequest, useSnippetDialogs } from './dialogs.ts'
 import styles from './SaveSnippet.module.css'
@@ -72,6 +73,10 @@ export function SaveSnippetDialog({
     onClose()
     showNotice({ text: `Saved “${saved.name}” as a snippet.`, icon: 'check_circle' }, 5000)
   }
+  const leave = async () => {
+    const isWritten = description.trim() || tags.trim()
+    if (!isWritten || (await askToConfirm({ title: 'Discard what you typed?', confirmLabel: 'Discard', danger: true }))) onClose()
+  }
   const onKeyDown = (event: KeyboardEvent) => {
     const isInField = event.target instanceof HTMLInputElement && event.target.type === 'text'
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || !(isInField || event.metaKey || event.ctrlKey)) return
@@ -91,8 +96,8 @@ export function SaveSnippetDialog({
       title="Save as snippet"
       width={460}
       z={260}
-      onClose={onClose}
-      corner={<IconButton icon="close" label="Close" onClick={onClose} />}
+      onClose={() => void leave()}
+      corner={<IconButton icon="close" label="Close" onClick={() => void leave()} />}
       actions={actions || undefined}
       testId="snippet-save"
     >

@@ -1,5 +1,6 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import type { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Snippet, SnippetBody } from '../../../shared/records/snippet.ts'
 import { sessionOf } from '../../../shared/snippets/sessions.ts'
@@ -116,6 +117,29 @@ test('a live piece follows its changes, shows what it cannot edit, and never its
   stored.delete('Greeting')
   core.tell('snippets:changed', 'Greeting')
   await screen.findByText('This live snippet no longer exists.')
+})
+
+test('what was begun in a live piece is there again after one has left, until it is called off or saved', async () => {
+  const show = () => render(<SnippetEmbedView snippetId="Greeting" />)
+  const edit = async () => {
+    await userEvent.click(await screen.findByRole('button', { name: 'Edit the saved snippet here' }, { timeout: 20_000 }))
+    return screen.findByRole('textbox', { name: 'Snippet text' }, { timeout: 20_000 })
+  }
+  const write = (field: HTMLElement, text: string) =>
+    act(() => void (field as HTMLElement & { editor: Editor }).editor.commands.insertContentAt(1, text))
+  const first = show()
+  write(await edit(), 'Dear ')
+  first.unmount()
+  const second = show()
+  expect((await edit()).textContent).toBe('Dear Words of Greeting')
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect((await edit()).textContent).toBe('Words of Greeting')
+  write(await screen.findByRole('textbox', { name: 'Snippet text' }), 'My ')
+  await userEvent.click(screen.getByRole('button', { name: 'Save to snippet' }))
+  await waitFor(() => expect(stored.get('Greeting')?.body).toMatchObject({ text: 'My Words of Greeting' }))
+  second.unmount()
+  show()
+  expect((await edit()).textContent).toBe('My Words of Greeting')
 })
 
 test.each<[SnippetBody, SnippetBody]>([

@@ -87,6 +87,16 @@ test.each(['x', '/'])('while suggesting, "%s" over everything takes nothing away
   expect(marked(editor)).toBe('one|two')
 })
 
+test('while suggesting, what was replaced is replaced once', () => {
+  const editor = write('a heavy pan and a heavy lid')
+  editor.commands.setSuggesting(true)
+  editor.commands.setSearch('heavy')
+  editor.commands.replaceAllMatches('light')
+  expect([editor.commands.replaceAllMatches('light'), getSearchPosition(editor).count]).toEqual([false, 0])
+  editor.commands.acceptAllChanges()
+  expect(marked(editor)).toBe('a light pan and a light lid')
+})
+
 test('undoing a cut while suggesting brings back text, not a suggestion', () => {
   const editor = write('keep', 'cut me')
   editor.commands.setSuggesting(true)

@@ -200,6 +200,9 @@ class Preparation {
     if (name === 'w:trPr') remove(node, 'w:del')
     if (name === 'w:rPrChange' || name === 'w:pPrChange') this.losses.add('suggested change of format')
     if (name === 'w:trHeight' && (numberOf(node, 'w:val') ?? 0) >= HIGH_ROW) this.losses.add('row height')
+    if (name === 'w:br' && attribs['w:type'] === 'page') this.losses.add('page break')
+    if ((name === 'w:pageBreakBefore' || name === 'w:bidi') && !/^(?:0|false|off)$/.test(attribs['w:val'] ?? ''))
+      this.losses.add(name === 'w:bidi' ? 'paragraph from right to left' : 'page break')
     if (name === 'w:tbl') this.#countTableLosses(node)
     if (name === 'w:p') this.#countTabStops(node)
     if (name === 'w:p') this.#readParagraphLook(node)
@@ -411,8 +414,34 @@ function countNumberings(parts: OfficeParts, root: Xml | undefined, losses: Loss
   }
 }
 
+/** Links and pictures whose targets are gone, or lie on somebody else's disk: the converter would read nothing at all. */
+function forgetMissing(parts: OfficeParts, name: string, root: Xml | undefined, losses: Losses): boolean {
+  const targets = new Map(parts.relations(name).map(({ id, target }) => [id, target]))
+  let isChanged = false
+  const forget = (nodes: readonly Xml[], key: string, isThere: (target: string) => boolean) => {
+    let count = 0
+    for (const { attribs } of nodes) {
+      const target = targets.get(attribs[key] ?? '')
+      if (attribs[key] === undefined || (target !== undefined && isThere(target))) continue
+      delete attribs[key]
+      count++
+    }
+    isChanged ||= count > 0
+    return count
+  }
+  const isPart = (target: string) => parts.bytes(target) !== undefined
+  for (const link of ['w:hyperlink', 'a:hlinkClick']) forget(all(root, link), 'r:id', () => true)
+  const pictures = all(root, 'a:blip')
+  forget(pictures, 'r:link', () => false)
+  forget(pictures, 'r:embed', isPart)
+  const lost = pictures.filter(({ attribs }) => attribs['r:embed'] === undefined).length
+  losses.add('picture', lost + forget(all(root, 'v:imagedata'), 'r:id', isPart))
+  return isChanged
+}
+
 export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
   const root = parts.root(main)
+  forgetMissing(parts, main, root, losses)
   writeThemeFonts(parts, [root, parts.root('word/styles.xml')])
   const styles = new Styles(parts.root('word/styles.xml'))
   const hide = (part: Xml) => {
@@ -424,7 +453,9 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
   const notes: Record<string, string> = {}
   for (const name of parts.names.filter((one) => /^word\/(?:footnotes|endnotes|header\d*|footer\d*)\.xml$/i.test(one))) {
     const part = parts.root(name)
-    if (part && hide(part)) notes[name] = DomUtils.getOuterHTML(part, { xmlMode: true })
+    if (!part) continue
+    const isChanged = [/notes/.test(name) && forgetMissing(parts, name, part, losses), hide(part)].includes(true)
+    if (isChanged) notes[name] = DomUtils.getOuterHTML(part, { xmlMode: true })
   }
   const comments = commentsOf(parts, root)
   // Drawn by hand, they have no words.

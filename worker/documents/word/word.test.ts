@@ -227,6 +227,25 @@ test.each([
   expect([page?.footer, notKept]).toEqual([{ ...(text && { text }), showPageNumber: true }, undefined])
 })
 
+test('links and pictures that lead nowhere keep nobody from reading the rest', async () => {
+  const parts = unzipSync(await write('<p>before</p>'))
+  const main = 'word/document.xml'
+  const relations = 'word/_rels/document.xml.rels'
+  const link = '<w:hyperlink r:id="gone" w:history="1"><w:r><w:t> link</w:t></w:r></w:hyperlink>'
+  const picture = (blip: string) =>
+    `<w:r><w:drawing><wp:inline><wp:extent cx="952500" cy="476250"/><wp:docPr id="1" name="x"/><a:graphic><a:graphicData uri="x"><pic:pic><pic:blipFill><a:blip ${blip}/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
+  const kind = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/image'
+  const linked = `<Relationship Id="far" Type="${kind}" Target="file:///C:/far.png" TargetMode="External"/><Relationship Id="lost" Type="${kind}" Target="media/lost.png"/>`
+  const put = (name: string, before: string, text: string) => ({
+    [name]: strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(before, `${text}${before}`)),
+  })
+  const inside = link + picture('r:embed="gone"') + picture('r:embed="lost"') + picture('r:link="far"')
+  const { html, notKept } = await readWord(
+    zipSync({ ...parts, ...put(main, '</w:p>', inside), ...put(relations, '</Relationships>', linked) }),
+  )
+  expect([html, notKept]).toEqual(['<p>before link</p>', '3 pictures'])
+})
+
 test('a footnote is raised by itself, and what stands behind it is not', async () => {
   const parts = unzipSync(await write('<p>tea<sup data-footnote="green"></sup> now</p>'))
   const main = 'word/document.xml'
@@ -330,9 +349,10 @@ test('tabs stay, and what a page here cannot place is named', async () => {
   const tabs = '<w:pPr><w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs></w:pPr>'
   const cells = '<w:tc><w:p/></w:tc>'
   const table = `<w:tbl><w:tblGrid><w:gridCol w:w="900"/></w:tblGrid><w:tr><w:trPr><w:trHeight w:val="2000"/></w:trPr>${cells}</w:tr></w:tbl>`
-  const { html, notKept } = await withBody(`<w:p>${tabs}<w:r><w:t>Clay</w:t><w:tab/><w:t>40</w:t></w:r></w:p>${table}`)
-  expect(html).toBe('<p>Clay\t40</p><table><tr><td colwidth="60"><p></p></td></tr></table>')
-  expect(notKept).toBe('1 tab stop, 1 table without lines, 1 row height')
+  const next = '<w:p><w:pPr><w:bidi/><w:pageBreakBefore w:val="0"/></w:pPr><w:r><w:br w:type="page"/><w:t>End</w:t></w:r></w:p>'
+  const { html, notKept } = await withBody(`<w:p>${tabs}<w:r><w:t>Clay</w:t><w:tab/><w:t>40</w:t></w:r></w:p>${table}${next}`)
+  expect(html).toBe('<p>Clay\t40</p><table><tr><td colwidth="60"><p></p></td></tr></table><p>End</p>')
+  expect(notKept).toBe('1 tab stop, 1 table without lines, 1 row height, 1 paragraph from right to left, 1 page break')
 })
 
 test('words of a field that says its command beside them stay', async () => {

@@ -10,6 +10,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { VirtualCards } from '../../lib/page/VirtualCards.tsx'
@@ -33,8 +34,8 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
   const list = useDocumentsStore((state) => state.list)
   const [loaded, setLoaded] = useState(list.length > 0)
   const [type, setType] = useState<DocType>(given)
-  const [prompt, setPrompt] = useState('')
-  const [audience, setAudience] = useState('')
+  const [prompt, setPrompt] = useKeptWords('document to be made', '')
+  const [audience, setAudience] = useKeptWords('its readers', '')
   const [busy, setBusy] = useState(false)
   const [isStoppable, setStoppable] = useState(false)
   const [fault, setFault] = useState('')

@@ -35,6 +35,8 @@ export function EmbeddingDocument({ value, children }: { value: readonly string[
   const all = useMemo(() => [...outer, ...value.filter((id) => !outer.includes(id))], [outer, value])
   return <Around value={all}>{children}</Around>
 }
+/** The document in whose editor one is, for what is kept with it. */
+export const useDocumentAround = (): string => useContext(Around).at(-1) ?? ''
 
 export interface WorkWidgetEmbedProps {
   widgetId: string

@@ -73,6 +73,7 @@ export function ChartLinkDialog({ element }: { element: ChartElement }) {
       width={440}
       testId={`${name}-chart-link-dialog`}
       onClose={closeDialog}
+      onEnter={sheet && isValid ? link : undefined}
       actions={
         <>
           <Button onClick={closeDialog}>Cancel</Button>

@@ -38,6 +38,11 @@ export interface FilesPanelProps {
 }
 
 const { openFolder, setSelection, select, refresh, runSearch, clearSearch } = useFilesPanelBrowserStore.getState()
+/** All that is in it, whatever was searched for before. */
+function showFolder(id: string | null): Promise<void> {
+  clearSearch()
+  return openFolder(id)
+}
 const currentFolder = () => useFilesPanelBrowserStore.getState().cwd
 const LEAST_TILE = 92
 
@@ -69,6 +74,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
   const store = useFilesViewStore.getState()
   const newFolder = () =>
     typeIntoNext(async () => {
+      clearSearch()
       const folder = await store.createFolder('New folder', currentFolder())
       await refresh()
       select(folder.id)
@@ -79,11 +85,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
     addFiles: () => attempt(store.importFiles(currentFolder()), 'The files were not added'),
     importFolder: () => attempt(store.importFolder(currentFolder()).then(refresh), 'The folder was not imported'),
   }
-  const open = (entry: FileEntry) =>
-    openEntry(entry, (id) => {
-      clearSearch()
-      return openFolder(id)
-    })
+  const open = (entry: FileEntry) => openEntry(entry, showFolder)
   const up = () => {
     if (currentFolder()) attempt(openFolder(crumbs.at(-2)?.id ?? null))
   }
@@ -93,7 +95,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
     openMenu(
       at,
       entryMenu(entry, {
-        openFolder,
+        openFolder: showFolder,
         entries: chosen.has(entry.id) ? visible.filter(({ id }) => chosen.has(id)) : [entry],
         besideDesk: true,
         rename: () => setRenaming(entry.id),
@@ -208,10 +210,7 @@ function PanelHeader({ host, onClose, header, adding }: HeaderProps) {
   const view = useFilesPanelStore((state) => state.view)
   const pinned = useFilesPanelStore((state) => state.pinned)
   const { setView, setPinned, openFloating, openBeside } = useFilesPanelStore.getState()
-  const toFolder = (id: string | null) => () => {
-    clearSearch()
-    attempt(openFolder(id))
-  }
+  const toFolder = (id: string | null) => () => attempt(showFolder(id))
   const way = (): ContextMenuItem[] => [
     { label: 'Files', icon: 'home_storage', onClick: toFolder(null) },
     ...crumbs.map(({ id, name }, depth) => ({ label: `${'\u2003'.repeat(depth + 1)}${name}`, icon: 'folder', onClick: toFolder(id) })),

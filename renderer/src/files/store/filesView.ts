@@ -5,6 +5,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/storeKit/syncEmitter.ts'
+import { showDocumentName } from '../../lib/stores/documents.ts'
 import { currentStep } from '../../lib/undo/undo.ts'
 import { createFileBrowserSlice, type FileBrowserState, messageOf, readViewSettings, useFilesPanelBrowserStore } from './browser.ts'
 
@@ -89,7 +90,9 @@ async function moveTo(id: string, target: string | null): Promise<boolean> {
 }
 async function renameTo(id: string, name: string): Promise<void> {
   const entry = await api.fileManager.rename(id, name)
-  if (entry) emitFileName(id, entry.name)
+  if (!entry) return
+  emitFileName(id, entry.name)
+  if (entry.kind === 'doc') showDocumentName(entry.docId, entry.name)
 }
 
 export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) => {

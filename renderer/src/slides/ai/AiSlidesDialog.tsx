@@ -3,13 +3,14 @@ import { useEffect, useState } from 'react'
 import { resolveTheme } from '../../../../shared/slides/themes.ts'
 import type { SlideDeck } from '../../../../shared/slides/types.ts'
 import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
-import { AiProgress, answered, useAiRequest } from '../../editorKit/index.ts'
+import { AiProgress, answered, useAiRequest, useDocumentAround } from '../../editorKit/index.ts'
 import { SlideView } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextArea } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useSlidesSession } from '../editor/session.ts'
 import styles from './ai.module.css'
 import { applyGenerated, type DeckMode, slideText } from './slideIdeas.ts'
@@ -28,7 +29,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
   // One saved slide can only be made anew.
   const modes = session.singleSlide ? MODES.filter((one) => one.mode === 'redesign') : MODES
   const [mode, setMode] = useState<DeckMode>(session.singleSlide ? 'redesign' : 'deck')
-  const [prompt, setPrompt] = useState('')
+  const [prompt, setPrompt, forgetPrompt] = useKeptWords(`slides for ${useDocumentAround()}`, '')
   const [made, setMade] = useState<SlideDeck | null>(null)
   const { busy, error, askedAt, run, stop } = useAiRequest()
   const sources = useRequestSources()
@@ -68,6 +69,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
               tone="primary"
               disabled={session.readOnly}
               onClick={() => {
+                forgetPrompt()
                 onClose()
                 applyGenerated(session, mode, made)
               }}

@@ -1,9 +1,10 @@
 // Ideas for the open slide, beside it.
 import { lazy, Suspense, useState } from 'react'
 import { useStore } from 'zustand'
-import { AiProgress } from '../../editorKit/index.ts'
+import { AiProgress, useDocumentAround } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useSlides, useSlidesSession } from '../editor/session.ts'
 import styles from './ai.module.css'
 import { type SlideIdeas, slideText } from './slideIdeas.ts'
@@ -33,15 +34,18 @@ const COPIED = 1500
 
 export function IdeasPane({ ideas }: { ideas: SlideIdeas }) {
   const session = useSlidesSession()
+  const documentId = useDocumentAround()
   const hasText = useSlides(({ deck, index }) => slideText(deck.slides[index]) !== '')
   const { busy, error, result, kind, label, instruction: asked, before } = useStore(ideas.store)
   const [next, setNext] = useState({ asked, text: asked })
   const wanted = next.asked === asked ? next.text : asked
   const [hasMore, setMore] = useState(false)
-  const [instruction, setInstruction] = useState('')
+  const [instruction, setInstruction, , spendInstruction] = useKeptWords(`change for ${documentId}`, '')
   const [isCopied, setCopied] = useState(false)
   const run = () => {
-    if (!busy && instruction.trim()) void ideas.freeform(instruction.trim())
+    if (busy || !instruction.trim()) return
+    spendInstruction()
+    void ideas.freeform(instruction.trim())
   }
   const copy = async (text: string) => {
     await navigator.clipboard.writeText(text).catch(() => {})
@@ -56,7 +60,7 @@ export function IdeasPane({ ideas }: { ideas: SlideIdeas }) {
   return (
     <div className={styles.pane}>
       <Suspense>
-        <WorkspaceAskCard />
+        <WorkspaceAskCard keptAs={documentId} />
       </Suspense>
       <h3>
         OmbrixAssist <small>Beta</small>

@@ -9,6 +9,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { subscribeSnippetChanged, useSnippetStore } from '../snippetStore.ts'
 import styles from './embed.module.css'
 import { noteShownText } from './shownTexts.ts'
@@ -130,11 +131,18 @@ function Message({ icon, title, children }: { icon: string; title: string; child
   )
 }
 
+interface Written {
+  content: readonly DocNode[]
+  revision: number
+}
+
 type ReadyProps = SnippetEmbedProps & { host: SnippetKind; snippet: Snippet; body: SnippetBody; lossy: readonly string[] }
 
 function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeChange, onOpenOriginal, onDetach }: ReadyProps) {
   /** The revision that the edit began with: what others save meanwhile must not be lost. */
-  const [editing, setEditing] = useState<{ content: readonly DocNode[]; revision: number } | null>(null)
+  const [editing, setEditing] = useState<Written | null>(null)
+  /** Whoever leaves before saving finds it again with the next press on the pencil. */
+  const [begun, setBegun, , spendBegun] = useKeptWords<Written | null>(`snippet ${snippet.id}`, null)
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const { kind, name, scope } = snippet
@@ -144,11 +152,20 @@ function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeCha
   const onReady = useCallback((read: () => DocNode[]) => {
     written.current = read
   }, [])
-  const detach = onDetach && (() => onDetach((editing && written.current?.()) || (body.kind === 'doc' ? (body.content as DocNode[]) : [])))
+  const revision = editing?.revision ?? 0
+  const onWrite = useCallback((content: DocNode[]) => setBegun({ content, revision }), [setBegun, revision])
+  const detach =
+    onDetach &&
+    (() => {
+      const content = editing && written.current?.()
+      if (content) spendBegun()
+      onDetach(content || (body.kind === 'doc' ? (body.content as DocNode[]) : []))
+    })
   const cancel = useCallback(() => {
     setEditing(null)
+    setBegun(null)
     setError(null)
-  }, [])
+  }, [setBegun])
   const commit = async (content: DocNode[], text: string) => {
     if (!editing) return
     setSaving(true)
@@ -181,6 +198,7 @@ function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeCha
             onCommit={(content, text) => void commit(content, text)}
             onCancel={cancel}
             onReady={onReady}
+            onWrite={onWrite}
           />
         </Suspense>
         {error && (
@@ -206,7 +224,7 @@ function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeCha
             icon="edit"
             label="Edit the saved snippet here"
             data-tip="Edit the saved snippet here — changes appear everywhere it is used"
-            onClick={() => setEditing({ content: body.content as DocNode[], revision: snippet.revision })}
+            onClick={() => setEditing(begun ?? { content: body.content as DocNode[], revision: snippet.revision })}
           />
         )}
         {mode === 'readonly' && onOpenOriginal && (

@@ -21,9 +21,10 @@ interface SnippetInlineEditorProps {
   onCancel: () => void
   /** Gives what stands there at that moment. */
   onReady: (read: () => DocNode[]) => void
+  onWrite: (content: DocNode[]) => void
 }
 
-export default function SnippetInlineEditor({ content, busy, onCommit, onCancel, onReady }: SnippetInlineEditorProps) {
+export default function SnippetInlineEditor({ content, busy, onCommit, onCancel, onReady, onWrite }: SnippetInlineEditorProps) {
   const [editor] = useState(
     () =>
       new Editor({
@@ -41,8 +42,13 @@ export default function SnippetInlineEditor({ content, busy, onCommit, onCancel,
   useEffect(() => {
     editor.commands.focus('end')
     onReady(read)
-    return () => editor.destroy()
-  }, [editor, onReady, read])
+    const onUpdate = () => onWrite(read())
+    editor.on('update', onUpdate)
+    return () => {
+      editor.off('update', onUpdate)
+      editor.destroy()
+    }
+  }, [editor, onReady, onWrite, read])
   const commit = () => {
     const now = read()
     if (!busy && now.length) onCommit(now, plainTextOfNodes(now))

@@ -46,9 +46,19 @@ const MARK = { style: 'background-color: rgba(250,204,21,0.55)' }
 /** Stands for a place without words, such as a footnote: it has the length of one letter too. */
 const NO_WORDS = /\ufffc+/
 
+/** Struck words are on their way out: replaced once more, what stands in their place would stand there twice. */
+function textToSearch(block: Node): string {
+  let text = block.textBetween(0, block.content.size, undefined, '\ufffc')
+  block.forEach(({ isText, marks, nodeSize }, at) => {
+    if (isText && marks.some(({ type }) => type.name === 'deletion'))
+      text = text.slice(0, at) + '\ufffc'.repeat(nodeSize) + text.slice(at + nodeSize)
+  })
+  return text
+}
+
 /** Words that differ in their look stand in several nodes: the paragraph is searched as a whole. */
 function searchBlock(block: Node, query: string, opts: SearchOptions): readonly TextMatch[] {
-  const text = block.textBetween(0, block.content.size, undefined, '\ufffc')
+  const text = textToSearch(block)
   if (!NO_WORDS.test(text)) return findTextMatches(text, query, opts)
   return [...text.matchAll(/[^\ufffc]+/g)].flatMap(({ 0: words, index }) =>
     findTextMatches(words, query, opts).map(({ start, end }) => ({ start: index + start, end: index + end })),

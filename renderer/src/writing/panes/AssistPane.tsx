@@ -1,6 +1,7 @@
 // The assistant beside a document: questions to the workspace or to this text alone, and what it can do with the words.
 import { useState } from 'react'
 import { WorkspaceAskCard } from '../../assistant/index.ts'
+import { useDocumentAround } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { useOpenTextStore } from '../../lib/services/openText.ts'
@@ -19,6 +20,7 @@ const ACTIONS = [
 export default function AssistPane() {
   const { editor, readOnly } = useDocSession()
   const insert = useOpenTextStore((state) => state.open?.insert)
+  const documentId = useDocumentAround()
   const name = useAccountStore(({ account }) => account?.name?.trim())
   const [language, setLanguage] = useState<string | null>(null)
   const translate = () => {
@@ -27,7 +29,7 @@ export default function AssistPane() {
   }
   return (
     <div className={styles.assist} data-testid="doc-assist">
-      <WorkspaceAskCard documentText={() => textOf(editor.state.doc)} onInsert={insert} />
+      <WorkspaceAskCard keptAs={documentId} documentText={() => textOf(editor.state.doc)} onInsert={insert} />
       <h3>This document</h3>
       <p>{name ? `Hi ${name}, how can I help with this document?` : 'How can I help with this document?'}</p>
       <div className={styles.actions}>
