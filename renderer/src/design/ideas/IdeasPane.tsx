@@ -5,10 +5,11 @@ import { describeDesignForAi } from '../../../../shared/design/describe.ts'
 import { isTextFrame, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
-import { AiProgress, answered, useAiRequest } from '../../editorKit/index.ts'
+import { AiProgress, answered, useAiRequest, useDocumentAround } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { sanitizeHtml } from '../../lib/services/sanitizeHtml.ts'
 import { chosenOf, type DesignSession, singleOf, useDesign, useDesignSession } from '../editor/session.ts'
 import { generateDesign, generatePicture, generateVariations, isAsking, removeBackground, stopAsking } from './actions.ts'
@@ -37,7 +38,7 @@ interface PartProps {
 function Generate({ session, onStart }: PartProps) {
   const busy = useDesign((state) => state.busy)
   const notice = useDesign((state) => state.notice)
-  const [prompt, setPrompt] = useState('')
+  const [prompt, setPrompt] = useKeptWords(`design for ${useDocumentAround()}`, '')
   const sources = useRequestSources()
   const off = !!busy || !prompt.trim() || session.readOnly
   const run = async (work: (session: DesignSession, prompt: string) => Promise<unknown>) => {
@@ -134,7 +135,7 @@ function Rewrite({ session, onStart }: PartProps) {
   const words = wordsOf(element as DesignElement | undefined)
   const { busy, error, run: request, stop } = useAiRequest()
   const [result, setResult] = useState<{ id: string; text: string } | null>(null)
-  const [instruction, setInstruction] = useState('')
+  const [instruction, setInstruction, , spendInstruction] = useKeptWords(`change for ${useDocumentAround()}`, '')
   const run = async (wanted: string) => {
     if (busy || !wanted.trim() || !element) return
     setResult(null)
@@ -144,7 +145,9 @@ function Rewrite({ session, onStart }: PartProps) {
       if (!html) throw new Error('The AI returned nothing.')
       return plainTextOf(html)
     })
-    if (text !== undefined) setResult({ id: element.id, text })
+    if (text === undefined) return
+    spendInstruction()
+    setResult({ id: element.id, text })
   }
   return (
     <section aria-label="Words">

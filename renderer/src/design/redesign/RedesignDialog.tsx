@@ -8,12 +8,13 @@ import { findLook, LAYOUT_STYLES, type LayoutStyle } from '../../../../shared/de
 import { blockPlainText, type DesignText, designTextStats, isStoryEmpty } from '../../../../shared/design/text.ts'
 import type { DesignBody } from '../../../../shared/design/types.ts'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
-import { OfficeDialog } from '../../editorKit/index.ts'
+import { OfficeDialog, useDocumentAround } from '../../editorKit/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import { pasteKeys } from '../../lib/computerWords.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { type DesignSession, useDesignSession } from '../editor/session.ts'
 import { PageView } from '../page/PageView.tsx'
 import { settlePictures } from '../pictures.ts'
@@ -39,11 +40,15 @@ function summaryOf(content: DesignText): string {
   return [counted(words, 'word'), counted(paragraphs, 'paragraph'), ...parts].join(' · ')
 }
 
-/** What was typed and not laid out yet: whoever closes the dialog finds it again. */
+/** What was typed and not laid out yet: whoever closes the dialog finds it again, with its pictures while the design is open. */
 const drafts = new WeakMap<DesignSession, Copy>()
 
 function useCopy(session: DesignSession) {
-  const [copy, setCopy] = useState<Copy>(() => drafts.get(session) ?? copyOf(contentOfDesign(session.design)))
+  const [typed, setTyped, , spend] = useKeptWords(`text for ${useDocumentAround()}`, '')
+  const [copy, setCopy] = useState<Copy>(() => {
+    const own = copyOf(contentOfDesign(session.design))
+    return drafts.get(session) ?? (typed ? typeCopy(typed, own) : own)
+  })
   const [content, setContent] = useState(copy.content)
   useEffect(() => {
     const timer = setTimeout(() => setContent(copy.content), SETTLE_MS)
@@ -51,6 +56,7 @@ function useCopy(session: DesignSession) {
   }, [copy])
   const change = (next: Copy) => {
     drafts.set(session, next)
+    setTyped(next.text)
     setCopy(next)
   }
   /** What comes as a whole is laid out at once. */
@@ -58,14 +64,14 @@ function useCopy(session: DesignSession) {
     change(next)
     setContent(next.content)
   }
-  return { copy, content, change, take }
+  return { copy, content, change, take, spend }
 }
 
 export function RedesignDialog({ onClose }: { onClose: () => void }) {
   const session = useDesignSession()
   const { width: w, height: h, category } = session.design
   const size = useMemo(() => ({ w, h, category }), [w, h, category])
-  const { copy, content, change, take } = useCopy(session)
+  const { copy, content, change, take, spend } = useCopy(session)
   const [busy, setBusy] = useState<string | null>(null)
   const [message, setMessage] = useState('')
   const [aiPlan, setAiPlan] = useState<LayoutPlan | null>(null)
@@ -128,6 +134,7 @@ export function RedesignDialog({ onClose }: { onClose: () => void }) {
   const apply = (look: PlannedDesign) => {
     const isDone = layOut(session, look, content)
     if (!isDone) return
+    spend()
     drafts.delete(session)
     onClose()
     session.tell(`Laid out on ${counted(look.pages, 'page')}. Double-click the text to write in it.`)

@@ -1,9 +1,10 @@
 // A diagram from a description, beside the canvas.
 import { useRef, useState } from 'react'
 import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
-import { AiProgress, AiPrompt, useAiRequest } from '../../editorKit/index.ts'
+import { AiProgress, AiPrompt, useAiRequest, useDocumentAround } from '../../editorKit/index.ts'
 import { undoKeys } from '../../lib/computerWords.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { aiGenerate } from '../actions/generate.ts'
 import type { DiagramContext } from '../editor/context.ts'
 import styles from './dialogs.module.css'
@@ -15,7 +16,7 @@ const DONE: Record<InsertMode, string> = {
 }
 
 export function DiagramAiPanel({ context: { session, readOnly } }: { context: DiagramContext }) {
-  const [prompt, setPrompt] = useState('')
+  const [prompt, setPrompt, , spendPrompt] = useKeptWords(`diagram for ${useDocumentAround()}`, '')
   const [mode, setMode] = useState<InsertMode>('replace')
   const [status, setStatus] = useState<string | null>(null)
   const request = useAiRequest()
@@ -33,7 +34,9 @@ export function DiagramAiPanel({ context: { session, readOnly } }: { context: Di
       if (fault) throw new Error(fault)
       return true
     })
-    if (isDone) setStatus(DONE[mode])
+    if (!isDone) return
+    spendPrompt()
+    setStatus(DONE[mode])
   }
   const stop = () => {
     running.current?.abort()

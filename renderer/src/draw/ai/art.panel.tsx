@@ -5,10 +5,11 @@ import { findDrawObject } from '../../../../shared/draw/ops/tree.ts'
 import { selectionAsScene } from '../../../../shared/draw/scene/sceneObjects.ts'
 import type { DrawScene, SceneProblem } from '../../../../shared/draw/scene/types.ts'
 import { AiRouteNote, useLocalAiStatusStore } from '../../aiRuntime/index.ts'
-import { AiProgress, useAiRequest } from '../../editorKit/index.ts'
+import { AiProgress, useAiRequest, useDocumentAround } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawPanel } from '../core/registry.ts'
@@ -90,7 +91,7 @@ function Preview({ editor, result, onDone }: { editor: DrawEditor; result: Resul
 }
 
 function ArtPanel({ editor }: { editor: DrawEditor }) {
-  const [prompt, setPrompt] = useState('')
+  const [prompt, setPrompt, , spendPrompt] = useKeptWords(`drawing for ${useDocumentAround()}`, '')
   const [mode, setMode] = useState<Mode>('art')
   const { busy, error, askedAt, run: request, stop } = useAiRequest()
   const [result, setResult] = useState<Result | null>(null)
@@ -117,7 +118,9 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
     if (!wanted || busy) return
     setResult(null)
     const made = await request(() => generate(editor, mode, wanted))
-    if (made) setResult(made)
+    if (!made) return
+    spendPrompt()
+    setResult(made)
   }
   return (
     <div className={styles.panel} data-testid="draw-art">

@@ -59,6 +59,7 @@ export function AgentCreationWizard({ path, onCreated, onClose }: Props) {
       width={520}
       corner={<IconButton small icon="close" label="Close" onClick={onClose} />}
       onClose={onClose}
+      onEnter={writing || !isReady ? undefined : () => void create()}
       actions={
         <>
           <Button

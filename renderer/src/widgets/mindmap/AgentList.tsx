@@ -1,5 +1,4 @@
 // The agents that fit an idea, and what each has said about it.
-import { useState } from 'react'
 import {
   type AgentConversation,
   type AgentSuggestion,
@@ -10,6 +9,7 @@ import {
 import { jumpToProposalTarget } from '../../assistant/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
 import styles from './mindmap.module.css'
 import type { Busy, IdeaAgents } from './useIdeaAgents.ts'
@@ -87,7 +87,7 @@ function Agent({ agent, ideaId, agents, busy }: AgentProps) {
 }
 
 function Conversation({ agent, ideaId, agents, busy, conversation }: AgentProps & { conversation: AgentConversation }) {
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptWords(`reply ${conversationKey(ideaId, agent.slug)}`, '')
   const paste = useComposerPaste()
   const { slug } = agent
   const key = conversationKey(ideaId, slug)

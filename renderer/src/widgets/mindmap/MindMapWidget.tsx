@@ -22,7 +22,7 @@ import { useOuterFrame, usePresentation } from '../../lib/widgetFrame/surroundin
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
 import { buildMindMapNodeMenu } from '../kit/menus.ts'
-import { mergeFields } from '../kit/mergeEdits.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { AgentCreationWizard } from './AgentCreationWizard.tsx'
 import { AgentList } from './AgentList.tsx'
@@ -34,7 +34,7 @@ import styles from './mindmap.module.css'
 import { MindMapToolPicker } from './ToolPicker.tsx'
 import { type Busy, useIdeaAgents } from './useIdeaAgents.ts'
 
-const FORM = { read: readMindMapContent, write: (map: MindMapContent) => JSON.stringify(map), merge: mergeFields }
+const FORM = { read: readMindMapContent, write: (map: MindMapContent) => JSON.stringify(map), merge: mergeElements }
 const MOST_CRUMB = 22
 const messageOf = (error: unknown) => (error instanceof Error && error.message) || String(error)
 const fromOutline = ({ label, children = [] }: Outline): MindMapNode => newIdea(label, { children: children.map(fromOutline) })

@@ -8,9 +8,9 @@ import {
   removeIdea,
   replaceIdea,
 } from '../../../../shared/mindmap/content.ts'
-import { api } from '../../lib/api/index.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
-import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { storedWidget } from '../../lib/stores/widgetFiles.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 
 type Change = (change: (map: MindMapContent) => MindMapContent) => void
@@ -42,7 +42,7 @@ export function withIdeas(map: MindMapContent, parentId: string, at: number, ide
 /** Also when the widget is not on the screen. */
 async function changeStored(widgetId: string, change: (map: MindMapContent) => MindMapContent) {
   await flushDrafts(widgetId)
-  const widget = widgetById(widgetId) ?? (await api.widgets.get(widgetId))
+  const widget = await storedWidget(widgetId)
   if (!widget) return
   const content = JSON.stringify(change(readMindMapContent(widget.content)))
   await useWidgetStore.getState().update(widgetId, { content })
