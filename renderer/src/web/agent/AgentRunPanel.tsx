@@ -5,6 +5,7 @@ import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { placeCardsAnew } from '../../lib/view/floatingCards.ts'
 import { AgentRunStepList } from './AgentRunStepList.tsx'
@@ -78,7 +79,7 @@ export function AgentRunPanel({ wcId, askOpen, onCloseAsk }: Props) {
 }
 
 function TaskBox({ wcId, onClose, again }: { wcId: number | null; onClose?: () => void; again?: boolean }) {
-  const [task, setTask] = useState('')
+  const [task, setTask] = useKeptWords('task on a page', '')
   const [problem, setProblem] = useState('')
   const [isStarting, setStarting] = useState(false)
   async function begin(event: FormEvent) {
