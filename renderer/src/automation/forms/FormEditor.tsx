@@ -1,5 +1,5 @@
 // One form: built at the left, as others will see it at the right; filled in; and its answers.
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { Form } from '../../../../shared/automation/forms.ts'
 import { defaultFieldConfig, FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
 import type { Cells, FieldType, TableColumn, TableRow } from '../../../../shared/records/table.ts'
@@ -37,8 +37,14 @@ const newField = (type: FieldType, label: string): TableColumn => ({
 /** Half-filled answers are there again after the screen was left, also by a crash. */
 function useAnswers(formId: string) {
   const [kept, keep, forget] = useKeptWords(`answers ${formId}`, NO_CELLS)
-  const [answers, setAnswers] = useState<Answers>({ cells: kept, round: 0 })
-  useEffect(() => keep(answers.cells), [keep, answers.cells])
+  const [answers, setShown] = useState<Answers>({ cells: kept, round: 0 })
+  const round = useRef(0)
+  round.current = answers.round
+  // The last field hands its words over while it goes away with the screen.
+  const setAnswers = (change: (before: Answers) => Answers) => {
+    setShown(change)
+    keep((cells) => change({ cells, round: round.current }).cells)
+  }
   return { answers, setAnswers, forget }
 }
 

@@ -1,5 +1,5 @@
 // A new entry, or one that is changed.
-import { type FormEvent, useId, useState } from 'react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import type { VaultEntry, VaultSecret } from '../../../../shared/records/vault.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -13,6 +13,13 @@ import { cleanCodeSecret, isCodeSecret } from '../oneTimeCode.ts'
 import { useAttempt } from '../useAttempt.ts'
 import styles from './home.module.css'
 
+const NOTHING = { title: '', url: '', username: '', password: '', totp: '', notes: '' }
+/** What was typed when one went to another screen. It goes with the lock. */
+let left: { id: string | undefined; typed: typeof NOTHING } | null = null
+useVaultStore.subscribe(({ unlocked }) => {
+  if (!unlocked) left = null
+})
+
 interface EntryEditorProps {
   edited?: { entry: VaultEntry; secret: VaultSecret }
   /** With the new secret when an entry was changed. */
@@ -21,12 +28,18 @@ interface EntryEditorProps {
 
 export function EntryEditor({ edited, onClose }: EntryEditorProps) {
   const form = useId()
-  const [title, setTitle] = useState(edited?.entry.title ?? '')
-  const [url, setUrl] = useState(edited?.entry.url ?? '')
-  const [username, setUsername] = useState(edited?.entry.username ?? '')
-  const [password, setPassword] = useState(edited?.secret.password ?? '')
-  const [totp, setTotp] = useState(edited?.secret.totp ?? '')
-  const [notes, setNotes] = useState(edited?.secret.notes ?? '')
+  const id = edited?.entry.id
+  const [stored] = useState(() => {
+    const { title = '', url, username } = edited?.entry ?? {}
+    return { ...NOTHING, ...edited?.secret, title, url: url ?? '', username: username ?? '' }
+  })
+  const [given] = useState(() => (left && left.id === id ? left.typed : stored))
+  const [title, setTitle] = useState(given.title)
+  const [url, setUrl] = useState(given.url)
+  const [username, setUsername] = useState(given.username)
+  const [password, setPassword] = useState(given.password)
+  const [totp, setTotp] = useState(given.totp)
+  const [notes, setNotes] = useState(given.notes)
   const [shown, setShown] = useState(false)
   const { busy, error, attempt } = useAttempt()
 
@@ -52,19 +65,32 @@ export function EntryEditor({ edited, onClose }: EntryEditorProps) {
         return 'The vault is locked. Unlock it and try again.'
       }
       playConfirmCue()
+      isDone.current = true
       onClose(secret)
     })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     void save()
   }
-  const isChanged =
-    [title, url, username].join('\n') !== [edited?.entry.title, edited?.entry.url, edited?.entry.username].join('\n') ||
-    [password, totp, notes].join('\n') !== [edited?.secret.password, edited?.secret.totp, edited?.secret.notes].join('\n')
+  const typed = { title, url, username, password, totp, notes }
+  const isChanged = Object.entries(typed).some(([name, value]) => value !== stored[name as keyof typeof typed])
+  const isDone = useRef(false)
+  const latest = useRef<typeof left>(null)
+  latest.current = isChanged ? { id, typed } : null
+  useEffect(
+    () => () => {
+      // Otherwise it was saved or called off here, or has gone with the lock.
+      if (!isDone.current && useVaultStore.getState().unlocked) left = latest.current
+      else if (left?.id === id) left = null
+    },
+    [id],
+  )
   // A password that was just set somewhere may be written nowhere else.
   const close = async () => {
     const question = { title: 'Discard what you typed?', confirmLabel: 'Discard', danger: true, cancelIsDefault: true }
-    if (!isChanged || (await askToConfirm(question))) onClose()
+    if (isChanged && !(await askToConfirm(question))) return
+    isDone.current = true
+    onClose()
   }
   return (
     <Dialog

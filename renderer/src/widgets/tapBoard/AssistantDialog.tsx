@@ -17,6 +17,7 @@ import { Switch } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextArea } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { askForText, askToConfirm } from '../../lib/prompt/prompts.ts'
 import { changeDeck, deckOf } from './board.ts'
@@ -158,7 +159,7 @@ export interface AssistantDialogProps {
 
 export function AssistantDialog({ widget, deck, pageId, onClose }: AssistantDialogProps) {
   const [mode, setMode] = useState<AssistantMode>('build')
-  const [words, setWords] = useState('')
+  const [words, setWords, forgetWords] = useKeptWords(`buttons ${widget.id}`, '')
   const [busy, setBusy] = useState(false)
   const [result, setResult] = useState(NOTHING)
   /** An answer for the other mode arrives too late. */
@@ -234,7 +235,11 @@ export function AssistantDialog({ widget, deck, pageId, onClose }: AssistantDial
                 key={index}
                 proposal={proposal}
                 deck={deck}
-                onApply={() => void place(widget, pageId, proposal).then((isPlaced) => isPlaced && onClose())}
+                onApply={async () => {
+                  if (!(await place(widget, pageId, proposal))) return
+                  forgetWords()
+                  onClose()
+                }}
               />
             ))}
           </section>

@@ -9,7 +9,7 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { Field, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
-import { tell } from '../../lib/prompt/prompts.ts'
+import { askToConfirm, tell } from '../../lib/prompt/prompts.ts'
 import { ActionEditor, ConflictBanners } from './ActionEditor.tsx'
 import { SlotTile } from './SlotTile.tsx'
 import styles from './tapBoard.module.css'
@@ -154,6 +154,11 @@ export function SlotEditor({ slot, button, deck, onSave, onCancel, onMakeFolder 
   const [label, setLabel] = useState(button?.label ?? '')
   const [style, setStyle] = useState<TapBoardStyle>(button?.style ?? { icon: 'play_arrow', color: DECK_PALETTE[0] })
   const [action, setAction] = useState(button?.kind === 'action' ? button.action : defaultActionFor('open-app'))
+  const now = JSON.stringify([label, style, action])
+  const [start] = useState(now)
+  const leave = async () => {
+    if (now === start || (await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true }))) onCancel()
+  }
   const save = () => {
     if (isFolder) return onSave({ ...button, label, style })
     // The user has seen what it does.
@@ -164,7 +169,8 @@ export function SlotEditor({ slot, button, deck, onSave, onCancel, onMakeFolder 
     <Dialog
       title={`Slot ${slot + 1}${isFolder ? ' — Folder' : ''}`}
       width={520}
-      onClose={onCancel}
+      onClose={() => void leave()}
+      onEnter={save}
       corner={button && <IconButton icon="delete" label="Remove this button" onClick={() => onSave(null)} />}
       actions={
         <>
