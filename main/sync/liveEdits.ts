@@ -8,7 +8,7 @@ import { onDatabaseClose } from '../db/database.ts'
 import { OWNERS } from '../db/schema/sync.ts'
 import { widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { getWidget } from '../db/widgets.ts'
-import { applyEdits, type FieldEdit } from './applyEdits.ts'
+import { applyEdits, type FieldEdit, isOfDocument } from './applyEdits.ts'
 import { partitionOf, scopeOfPartition } from './partitions.ts'
 import { readRow, readTimes, travellingColumns } from './rows.ts'
 import { type Scope, scopeOfRow } from './scopes.ts'
@@ -51,7 +51,7 @@ function newEditsOf({ itemType, id }: Named): FieldEdit[] {
     if (field === '_' || at <= since) return []
     const cell = field.startsWith(CELL) ? field.slice(CELL.length) : undefined
     const column = cell === undefined ? field : 'cells_json'
-    if (!columns.has(column)) return []
+    if (!columns.has(column) || isOfDocument(itemType, row, column)) return []
     const value = cell === undefined ? row[column] : readCells(row[column])[cell]
     if (typeof value === 'string' && value.length > MOST_VALUE_LENGTH) return []
     return [{ itemType, id, column, ...(cell === undefined ? {} : { cell }), value: value ?? null, at, rev: row.sync_rev }]

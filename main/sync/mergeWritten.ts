@@ -1,5 +1,6 @@
 // A text that was edited here and elsewhere before either knew: both people's work goes into one, by the text that both started from.
 // Of documents, what gave way stays as a version; of work widgets, the desk as it was.
+import { joinByWord } from '../../shared/carryOver.ts'
 import { mergeBodies, mergeJoining } from '../../shared/liveDocuments/mergeBodies.ts'
 import { joinAdded } from '../../shared/mergeTexts.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
@@ -81,7 +82,7 @@ function joinDocuments(ours: Row, theirs: RowValues, merged: MergedRow): Joined 
   const [old, first, second] = fits(base ?? '', later, earlier) ? [base ?? '', later, earlier].map(parseJson) : []
   if (!old || !first || !second) return { text: null, areApart: true }
   const widget = ours.doc_type === 'widget' ? joinWidgetFiles(ours, theirs, [old, first, second]) : null
-  const { body, areApart } = widget ?? mergeJoining(old, first, second, joinAdded)
+  const { body, areApart } = widget ?? mergeJoining(old, first, second, { added: joinAdded, changed: joinByWord })
   const text = JSON.stringify(body)
   return { text: text === later ? null : text, areApart }
 }

@@ -17,7 +17,9 @@ export interface MergedContent {
 
 /** Null where they cannot be put together: then the later one holds as a whole. */
 export function mergeContent(base: string, later: string, earlier: string): MergedContent | null {
-  const [old, first, second] = [base, later, earlier].map((text) => (text.startsWith('{') ? parseJson(text) : null))
+  const [known, first, second] = [base, later, earlier].map((text) => (text.startsWith('{') ? parseJson(text) : null))
+  // Both have begun in a new one.
+  const old = known ?? (base === '' ? whatIsSame(first, second) : null)
   if (!old && !first && !second) {
     const { text, areApart } = joinTexts(base, later, earlier)
     return { content: text, areApart }
@@ -34,4 +36,11 @@ export function mergeContent(base: string, later: string, earlier: string): Merg
     content: JSON.stringify(whole ?? mergeBodies(restOfOld, restOfLater, restOfEarlier)),
     areApart: whole === null || words?.areApart === true,
   }
+}
+
+/** Without what either has put into lists: it was added. */
+function whatIsSame(first: unknown, second: unknown): unknown {
+  if (Array.isArray(first) && Array.isArray(second)) return []
+  if (!isObject(first) || !isObject(second)) return first === second ? first : undefined
+  return Object.fromEntries(Object.keys(first).map((key) => [key, whatIsSame(first[key], second[key])]))
 }

@@ -10,6 +10,7 @@ import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import type { MenuAction } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -45,8 +46,12 @@ export interface MessageBubbleProps {
   children?: ReactNode
 }
 
-function EditBox({ body, onDone }: { body: string; onDone: (text: string | null) => void }) {
-  const [draft, setDraft] = useState(body)
+function EditBox({ id, body, onDone: end }: { id: string; body: string; onDone: (text: string | null) => void }) {
+  const [draft, setDraft, forgetDraft] = useKeptWords(`edit ${id}`, body)
+  const onDone = (text: string | null) => {
+    forgetDraft()
+    end(text)
+  }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {
       event.stopPropagation()
@@ -183,6 +188,7 @@ export function MessageBubble(props: MessageBubbleProps) {
         {isDeleted && <p className={styles.gone}>This message was deleted</p>}
         {isEditing ? (
           <EditBox
+            id={id}
             body={body}
             onDone={(text) => {
               setEditing(false)

@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { askChat, chatResult } from '../store/requests.ts'
 import styles from './panels.module.css'
@@ -88,7 +89,7 @@ const EMPTY = { handle: '', name: '', instructions: '' }
 
 export function AiTeammatesSection({ orgId }: { orgId: string }) {
   const { loaded, load } = useChatResult('listBotRoles', { orgId })
-  const [form, setForm] = useState(EMPTY)
+  const [form, setForm] = useKeptWords(`AI teammate ${orgId}`, EMPTY)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const { handle, name, instructions } = form

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import type { RecallAnswer } from '../../../../shared/service/messages.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { chatResult } from '../store/requests.ts'
 import { goToMessage } from './goTo.ts'
@@ -45,7 +46,7 @@ function Answer({ answer, mode, conversationId }: { answer: RecallAnswer; mode: 
 
 export default function RecallPanel({ conversationId }: { conversationId: string }) {
   const { loaded } = useChatResult('askRecall', { conversationId, mode: 'catchup' })
-  const [question, setQuestion] = useState('')
+  const [question, setQuestion, , spendQuestion] = useKeptWords(`recall ${conversationId}`, '')
   const [busy, setBusy] = useState(false)
   const [answer, setAnswer] = useState<RecallAnswer | null>(null)
   async function ask(event: FormEvent): Promise<void> {
@@ -53,6 +54,7 @@ export default function RecallPanel({ conversationId }: { conversationId: string
     const { token } = useMessagingStore.getState()
     if (!token || busy || !question.trim()) return
     setBusy(true)
+    spendQuestion()
     setAnswer((await chatResult(token, 'askRecall', { conversationId, mode: 'ask', question: question.trim() })) ?? FAILED)
     setBusy(false)
   }

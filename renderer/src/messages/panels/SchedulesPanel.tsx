@@ -4,6 +4,7 @@ import type { ChannelSchedule } from '../../../../shared/service/messages.ts'
 import { formatMoment } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextArea } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { chatResult } from '../store/requests.ts'
 import { PanelFrame } from './PanelFrame.tsx'
@@ -19,7 +20,7 @@ const REPEATS: { value: Recurrence; label: string }[] = [
 
 export default function SchedulesPanel({ conversationId }: { conversationId: string }) {
   const { loaded, load } = useChatResult('listSchedules', { conversationId })
-  const [instruction, setInstruction] = useState('')
+  const [instruction, setInstruction] = useKeptWords(`schedule ${conversationId}`, '')
   const [recurrence, setRecurrence] = useState<Recurrence>('daily')
   const [busy, setBusy] = useState(false)
   const [failed, setFailed] = useState(false)

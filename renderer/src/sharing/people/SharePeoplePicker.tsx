@@ -116,6 +116,7 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
             const fresh = addresses.filter((one) => !picked.some(({ email }) => email === one) && !leftOut.emails.has(one))
             if (fresh.length) setPicked([...picked, ...fresh.map(pickAddress)])
             setQuery(rest)
+            setOpen(true)
           }}
           onKeyDown={(event) => {
             if (event.nativeEvent.isComposing) return
@@ -126,6 +127,10 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
               else if (first) pick(pickMember(first))
             }
             if (event.key === 'Backspace' && !query) setPicked(picked.slice(0, -1))
+            // The list is on top of its dialog.
+            if (event.key !== 'Escape' || !isOpen || !(matches.length || address)) return
+            event.stopPropagation()
+            setOpen(false)
           }}
         />
       </div>
