@@ -9,6 +9,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Switch } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
@@ -61,6 +62,13 @@ function readRequest({ startMs, durationMin, title, node, block }: EditorRequest
 }
 type Form = ReturnType<typeof readRequest>
 
+/** What was typed or taken in, and not merely chosen. */
+const wordsOf = ({ title, isMeeting, invitees, place, joinUrl, location, agenda }: Form) => ({
+  ...{ title, isMeeting, invitees, place, joinUrl, location, agenda },
+})
+const nameOf = ({ block, node, title, proposal }: EditorRequest): string | null =>
+  proposal ? null : block ? `block ${block.id}` : `booking ${node?.id ?? title ?? ''}`
+
 function meetingOf(form: Form, before: BlockMeeting | null | undefined): BlockMeeting | null {
   if (!form.isMeeting) return null
   const { place, joinUrl, location, agenda, invitees } = form
@@ -96,7 +104,13 @@ function usePlaces(request: EditorRequest, chosen: string): { value: string; lab
 
 export function BlockEditorDialog({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
   const [start] = useState(() => readRequest(request))
-  const [form, setForm] = useState(start)
+  const [words, keepWords, forgetWords] = useKeptWords(nameOf(request), wordsOf(start))
+  const [form, setForm] = useState((): Form => ({ ...start, ...words }))
+  useEffect(() => keepWords(wordsOf(form)), [keepWords, form])
+  const finish = () => {
+    forgetWords()
+    onClose()
+  }
   const [error, setError] = useState('')
   const [saving, setSaving] = useState(false)
   const busy = useRef(false)
@@ -145,7 +159,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
     try {
       if (block) await updateBlockWithUndo(block, fields)
       else await createBlockWithInvites({ ...fields, recurrence: said.recurrence || null })
-      onClose()
+      finish()
     } catch (fault) {
       console.error('[calendar]', fault)
       setError('This could not be saved. Nothing you typed is lost; try again.')
@@ -156,7 +170,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
   /** Escape may have been meant for the list of names. */
   const leave = async () => {
     const isChanged = JSON.stringify(form) !== JSON.stringify(start)
-    if (!isChanged || (await askToConfirm({ title: 'Discard what you filled in?', confirmLabel: 'Discard', danger: true }))) onClose()
+    if (!isChanged || (await askToConfirm({ title: 'Discard what you filled in?', confirmLabel: 'Discard', danger: true }))) finish()
   }
   const onSubmit = (event: FormEvent) => {
     event.preventDefault()
@@ -175,7 +189,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
       testId="block-editor"
       actions={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button onClick={finish}>Cancel</Button>
           <Button tone="primary" type="submit" form={formId} disabled={saving}>
             {verb}
           </Button>

@@ -1,8 +1,9 @@
 // Connects a mailbox. The core tries the sign-in before it keeps anything.
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { useMailStore } from '../store/mailStore.ts'
 import styles from './account.module.css'
@@ -16,18 +17,30 @@ interface Props {
 
 export function MailAccountSetup({ onConnected, onCancel }: Props) {
   const { account, testAccount, saveAccount } = useMailStore.getState()
-  const [email, setEmail] = useState(account?.email || account?.user || '')
-  const [name, setName] = useState(account?.name ?? '')
+  const [kept, keep, forget] = useKeptWords(
+    'mail account',
+    {
+      ...{ email: account?.email || account?.user || '', name: account?.name ?? '', password: '' },
+      login: account && account.user !== account.email ? account.user : '',
+      sending: { host: account?.sendingHost ?? '', port: account?.sendingPort || 465 },
+      server: { host: account?.host ?? '', port: account?.port ?? 993, secure: account?.secure ?? true },
+    },
+    { isSecret: true },
+  )
+  const [email, setEmail] = useState(kept.email)
+  const [name, setName] = useState(kept.name)
   /** Most providers take the address; some have a name of their own to sign in with. */
-  const [login, setLogin] = useState(account && account.user !== account.email ? account.user : '')
-  const [sending, setSending] = useState({ host: account?.sendingHost ?? '', port: account?.sendingPort || 465 })
-  const [password, setPassword] = useState('')
-  const [server, setServer] = useState({ host: account?.host ?? '', port: account?.port ?? 993, secure: account?.secure ?? true })
-  const [showServer, setShowServer] = useState(Boolean(account?.sendingHost))
+  const [login, setLogin] = useState(kept.login)
+  const [sending, setSending] = useState(kept.sending)
+  const [password, setPassword] = useState(kept.password)
+  const [server, setServer] = useState(kept.server)
+  const [showServer, setShowServer] = useState(Boolean(kept.sending.host))
   const [note, setNote] = useState('')
   const [state, setState] = useState<'idle' | 'testing' | 'saving'>('idle')
   const [error, setError] = useState<string | null>(null)
   const [works, setWorks] = useState(false)
+  // Whoever looks up a password or a server elsewhere finds the rest again.
+  useEffect(() => keep({ email, name, password, login, sending, server }), [keep, email, name, password, login, sending, server])
 
   const edited =
     <T,>(set: (value: T) => void) =>
@@ -70,8 +83,9 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
     const answer = await work(config).catch(() => ({ ok: false as const, error: otherwise }))
     setState('idle')
     if (!answer.ok) return setError(answer.error || otherwise)
-    if (step === 'testing') setWorks(true)
-    else onConnected()
+    if (step === 'testing') return setWorks(true)
+    forget()
+    onConnected()
   }
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -198,7 +212,13 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
           </span>
         )}
         {onCancel && (
-          <Button tone="plain" onClick={onCancel}>
+          <Button
+            tone="plain"
+            onClick={() => {
+              forget()
+              onCancel()
+            }}
+          >
             Cancel
           </Button>
         )}

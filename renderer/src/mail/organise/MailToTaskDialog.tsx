@@ -7,6 +7,7 @@ import { openFocusItem } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -22,7 +23,8 @@ const dueAt = (day: string): string | null => {
 }
 
 export function MailToTaskDialog({ message, onClose }: { message: MailMessage; onClose(): void }) {
-  const [title, setTitle] = useState(message.subject === NO_SUBJECT ? '' : message.subject)
+  const subject = message.subject === NO_SUBJECT ? '' : message.subject
+  const [title, setTitle, forgetTitle] = useKeptWords(`task from ${message.messageId}`, subject)
   const [deskId, setDeskId] = useState('')
   const [due, setDue] = useState('')
   const [urgency, setUrgency] = useState<string>('normal')
@@ -50,6 +52,7 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
         sourceUrl: mailLink(message),
         wiOrigin: 'human',
       })
+      forgetTitle()
       const action = { label: 'Open', run: () => openFocusItem(item.id) }
       showNotice({ text: `Task made: ${item.title}`, icon: 'add_task', action }, 8000)
       onClose()

@@ -4,6 +4,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Radio } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMeetingRoomStore } from '../room/roomStore.ts'
@@ -43,7 +44,8 @@ function tell(result: ShareResult): void {
 
 export default function LaunchDialog() {
   const { origin, close } = useMeetingLaunchStore()
-  const [text, setText] = useState('')
+  const about = origin && ('nodeId' in origin ? origin.nodeId : origin.id)
+  const [text, setText, forgetText] = useKeptWords(about && `people for ${about}`, '')
   const [level, setLevel] = useState<AccessLevel>('view-once')
   const [after, setAfter] = useState<AfterMeeting>('downgrade-view')
   const [isStarting, setStarting] = useState(false)
@@ -55,6 +57,7 @@ export default function LaunchDialog() {
     setStarting(true)
     const addresses = readAddresses(text)
     const roomId = await startArtifactMeeting(origin)
+    if (roomId) forgetText()
     close()
     if (!roomId || !addresses.length) return
     const call = (result: ShareResult) => {

@@ -5,6 +5,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { Dialog, DialogSurface } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { WaitingCard } from '../../lib/kit/WaitingCard.tsx'
 import { StreamVideo } from '../../lib/peers/StreamVideo.tsx'
 import { personName } from '../../lib/services/personName.ts'
@@ -47,7 +48,7 @@ function Choose() {
   const [query, setQuery] = useState('')
   const [at, setAt] = useState(0)
   const [teammate, setTeammate] = useState<Teammate | null>(null)
-  const [text, setText] = useState('')
+  const [text, setText, forgetText] = useKeptWords('recorded message', '')
   const [video, setVideo] = useState(false)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
@@ -73,7 +74,9 @@ function Choose() {
     if (busy) return
     setBusy(true)
     setError(null)
-    setError(await recordMessage(teammate, { text, video }))
+    const refusal = await recordMessage(teammate, { text, video })
+    if (refusal === null && useMessageRecorder.getState().status === 'recording') forgetText()
+    setError(refusal)
     setBusy(false)
   }
   return (
