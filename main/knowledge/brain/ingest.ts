@@ -13,6 +13,7 @@ import { listNodes } from '../../db/nodes.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction } from '../../db/statements.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
+import { ownWords } from '../chunks/documents.ts'
 import { extractDocText, shortDocument } from '../content/index.ts'
 import { knowledgeMirrors, pruneKnowledgeSources, upsertKnowledgeBySource } from '../entries/index.ts'
 import { extractFileText, isFailureText } from '../files/index.ts'
@@ -106,7 +107,7 @@ async function ingest(): Promise<Ingested> {
         const tags = isWidget
           ? ['widget-file', readWidgetFileBody(document.body)?.kind || 'widget', ...(deskTags.get(id) ?? [])]
           : ['document', docType]
-        record('document', id, title.trim() || 'Untitled document', extractDocText(docType, document.body), tags)
+        record('document', id, title.trim() || 'Untitled document', ownWords(docType, extractDocText(docType, document.body)), tags)
         if (isWidget) widgetFiles.add(id)
         counts.documents++
       },

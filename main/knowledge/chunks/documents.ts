@@ -11,7 +11,7 @@ export const DOCUMENT_IS_INDEXED = `d.trashed_at IS NULL AND d.archived = 0 AND 
   SELECT 1 FROM widgets i WHERE i.sync_group_id = 'wf:' || d.id AND i.trashed_at IS NULL))`
 
 /** The letters over the columns of a spreadsheet and the counts of a diagram are nobody's words: "AM" would find every sheet. */
-function ownWords(docType: string, text: string): string {
+export function ownWords(docType: string, text: string): string {
   if (docType === 'map') return text.replace(/^Diagram with .*\n?/, '')
   if (docType !== 'sheet') return text
   const isHead = (line: string) => line.startsWith('A') && line.split(' | ').every((cell, at) => cell === columnLetters(at))

@@ -1,5 +1,6 @@
 // Where the search over everything looks. Each place gives its own hits; one that fails leaves the others alone.
 import { formatDayOfWeek, formatTime } from '../../../shared/dates.ts'
+import { parseBrief } from '../../../shared/meetings/records.ts'
 import type { SearchHit } from '../../../shared/records/searchHit.ts'
 import { onDatabaseClose } from '../../db/database.ts'
 import { listOwnKnowledge, rankKnowledge } from '../../db/knowledge.ts'
@@ -297,11 +298,13 @@ function longTexts(
   }
   return hits
 }
+/** What was said, what was made of it, and what the user wrote down meanwhile. */
 const meetings: Category = (query) =>
-  longTexts('zv_meetings', ['title', 'summary', 'transcript'], query, ({ id = '', title = '', summary = '', transcript = '' }) => {
-    const inSummary = scoreMatch(title, summary, query.folded)
-    const body = (inSummary && summary) || transcript
-    const score = inSummary || scoreMatch(title, transcript, query.folded)
+  longTexts('zv_meetings', ['title', 'summary', 'transcript', 'record_json'], query, (meeting) => {
+    const { id = '', title = '', summary = '', transcript = '' } = meeting
+    const notes = parseBrief(meeting.record_json)?.spans.map(({ text }) => text) ?? []
+    const body = [summary, notes.join('\n'), transcript].find((text) => text && scoreMatch(title, text, query.folded)) ?? ''
+    const score = scoreMatch(title, body, query.folded)
     return { type: 'meeting', id, title: title || 'Untitled meeting', snippet: makeSnippet(body || title, query.text), score }
   })
 const agreements: Category = (query) =>

@@ -11,6 +11,8 @@ import { createWidgetFile } from '../../db/widgetFiles.ts'
 import { createWidget, deleteWidget, updateWidget } from '../../db/widgets.ts'
 import { createWorkItem } from '../../workItems/store.ts'
 import { indexFileChunks, sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
+import { upsertKnowledgeBySource } from '../entries/index.ts'
+import { searchEntries } from './entries.ts'
 import { contentToText, makeSnippet, scoreMatch, searchAll, setMailSearchCache } from './index.ts'
 
 let workspace: TestDatabase
@@ -48,6 +50,7 @@ test.each([
   ['"just\\n text"', 'just text'],
   ['[1,true,null]', ''],
   ['{not json', '{not json'],
+  ['{"title":"Fees","type":"bar","xColumnId":"imp-1-2zbvm","series":[{"columnId":"c","agg":"sum"}]}', 'Fees'],
   ['bbff0fcb-1139-4a5e-9d3c-0a1b2c3d4e5f', ''],
   ['{"color":"white","items":[{"id":"a1","title":"Clay"}]}', 'Clay'],
 ])('the words of %s', (raw, words) => expect(contentToText(raw)).toBe(words))
@@ -254,4 +257,28 @@ test('a place that cannot be searched leaves the others alone', async () => {
   expect(await titles('kiln')).toEqual(['Kiln'])
   expect(error).toHaveBeenCalledOnce()
   error.mockRestore()
+})
+
+test('a meeting is found by what was said, by its summary and by the notes of the user', async () => {
+  const record = JSON.stringify({ spans: [{ tier: 'yours', text: 'Cold coffee in the break room' }] })
+  workspace.db
+    .prepare(
+      `INSERT INTO zv_meetings (id, title, summary, transcript, record_json, created_at, updated_at)
+       VALUES ('m', 'Interview', 'The port closes', '[0:09] Ann: Since May 1994', ?, 1, 1)`,
+    )
+    .run(record)
+  expect(await Promise.all(['coffee', 'port closes', '1994', 'inter'].map(titles))).toEqual(Array(4).fill(['Interview']))
+  expect((await searchAll('break room'))[0]?.snippet).toBe('Cold coffee in the break room')
+})
+
+test('an entry that follows a document is found by words further down in it', async () => {
+  const long = createDocument({
+    docType: 'doc',
+    title: 'Survey',
+    body: body(`${'The quay is old. '.repeat(40)}Rusted over 212 metres.`),
+  }).id
+  await readAll()
+  upsertKnowledgeBySource('document', long, { title: 'Survey', body: 'The quay is old.' })
+  expect((await searchEntries('rusted')).map(({ title }) => title)).toEqual(['Survey'])
+  expect(await searchEntries('brass')).toEqual([])
 })

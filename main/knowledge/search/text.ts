@@ -35,7 +35,7 @@ const UNSAID = new Set(
   (
     'type id kind color colour accent fill stroke bgFill icon shape src href fileId widgetId tableId snippetId commentId columnId ts align textAlign ' +
     'lineHeight fontFamily fontSize language version scope filter mode layout view status checked createdAt updatedAt mimeType ' +
-    'selectedId viewRootId'
+    'selectedId viewRootId xColumnId agg'
   ).split(' '),
 )
 

@@ -5,6 +5,7 @@ import { shortcutLabel } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { AUTONOMY_CHOICES, useAutonomyLevel, useAutonomyStore } from '../cards/autonomy.ts'
@@ -46,7 +47,8 @@ function Step({ step }: { step: AgentStepRecord }) {
 function AutonomousAgent() {
   const run = useWorkspaceAgentStore()
   const desk = useNodeStore((state) => state.activeTaskId)
-  const [goal, setGoal] = useState(run.goal)
+  const [begun, setBegun, , spendGoal] = useKeptWords('goal of the agent', '')
+  const [goal, setGoal] = useState(begun || run.goal)
   const [handled, setHandled] = useState<ReadonlySet<string>>(new Set())
   const { running, stopping, steps, finalStatus, finalBlocker } = run
   const waiting = run.pendingApprovals.filter(({ id }) => !handled.has(id))
@@ -55,6 +57,7 @@ function AutonomousAgent() {
     const wanted = goal.trim()
     if (!wanted || running) return
     setHandled(new Set())
+    spendGoal()
     void runWorkspaceAgent(wanted)
   }
   return (
@@ -71,7 +74,10 @@ function AutonomousAgent() {
         disabled={running}
         aria-label="Goal"
         placeholder="e.g. Set up a lead tracker with columns and a research agent wired to it"
-        onChange={(event) => setGoal(event.target.value)}
+        onChange={(event) => {
+          setGoal(event.target.value)
+          setBegun(event.target.value)
+        }}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
           event.preventDefault()

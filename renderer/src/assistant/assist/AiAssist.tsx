@@ -5,6 +5,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import type { TextToTransform } from '../../lib/services/assistant.ts'
 import { layers } from '../../lib/view/overlay.ts'
 import styles from './assist.module.css'
@@ -18,11 +19,19 @@ export default function AiAssist() {
 
 function Preview({ request }: { request: TextToTransform }) {
   const { status, result, error, ranAt, run, stop, close } = useAiAssistStore()
-  const [instruction, setInstruction] = useState(request.instruction)
+  // What was only proposed to ask is proposed again anyway.
+  const [instruction, setInstruction, forgetInstruction] = useKeptWords(
+    request.instruction ? null : `assist ${request.label}`,
+    request.instruction,
+  )
   const [problem, setProblem] = useState('')
   const isLoading = status === 'loading'
   const sources = useRequestSources()
   const ask = () => void run(instruction, sources.options)
+  const end = () => {
+    forgetInstruction()
+    close()
+  }
   const shown = useRef<HTMLDivElement>(null)
 
   async function apply() {
@@ -32,12 +41,12 @@ function Preview({ request }: { request: TextToTransform }) {
       () => 'This could not be written. Nothing was changed.',
     )
     if (refusal) setProblem(refusal)
-    else close()
+    else end()
   }
   const copy = () => {
     // biome-ignore lint/performance/useDomNodeTextContent: its paragraphs stay apart
     void navigator.clipboard.writeText((request.show && shown.current?.innerText) || (result ?? '')).catch(() => {})
-    close()
+    end()
   }
   return (
     <Dialog
@@ -49,7 +58,7 @@ function Preview({ request }: { request: TextToTransform }) {
       corner={<IconButton icon="close" label="Close" onClick={close} />}
       actions={
         <>
-          <Button tone="plain" onClick={close}>
+          <Button tone="plain" onClick={end}>
             Discard
           </Button>
           {status === 'ready' ? (
@@ -61,7 +70,7 @@ function Preview({ request }: { request: TextToTransform }) {
                   tone="primary"
                   onClick={() => {
                     request.addToDesk?.(result ?? '')
-                    close()
+                    end()
                   }}
                 >
                   Add to desk…

@@ -8,6 +8,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
@@ -98,7 +99,7 @@ export function MemoryPanel() {
   const [items, load] = useMemories()
   const [open, setOpen] = useState(() => readStored(OPEN_KEY) === true)
   const [kind, setKind] = useState<MemoryKind>('fact')
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptWords('to remember', '')
   const [learning, setLearning] = useState(false)
   const [message, setMessage] = useState('')
 
