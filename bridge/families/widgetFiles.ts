@@ -19,9 +19,13 @@ export const widgetFiles = {
   create: call<(draft: WidgetFileDraft, options?: { defaultContent?: string }) => WidgetFile>([object, optional(object)], { large: true }),
   get: call<(id: string) => WidgetFile | null>([string]),
   list: call<() => WidgetFile[]>(null),
-  update: call<(id: string, patch: Partial<Pick<WidgetFile, 'title' | 'content' | 'color'>>) => WidgetFile | null>([string, object], {
-    large: true,
-  }),
+  /** `began`: the content from which that of the patch was written. */
+  update: call<(id: string, patch: Partial<Pick<WidgetFile, 'title' | 'content' | 'color'>>, began?: string) => WidgetFile | null>(
+    [string, object, optional(string)],
+    {
+      large: true,
+    },
+  ),
   instances: call<(id: string) => Widget[]>([string]),
   /** The desks that show each file. */
   placements: call<(ids: string[]) => Record<string, WidgetFilePlacement[]>>(null),

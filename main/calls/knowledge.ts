@@ -1,13 +1,14 @@
 import type { knowledge } from '../../bridge/families/knowledge.ts'
 import { deleteKnowledge, getKnowledge, listKnowledgeBriefly } from '../db/knowledge.ts'
-import { createKnowledge, semanticSearchKnowledge, updateKnowledge } from '../knowledge/entries/index.ts'
+import { createKnowledge, updateKnowledge } from '../knowledge/entries/index.ts'
+import { searchEntries } from '../knowledge/search/entries.ts'
 import { meanings } from '../knowledge/vectors/index.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof knowledge> = {
   list: () => listKnowledgeBriefly(),
   get: getKnowledge,
-  search: async (text) => semanticSearchKnowledge(text, 20, await listKnowledgeBriefly()),
+  search: searchEntries,
   create(draft) {
     const entry = createKnowledge(draft)
     readSoon()

@@ -19,9 +19,10 @@ import {
 import { fileBlobs } from './files.ts'
 import { notify } from './notices.ts'
 import { getActiveOrgId } from './session.ts'
+import { renameWidgetsOfFile } from './shown.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { trashLimit } from './trashLimit.ts'
-import { updateWidgetFile } from './widgetFiles.ts'
+import { updateWidgetFile, widgetFileInstances } from './widgetFiles.ts'
 
 const MOST_FOUND = 200
 const NEWEST_FIRST = 'ORDER BY updatedAt DESC, e.id'
@@ -128,11 +129,17 @@ export function renameFileEntry(id: string, name: string): FileEntry | null {
     const entry = getEntry(id)
     const title = name.trim()
     if (entry?.kind === 'doc') {
-      if (title && entry.docType === 'widget') updateWidgetFile(entry.docId, { title })
-      else if (title) updateDocument(entry.docId, { title })
+      if (title && entry.docType === 'widget') {
+        updateWidgetFile(entry.docId, { title })
+        // One of them may be open beside the list.
+        for (const { taskId } of widgetFileInstances(entry.docId)) notify('deskChanged', taskId)
+      } else if (title) updateDocument(entry.docId, { title })
     } else if (entry) {
       sql('UPDATE zv_files SET display_name = ?, updated_at = ? WHERE id = ?').run(title || 'Untitled', Date.now(), id)
-      if (entry.kind === 'file') notify('fileChanged', id, false)
+      if (entry.kind === 'file') {
+        notify('fileChanged', id, false)
+        if (title) renameWidgetsOfFile(id, entry.name, title)
+      }
     }
     return getEntry(id)
   })

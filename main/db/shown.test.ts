@@ -119,10 +119,19 @@ test('what shows a document or a table under its name, and the record itself, ar
   expect(names()).toEqual(['Offer for Cleo', 'Offer for Cleo', 'Offer for Cleo', 'My own'])
   updateWidget(own, { title: 'Mine' })
   expect(names()).toEqual(['Offer for Cleo', 'Offer for Cleo', 'Offer for Cleo', 'Mine'])
+  // One that was made on a desk is called by its kind, and its widget by nothing.
+  const made = createDocument({ docType: 'doc', title: 'Document' }).id
+  updateWidget(show(desk(), 'doc', made), { title: 'Programme' })
+  expect(getDocumentMeta(made)?.title).toBe('Programme')
 
   const table = createTable({ title: 'Costs' }).id
   const file = createWidgetFile({ kind: 'table', content: table }).id
   const entry = workspace.db.prepare('SELECT id FROM zv_files WHERE doc_id = ?').pluck().get(file) as string
   renameFileEntry(entry, 'Costs of May')
   expect([getTable(table)?.title, getWidgetFile(file)?.title]).toEqual(['Costs of May', 'Costs of May'])
+
+  workspace.db.exec("INSERT INTO zv_files (id, kind, original_name, created_at) VALUES ('poster', 'file', 'poster.png', 0)")
+  const [shown, named] = ['poster.png', 'My own'].map((title) => show(desk(), 'file', 'zv-file://poster', title))
+  renameFileEntry('poster', 'Final poster.png')
+  expect([shown, named].map((id) => getWidget(id ?? '')?.title)).toEqual(['Final poster.png', 'My own'])
 })

@@ -1,6 +1,8 @@
 // Tables and documents are records of their own, which work widgets show. Who shows one is asked here, and a change of one is told here as
 // a change of those widgets: at once, and then no more than once a second, however fast somebody writes.
 import { FIGURE_KINDS } from '../../shared/charts/shownFigures.ts'
+import type { Widget } from '../../shared/records/widget.ts'
+import { FILE_KINDS, fileIdFromContent } from '../../shared/widgetContent/names.ts'
 import { databaseIsOpen, onDatabaseClose } from './database.ts'
 import { notify, onNotice, type RecordType, type ShowingWidget, type ShownChange } from './notices.ts'
 import { asSyncApply } from './origin.ts'
@@ -40,7 +42,20 @@ export function renameWidgetsShowing(documentId: string, from: string, to: strin
     from,
     to,
   )
-  for (const { id, taskId, syncGroupId } of named) {
+  rename(named, to)
+}
+
+/** A stored file lies on desks under the name that it had when it came there. */
+export function renameWidgetsOfFile(fileId: string, from: string, to: string): void {
+  const named = selectWidgets('trashed_at IS NULL AND title = ? AND instr(content, ?)', from, fileId)
+  rename(
+    named.filter(({ kind, content }) => FILE_KINDS.has(kind) && fileIdFromContent(content) === fileId),
+    to,
+  )
+}
+
+function rename(widgets: readonly Widget[], to: string): void {
+  for (const { id, taskId, syncGroupId } of widgets) {
     if (syncGroupId) writeToGroup(syncGroupId, { title: to })
     else writeWidget(id, { title: to })
     notify('deskChanged', taskId)

@@ -13,6 +13,7 @@ import {
   toWidgetFileRef,
 } from '../../shared/widgetFiles.ts'
 import { isStandaloneWidgetKind, isWidgetFileKind } from '../../shared/widgetFileTypes.ts'
+import { besideOthers } from './besideOthers.ts'
 import { createDocument, documentTrashTime, getDocument, isLiveWidgetFile, trashDocument, updateDocument } from './documents.ts'
 import { placeDocument } from './fileEntries.ts'
 import { notify } from './notices.ts'
@@ -142,10 +143,11 @@ export interface WidgetFilePatch {
 }
 
 /** Changes the file and with it every instance. A title that says nothing never replaces one. */
-export function updateWidgetFile(id: string, patch: WidgetFilePatch): WidgetFile | null {
+export function updateWidgetFile(id: string, given: WidgetFilePatch, began?: string): WidgetFile | null {
   return inTransaction(() => {
     const file = getWidgetFile(id)
     if (!file) return null
+    const patch = besideOthers(given, file, began)
     const content = patch.content ?? file.content
     const color = patch.color === undefined ? file.color : patch.color
     const { title, titleSource } = nextTitle(file, patch)

@@ -3,9 +3,9 @@
 import type { Rect } from '../../shared/placement/types.ts'
 import { isObject } from '../../shared/records/common.ts'
 import type { Widget, WidgetDraft, WidgetPatch } from '../../shared/records/widget.ts'
-import { mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { clampToKindMin } from '../../shared/widgetSizes.ts'
+import { besideOthers } from './besideOthers.ts'
 import { onDatabaseClose } from './database.ts'
 import { getDocumentMeta, updateDocument } from './documents.ts'
 import { notify } from './notices.ts'
@@ -92,7 +92,7 @@ export function updateWidget(id: string, given: WidgetPatch, began?: string): Wi
   return inTransaction(() => {
     const before = getWidget(id)
     if (!before || !isObject(given)) return before
-    const patch = besideOthers(before, given, began)
+    const patch = besideOthers(given, before, began)
     if (!writeWidget(id, clampToKindMin(patch.kind ?? before.kind, patch))) return null
     const group = patch.syncGroupId === undefined ? before.syncGroupId : patch.syncGroupId
     const shared = changedSharedFields(before, patch)
@@ -108,18 +108,10 @@ export function updateWidget(id: string, given: WidgetPatch, began?: string): Wi
   })
 }
 
-/** What others have written since stays. */
-function besideOthers({ kind, content }: Widget, patch: WidgetPatch, began: string | undefined): WidgetPatch {
-  if (patch.content === undefined || began === undefined) return patch
-  if (began === content || patch.content === content || !WRITTEN_KINDS.includes(patch.kind ?? kind)) return patch
-  const joined = mergeContent(began, patch.content, content)
-  return joined ? { ...patch, content: joined.content } : patch
-}
-
-/** A document that is called as its widget goes on being called so. */
+/** A document that is called as its widget goes on being called so. A widget without a name shows the document's. */
 function renameShownDocument({ content, title }: Widget, to: string): void {
   const document = getDocumentMeta(content)
-  if (document?.title === title) updateDocument(document.id, { title: to })
+  if (document && (!title.trim() || document.title === title)) updateDocument(document.id, { title: to })
 }
 
 function changedSharedFields(before: Widget, patch: WidgetPatch): SharedFields | null {

@@ -30,14 +30,15 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
   useLayoutEffect(() => {
     const own = menu.current
     if (!own) return
-    // It grows when the documents arrive, and must not reach beyond the desk.
+    // It grows when the documents arrive, and must not reach beyond the desk, nor under the sidebar.
     const place = () => {
-      const { zoom, panX, panY } = useWidgetStore.getState()
+      const { zoom, panX, panY, dockInset } = useWidgetStore.getState()
       const room = canvasBox()
       const { width, height } = own.getBoundingClientRect()
-      const within = (at: number, most: number) => `${toStyleLength(Math.max(MARGIN, Math.min(at, most - MARGIN)))}px`
-      own.style.left = within(x * zoom + panX, room.width - width)
-      own.style.top = within(y * zoom + panY, room.height - height)
+      const within = (at: number, least: number, most: number) =>
+        `${toStyleLength(Math.max(least + MARGIN, Math.min(at, most - MARGIN)))}px`
+      own.style.left = within(x * zoom + panX, dockInset, room.width - width)
+      own.style.top = within(y * zoom + panY, 0, room.height - height)
     }
     place()
     const observer = new ResizeObserver(place)

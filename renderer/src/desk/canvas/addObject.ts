@@ -2,10 +2,10 @@
 import type { Spot } from '../../../../shared/placement/types.ts'
 import { DOC_TYPES } from '../../../../shared/records/document.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
-import { api } from '../../lib/api/index.ts'
 import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
 import { nextSectionColour } from '../../lib/deskGeometry/sections.ts'
 import { focusPrimaryInput } from '../../lib/primaryInput.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
@@ -50,7 +50,7 @@ async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Pr
   const size = { width: entry.defaultWidth, height: entry.defaultHeight }
   // On a shared desk each of its people would otherwise see a widget without a document, and make one.
   const docType = content ? undefined : DOC_TYPES.find((type) => type === entry.kind)
-  const shown = docType ? (await api.documents.create({ docType, title: entry.label })).id : content
+  const shown = docType ? (await useDocumentsStore.getState().createBlank(docType)).id : content
   const widget = await create({ taskId, kind: entry.kind, content: shown, ...spot, ...size, color })
   clearSelection()
   setActive(widget.id)

@@ -58,8 +58,10 @@ async function nameByTyping(id: string, own: EarlyKeys) {
   await giveKeys(own, async () => {
     if (!isName) return
     // The body that comes alive brings a header of its own, and the field of the name would go with the one before.
-    await picturesUntil(() => !!frameElement(id)?.querySelector('[data-widget-body]:not([data-at-rest])'))
-    const opener = frameElement(id)?.querySelector<HTMLElement>('[data-opens-text]')
+    // A section has none, but holds those of others.
+    const isSection = () => frameElement(id)?.dataset.widgetKind === 'section'
+    await picturesUntil(() => isSection() || !!frameElement(id)?.querySelector('[data-widget-body]:not([data-at-rest])'))
+    const opener = isSection() ? null : frameElement(id)?.querySelector<HTMLElement>('[data-opens-text]')
     if (opener) opener.click()
     else setRenaming(id)
     const isThere = () => isEditableTarget(document.activeElement) && !!frameElement(id)?.contains(document.activeElement)

@@ -45,6 +45,20 @@ test('the rest of a sentence whose field has gone adds nothing; a letter after a
   await expect.poll(added).toEqual(['sticky'])
 })
 
+test('a sentence that was left for another desk by the palette goes on nowhere', async () => {
+  find('textarea').focus()
+  type('b', 'o')
+  document.body.insertAdjacentHTML('beforeend', '<div role="dialog"><input id="palette" /></div>')
+  find('#palette').focus()
+  type('n', 'e', 'w', 'Enter')
+  find('[role=dialog]').remove()
+  type('s')
+  expect(added()).toEqual([])
+  useNodeStore.setState({ activeTaskId: 'other' })
+  type('s')
+  await expect.poll(added).toEqual(['sticky'])
+})
+
 test('at a button that the Tab key has led to a letter is none for the desk; at one that was pressed it is', async () => {
   type('Tab')
   find('button').focus()

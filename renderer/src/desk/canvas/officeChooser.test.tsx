@@ -1,12 +1,17 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
 import type { Document } from '../../../../shared/records/document.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind, type WidgetKindEntry } from '../../lib/widgetKinds.ts'
+import { useDeskViewModeStore } from '../stores/viewMode.ts'
+import { addObject } from './addObject.ts'
 import { OfficeChooser } from './OfficeChooser.tsx'
-import { chooseOfficeDocument } from './officeChoice.ts'
+import { chooseOfficeDocument, useOfficeChoice } from './officeChoice.ts'
+
+afterEach(cleanup)
 
 test('whoever writes on while asked which document gets a new one, with every letter', async () => {
   const core = answerCalls({
@@ -25,4 +30,24 @@ test('whoever writes on while asked which document gets a new one, with every le
   expect(screen.queryByRole('menu')).toBeNull()
   document.body.insertAdjacentHTML('beforeend', '<div data-widget-id="new"><div data-hosted-document><textarea></textarea></div></div>')
   await expect.poll(() => document.querySelector('textarea')?.value).toBe('Dear')
+})
+
+test('in a view that does not show the canvas nobody is asked: a new document opens', async () => {
+  const core = answerCalls({
+    documents: { list: () => [], create: () => ({ id: 'letter' }) as Document },
+    widgets: { create: (draft: object) => ({ id: 'listed', createdAt: 0, ...draft }) as Widget },
+  })
+  useNodeStore.setState({ activeTaskId: 'desk' })
+  useDeskViewModeStore.getState().set('desk', 'list')
+  await addObject(findWidgetKind('doc') as WidgetKindEntry)
+  expect(core.argsOf('widgets:create').map(([draft]) => (draft as Widget).content)).toEqual(['letter'])
+  expect([useOfficeChoice.getState().choice, useWidgetStore.getState().focusedWidgetId]).toEqual([null, 'listed'])
+})
+
+test('the question stands beside the sidebar when the new widget would lie under it', () => {
+  answerCalls({ documents: { list: () => [] } })
+  useWidgetStore.setState({ dockInset: 260, panX: 260 })
+  render(<OfficeChooser />)
+  act(() => chooseOfficeDocument({ entry: findWidgetKind('slides') as WidgetKindEntry, x: -500, y: 0 }))
+  expect(screen.getByRole('menu').style.left).toBe('268px')
 })

@@ -2,11 +2,14 @@
 // sentence whose field has just gone from under their hands: what comes then are words, and must not add or remove anything.
 
 import { isLetter } from '../../lib/earlyKeys.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 
 /** After this pause a letter is no longer the next one of a word. */
 const MOMENT_MS = 2000
 let wroteAt = Number.NEGATIVE_INFINITY
+/** When something was last chosen in a dialog. */
+let choseAt = Number.NEGATIVE_INFINITY
 /** A press leaves the focus on the button that was pressed by the way; the Tab key goes there on purpose. */
 let hasWalked = false
 
@@ -31,9 +34,16 @@ function followKey(event: KeyboardEvent) {
   if (!isWritten(event.target)) return
   const isInLine = (event.target as Element).matches('input')
   // What is typed into the palette, say, prolongs a sentence that it came in the middle of, but begins none.
-  if ((event.target as Element).closest('[role="dialog"]')) wroteAt = isWithin(event) ? event.timeStamp : wroteAt
-  else if (event.key === 'Escape' || (event.key === 'Enter' && isInLine)) wroteAt = Number.NEGATIVE_INFINITY
+  if ((event.target as Element).closest('[role="dialog"]')) {
+    wroteAt = isWithin(event) ? event.timeStamp : wroteAt
+    if (event.key === 'Enter') choseAt = event.timeStamp
+  } else if (event.key === 'Escape' || (event.key === 'Enter' && isInLine)) wroteAt = Number.NEGATIVE_INFINITY
   else if (isLetter(event)) wroteAt = event.timeStamp
+}
+
+/** Whoever has gone to another desk by what they chose there begins anew. */
+const followDesk = ({ activeTaskId }: { activeTaskId: string | null }, before: { activeTaskId: string | null }) => {
+  if (activeTaskId !== before.activeTaskId && performance.now() - choseAt < MOMENT_MS) wroteAt = Number.NEGATIVE_INFINITY
 }
 
 function followPress() {
@@ -46,7 +56,9 @@ export function followWriting(): () => void {
   addEventListener('keydown', followKey, true)
   addEventListener('pointerdown', followPress, true)
   addEventListener('beforeinput', noteTouch, true)
+  const stopDesk = useNodeStore.subscribe(followDesk)
   return () => {
+    stopDesk()
     removeEventListener('beforeinput', noteTouch, true)
     removeEventListener('keydown', followKey, true)
     removeEventListener('pointerdown', followPress, true)

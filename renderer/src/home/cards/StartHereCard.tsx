@@ -1,9 +1,10 @@
 // Where to start, with a reason each, and a question about all of it. Nothing is sent: it stands ready in the assistant's field.
-import { type KeyboardEvent, useMemo, useState } from 'react'
+import { type KeyboardEvent, useMemo } from 'react'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { buildWorkItemPrompt, CAPTURE_HINT, stageForAssistant, useNow } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
@@ -25,7 +26,7 @@ export function StartHereCard({ variant = 'compact' }: { variant?: 'compact' | '
   const { items, loaded } = useWorkItemStore()
   const now = useNow()
   const top = useMemo(() => topItems(items, now, variant === 'compact' ? 2 : 3), [items, now, variant])
-  const [question, setQuestion] = useState('')
+  const [question, setQuestion] = useKeptWords('question about the queue', '')
   const ask = () => {
     const asked = question.trim()
     if (!asked) return

@@ -4,6 +4,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { homeWidgetDef } from '../layout/catalogue.ts'
 import { commitWithUndo, homeSlots } from '../layout/layoutStore.ts'
@@ -17,7 +18,7 @@ const PREVIEW = { cols: 12, cell: 76, gap: 12, maxWidth: 440, maxHeight: 230 }
 
 export function SetupInterview({ onClose }: { onClose: () => void }) {
   const [step, setStep] = useState(0)
-  const [answers, setAnswers] = useState<Answers>({ choices: {}, other: {} })
+  const [answers, setAnswers, forgetAnswers] = useKeptWords<Answers>('home interview', { choices: {}, other: {} })
   const end = useRef<HTMLDivElement>(null)
   const question = QUESTIONS[step]
   useEffect(() => {
@@ -37,6 +38,7 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
   const slots = plan && applyHomePlan(plan, homeSlots('home'))
   const use = () => {
     if (slots) commitWithUndo('home', slots, 'Set up your home')
+    forgetAnswers()
     onClose()
   }
   return (

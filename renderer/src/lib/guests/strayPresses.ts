@@ -14,7 +14,9 @@ export function handOnPresses(site: Controlled, send: (press: Record<string, unk
     const keys = { alt: event.altKey, ctrl: event.ctrlKey, meta: event.metaKey, shift: event.shiftKey }
     send({ type, x, y, button, buttons, clickCount, keys, at: performance.timeOrigin + event.timeStamp })
   }
-  for (const type of ['mousedown', 'mousemove', 'mouseup'] as const) site.addEventListener(type, handOn)
+  for (const type of ['mousedown', 'mousemove'] as const) site.addEventListener(type, handOn)
+  // Beside the site too, where a press is called off: it would otherwise end with whatever is let go over the site later.
+  site.ownerDocument.addEventListener('mouseup', (event) => (isHeld || event.target === site) && handOn(event))
   // The site gets its own.
   site.addEventListener('contextmenu', (event) => event.preventDefault())
 }

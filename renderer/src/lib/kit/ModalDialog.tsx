@@ -57,7 +57,8 @@ export function ModalDialog({
   }, [giveBack, onlyFields])
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') {
+    // What an input method composes is called off by it, and nothing else.
+    if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
       event.stopPropagation()
       event.preventDefault()
       onClose()

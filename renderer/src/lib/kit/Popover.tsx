@@ -101,9 +101,10 @@ export function Popover({
     if (event.key === 'Tab') return leaveByTab(event)
     const isFree = (event.target as Element).matches(`button, [tabindex], ${ONE_LINE}`)
     if (isFree && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) return void moveFocus(event, ROWS)
-    if (event.key !== 'Escape') return
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
     event.stopPropagation()
     event.preventDefault()
+    leaveField(event.currentTarget)
     onClose()
   }
   return createPortal(

@@ -155,3 +155,30 @@ test('a press beside a panel lets its field keep what was typed', () => {
   expect(screen.queryByLabelText('instruction')).toBeNull()
   expect(keep.mock.calls).toEqual([['extract the prices']])
 })
+
+function Wire({ save }: { save: (words: string) => void }) {
+  const anchor = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <button ref={anchor} type="button" onClick={() => setOpen(true)}>
+        Wire
+      </button>
+      {open && (
+        <Popover anchor={anchor} onClose={() => setOpen(false)}>
+          <input aria-label="instruction" onBlur={({ target }) => save(target.value)} />
+        </Popover>
+      )}
+    </>
+  )
+}
+
+test('Escape closes a panel, and a field in it that saves when it is left has saved', async () => {
+  const user = userEvent.setup()
+  const save = vi.fn()
+  render(<Wire save={save} />)
+  await user.click(screen.getByText('Wire'))
+  await user.type(screen.getByLabelText('instruction'), 'sum it up{Escape}')
+  expect(save.mock.calls).toEqual([['sum it up']])
+  expect([screen.queryByLabelText('instruction'), document.activeElement]).toEqual([null, screen.getByText('Wire')])
+})

@@ -27,7 +27,7 @@ const stored = () => Object.values({ ...localStorage }).join()
 test('half-typed words are on the disk soon, but not what may be a secret, and not once they are used', async () => {
   render(<Line name="task" />)
   write('Call the agent ab')
-  act(() => vi.advanceTimersByTime(700))
+  await act(() => vi.advanceTimersByTimeAsync(700))
   expect(stored()).toContain('Call the agent ab')
   fireEvent.keyDown(line(), { key: 'Enter' })
   await act(() => vi.advanceTimersByTimeAsync(700))
@@ -48,4 +48,29 @@ test('what could not be saved comes back, also when one has gone elsewhere meanw
   await act(async () => refuse(false))
   render(<Line name="other" />)
   expect(line().value).toBe('Book the van')
+})
+
+function Wish({ first }: { first: string }) {
+  const [text, setText, , spend] = useKeptWords('wish', first)
+  return <input aria-label="line" value={text} onChange={({ target }) => setText(target.value)} onKeyDown={spend} />
+}
+
+test('words that were used stay in sight only, and a text that nobody has changed is not kept in place of a newer one', () => {
+  const again = (first: string) => {
+    cleanup()
+    render(<Wish first={first} />)
+    return line().value
+  }
+  again('')
+  write('a poster')
+  fireEvent.keyDown(line(), { key: 'Enter' })
+  expect(line().value).toBe('a poster')
+  expect(again('')).toBe('')
+  write('a poster')
+  fireEvent.keyDown(line(), { key: 'Enter' })
+  write('a poster in red')
+  expect(again('')).toBe('a poster in red')
+  write('')
+  expect(again('As it is')).toBe('As it is')
+  expect(again('As it is now')).toBe('As it is now')
 })

@@ -31,7 +31,7 @@ function isAlike(stored: unknown, pattern: unknown): boolean {
 
 function recall<State>(name: string, initial: State): State {
   if (kept.has(name)) return kept.get(name) as State
-  const stored = readStored(PREFIX + name)
+  const stored = unwritten.has(name) ? null : readStored(PREFIX + name)
   return isAlike(stored, initial) ? (stored as State) : initial
 }
 
@@ -52,9 +52,11 @@ export function useKeptWords<State>(name: string | null, initial: State, { isSec
   const keep = useCallback(
     (next: State) => {
       if (name === null || isOver.current) return
-      kept.set(name, next)
-      if (isSecret) return
       const isBegun = JSON.stringify(next) !== JSON.stringify(first)
+      // What it begins with may be another text next time.
+      if (isBegun) kept.set(name, next)
+      else kept.delete(name)
+      if (isSecret) return
       if (!isBegun && !unwritten.has(name) && readStored(PREFIX + name) === null) return
       unwritten.set(name, isBegun ? next : null)
       pause.touch()
@@ -76,12 +78,16 @@ export function useKeptWords<State>(name: string | null, initial: State, { isSec
     },
     [name, keep, first],
   )
-  const forget = () => {
-    isOver.current = true
+  /** For words that have been used and stay on the screen: what is written after them is kept again. */
+  const spend = () => {
     if (name === null) return
     kept.delete(name)
     unwritten.set(name, null)
     write()
   }
-  return [words, change, forget] as const
+  const forget = () => {
+    isOver.current = true
+    spend()
+  }
+  return [words, change, forget, spend] as const
 }

@@ -64,8 +64,10 @@ function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[])
   const finish = () => {
     if (!saving) return answer(chosen.length ? chosen.map(pathOf) : [folder])
     const extension = filters?.[0]?.extensions[0]
-    const full =
-      extension && extension !== '*' && !name.toLowerCase().endsWith(`.${extension.toLowerCase()}`) ? `${name}.${extension}` : name
+    const end = extension && extension !== '*' ? `.${extension.toLowerCase()}` : ''
+    const has = (ends: string) => name.toLowerCase().endsWith(ends)
+    // Only the name before it is marked: who writes all of it anew has it twice.
+    const full = !end || (has(end) && !has(end + end)) ? name : has(end) ? name.slice(0, -end.length) : `${name}.${extension}`
     if (!replacing && listing?.entries.some((entry) => entry.name === full)) return setReplacing(true)
     answer([pathOf(full)])
   }

@@ -18,7 +18,7 @@ export const taskInput = Extension.create({
           const { $from } = state.selection
           const list = $from.depth > 2 ? $from.node(-2) : undefined
           if (!list || $from.index(-1) > 0) return null
-          const number = Number(list.attrs['start'] ?? 1) + $from.index(-2)
+          const number = Number(list.attrs.start ?? 1) + $from.index(-2)
           if (!isOwnMark(match[1] ?? '', list.type.name, number)) return null
           chain().deleteRange(range).run()
         },

@@ -63,6 +63,13 @@ export function onDocumentRemoved(run: (id: string) => void): () => void {
   return () => void removed.delete(run)
 }
 
+/** Tabs and lists call a document by its new name at once, wherever it was given. */
+export function showDocumentName(id: string, title: string): void {
+  const { list } = useDocumentsStore.getState()
+  if (!title || !list.some((entry) => entry.id === id && entry.title !== title)) return
+  useDocumentsStore.setState({ list: list.map((entry) => (entry.id === id ? { ...entry, title } : entry)) })
+}
+
 const BLANK_TITLES: Partial<Record<DocType, string>> = {
   doc: 'Untitled document',
   sheet: 'Untitled sheet',

@@ -35,7 +35,8 @@ export function tellWidgetChange(widget: Widget, change: WidgetChange) {
 
 /** What a widget's id stands for that is no widget on a desk: a widget file ("wf:…") or an office document ("doc:…"). */
 export interface OtherTarget {
-  update(id: string, patch: WidgetPatch): Promise<unknown>
+  /** `began`: the content from which the new one was written. */
+  update(id: string, patch: WidgetPatch, began?: string): Promise<unknown>
   remove(id: string): Promise<unknown>
 }
 const DOCUMENT_PREFIX = 'doc:'
@@ -43,7 +44,7 @@ export const documentIdOfRef = (id: string): string | null =>
   id.startsWith(DOCUMENT_PREFIX) && id.length > DOCUMENT_PREFIX.length ? id.slice(DOCUMENT_PREFIX.length) : null
 
 let widgetFiles: OtherTarget = {
-  update: (id, { title, content, color }) => api.widgetFiles.update(id, { title, content, color }),
+  update: (id, { title, content, color }, began) => api.widgetFiles.update(id, { title, content, color }, began),
   remove: (id) => api.widgetFiles.trash(id),
 }
 /** The store of widget files takes over the writes to files without a desk. */
@@ -57,9 +58,11 @@ const documents: OtherTarget = {
   remove: (id) => api.documents.delete(id),
 }
 
-export function otherTargetOf(id: string): { update(patch: WidgetPatch): Promise<unknown>; remove(): Promise<unknown> } | null {
+export function otherTargetOf(
+  id: string,
+): { update(patch: WidgetPatch, began?: string): Promise<unknown>; remove(): Promise<unknown> } | null {
   const documentId = documentIdOfRef(id)
   const fileId = fromWidgetFileRef(id)
   const [target, own] = documentId ? [documents, documentId] : [widgetFiles, fileId]
-  return own ? { update: (patch) => target.update(own, patch), remove: () => target.remove(own) } : null
+  return own ? { update: (patch, began) => target.update(own, patch, began), remove: () => target.remove(own) } : null
 }

@@ -9,7 +9,7 @@ import { recordUndo, useUndoStore } from '../undo/undo.ts'
 import { undoByKey } from '../undo/undoByKey.start.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { confirmTrashWidgetFile, removeOrDeleteWidgets } from '../widgetRemoval/removeWidgets.ts'
-import { useWidgetFileStore } from './widgetFiles.ts'
+import { storedWidget, useWidgetFileStore } from './widgetFiles.ts'
 import { useWidgetStore } from './widgets.ts'
 
 const fileOf = (id: string, title = id): WidgetFile => {
@@ -154,4 +154,10 @@ test('a table that stands alone is shown as was chosen, also at the next start',
   useWidgetFileStore.setState({ files: new Map() })
   await store().load('a')
   expect(shownAs()).toBe('{"view":"kanban"}')
+})
+
+test('a widget is found on the open desk, on another one, and where it is only a file', async () => {
+  core.answer({ widgets: { get: (id) => widgets.find((one) => one.id === id) ?? null } })
+  const found = await Promise.all(['a1', 'a2', toWidgetFileRef('c'), 'none'].map(storedWidget))
+  expect(found.map((widget) => widget && [widget.taskId, widget.title])).toEqual([['desk', 'a'], ['other', 'a'], ['', 'c'], null])
 })

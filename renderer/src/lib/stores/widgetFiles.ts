@@ -15,9 +15,9 @@ import { recordUndoWithToast } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { findWidgetKind, givenTitle, widgetName } from '../widgetKinds.ts'
 import { dropFromView, showAdded } from './addedWidgets.ts'
-import { useDocumentsStore } from './documents.ts'
+import { showDocumentName, useDocumentsStore } from './documents.ts'
 import { onWidgetChange, setWidgetFileTarget } from './widgetChanges.ts'
-import { useWidgetStore } from './widgets.ts'
+import { useWidgetStore, widgetById } from './widgets.ts'
 
 export interface DeskPosition {
   x?: number
@@ -31,7 +31,7 @@ interface WidgetFileState {
   files: ReadonlyMap<string, WidgetFile>
   load(id: string): Promise<WidgetFile | null>
   create(kind: string, options?: { title?: string; content?: string; parentId?: string | null; open?: boolean }): Promise<WidgetFile | null>
-  update(id: string, patch: FilePatch): Promise<WidgetFile | null>
+  update(id: string, patch: FilePatch, began?: string): Promise<WidgetFile | null>
   rename(id: string, title: string): Promise<void>
   trash(id: string): Promise<boolean>
   /** How many went to the Trash. */
@@ -136,13 +136,13 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
       }
     },
 
-    async update(id, patch) {
+    async update(id, patch, began = get().files.get(id)?.content) {
       const known = get().files.get(id)
       const title = patch.title?.trim()
       if (known) put({ ...known, ...patch, title: title || known.title, updatedAt: Date.now() })
       const own = ++turn
       writes.set(id, own)
-      const file = await api.widgetFiles.update(id, patch)
+      const file = await api.widgetFiles.update(id, patch, patch.content === undefined ? undefined : began)
       if (!file || writes.get(id) !== own) return file
       writes.delete(id)
       remember(file)
@@ -276,23 +276,25 @@ function showAs(id: string, layout: string | null) {
 }
 
 setWidgetFileTarget({
-  update: async (id, { title, content, color, layout }) => {
+  update: async (id, { title, content, color, layout }, began) => {
     if (layout !== undefined) showAs(id, layout)
     const patch = { title, content, color }
     if (Object.values(patch).every((value) => value === undefined)) return null
-    return useWidgetFileStore.getState().update(id, Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined)))
+    const given = Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined))
+    return useWidgetFileStore.getState().update(id, given, began)
   },
   remove: (id) => useWidgetFileStore.getState().trash(id),
 })
 
 // A change made on a desk is a change of the file, a new widget brings its file along, and desks come and go with both.
-onWidgetChange(({ syncGroupId }, { type, patch }) => {
+onWidgetChange(({ syncGroupId, title: name }, { type, patch }) => {
   if (type === 'loaded' || !syncGroupId) return
   if (type !== 'updated' || (patch && 'syncGroupId' in patch)) refreshWidgetPlacements()
   const { files, load } = useWidgetFileStore.getState()
   const fileId = fromWidgetFileRef(syncGroupId) ?? ''
   const file = files.get(fileId)
   if (type === 'created' && fileId && !file) load(fileId).catch((error: unknown) => console.warn('[files] a new file was not read', error))
+  if (type === 'updated') showDocumentName(fileId, name.trim())
   if (type !== 'updated' || !file || !patch) return
   const { content = file.content, color = file.color, title } = patch
   const next = { ...file, content, color, title: title?.trim() || file.title }
@@ -317,6 +319,11 @@ export async function resolveWidgetRef(idOrRef: string): Promise<ResolvedWidget 
   } catch {
     return null
   }
+}
+
+/** As it is now, whether its desk is open, another one, or none: widgets are also used in Files and at home. */
+export async function storedWidget(id: string): Promise<Widget | null> {
+  return widgetById(id) ?? (fromWidgetFileRef(id) ? ((await resolveWidgetRef(id))?.widget ?? null) : api.widgets.get(id))
 }
 
 /** The file that a widget of a desk shows; null for one of its own. */

@@ -117,6 +117,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     if (isCurrent) put(result)
     const shared = pick(rest, SHARED)
     if (result.syncGroupId && !isEmpty(shared)) {
+      if (shared.content !== undefined) shared.content = result.content
       // A file may take its name from its words, or keep the one it has.
       if (isWidgetFileRef(result.syncGroupId)) shared.title = result.title
       set(({ widgets }) => ({
@@ -137,6 +138,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     const before = Object.fromEntries(Object.keys(after).map((key) => [key, widget[key as keyof Widget]])) as WidgetPatch
     // Positions that only this device keeps mean nothing on another desk, nor to the shared record.
     const isLocal = get().customLayout && isFreeStanding(widget) && !('parentSectionId' in patch)
+    // Others may have written on since: only what this step did is taken back.
     const replay = async (values: WidgetPatch, { content }: WidgetPatch) => {
       const wanted = isLocal && !(get().customLayout && find(id)) ? splitGeometry(values).rest : values
       if (!isEmpty(wanted)) await write(id, wanted, content)
@@ -221,7 +223,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
 
     async update(id, given, { record = true, began } = {}) {
       const other = otherTargetOf(id)
-      if (other) return void (await other.update(given))
+      if (other) return void (await other.update(given, began))
       const patch = sized(id, given)
       const step = record ? stepFor(id, patch) : null
       if ((await write(id, patch, began)) && step) recordUndo(step)

@@ -22,7 +22,7 @@ const SCREENS: readonly ViewKind[] = [
 ]
 
 /** Their fields have an undo of their own: here the key means a step only while the notice offers it. */
-const SCREENS_OF_FIELDS: readonly ViewKind[] = ['forms', 'knowledge', 'documents', 'suite']
+const SCREENS_OF_FIELDS: readonly ViewKind[] = ['forms', 'knowledge', 'documents', 'office', 'design', 'draw']
 
 /** Where the desk itself was taken back there is nobody else to bring it again. */
 function isHere({ shiftKey }: KeyboardEvent): boolean {
@@ -52,7 +52,9 @@ export function undoByKey(): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
     const held = api.platform === 'darwin' ? event.metaKey : event.ctrlKey
     if (!held || event.altKey || event.defaultPrevented || event.key.toLowerCase() !== 'z') return
-    if (document.querySelector('[aria-modal="true"]')) {
+    // Also in a panel that leaves the rest of the window free.
+    const isInPanel = isField(event.target) && event.target.closest('[role="dialog"]') !== null
+    if (isInPanel || document.querySelector('[aria-modal="true"]')) {
       if (!hasOwnUndo(event)) event.preventDefault()
       return
     }

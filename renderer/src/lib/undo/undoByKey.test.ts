@@ -5,7 +5,8 @@ const stop = undoByKey()
 afterEach(stop)
 
 test('behind a dialog the undo key changes nothing, and in its fields only what was typed there', () => {
-  document.body.innerHTML = '<textarea>Bring shoes</textarea><div aria-modal="true"><input value="Fees"><button>Delete</button></div>'
+  document.body.innerHTML =
+    '<textarea>Bring shoes</textarea><div role="dialog" aria-modal="true"><input value="Fees"><button>Delete</button></div>'
   const [field, button] = [document.querySelector('input'), document.querySelector('button')]
   if (!field || !button) throw new Error('The dialog is not there.')
   /** True when the browser takes back the last words typed anywhere. */
@@ -16,5 +17,8 @@ test('behind a dialog the undo key changes nothing, and in its fields only what 
   field.value = 'Fees 2027'
   expect(isLeftToBrowser(field)).toBe(true)
   field.value = 'Fees'
+  expect(isLeftToBrowser(field)).toBe(false)
+  // A panel that leaves the rest of the window free.
+  field.parentElement?.removeAttribute('aria-modal')
   expect(isLeftToBrowser(field)).toBe(false)
 })

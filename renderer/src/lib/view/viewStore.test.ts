@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { readRecentScreens } from './recentScreens.ts'
-import { onVisit, useViewStore } from './viewStore.ts'
+import { onVisit, replaceView, useViewStore } from './viewStore.ts'
 import { readStoredView, type View } from './views.ts'
 
 const state = useViewStore.getState
@@ -68,4 +68,16 @@ test('visitors hear every visit before it shows, and one that fails holds nothin
     [{ kind: 'mail' }, { kind: 'mail' }],
   ])
   expect(readRecentScreens()).toEqual(['suite', 'mail'])
+})
+
+test('what takes the place of a view is a visit, and Back leads past it', () => {
+  const heard: View[] = []
+  state().goHome()
+  state().goOmbriDesk('desk')
+  const remove = onVisit((view) => void heard.push(view))
+  replaceView({ kind: 'task', taskId: 'd' })
+  remove()
+  expect(heard).toEqual([{ kind: 'task', taskId: 'd' }])
+  state().back()
+  expect(state().view).toEqual({ kind: 'home' })
 })

@@ -192,4 +192,10 @@ export const useViewStore = createWindowStore<ViewState>((set, get) => {
   }
 })
 
+/** Takes the place of what is shown in the history, so that Back does not lead there again. */
+export function replaceView(view: View): void {
+  tellVisitors(view)
+  useViewStore.setState({ view })
+}
+
 Object.assign(globalThis, { __zvView: useViewStore })

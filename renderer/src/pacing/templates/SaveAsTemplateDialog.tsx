@@ -10,6 +10,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -53,7 +54,7 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
   // What was unticked, so that a widget that appears meanwhile is taken.
   const [left, setLeft] = useState<ReadonlySet<string>>(new Set())
   const [name, setName] = useState(defaultName || (desk.title ? `${desk.title} template` : 'Untitled template'))
-  const [description, setDescription] = useState('')
+  const [description, setDescription, forgetDescription] = useKeptWords(`template ${desk.id}`, '')
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const included = rows.filter((row) => isIncluded(row, left))
@@ -76,6 +77,7 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
       const ids = included.length === rows.length ? undefined : included.map(({ widget }) => widget.id)
       const { saveFromTask } = useDeskTemplateStore.getState()
       const { id } = await saveFromTask(desk.id, name.trim(), description.trim() || undefined, ids)
+      forgetDescription()
       onSaved(id)
       onClose()
     } catch (fault) {

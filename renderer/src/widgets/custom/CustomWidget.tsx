@@ -1,10 +1,11 @@
 // A small tool that was made from the user's own words.
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useRef } from 'react'
 import { parseCustomWidgetContent } from '../../../../shared/customWidgets/content.ts'
 import { NO_ANSWERS } from '../../../../shared/customWidgets/questions.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
 import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
 import { caretPoint, retype } from '../../lib/services/textField.ts'
@@ -18,12 +19,10 @@ import { CustomWidgetWizard } from './CustomWidgetWizard.tsx'
 import styles from './custom.module.css'
 import { LibraryDialog } from './LibraryDialog.tsx'
 
-/** Words that were typed and not built yet, while the widget is out of sight. */
-const typed = new Map<string, string>()
-
 function Wish({ widget, isChange, busy }: { widget: Widget; isChange: boolean; busy: boolean }) {
   const { id } = widget
-  const [words, setWords] = useState(() => typed.get(id) ?? '')
+  // Not built yet, they are there again when one comes back.
+  const [words, setWords] = useKeptWords(`${isChange ? 'change' : 'wish'} ${id}`, '')
   const field = useRef<HTMLTextAreaElement>(null)
   const mentions = useMentionAutocomplete(
     () => field.current?.value ?? '',
@@ -39,16 +38,10 @@ function Wish({ widget, isChange, busy }: { widget: Widget; isChange: boolean; b
     if (isChange) field.current?.focus({ preventScroll: true })
     else focusFresh(widget, field.current)
   }, [])
-  const write = (text: string) => {
-    setWords(text)
-    if (text) typed.set(id, text)
-    else typed.delete(id)
-  }
   const build = async () => {
     if (!words.trim() || busy) return
     const isMade = await buildFromWords(widget, words)
     if (!isMade) return
-    typed.delete(id)
     setWords('')
     if (isChange) openPane(id)
   }
@@ -57,7 +50,8 @@ function Wish({ widget, isChange, busy }: { widget: Widget; isChange: boolean; b
     if (box) mentions.onInput(box.value, box.selectionStart === box.selectionEnd ? box.selectionStart : -1)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    event.stopPropagation()
+    // The desk leads out of the field.
+    if (event.key !== 'Escape' || isChange || mentions.open) event.stopPropagation()
     if (mentions.onKeyDown(event)) return
     if (event.key === 'Escape' && isChange) openPane(id)
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
@@ -76,7 +70,7 @@ function Wish({ widget, isChange, busy }: { widget: Widget; isChange: boolean; b
         value={words}
         disabled={busy}
         onChange={(event) => {
-          write(event.target.value)
+          setWords(event.target.value)
           look()
         }}
         onBlur={() => mentions.close()}

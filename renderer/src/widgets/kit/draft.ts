@@ -14,8 +14,8 @@ export interface DraftForm<T> {
   delay?: number
   /** What becomes of text typed here when other content arrives before it was saved. */
   merge?(base: string, mine: string, theirs: string): string
-  /** Writes the content; the widget store unless given. */
-  save?(text: string): Promise<unknown>
+  /** Writes the content, which was written from `began`; the widget store unless given. */
+  save?(text: string, began: string): Promise<unknown>
 }
 
 const RETRY_DELAY = 3000
@@ -102,9 +102,9 @@ export class WidgetDraft<T> {
     if (text === null || text === this.#saved) return undefined
     const before = this.#saved
     this.#saved = text
-    const save = this.#form.save ?? ((content: string) => useWidgetStore.getState().update(this.widgetId, { content }, { began: before }))
+    const save = this.#form.save ?? ((content, began) => useWidgetStore.getState().update(this.widgetId, { content }, { began }))
     this.#own.set(text, (this.#own.get(text) ?? 0) + 1)
-    const done = save(text)
+    const done = save(text, before)
       .catch(() => this.#retry(text, before))
       .then(() => {
         this.#underWay.delete(done)

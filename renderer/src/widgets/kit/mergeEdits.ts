@@ -1,5 +1,9 @@
 // Joins two changes of one widget's content, made in two places at once.
 import { mergeTexts } from '../../../../shared/mergeTexts.ts'
+import { mergeContent } from '../../../../shared/sync/mergeContent.ts'
+
+/** For trees and lists in which each element has an id: what both have added stays, as the core does it. */
+export const mergeElements = (base: string, mine: string, theirs: string): string => mergeContent(base, mine, theirs)?.content ?? mine
 
 /** For content that is a JSON object: each of its fields keeps the change that was made to it. */
 export function mergeFields(base: string, mine: string, theirs: string): string {

@@ -12,7 +12,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { mergeFields } from '../kit/mergeEdits.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { ARROW, type BoxData, type BoxNode, type BoxShape, type DiagramContent, readDiagram, structureOf, writeDiagram } from './boxes.ts'
 import { recordContentStep } from './contentStep.ts'
@@ -24,7 +24,7 @@ const BUTTONS = [
   { shape: 'circle', icon: 'circle', label: 'Circle / Venn' },
   { shape: 'text', icon: 'title', label: 'Text' },
 ] as const
-const form = { read: readDiagram, write: writeDiagram, merge: mergeFields, delay: 500 }
+const form = { read: readDiagram, write: writeDiagram, merge: mergeElements, delay: 500 }
 
 /** Renames a node of this very sketch; null while nothing may change. */
 const Rename = createContext<((id: string, label: string) => void) | null>(null)

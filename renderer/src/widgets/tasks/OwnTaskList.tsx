@@ -10,7 +10,7 @@ import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { mergeFields } from '../kit/mergeEdits.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { AddTask } from './AddTask.tsx'
 import { DayField } from './DayField.tsx'
@@ -23,7 +23,7 @@ import styles from './TaskRows.module.css'
 import { useHeldRows } from './useHeldRows.ts'
 import { useMinute } from './useMinute.ts'
 
-const FORM = { read: readOwnList, write: writeOwnList, merge: mergeFields, delay: 0 }
+const FORM = { read: readOwnList, write: writeOwnList, merge: mergeElements, delay: 0 }
 const NOON = 12
 
 export function OwnTaskList({ widget, inline }: WidgetBodyProps) {

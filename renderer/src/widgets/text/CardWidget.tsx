@@ -5,7 +5,7 @@ import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { focusAt } from '../../lib/services/textField.ts'
-import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -26,11 +26,11 @@ const formOf = (id: string): DraftForm<CardContent> => ({
   write: (card) => JSON.stringify(card),
   merge: mergeFields,
   delay: 300,
-  save(content) {
+  save(content, began) {
     // Lists and searches know the card by the title that stands on it.
     const { title } = readCard(content)
-    const isRenamed = title !== readCard(widgetById(id)?.content ?? '').title
-    return useWidgetStore.getState().update(id, isRenamed ? { content, title } : { content })
+    const isRenamed = title !== readCard(began).title
+    return useWidgetStore.getState().update(id, isRenamed ? { content, title } : { content }, { began })
   },
 })
 

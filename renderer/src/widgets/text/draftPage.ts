@@ -6,13 +6,14 @@ import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { bodyWithTree, emptyTree, treeOfBody } from '../../lib/richText/body.ts'
 import { assistant } from '../../lib/services/assistant.ts'
-import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { storedWidget } from '../../lib/stores/widgetFiles.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 
 const GONE = 'This page is no longer on the desk. Copy the result to keep it.'
 
 async function append(widgetId: string, markdown: string): Promise<string | null> {
-  const content = widgetById(widgetId)?.content
+  const content = (await storedWidget(widgetId))?.content
   if (content === undefined) return GONE
   const tree = treeOfBody(content)
   if (content.trim() && !tree) return 'This page cannot be written to from here. Copy the result to keep it.'
@@ -20,9 +21,9 @@ async function append(widgetId: string, markdown: string): Promise<string | null
   const next = { ...(tree ?? emptyTree()), content: [...old, ...markdownToNodes(markdown)] }
   const write = (to: string) => useWidgetStore.getState().update(widgetId, { content: to }, { record: false })
   await write(JSON.stringify(bodyWithTree(parseJson(content), next)))
-  const drafted = widgetById(widgetId)?.content ?? ''
+  const drafted = (await storedWidget(widgetId))?.content ?? ''
   const exchange = async (from: string, to: string) => {
-    if (widgetById(widgetId)?.content === from) return write(to)
+    if ((await storedWidget(widgetId))?.content === from) return write(to)
     showNotice({ text: 'The page has been changed since, so what you wrote stays.', icon: 'info' }, 8000)
   }
   recordUndo({ label: 'Draft with AI', undo: () => exchange(drafted, content), redo: () => exchange(content, drafted) })

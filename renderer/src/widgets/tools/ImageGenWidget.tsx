@@ -100,7 +100,8 @@ export default function ImageGenWidget({ widget, inline }: WidgetBodyProps) {
               value={prompt}
               onChange={(event) => setPrompt(event.target.value)}
               onKeyDown={(event) => {
-                event.stopPropagation()
+                // The desk leads out of the field.
+                if (event.key !== 'Escape') event.stopPropagation()
                 if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
                 event.preventDefault()
                 void generate()

@@ -12,6 +12,7 @@ import { settleFrames } from '../../frame/frameElements.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { isArrangingBlocked } from '../../menus/arrangeGate.ts'
 import { travelTo } from '../camera.ts'
+import { typeIntoNew } from '../earlyTyping.ts'
 import { canvasElement, viewport } from '../surface.ts'
 import { fitAllToView } from '../views.ts'
 import { type Alignment, alignRects, distributeRects } from './alignRects.ts'
@@ -167,7 +168,9 @@ export async function groupInSection(widgets: readonly Widget[]) {
     const inside = members.map((rect) => ({ ...rect, x: rect.x - bounds.x, y: rect.y - bounds.y }))
     const size = sectionSizeFor(inside, 'free')
     const at = { x: bounds.x - SECTION_INSET, y: bounds.y - SECTION_INSET }
-    const section = await create({ taskId: deskId, kind: 'section', content: '', color, ...at, ...size })
+    // A name may follow, but is not asked for: the next key is as likely a command.
+    const section = await typeIntoNew('group', () => create({ taskId: deskId, kind: 'section', content: '', color, ...at, ...size }), true)
+    if (!section) return
     await updateMany(inside.map(({ id, x, y }) => ({ id, patch: { parentSectionId: section.id, x, y } })))
     // It reaches further than its widgets did: its name and its edges must not end up out of sight.
     clearSelection()

@@ -9,6 +9,7 @@ import { Button } from '../../../lib/kit/Button.tsx'
 import { Check } from '../../../lib/kit/Check.tsx'
 import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../../lib/kit/keptWords.ts'
 import styles from './ai.module.css'
 import { askQuietly, type Refusal, refusalOf } from './answers.ts'
 import { applySetupLines, applySetupResult, STRUCTURED, type StructuredSetup } from './applySetup.ts'
@@ -47,7 +48,7 @@ export default function WidgetSetupPreview() {
 
 function Setup({ widgetId, intent }: { widgetId: string; intent: string }) {
   const { close } = useWidgetAiSetupStore.getState()
-  const [focus, setFocus] = useState(intent)
+  const [focus, setFocus, forgetFocus] = useKeptWords(intent ? null : `setup ${widgetId}`, intent)
   const [draft, setDraft] = useState<Draft | null>(null)
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
   const [error, setError] = useState<string | null>(null)
@@ -86,8 +87,10 @@ function Setup({ widgetId, intent }: { widgetId: string; intent: string }) {
           items.applyAs,
           items.items.filter(({ id }) => ticked.has(id)).map(({ text }) => text),
         ).catch(() => false))
-    if (written) close()
-    else setError('This could not be written into the work widget. Nothing was changed.')
+    if (written) {
+      forgetFocus()
+      close()
+    } else setError('This could not be written into the work widget. Nothing was changed.')
   }
   const toggle = (id: string) => {
     const next = new Set(ticked)
