@@ -1,4 +1,4 @@
-// The list that opens from a field: options, records, documents. Arrow keys move in it, a letter finds a row.
+// The list that opens from a field: options, records, documents. Arrow keys move in it, letters find a row.
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { join } from '../../lib/kit/join.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
@@ -52,15 +52,19 @@ const nameOf = (row: HTMLElement) =>
     .replace(/[\ue000-\uf8ff]/g, '')
     .trim()
     .toLowerCase()
-/** The next row that begins with the letter, after the one with the focus. */
-function findRow(list: HTMLElement, letter: string): HTMLElement | undefined {
+/** The letters of one word come at most this far apart. */
+const PAUSE_MS = 1000
+/** The row that begins with the text. A single letter leads on to the next such row, after the one with the focus. */
+function findRow(list: HTMLElement, text: string): HTMLElement | undefined {
   const rows = [...list.querySelectorAll<HTMLElement>(ROWS)]
   const at = rows.indexOf(document.activeElement as HTMLElement)
-  return [...rows.slice(at + 1), ...rows.slice(0, at + 1)].find((row) => nameOf(row).startsWith(letter.toLowerCase()))
+  const from = text.length > 1 ? Math.max(at, 0) : at + 1
+  return [...rows.slice(from), ...rows.slice(0, from)].find((row) => nameOf(row).startsWith(text.toLowerCase()))
 }
 
 export function ChoiceList({ anchor, label, onClose, typed, head, empty, children }: ChoiceListProps) {
   const list = useRef<HTMLDivElement>(null)
+  const word = useRef({ text: typed?.trim() ?? '', at: performance.now() })
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
   useEffect(() => {
     const own = list.current
@@ -70,10 +74,19 @@ export function ChoiceList({ anchor, label, onClose, typed, head, empty, childre
     row?.focus()
   }, [])
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    // Somebody who fills a row by typing has chosen with the letter.
-    if (event.key === 'Tab' && typed?.trim()) (event.target as HTMLElement).click()
-    if (moveFocus(event, ROWS) || event.key.length !== 1 || event.ctrlKey || event.metaKey || event.altKey || event.key === ' ') return
-    findRow(event.currentTarget, event.key)?.focus()
+    // Somebody who fills a row by typing has chosen with the letter, if there is such a row.
+    if (event.key === 'Tab' && typed?.trim() && findRow(event.currentTarget, typed.trim())) (event.target as HTMLElement).click()
+    if (moveFocus(event, ROWS) || event.key.length !== 1 || event.ctrlKey || event.metaKey || event.altKey) return
+    const now = performance.now()
+    const begun = now - word.current.at < PAUSE_MS ? word.current.text : ''
+    // A blank chooses, unless it belongs to the name that is being typed.
+    if (event.key === ' ' && !(begun && findRow(event.currentTarget, `${begun} `))) return
+    event.preventDefault()
+    const text = begun + event.key
+    word.current = { text, at: now }
+    const isRepeated = [...text].every((letter) => letter === event.key)
+    const row = findRow(event.currentTarget, text) ?? (isRepeated ? findRow(event.currentTarget, event.key) : undefined)
+    row?.focus()
   }
   return (
     <Popover anchor={anchor} onClose={onClose} label={label} layer="menu" className={styles.popover}>

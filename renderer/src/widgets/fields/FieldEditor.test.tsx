@@ -6,6 +6,7 @@ import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { currentStep } from '../../lib/undo/undo.ts'
 import { FieldEditor } from './FieldEditor.tsx'
 import FieldWidget from './FieldWidget.tsx'
 import { readField } from './fieldContent.ts'
@@ -57,6 +58,21 @@ test('a year that is still being typed is not stored', () => {
   expect(commits).toEqual([Date.UTC(2026, 2, 1)])
 })
 
+test('the days that a date goes through while it is typed are one step of Undo, until the field is entered anew', () => {
+  const steps: unknown[] = []
+  const def = { id: 'f', type: 'date' as const, label: 'Field', config: {} }
+  render(<FieldEditor def={def} value={0} variant="cell" onCommit={() => steps.push(currentStep())} />)
+  const field = screen.getByLabelText('Field')
+  const type = (value: string) => fireEvent.change(field, { target: { value } })
+  fireEvent.focus(field)
+  type('2026-07-14')
+  type('2026-07-04')
+  fireEvent.focus(field)
+  type('2026-08-04')
+  expect(steps.map((step) => steps.indexOf(step))).toEqual([0, 0, 2])
+  expect(steps).not.toContain(undefined)
+})
+
 test('a date that is emptied part by part is gone with its last part', () => {
   const commits = show('date', Date.UTC(2026, 2, 1))
   const field = screen.getByLabelText<HTMLInputElement>('Field')
@@ -78,6 +94,20 @@ test('a choice that is gone shows as none, and can be cleared', async () => {
   await user.click(button)
   await user.click(screen.getByRole('menuitemcheckbox', { name: 'Now' }))
   expect([commits, screen.queryByRole('menu')]).toEqual([[null, 'o1'], null])
+})
+
+test.each([
+  ['Orchard', 'a'],
+  ['Roof', 'c'],
+  ['Roof 2', 'd'],
+  ['rr', 'd'],
+])('the name of an option that is typed in its list chooses it: %s', async (typed, chosen) => {
+  const user = userEvent.setup()
+  const options = ['Orchard', 'Forest', 'Roof', 'Roof 2'].map((label, at) => ({ id: 'abcd'.charAt(at), label }))
+  const commits = show('single-select', null, { options })
+  await user.click(screen.getByRole('button', { name: 'Field: none' }))
+  await user.keyboard(`${typed}{Enter}`)
+  expect(commits).toEqual([chosen])
 })
 
 test('links to rows that are gone stay in the value', async () => {

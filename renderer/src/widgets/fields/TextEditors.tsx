@@ -4,6 +4,7 @@ import { dateCellText } from '../../../../shared/cells/cellDates.ts'
 import { readNumber } from '../../../../shared/cellValues.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 import { join } from '../../lib/kit/join.ts'
+import { asOneStep } from '../../lib/undo/undo.ts'
 import { type EditorProps, usePendingText } from './fieldProps.ts'
 import styles from './fields.module.css'
 
@@ -108,14 +109,17 @@ export function DateEditor({ def, value, variant, onCommit, autoFocus }: EditorP
   const shown = dateCellText(def, value)
   const { text, change } = usePendingText(shown, () => {})
   const field = useFocus(autoFocus)
+  // Over a date each key makes another one: Undo leads back to the first, not to a day that nobody meant.
+  const step = useRef(Symbol('date'))
+  const commit = (time: number | null) => asOneStep(step.current, () => onCommit(time))
   const take = (input: HTMLInputElement) => {
     change(input.value)
     if (!input.value) {
-      if (!input.validity.badInput && value !== null) onCommit(null)
+      if (!input.validity.badInput && value !== null) commit(null)
       return
     }
     const time = withTime ? new Date(input.value).getTime() : input.valueAsNumber
-    if (Number.isFinite(time) && new Date(time).getUTCFullYear() >= FIRST_YEAR && time !== value) onCommit(time)
+    if (Number.isFinite(time) && new Date(time).getUTCFullYear() >= FIRST_YEAR && time !== value) commit(time)
   }
   return (
     <input
@@ -125,6 +129,9 @@ export function DateEditor({ def, value, variant, onCommit, autoFocus }: EditorP
       max={withTime ? '9999-12-31T23:59' : '9999-12-31'}
       aria-label={def.label}
       value={text}
+      onFocus={() => {
+        step.current = Symbol('date')
+      }}
       onChange={(event) => take(event.currentTarget)}
       // Emptied part by part, the field has no text from the first part on, and tells of nothing when the last one goes.
       onKeyUp={(event) => take(event.currentTarget)}

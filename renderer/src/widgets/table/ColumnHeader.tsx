@@ -44,7 +44,8 @@ export function ColumnHeader(props: ColumnHeaderProps) {
   const [seen, setSeen] = useState(openRequest)
   if (seen !== openRequest) {
     setSeen(openRequest)
-    setIsOpen(true)
+    // It falls to 0 when another column is asked for.
+    if (openRequest > 0) setIsOpen(true)
   }
   return (
     <div

@@ -3,7 +3,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
+import { ColumnHeader } from './ColumnHeader.tsx'
 import { Grid } from './Grid.tsx'
+import type { TableViewConfig } from './types.ts'
 
 afterEach(cleanup)
 
@@ -19,7 +21,7 @@ const table = {
 } as unknown as Table
 const costs = [{ id: 'r1', tableId: 't', cells: { cost: 5, bill: [] } }] as unknown as TableRow[]
 
-function show(rows = costs, shown = table, commitCell = vi.fn()) {
+function show(rows = costs, shown = table, commitCell = vi.fn(), config: TableViewConfig = {}) {
   answerCalls()
   const write = vi.fn(async (_edit: TableEdit, _label: string): Promise<TableRow[]> => [])
   const actions = { commitCell, readCell: vi.fn(), deleteRow: vi.fn() }
@@ -29,7 +31,7 @@ function show(rows = costs, shown = table, commitCell = vi.fn()) {
       {...{ arranged, actions, write }}
       table={shown}
       allRows={rows}
-      config={{}}
+      config={config}
       setViewConfig={vi.fn()}
       insertRows={vi.fn()}
       editable
@@ -50,6 +52,23 @@ test('a name and a setting of a column, given in one breath, are both kept', () 
     { id: 'cost', type: 'number', label: 'Cost', config: { prefix: '£' } },
     { id: 'cost', type: 'text-short', label: 'Cost', config: {} },
   ])
+})
+
+test('the panel of a column added before stays closed when the next one is added', () => {
+  answerCalls()
+  const nothing = vi.fn()
+  const head = (openRequest: number) => (
+    <ColumnHeader
+      {...{ index: 0, tableId: 't', openRequest, editable: true, isDragging: false, isDragOver: false, isDragAfter: false, isLast: false }}
+      {...{ onRename: nothing, onRemove: nothing, onSetConfig: nothing, onSetType: nothing }}
+      {...{ onContextMenu: nothing, onResizeStart: nothing, onReorderDown: nothing }}
+      col={table.schema.columns[0] as Table['schema']['columns'][number]}
+    />
+  )
+  const { rerender } = render(head(1))
+  fireEvent.keyDown(screen.getByLabelText('Column name'), { key: 'Enter' })
+  rerender(head(0))
+  expect(screen.queryByLabelText('Column name')).toBeNull()
 })
 
 test('a word typed in a column of numbers is not lost without a word', async () => {
@@ -132,6 +151,15 @@ test('Tab from an empty last cell goes on below too when something was written i
   for (const key of ['Home', 'A', 'Tab']) press(key)
   expect(press('Tab')).toBe(false)
   expect(write).toHaveBeenCalledExactlyOnceWith({ create: [{}] }, 'Add row')
+})
+
+test('Enter in the last row stores the cell also where a filter would hide a new row, and the next word changes nothing', () => {
+  const commitCell = vi.fn()
+  const filter = { conjunction: 'and' as const, rules: [{ id: 'f', columnId: 'cost', operator: 'is-not-empty' }] }
+  const write = show(costs, table, commitCell, { filter })
+  const press = (key: string) => fireEvent.keyDown(screen.queryByRole('textbox') ?? screen.getByRole('grid'), { key })
+  for (const key of ['Enter', '7', 'Enter', '8']) press(key)
+  expect([commitCell.mock.calls, screen.queryByRole('textbox'), write.mock.calls]).toEqual([[['r1', 'cost', 7]], null, []])
 })
 
 test('a word goes where it was begun, also when somebody adds a row above meanwhile', () => {

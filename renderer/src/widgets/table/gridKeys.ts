@@ -74,7 +74,9 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     if (mod) return false
     if (editing && active) {
       if (active.r < rowCount - 1 || !isListing()) return go({ r: active.r + (shiftKey ? -1 : 1), c: begun })
-      grid.goOnBelow(begun)
+      if (grid.goOnBelow(begun)) return true
+      leaveField()
+      selection.clear()
       return true
     }
     if (!active) return go(first)
