@@ -5,6 +5,7 @@ import { type Look, lookName } from './prepare.ts'
 import { childrenOf, type Element, elementsOf, HIGHLIGHT_NAMES, highlightColor, isElement, type Node, parseMarkup, textOf } from './tree.ts'
 
 const EMPTY: ReadonlySet<string> = new Set(['br', 'hr', 'img', 'input'])
+const PICTURES = /^\s*(?:<img\b[^>]*>\s*)+$/
 const BLOCKS: ReadonlySet<string> = new Set(['p', 'ul', 'ol', 'table', 'blockquote', 'pre'])
 export const ALIGNED = ['center', 'right', 'justify'] as const
 
@@ -161,6 +162,8 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
       const lists = waiting.join('')
       waiting = before
       const own = lookHere()
+      // Pictures are blocks of a document: the paragraph would stay above them, empty.
+      if (PICTURES.test(words)) return words + lists
       return lists ? `${words.trim() && `${openParagraph(own)}${words}</p>`}${lists}` : element(node, words, shown, own)
     }
     if (name === 'li') {

@@ -71,7 +71,7 @@ test('pictures fit the page; what XML forbids and what is under review stay out 
   expect(xml).toContain('>abc<')
   expect(xml).toMatch(/<w:ins [^>]*w:author="Ann"[\s\S]*<w:del /)
   const back = (await readWord(file)).html
-  expect(back).toMatch(/^<p><img src="data:image\/png;base64,[^"]+" alt="Red" width="624">/)
+  expect(back).toMatch(/^<img src="data:image\/png;base64,[^"]+" alt="Red" width="624">/)
   expect(back.endsWith(html.slice(html.indexOf('<p><ins')))).toBe(true)
 })
 

@@ -1,6 +1,7 @@
 // Adding, copying, moving and removing whole slides.
 import { layoutPlaceholders } from '../../../../shared/slides/layouts.ts'
 import { findStarterSlide } from '../../../../shared/slides/starters.ts'
+import { elementText } from '../../../../shared/slides/text.ts'
 import type { Slide } from '../../../../shared/slides/types.ts'
 import type { SlidesSession } from './session.ts'
 
@@ -23,13 +24,15 @@ export function addSlideFromTemplate(session: SlidesSession, templateId: string)
     background: { type: 'solid', color: theme.background },
     schemaVersion: 2,
   }
-  insertAfter(session, session.state.index, slide)
+  // What is typed next are its first words, as long as no one presses elsewhere. A quote begins with its mark alone.
+  const first = slide.elements.find((element) => element.type === 'text' && elementText(element).length > 1)
+  insertAfter(session, session.state.index, slide, first && [first.id])
 }
 
-function insertAfter(session: SlidesSession, at: number, slide: Slide) {
+function insertAfter(session: SlidesSession, at: number, slide: Slide, selected: readonly string[] = []) {
   const { deck } = session.state
   const index = Math.min(at + 1, deck.slides.length)
-  session.changeDeck({ ...deck, slides: deck.slides.toSpliced(index, 0, slide) }, { index, selected: new Set() })
+  session.changeDeck({ ...deck, slides: deck.slides.toSpliced(index, 0, slide) }, { index, selected: new Set(selected) })
 }
 
 /** Its elements keep their ids towards each other, so that a morph finds them again. */

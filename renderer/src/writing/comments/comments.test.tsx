@@ -2,10 +2,12 @@ import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@t
 import { Editor } from '@tiptap/core'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { DocComment, DocCommentDraft } from '../../../../shared/records/document.ts'
+import type { Node } from '../../../../shared/records/node.ts'
 import { defaultPageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { commentDecorations, commentRanges, hasLostWords } from '../extensions/commentDecorations.ts'
 import { CommentsPane } from '../panes/CommentsPane.tsx'
 import { useDocActions } from '../useDocActions.ts'
@@ -38,6 +40,9 @@ test('a comment keeps to its words while they are rewritten, also for the next t
   await waitFor(() => expect(JSON.parse(setCommentAnchor.mock.lastCall?.[1] ?? '{}').quote?.text).toBe('clp'))
   await act(async () => result.current.onResolve?.('c', true))
   expect(result.current.threads[0]?.resolved).toBe(true)
+  expect(result.current.threads[0]?.where).toBeUndefined()
+  act(() => useNodeStore.setState({ activeTaskId: 'desk', nodes: [{ id: 'desk', sharedRootId: 'desk' } as Node] }))
+  expect(result.current.threads[0]?.where).toBe('Only you see this')
   expect(commentRanges(editor.state).size).toBe(0)
   unmount()
   editor.destroy()

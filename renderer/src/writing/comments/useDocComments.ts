@@ -9,6 +9,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { askForText, tell } from '../../lib/prompt/prompts.ts'
 import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { commentRanges, hasLostWords } from '../extensions/commentDecorations.ts'
 import type { DocCommenting, DocReply } from '../panes/CommentsPane.tsx'
 import { commentTextIndex, makeCommentAnchor, placeOfAnchor, placeWithin } from './anchors.ts'
@@ -21,6 +22,8 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
   const [comments, setComments] = useState<readonly DocComment[]>([])
   const account = useAccountStore((state) => state.account)
   const author = account?.name || account?.email.split('@')[0] || 'You'
+  // The others on a shared desk have the document, but not what is noted beside it.
+  const isAmongOthers = useNodeStore(({ nodes, activeTaskId }) => nodes.some(({ id, sharedRootId }) => id === activeTaskId && sharedRootId))
 
   useEffect(() => {
     let isCurrent = true
@@ -106,6 +109,7 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
         .map((comment) => ({
           ...asReply(comment),
           resolved: comment.resolved,
+          ...(isAmongOthers && { where: 'Only you see this' }),
           replies: comments.filter(({ parentId }) => parentId === comment.id).map(asReply),
         })),
       async onAdd() {
@@ -158,5 +162,5 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
         }
       },
     }
-  }, [comments, author, editor, documentId, add])
+  }, [comments, author, editor, documentId, add, isAmongOthers])
 }

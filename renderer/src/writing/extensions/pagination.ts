@@ -180,11 +180,11 @@ class Pages {
     this.layOutAnew()
   }
 
-  /** Far from the view nothing else says that a block is higher now. */
+  /** Nothing else says that a block is higher now, far from the view or while the text has its pages drawn. */
   readonly #onPicture = ({ target }: Event) => {
     let block = target instanceof HTMLImageElement ? (target as HTMLElement) : null
     while (block?.parentElement && block.parentElement !== this.#view.dom) block = block.parentElement
-    if (!block || !this.#sizes.isLong) return
+    if (!block) return
     this.#sizes.forget(block)
     this.layOutAnew()
   }
