@@ -27,7 +27,7 @@ import { useDraft } from '../kit/useDraft.ts'
 import { AgentCreationWizard } from './AgentCreationWizard.tsx'
 import { AgentList } from './AgentList.tsx'
 import { deskFromIdea, openCanvas } from './canvas.ts'
-import { addIdeas, recordRename, removeBranch } from './edits.ts'
+import { addIdeas, choose, recordRename, removeBranch, useChoices, withChoice } from './edits.ts'
 import { IdeaPanel } from './IdeaPanel.tsx'
 import { type IdeaHandlers, IdeaTree } from './IdeaTree.tsx'
 import styles from './mindmap.module.css'
@@ -54,7 +54,15 @@ function bringIntoView(surface: HTMLElement | null, id: string) {
 export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const outer = useOuterFrame()
-  const [map, change, flush] = useDraft(widget, FORM)
+  const [stored, write, flush] = useDraft(widget, FORM)
+  const [first] = useState(stored)
+  const map = withChoice(stored, useChoices((choices) => choices[widget.id]) ?? first)
+  const change = (next: (now: MindMapContent) => MindMapContent) =>
+    write((now) => {
+      const after = next(withChoice(now, useChoices.getState()[widget.id] ?? first))
+      choose(widget.id, after)
+      return after
+    })
   const [busy, setBusy] = useState<Busy>(null)
   const [error, setError] = useState<string | null>(null)
   const [open, setOpen] = useState<'tools' | 'agent' | null>(null)

@@ -1,4 +1,5 @@
 // Edits of a mind map that can be undone. Undoing takes back the one edit on what is there now, and leaves later work alone.
+import { create } from 'zustand'
 import {
   findIdea,
   type MindMapContent,
@@ -14,6 +15,22 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 
 type Change = (change: (map: MindMapContent) => MindMapContent) => void
+
+type Choice = Pick<MindMapContent, 'selectedId' | 'viewRootId'>
+/** By widget, what is chosen here: in a shared map, what others choose must not take somebody's words to another idea. */
+export const useChoices = create<Partial<Record<string, Choice>>>(() => ({}))
+export const choose = (widgetId: string, { selectedId, viewRootId }: Choice) =>
+  useChoices.setState({ [widgetId]: { selectedId, viewRootId } })
+
+/** What is gone meanwhile is no longer chosen. */
+export function withChoice(map: MindMapContent, { selectedId, viewRootId }: Choice): MindMapContent {
+  const isThere = (id: string | null) => id === null || findIdea(map.root, id) !== undefined
+  return {
+    ...map,
+    selectedId: isThere(selectedId) ? selectedId : map.selectedId,
+    viewRootId: isThere(viewRootId) ? viewRootId : map.viewRootId,
+  }
+}
 
 /** The last one is selected where another idea goes away. */
 export function withoutIdeas(map: MindMapContent, ids: readonly string[]): MindMapContent {
@@ -44,8 +61,9 @@ async function changeStored(widgetId: string, change: (map: MindMapContent) => M
   await flushDrafts(widgetId)
   const widget = await storedWidget(widgetId)
   if (!widget) return
-  const content = JSON.stringify(change(readMindMapContent(widget.content)))
-  await useWidgetStore.getState().update(widgetId, { content })
+  const map = change(readMindMapContent(widget.content))
+  choose(widgetId, map)
+  await useWidgetStore.getState().update(widgetId, { content: JSON.stringify(map) })
 }
 
 interface Step {

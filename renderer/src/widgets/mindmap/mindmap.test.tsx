@@ -4,9 +4,11 @@ import type { IdeaExpansionAnswer } from '../../../../bridge/families/mindmap.ts
 import { type MindMapNode, readMindMapContent } from '../../../../shared/mindmap/content.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { flushDrafts } from '../../lib/drafts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
+import { useChoices } from './edits.ts'
 import MindMapWidget from './MindMapWidget.tsx'
 
 const Shown = () => {
@@ -20,6 +22,7 @@ beforeEach(() => {
     snapshots: { create: () => null as never },
     widgets: { get: (id) => widgetById(id) ?? null, update: (id, patch) => ({ ...(widgetById(id) as Widget), ...patch }) },
   })
+  useChoices.setState({}, true)
   const map = { id: 'm', taskId: 'desk', kind: 'mindmap', title: '', content: '', x: 0, y: 0, width: 600, height: 400, archived: false }
   useWidgetStore.setState({ deskId: 'desk', widgets: [map as Widget] })
   render(<Shown />)
@@ -155,4 +158,18 @@ test('a label that was typed over comes back', async () => {
   expect(stored()).toEqual(['Trip', 'Kings'])
   await redo()
   expect(stored()).toEqual(['Trip', 'Republic'])
+})
+
+test('what somebody else chooses in a shared map leaves the idea that is written in here', async () => {
+  await clip('paste', 'Bonfire\nKeys')
+  const field = screen.getByLabelText('Label')
+  field.focus()
+  const map = readMindMapContent(widgetById('m')?.content ?? '')
+  const keys = map.root.children[1] as MindMapNode
+  const content = JSON.stringify({ ...map, selectedId: keys.id, viewRootId: keys.id })
+  await act(async () => useWidgetStore.setState(({ widgets }) => ({ widgets: widgets.map((each) => ({ ...each, content })) })))
+  expect(document.activeElement).toBe(field)
+  await label('Bonfire, 19:00')
+  await act(() => flushDrafts('m'))
+  expect(stored()).toEqual(['Central idea', 'Bonfire, 19:00', 'Keys'])
 })
