@@ -57,6 +57,8 @@ export function SignaturePad({ name, onDraw }: { name: string; onDraw: (picture:
         onPointerMove={draw}
         onPointerUp={end}
         onPointerCancel={end}
+        // Where words are chosen, the browser would drag them away and break the stroke off.
+        onDragStart={(event) => event.preventDefault()}
       />
       <Button small tone="plain" className={styles.clear} onClick={clear}>
         Clear
