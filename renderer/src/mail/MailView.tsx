@@ -8,6 +8,7 @@ import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { usePendingIntentStore } from '../lib/stores/pendingIntents.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import { MailAccountSetup } from './account/MailAccountSetup.tsx'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
 import listStyles from './list/list.module.css'
@@ -44,7 +45,8 @@ function watchInbox(): () => void {
   }
 }
 
-export default function MailView({ openUid }: { openUid?: string }) {
+export default function MailView() {
+  const view = useViewStore((state) => state.view)
   const account = useMailStore((state) => state.account)
   const loadedAccount = useMailStore((state) => state.loadedAccount)
   const accountError = useMailStore((state) => state.accountError)
@@ -55,9 +57,11 @@ export default function MailView({ openUid }: { openUid?: string }) {
     if (!known) void loadAccount()
     void useMailTagStore.getState().refresh()
   }, [])
+  const isConnected = account !== null
+  // The view itself is followed: a letter that is asked for again opens again.
   useEffect(() => {
-    if (account && openUid) void useMailStore.getState().openMessage(Number(openUid))
-  }, [account, openUid])
+    if (isConnected && view.kind === 'mail' && view.openUid) void useMailStore.getState().openMessage(Number(view.openUid))
+  }, [isConnected, view])
   useEffect(watchInbox, [])
   const pending = usePendingIntentStore((state) => state.pending)
   useEffect(() => {

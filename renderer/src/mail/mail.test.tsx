@@ -5,9 +5,11 @@ import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useMailModalStore } from '../lib/stores/mailModal.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import { splitAddresses } from './compose/addresses.ts'
 import { answerOpen } from './compose/answerOpen.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
+import MailView from './MailView.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
 import MailMessageModal from './reading/MailMessageModal.tsx'
 import { asRead, useMailStore } from './store/mailStore.ts'
@@ -412,4 +414,17 @@ test('a tidy-up files what is accepted and says what failed', async () => {
   core.answer({ mail: { bringBack: (uid: number) => ({ ok: true, uid: uid + 10 }) } })
   await act(() => useUndoStore.getState().undo())
   expect(core.argsOf('mail:bringBack')).toHaveLength(1)
+})
+
+test('a link to a letter opens it in Mail, also when it is pressed again', () => {
+  core.answer({ mailTags: { list: () => [] } })
+  const openMessage = vi.fn(async () => {})
+  useMailStore.setState({ openMessage })
+  act(() => useViewStore.getState().goMail('7'))
+  render(<MailView />)
+  expect(openMessage.mock.calls).toEqual([[7]])
+  act(() => useViewStore.getState().goMail('7'))
+  expect(openMessage.mock.calls).toEqual([[7], [7]])
+  act(() => useViewStore.getState().goMail())
+  expect(openMessage).toHaveBeenCalledTimes(2)
 })

@@ -1,8 +1,10 @@
 // Everything about the selected task of a plan. Words are stored while they are typed, figures when their field is left.
 import { type KeyboardEvent, useEffect, useId, useState } from 'react'
+import { readNumber, writeNumber } from '../../../shared/cellValues.ts'
 import { holidaySet, isWorking } from '../../../shared/plans/calendar.ts'
 import { dayOf, endOfDay, startOfDay } from '../../../shared/plans/days.ts'
 import { isDone, type PlanTask, type ProjectPlan, type TaskPlanPatch } from '../../../shared/plans/types.ts'
+import { regionOf } from '../../../shared/sheets/region.ts'
 import { formatWeekday, toDateField } from '../lib/dates.ts'
 import { Check, Switch } from '../lib/kit/Check.tsx'
 import { TextField } from '../lib/kit/Field.tsx'
@@ -17,12 +19,14 @@ import styles from './TaskInspector.module.css'
 import { TaskLinks } from './TaskLinks.tsx'
 
 const MINUTES = 60
+const region = regionOf()
 
 interface DraftProps {
   label: string
   value: string
   onSave: (value: string) => unknown
   type?: 'number'
+  inputMode?: 'decimal'
   hint?: string
   error?: string
   min?: number
@@ -44,12 +48,12 @@ function WordsField({ value, onSave, ...rest }: Omit<DraftProps, 'type'>) {
   return <TextField {...rest} value={text} onChange={type} onBlur={() => void flush()} onKeyDown={onKeyDown} />
 }
 
-/** Keeps the figure until the field is left or Enter is pressed; Escape takes it back. */
+/** Keeps the figure until the field is left or Enter is pressed; Escape takes it back, and so does false for one that can't be stored. */
 function DraftField({ value, onSave, ...rest }: DraftProps) {
   const [draft, setDraft] = useState(value)
   useEffect(() => setDraft(value), [value])
   const save = () => {
-    if (draft !== value) onSave(draft)
+    if (draft !== value && onSave(draft) === false) setDraft(value)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
@@ -59,6 +63,20 @@ function DraftField({ value, onSave, ...rest }: DraftProps) {
     setDraft(value)
   }
   return <TextField {...rest} value={draft} onChange={setDraft} onBlur={save} onKeyDown={onKeyDown} />
+}
+
+/** Amounts are read as people write them. The browser's field for numbers drops a comma: "4,5" would be 45. */
+function AmountField({
+  value,
+  onSave,
+  ...rest
+}: Pick<DraftProps, 'label' | 'hint'> & { value: number | null; onSave: (value: number | null) => void }) {
+  const save = (text: string) => {
+    const amount = readNumber(text, region)
+    if (text.trim() && (amount === null || amount < 0)) return false
+    onSave(amount)
+  }
+  return <DraftField {...rest} inputMode="decimal" value={value === null ? '' : writeNumber(value, region)} onSave={save} />
 }
 
 /** A date is taken as soon as it is whole, so that one chosen from the field's calendar counts at once. */
@@ -88,11 +106,6 @@ function freeDayHint({ calendar }: ProjectPlan, day: number | null): string | un
   if (day === null || isWorking(day, calendar, holidays)) return undefined
   const name = formatWeekday(day)
   return `${name} is no working day.`
-}
-
-const readNumber = (text: string): number | null => {
-  const value = Number(text.replace(',', '.'))
-  return text.trim() && Number.isFinite(value) ? value : null
 }
 
 export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: ProjectPlan; onClose: () => void }) {
@@ -166,19 +179,13 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
         </p>
       )}
       <div className={styles.pair}>
-        <DraftField
+        <AmountField
           label="Estimate in hours"
-          type="number"
-          min={0}
-          step={0.5}
           hint={
             !task.isMilestone && task.planStart !== null && task.planDue !== null ? 'Start and due decide how long it takes.' : undefined
           }
-          value={task.estimateMinutes === null ? '' : String(task.estimateMinutes / MINUTES)}
-          onSave={(text) => {
-            const hours = readNumber(text)
-            change({ estimateMinutes: hours === null ? null : Math.round(hours * MINUTES) })
-          }}
+          value={task.estimateMinutes === null ? null : task.estimateMinutes / MINUTES}
+          onSave={(hours) => change({ estimateMinutes: hours === null ? null : Math.round(hours * MINUTES) })}
         />
         <DraftField
           label="Progress in %"
@@ -188,7 +195,7 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
           step={5}
           disabled={done}
           value={String(task.progressPct)}
-          onSave={(text) => change({ progressPct: readNumber(text) ?? 0 })}
+          onSave={(text) => change({ progressPct: Number(text) })}
         />
       </div>
       <Switch label="Milestone" checked={task.isMilestone} onChange={(isMilestone) => change({ isMilestone })} />
@@ -201,14 +208,7 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
         />
         <DateField label="Deadline" value={task.deadlineMs} onSave={(day) => change({ deadlineMs: day === null ? null : endOfDay(day) })} />
       </div>
-      <DraftField
-        label="Cost"
-        type="number"
-        min={0}
-        step={0.01}
-        value={task.cost === null ? '' : String(task.cost)}
-        onSave={(text) => change({ cost: readNumber(text) })}
-      />
+      <AmountField label="Cost" value={task.cost} onSave={(cost) => change({ cost })} />
       <h3>Links</h3>
       <TaskLinks task={task} plan={plan} />
     </aside>

@@ -184,6 +184,21 @@ test('the inspector says why a link is refused, and a due date before the start 
   )
 })
 
+test('hours and costs are read as people write them, and what is no amount is not stored', async () => {
+  const user = userEvent.setup()
+  render(<PlanDetail planId="plan" />)
+  await user.click((await screen.findAllByRole('button', { name: 'A' }))[0] as HTMLElement)
+  await user.type(screen.getByLabelText('Estimate in hours'), '4,5{Tab}')
+  const cost = screen.getByLabelText<HTMLInputElement>('Cost')
+  await user.type(cost, 'dear{Enter}')
+  expect(cost.value).toBe('')
+  await user.type(cost, '1,089.90{Enter}')
+  expect(core.argsOf('projects:setTaskPlan')).toEqual([
+    ['A', { estimateMinutes: 270 }],
+    ['A', { cost: 1089.9 }],
+  ])
+})
+
 test('the list sums up the plans and names those in danger', async () => {
   const summary = { taskCount: 3, doneCount: 1, startMs: at(3, 2), endMs: at(3, 3), lastDayMs: at(3, 2), hasDrift: false, hasCycle: false }
   core.answer({

@@ -48,7 +48,10 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
 
   const { mode, subject, fromName } = content
   const messages = found?.messages ?? []
-  const uid = content.uids[0] ?? (messages.length === 1 ? messages[0]?.uid : undefined)
+  const [pinned] = content.uids
+  // The server may have counted its messages anew since.
+  const isMoved = pinned !== undefined && messages.length > 0 && !messages.some((one) => one.uid === pinned)
+  const uid = isMoved || messages.length === 1 ? messages[0]?.uid : pinned
   const title = subject ?? (widget.title.trim() || messages.find((one) => one.subject)?.subject || 'Email')
   const toggle = () => {
     const next = { ...(JSON.parse(widget.content || '{}') as object), mode: mode === 'thread' ? 'one' : 'thread' }
