@@ -1,5 +1,6 @@
 // What of the workspace is short enough to be compared whole: desks, tables, meetings, decisions and the calendar around today.
 import { readableCellValue } from '../../../shared/cellValues.ts'
+import { parseBrief } from '../../../shared/meetings/records.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Table } from '../../../shared/records/table.ts'
 import { getDb, onDatabaseClose } from '../../db/database.ts'
@@ -65,16 +66,18 @@ interface MeetingRow {
   summary: string
   transcript: string
   actions: string
+  record: string | null
 }
 function meetings(): CorpusEntry[] {
   const rows = sql<[string], MeetingRow>(
-    `SELECT id, title, summary, substr(transcript, 1, ${TRANSCRIPT_CHARS}) AS transcript, action_items_json AS actions FROM zv_meetings
-     WHERE org_id = ? ORDER BY created_at DESC`,
+    `SELECT id, title, summary, substr(transcript, 1, ${TRANSCRIPT_CHARS}) AS transcript, action_items_json AS actions, record_json AS record
+     FROM zv_meetings WHERE org_id = ? ORDER BY created_at DESC`,
   ).all(getActiveOrgId())
-  return rows.map(({ id, title, summary, transcript, actions }) => {
+  return rows.map(({ id, title, summary, transcript, actions, record }) => {
+    const notes = parseBrief(record)?.spans.map((span) => span.text) ?? []
     const items = parseJson(actions)
     const tasks = Array.isArray(items) ? items.map((item) => (isObject(item) ? cellText(item.text ?? item.title) : cellText(item))) : []
-    const text = joined(title, summary, ...tasks, transcript)
+    const text = joined(title, summary, ...notes, ...tasks, transcript)
     return { cand: { docId: id, title: title || 'Untitled meeting', docType: 'meeting', text }, taskId: null }
   })
 }

@@ -96,6 +96,18 @@ test('of a long table the row in question is a source, with its headings', async
   expect(found).toMatchObject({ docId: table, text: expect.stringMatching(/Member \| Phone\nHelen Brackett \| 0171 250/) })
 })
 
+test('what the user wrote down in a meeting answers a question about it', async () => {
+  const record = JSON.stringify({ spans: [{ tier: 'yours', text: 'Priya wants blues, no green.' }] })
+  workspace.db
+    .prepare(
+      `INSERT INTO zv_meetings (id, title, transcript, record_json, created_at, updated_at)
+       VALUES ('m', 'Harbour Map', '[0:05] Priya: It needs three languages.', ?, 1, 1)`,
+    )
+    .run(record)
+  const found = await retrieveSources('Which colours does Priya want, blues?')
+  expect(found.map(({ docId, text }) => [docId, text?.includes('no green')])).toEqual([['m', true]])
+})
+
 test('a series takes one place with its next times, and linked calendars count as one’s own does', async () => {
   const day = (ahead: number, hour = 0) => {
     const now = new Date()
