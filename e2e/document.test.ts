@@ -177,6 +177,37 @@ test('whatever a text is made of, no line of it stands in a margin or between tw
   await expect.poll(outside).toBe(0)
 })
 
+test('a picture that does not fit on the rest of a page stands on the next, as soon as it is inserted', async () => {
+  await page.evaluate(`(async () => {
+    const content = Array.from({ length: 18 }, (_, index) => ({ type: 'paragraph', content: [{ type: 'text', text: 'Stop ' + index }] }))
+    const { id } = await api.documents.create({ docType: 'doc', title: 'Pictures', body: { type: 'doc', content } })
+    __zvView.getState().goDocument(id)
+  })()`)
+  const last = page.getByText('Stop 17', { exact: true })
+  const png = (await page.evaluate(`(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 800 })
+    canvas.getContext('2d').fillRect(0, 0, 1200, 800)
+    return canvas.toDataURL().split(',')[1]
+  })()`)) as string
+  const outside = () =>
+    text().evaluate((root) => {
+      const sheets = [...document.querySelectorAll('[data-testid=doc-canvas] [aria-hidden=true] > div')]
+        .map((sheet) => sheet.getBoundingClientRect())
+        .filter(({ height }) => height > 900)
+      const pictures = [...root.querySelectorAll('figure img')].map((picture) => picture.getBoundingClientRect())
+      return pictures.filter(({ top, bottom }) => !sheets.some((sheet) => top >= sheet.top + 90 && bottom <= sheet.bottom - 90)).length
+    })
+  for (let count = 1; count <= 4; count++) {
+    await last.click()
+    await page.keyboard.press('End')
+    const choosing = page.waitForEvent('filechooser')
+    await page.getByTestId('doc-rail-image').click()
+    await (await choosing).setFiles({ name: `Castle ${count}.png`, mimeType: 'image/png', buffer: Buffer.from(png, 'base64') })
+    await expect.poll(() => text().locator('figure img').count()).toBe(count)
+    await expect.poll(outside).toBe(0)
+  }
+})
+
 test('a text of hundreds of paragraphs stands on its pages wherever one looks, and after a change at its start', async () => {
   await page.evaluate(`(async () => {
     const p = (words) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })

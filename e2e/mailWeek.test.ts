@@ -132,7 +132,11 @@ test('a renumbered mailbox changes no letter for another', async ({ skip }) => {
   await page.getByText('The line was dead.').waitFor()
   const desk = await inPage<string>(`__zvNodes.getState().nodes.find(({ title }) => title.startsWith('Contract')).id`)
   await inPage(`(__zvNodes.getState().setActive('${desk}'), __zvView.getState().goTask('${desk}'), null)`)
-  await page.locator('[data-widget-kind="mail-thread"]').first().getByText('is ready').waitFor()
+  const card = page.locator('[data-widget-kind="mail-thread"]').first()
+  await card.getByText('is ready').waitFor()
+  // Another letter was open there.
+  await card.getByRole('button', { name: 'Open in Mail' }).click()
+  await page.getByRole('heading', { name: 'Contract for the kiln' }).waitFor()
 })
 
 test('a guest is told the whole date, and one undo brings back an archived conversation with all its letters', async ({ skip }) => {

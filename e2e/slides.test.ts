@@ -62,7 +62,7 @@ test('slides are begun from a starter, written and drawn on, and every step is u
   await page.getByTestId('slides-new').click()
   await page.getByTestId('slides-template-cover').click()
   await page.getByText('Presentation title').first().waitFor()
-  await page.locator('[data-element-id]').filter({ hasText: 'Presentation title' }).dblclick()
+  // The first words are those of the title.
   await page.keyboard.type('Open studio day')
   await page.keyboard.press('Escape')
   await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toContain('Open studio day')

@@ -54,6 +54,7 @@ export function ensureSyncSchema(db: Db): void {
     CREATE INDEX IF NOT EXISTS idx_sync_waiting_reason ON sync_waiting(reason);
     CREATE TABLE IF NOT EXISTS sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_words (id TEXT PRIMARY KEY REFERENCES widgets(id) ON DELETE CASCADE, content TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
     CREATE TABLE IF NOT EXISTS shared_files (scope TEXT NOT NULL, id TEXT NOT NULL, state TEXT NOT NULL, name TEXT NOT NULL DEFAULT '',
       ext TEXT NOT NULL DEFAULT '', mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, noted_at INTEGER NOT NULL, PRIMARY KEY (scope, id)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS idx_shared_files_id ON shared_files(id);
@@ -89,6 +90,15 @@ END`,
   WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN (${WRITTEN_KINDS.map((kind) => `'${kind}'`).join(', ')})
     AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_words VALUES (OLD.id, coalesce(OLD.content, ''));
+END`,
+  )
+  // Where two people begin the same empty row, each gets one.
+  ensureTrigger(
+    db,
+    'zv_rows_begun',
+    `CREATE TRIGGER zv_rows_begun BEFORE UPDATE OF cells_json ON zv_rows
+  WHEN OLD.cells_json = '{}' AND NEW.cells_json != '{}' AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR REPLACE INTO sync_begun_rows VALUES (OLD.id, OLD.sync_rev);
 END`,
   )
   const isUpgrade = !db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'widgets_document_shared'").get()

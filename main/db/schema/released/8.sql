@@ -88,6 +88,7 @@ CREATE TABLE shared_with_me (id TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE, ki
       from_handle TEXT, accepted_at INTEGER NOT NULL, scope TEXT NOT NULL CHECK (scope IN ('view', 'copy')));
 CREATE TABLE sync_applying (one INTEGER PRIMARY KEY);
 CREATE TABLE sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
+CREATE TABLE sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
 CREATE TABLE sync_edits (type TEXT NOT NULL, id TEXT NOT NULL, times TEXT NOT NULL, PRIMARY KEY (type, id)) WITHOUT ROWID;
 CREATE TABLE sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, base_rev INTEGER NOT NULL, sent INTEGER NOT NULL,
       noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
@@ -496,6 +497,10 @@ CREATE TRIGGER zv_rows_arrived AFTER INSERT ON zv_rows BEGIN
   DELETE FROM sync_gone WHERE type = 'row' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, (SELECT coalesce('desk:' || o.shared_root_id, nullif('org:' || o.org_id, 'org:personal'), 'personal') FROM zv_tables o WHERE o.id = NEW.table_id),
     (SELECT g.scope FROM sync_gone g WHERE g.type = 'table' AND g.id = NEW.table_id), 'personal');
   UPDATE zv_rows SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
+END;
+CREATE TRIGGER zv_rows_begun BEFORE UPDATE OF cells_json ON zv_rows
+  WHEN OLD.cells_json = '{}' AND NEW.cells_json != '{}' AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR REPLACE INTO sync_begun_rows VALUES (OLD.id, OLD.sync_rev);
 END;
 CREATE TRIGGER zv_rows_gone BEFORE DELETE ON zv_rows BEGIN
   INSERT OR REPLACE INTO sync_gone (type, id, scope, base_rev, sent)

@@ -175,6 +175,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
               {place === NEW_ROOM && (
                 <TextField
                   label="Name of the new room"
+                  autoFocus
                   value={roomName}
                   disabled={isFixed}
                   error={misses && !roomName.trim() && 'Give the new room a name.'}

@@ -4,9 +4,13 @@ import { readDate } from '../../../../shared/readDate.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 
 const DAY = String.raw`(?:\d{1,2}([/.-])\d{1,2}\1\d{4}|\d{4}-\d{1,2}-\d{1,2})`
+const NAMED_DAY = String.raw`(?:\d{1,2}\.? ?\p{L}{3,}\.?,?|\p{L}{3,}\.? \d{1,2},?) \d{4}`
+/** So far "14 " or "14 Aug ": its blank belongs to the day, where it would open the calendar and Enter then take today. */
+const BEGUN_DAY = /^(?:\d{1,2}\.?(?: ?\p{L}+\.?,?)?|\p{L}+\.?(?: \d{1,2},?)?) $/u
 /** Whole only when nothing follows: the browser takes "26" for the year 26. */
 const SHORT_DAY = /^\d{1,2}([/.-])\d{1,2}\1\d{2}$/
-const WRITTEN = { date: new RegExp(`^${DAY}$`), 'datetime-local': new RegExp(`^${DAY}(?: [\\d: apm]*)?$`, 'i') }
+const DAY_WITHOUT_YEAR = /^(?:\d{1,2}\.? ?\p{L}{3,}\.?|\p{L}{3,}\.? \d{1,2})$/u
+const WRITTEN = { date: new RegExp(`^(?:${DAY}|${NAMED_DAY})$`, 'u'), 'datetime-local': new RegExp(`^${DAY}(?: [\\d: apm]*)?$`, 'i') }
 
 function putValue(field: HTMLInputElement, value: string): void {
   // As the browser does it, so that the page hears of the change.
@@ -21,15 +25,19 @@ export function takeTypedDays(region = regionOf()): void {
     typed = ''
   }
   const finish = () => {
-    const time =
-      last?.type === 'date' && last === document.activeElement && SHORT_DAY.test(typed) ? readDate(typed, region.monthFirst) : null
+    const day = SHORT_DAY.test(typed) ? typed : DAY_WITHOUT_YEAR.test(typed) ? `${typed} ${new Date().getFullYear()}` : ''
+    const time = last?.type === 'date' && last === document.activeElement ? readDate(day, region.monthFirst) : null
     forget()
     if (last && time !== null) putValue(last, new Date(time).toISOString().slice(0, 10))
   }
   addEventListener('pointerdown', finish, true)
   // Whoever moves between the parts of the date, or empties one, goes on part by part.
-  const answerKey = ({ key }: KeyboardEvent) => {
-    if (key === 'Enter' || key === 'Tab') finish()
+  const answerKey = (event: KeyboardEvent) => {
+    const { key } = event
+    if (key === ' ' && last?.type === 'date' && last === event.target && BEGUN_DAY.test(`${typed} `)) {
+      typed += key
+      event.preventDefault()
+    } else if (key === 'Enter' || key === 'Tab') finish()
     else if (key.length > 1 && key !== 'Shift') forget()
   }
   addEventListener('keydown', answerKey, true)

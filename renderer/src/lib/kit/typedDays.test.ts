@@ -10,7 +10,10 @@ test('a day that is typed as people write it is that day', () => {
     field.addEventListener('input', () => told.push(field.value))
     document.body.replaceChildren(field)
     field.focus()
-    for (const key of text) field.dispatchEvent(new KeyboardEvent('keypress', { key, bubbles: true, cancelable: true }))
+    for (const key of text) {
+      const isFree = field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+      if (isFree) field.dispatchEvent(new KeyboardEvent('keypress', { key, bubbles: true, cancelable: true }))
+    }
     field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
     return field.value
   }
@@ -22,6 +25,9 @@ test('a day that is typed as people write it is that day', () => {
     '2027-03-04',
     '2027-12-31',
   ])
+  expect(['14 Aug 2026', '14. August 2026', 'Aug 14, 2026'].map((text) => type(text))).toEqual(Array(3).fill('2026-08-14'))
+  const year = new Date().getFullYear()
+  expect(['9 Jan', 'Mar 9', '9. Oktober'].map((text) => type(text))).toEqual([`${year}-01-09`, `${year}-03-09`, `${year}-10-09`])
   expect(told[0]).toBe('2027-01-15')
   // No such day is none, and digits alone are the browser's own.
   expect(['2/31/2027', '01152027'].map((text) => type(text))).toEqual(['', ''])

@@ -8,7 +8,9 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { type PeekTarget, useSourcePeekStore } from '../../lib/services/sourcePeek.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { InlineWidgetBody } from '../../lib/widgetFrame/InlineWidgetBody.tsx'
+import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { findWidgetKind, givenTitle } from '../../lib/widgetKinds.ts'
 import styles from './SourcePeek.module.css'
 
@@ -25,6 +27,8 @@ export default function SourcePeek() {
     addEventListener('keydown', onKey, true)
     return () => removeEventListener('keydown', onKey, true)
   }, [close])
+  // What leads on from here would open beneath it.
+  useEffect(() => useViewStore.subscribe(({ view }, before) => view !== before.view && close()), [close])
   if (!target) return null
   if (target.kind === 'widget') return <WidgetPeek key={target.widgetId} widgetId={target.widgetId} label={label} />
   return <MadePeek target={target} label={label} />
@@ -90,6 +94,9 @@ function WidgetPeek({ widgetId, label }: { widgetId: string; label: string | nul
   )
 }
 
+/** There is no widget that could keep how a message is shown. */
+const message: Presentation = { surface: 'embedded', display: 'object', editable: false }
+
 /** Tables and messages have no widget of their own: one is made to look at them. */
 function MadePeek({ target, label }: { target: Exclude<PeekTarget, { kind: 'widget' }>; label: string | null }) {
   const isMail = target.kind === 'email'
@@ -112,7 +119,13 @@ function MadePeek({ target, label }: { target: Exclude<PeekTarget, { kind: 'widg
   const widget: Widget = { ...widgetFromWidgetFile(file), id, syncGroupId: null }
   return (
     <Frame title={title} subtitle={isMail ? 'Message' : 'On a desk · Table'} target={target}>
-      <InlineWidgetBody key={id} widget={widget} />
+      {isMail ? (
+        <PresentationContext value={message}>
+          <InlineWidgetBody key={id} widget={widget} />
+        </PresentationContext>
+      ) : (
+        <InlineWidgetBody key={id} widget={widget} />
+      )}
     </Frame>
   )
 }

@@ -24,8 +24,10 @@ interface OpenTray {
 const storageKey = 'ombri.openTray.v1'
 const most = 12
 
-export function withVisit(entries: readonly OpenTrayEntry[], view: View, now: number): OpenTrayEntry[] {
-  const key = trayKeyOf(view)
+export function withVisit(entries: readonly OpenTrayEntry[], visited: View, now: number): OpenTrayEntry[] {
+  const key = trayKeyOf(visited)
+  // Mail is found as it was left, not with the letter that a link once led to.
+  const view: View = visited.kind === 'mail' ? { kind: 'mail' } : visited
   if (!key) return [...entries]
   const known = entries.findIndex((entry) => entry.key === key)
   if (known >= 0) return entries.map((entry, index) => (index === known ? { ...entry, view, at: now } : entry))

@@ -139,6 +139,8 @@ export default function ScratchpadWidget({ widget, inline }: WidgetBodyProps) {
           onPointerUp={end}
           onPointerLeave={end}
           onPointerCancel={end}
+          // Where words are chosen, the browser would drag them away and break the stroke off.
+          onDragStart={(event) => event.preventDefault()}
         >
           <Strokes strokes={strokes} />
           <path ref={line} />

@@ -8,7 +8,7 @@ import { readDiagram, structureOf, writeDiagram } from './boxes.ts'
 import CustomBlockWidget from './CustomBlockWidget.tsx'
 import { fromTemplate, newField, readCustomBlock, readOptions } from './formBlock.ts'
 import ScratchpadWidget from './ScratchpadWidget.tsx'
-import { eraseAt, readScratchpad, type Stroke } from './strokes.ts'
+import { eraseAt, outlineOf, readScratchpad, type Stroke } from './strokes.ts'
 
 const widget = (kind: string, content = ''): Widget =>
   ({ id: 'w', taskId: 't', kind, content, title: '', x: 0, y: 0, width: 300, height: 300 }) as Widget
@@ -42,6 +42,12 @@ test('the eraser takes whole strokes within its reach, and leaves the list alone
   expect(eraseAt(strokes, 100, 18)).toBe(strokes)
 })
 
+test('a quick line reaches the place where the pen was lifted', () => {
+  const points = [0, 40, 80, 120].map((x): Stroke['points'][number] => [x, 0, 0.5])
+  const across = (outlineOf({ points, size: 4 }).match(/-?[\d.]+/g) ?? []).filter((_, at) => at % 2 === 0).map(Number)
+  expect(Math.max(...across)).toBeGreaterThanOrEqual(120)
+})
+
 test('a stroke is kept once, although the press ends twice, and one undo takes it back', async () => {
   const pad = widget('scratchpad')
   useWidgetStore.setState({ widgets: [pad], activeWidgetId: 'w' })
@@ -51,6 +57,8 @@ test('a stroke is kept once, although the press ends twice, and one undo takes i
   const at = (clientX: number) => ({ clientX, clientY: 5, button: 0, buttons: 1, pointerId: 1 })
   fireEvent.pointerDown(paper, at(5))
   fireEvent.pointerMove(paper, at(50))
+  // With words chosen on the desk, the browser would drag those away, and the stroke would end here.
+  expect(fireEvent.dragStart(paper)).toBe(false)
   fireEvent.pointerUp(paper, at(50))
   fireEvent.pointerLeave(paper, at(50))
   await expect.poll(() => saved.map((text) => readScratchpad(text).strokes.length)).toEqual([1])

@@ -33,9 +33,9 @@ export function eraseAt(strokes: Stroke[], x: number, y: number): Stroke[] {
   return left.length === strokes.length ? strokes : left
 }
 
-/** The filled outline of a stroke. */
+/** The filled outline of a stroke, which ends where the pen is. */
 export function outlineOf({ points, size }: Pick<Stroke, 'points' | 'size'>): string {
-  const edge = getStroke(points, { size: size * 1.6, thinning: 0.5, smoothing: 0.5, streamline: 0.4 }) as [number, number][]
+  const edge = getStroke(points, { size: size * 1.6, thinning: 0.5, smoothing: 0.5, streamline: 0.4, last: true }) as [number, number][]
   const [first] = edge
   if (!first) return ''
   const at = (value: number) => value.toFixed(1)
