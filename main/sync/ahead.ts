@@ -1,6 +1,7 @@
 // Words of others that show in a note here before its row has brought them. Whoever wrote them sends them: went they out from here too, they
 // would stand there twice. This lives as long as the process; after a restart they count as written here.
 import { carryOver } from '../../shared/carryOver.ts'
+import { mergeUnlessClashing } from '../../shared/liveDocuments/mergeBodies.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { EditTimes, StoredValue, SyncItemType } from '../../shared/sync/items.ts'
 import { WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
@@ -30,13 +31,17 @@ function aheadOf(type: SyncItemType, row: Row, base: string | undefined): Ahead 
   return base !== undefined && known?.rev === row.sync_rev && isWritten(type, row) ? known : undefined
 }
 
-/** Null for what is no plain text. */
+/** What was changed from one to the other is done in the third. Null where that has changed the same. */
 function carry(from: string, now: string, onto: string): string | null {
   const [old, own, other] = [from, now, onto].map((text) => (text.startsWith('{') ? parseJson(text) : text))
   if (typeof old === 'string' && typeof own === 'string' && typeof other === 'string') return carryOver(old, own, other)
-  // A file holds the text beside its colour.
   if (!isObject(old) || !isObject(own) || !isObject(other)) return null
-  if (typeof old.content !== 'string' || typeof own.content !== 'string' || typeof other.content !== 'string') return null
+  if (typeof old.content !== 'string' || typeof own.content !== 'string' || typeof other.content !== 'string') {
+    // A mind map, by its ideas.
+    const merged = mergeUnlessClashing(old, own, other)
+    return merged && JSON.stringify(merged)
+  }
+  // A file holds the text beside its colour.
   const content = carry(old.content, own.content, other.content)
   return content === null ? null : JSON.stringify({ ...own, content })
 }
