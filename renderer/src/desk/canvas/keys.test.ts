@@ -23,6 +23,8 @@ beforeEach(() => {
   stop = listenToKeys()
 })
 afterEach(() => {
+  // No key of the next test is for a widget of this one.
+  fireEvent.pointerDown(document.body)
   stop()
   vi.useRealTimers()
   useNodeStore.setState({ activeTaskId: null })
