@@ -2,6 +2,7 @@
 import { inRect, parseRange } from './address.ts'
 import type { ValidationRule } from './body.ts'
 import { readAmount } from './numbers.ts'
+import { readDay, readTime } from './values.ts'
 
 export interface ValueCondition {
   op: 'empty' | 'notEmpty' | 'contains' | 'eq' | 'ne' | 'gt' | 'lt' | 'ge' | 'le' | 'between'
@@ -47,6 +48,15 @@ export const validationRuleAt = (validations: readonly ValidationRule[] | undefi
     return rect !== undefined && inRect(rect, r, c)
   })
 
+/** As amounts, times or days, whichever all of them are. */
+function measure(texts: readonly string[]): number[] | undefined {
+  for (const read of [readAmount, readTime, readDay]) {
+    const measured = texts.flatMap((text) => read(text) ?? [])
+    if (measured.length === texts.length) return measured
+  }
+  return undefined
+}
+
 export function testValueCondition(text: string | undefined, condition: ValueCondition): boolean {
   const trimmed = (text ?? '').trim()
   const operand = condition.value ?? ''
@@ -60,12 +70,9 @@ export function testValueCondition(text: string | undefined, condition: ValueCon
     case 'ne':
       return !testValueCondition(text, { ...condition, op: 'eq' })
   }
-  const value = readAmount(trimmed)
-  const first = readAmount(operand)
-  if (condition.op === 'eq' && (value === undefined || first === undefined)) return trimmed === operand.trim()
-  if (value === undefined || first === undefined) return false
-  const second = condition.op === 'between' ? readAmount(condition.value2 ?? '') : first
-  return second !== undefined && holds(condition.op, value, first, second)
+  const [value, first, second] = measure([trimmed, operand, ...(condition.op === 'between' ? [condition.value2 ?? ''] : [])]) ?? []
+  if (value === undefined || first === undefined) return condition.op === 'eq' && trimmed === operand.trim()
+  return holds(condition.op, value, first, second)
 }
 
 const collator = new Intl.Collator()

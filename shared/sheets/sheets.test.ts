@@ -111,6 +111,9 @@ test('validation, conditions and filters', () => {
   expect(testValueCondition('5.0', { op: 'eq', value: '5' })).toBe(true)
   expect(testValueCondition(' x ', { op: 'eq', value: 'x' })).toBe(true)
   expect(testValueCondition('abc', { op: 'gt', value: '1' })).toBe(false)
+  const expires = ['2027-01-31', '2027-02-01', 'soon', ''].map((text) => testValueCondition(text, { op: 'lt', value: '2027-02-01' }))
+  expect(expires).toEqual([true, false, false, false])
+  expect(testValueCondition('9:30', { op: 'between', value: '8:00', value2: '12:00' })).toBe(true)
   expect(distinctFilterValues(['10', '1a', '9', '', 'b', '9'])).toEqual(['', '9', '10', '1a', 'b'])
 })
 

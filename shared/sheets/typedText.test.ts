@@ -40,7 +40,7 @@ test('what is no date or amount stays as typed', () => {
 test.each([
   ['=B1*10%', '=B1*(10/100)'],
   ['=.5*2', '=0.5*2'],
-  ['=SUM(A:B)', '=SUM($A$1:$B$1048576)'],
+  ['=SUM(A:B)', '=SUM(A$1:B$1048576)'],
   ['=IF(A1>5,"a",)', '=IF(A1>5, "a", 0)'],
   ['=SUM(B2:M2', '=SUM(B2:M2)'],
   ['=IF(A1="(",ROUND(B1,2', '=IF(A1="(",ROUND(B1,2))'],

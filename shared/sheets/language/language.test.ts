@@ -64,15 +64,15 @@ test('references follow deleted rows, and those that name the changed tab only w
 
 test.each([
   [
-    '_xlfn.XLOOKUP(A1,B:B,C:C,,0)',
-    'XLOOKUP(A1, $B$1:$B$1048576, $C$1:$C$1048576, #N/A, 0)',
-    '_xlfn.XLOOKUP(A1, $B$1:$B$1048576, $C$1:$C$1048576, #N/A, 0)',
+    '_xlfn.XLOOKUP(A1,B:B,$C:$C,,0)',
+    'XLOOKUP(A1, B$1:B$1048576, $C$1:$C$1048576, #N/A, 0)',
+    '_xlfn.XLOOKUP(A1, B$1:B$1048576, $C$1:$C$1048576, #N/A, 0)',
   ],
   ['50%*A1', '50/100*A1', '50/100*A1'],
   ['SUM(A1,2)%+.5', 'SUM(A1, 2)/100+0.5', undefined],
   ['1.5E3+2^3^2', '1500+(2^3)^2', undefined],
   ['2^-1^2*3', '(2^-1)^2*3', undefined],
-  ['STDEV.S(Sheet1!1:2)', 'STDEV(Sheet1!$A$1:$XFD$2)', undefined],
+  ['STDEV.S(Sheet1!1:2)', 'STDEV(Sheet1!$A1:$XFD2)', undefined],
   ['_xlfn._xlws.SORT(A1:A3,1,-1)', 'SORT(A1:A3, 1, FALSE)', '_xlfn._xlws.SORT(A1:A3, 1, -1)'],
   ['_xlfn.LET(_xlpm.x,5,_xlpm.x*2)', 'LET(x, 5, x*2)', '_xlfn.LET(_xlpm.x, 5, _xlpm.x*2)'],
   ['IF(A1,"50% .5",#DIV/0!)', 'IF(A1, "50% .5", #DIV/0!)', undefined],

@@ -41,13 +41,14 @@ interface Level {
   blank: boolean
 }
 
+// What is not fixed by its own "$" moves along when the formula is copied.
 const wholeColumns = (text: string) => {
-  const [from = '', to = ''] = text.replaceAll('$', '').split(':')
-  return `$${from}$1:$${to}$${MAX_ROWS}`
+  const [from, to] = text.split(':')
+  return `${from}$1:${to}$${MAX_ROWS}`
 }
 const wholeRows = (text: string) => {
-  const [from = '', to = ''] = text.replaceAll('$', '').split(':')
-  return `$A$${from}:$XFD$${to}`
+  const [from, to] = text.split(':')
+  return `$A${from}:$XFD${to}`
 }
 
 /** What an argument that was left out stands for. */

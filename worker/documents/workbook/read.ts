@@ -5,14 +5,14 @@ import { decodeText, isNoText } from '../../../shared/decodeText.ts'
 import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, countText, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { newId } from '../../../shared/newId.ts'
-import { cellKey, columnLetters } from '../../../shared/sheets/address.ts'
-import type { CellFormat, OutlineGroup, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
+import { cellKey, columnLetters, parseRange } from '../../../shared/sheets/address.ts'
+import type { CellFormat, ConditionalRule, OutlineGroup, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
 import { newScan, readShape } from '../../../shared/sheets/engine/scan.ts'
 import { FUNCTIONS } from '../../../shared/sheets/functions/index.ts'
 import { type FormulaNode, parseFormula, parseNamedReference } from '../../../shared/sheets/language/parse.ts'
 import { formulaFromWorkbook } from '../../../shared/sheets/language/workbookFormulas.ts'
-import { plainNumber } from '../../../shared/sheets/numbers.ts'
-import { timeText } from '../../../shared/sheets/values.ts'
+import { isNumeric, plainNumber } from '../../../shared/sheets/numbers.ts'
+import { readIsoDate, timeText } from '../../../shared/sheets/values.ts'
 import { Losses } from '../losses.ts'
 import { type OfficeParts, openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
@@ -36,6 +36,23 @@ function dateText(serial: number, code: string, date1904: boolean): string {
   const time = H || M || S ? `${pad(H)}:${pad(M)}${S ? `:${pad(S)}` : ''}` : ''
   if (serial < 1) return time || '00:00'
   return [`${pad(y, 4)}-${pad(m)}-${pad(d)}`, time].filter(Boolean).join(' ')
+}
+
+const LAST_DAY = 2_958_465
+
+/** Files count days, and a rule for them names such a number. */
+function withDays(rule: ConditionalRule, rows: Sheet['rows'], date1904: boolean): ConditionalRule {
+  const rect = parseRange(rule.range)
+  if (!rect || (rule.kind ?? 'compare') !== 'compare' || rule.op === 'contains') return rule
+  const isMeasured = (text = '') => isNumeric(text) || readIsoDate(text) !== undefined
+  const first = rows.find((row, r) => r >= rect.r1 && r <= rect.r2 && isMeasured(row[rect.c1]))?.[rect.c1]
+  if (!first || isNumeric(first)) return rule
+  const asDay = (value: string | undefined) => {
+    const serial = value && isNumeric(value) ? Number(value) : 0
+    return serial >= 1 && serial <= LAST_DAY ? dateText(serial, '', date1904) : value
+  }
+  const [value, value2] = [asDay(rule.value), asDay(rule.value2)]
+  return { ...rule, ...(value !== undefined && { value }), ...(value2 !== undefined && { value2 }) }
 }
 
 /** "[1]Prices!A1" means another workbook, "Costs[2024]" a column of a table. */
@@ -326,14 +343,16 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
       readValidations(part?.root, (range) => textsIn(book, title, range)),
       readConditions(part?.root, ruleStyles, colorOf),
     ]
+    const date1904 = usesOldDates(book)
+    const tab = tabOf(sheet, title, area, { part, styles, date1904 })
     return [
       {
-        ...tabOf(sheet, title, area, { part, styles, date1904: usesOldDates(book) }),
+        ...tab,
         ...(freeze && { freeze }),
         ...(rows.groups.length && { rowGroups: rows.groups }),
         ...(columns.groups.length && { colGroups: columns.groups }),
         ...(validations.length && { validations }),
-        ...(condRules.length && { condRules }),
+        ...(condRules.length && { condRules: condRules.map((rule) => withDays(rule, tab.rows, date1904)) }),
       },
     ]
   })

@@ -34,6 +34,13 @@ test('cells of every kind, some without their place', () => {
   ])
 })
 
+test('only a height that somebody chose makes a row lower than its letters', () => {
+  const cells = ['ht="12.8" customHeight="false"', 'ht="12.75"', 'ht="12" customHeight="1"', 'ht="30"', '']
+    .map((height) => `<row ${height}><c><v>1</v></c></row>`)
+    .join('')
+  expect(readWorkbook(workbook(cells), 'x.xlsx').body.sheets[0]?.rowHeights).toEqual({ 2: 16, 3: 40 })
+})
+
 test.each([
   ['SUM(A1:$B$2)+\'A1 B2\'!C3&"A1"', 'SUM(B3:$B$2)+\'A1 B2\'!D5&"A1"'],
   ['SUM(A:A,$1:1)+LOG10(B1)+Tab1!A$1', 'SUM(B:B,$1:3)+LOG10(C3)+Tab1!B$1'],

@@ -155,12 +155,12 @@ interface Shared {
   c: number
 }
 
-const [NUMBER, HEIGHT, HIDDEN, SHARED] = ['r', 'ht', 'hidden', 'si'].map((name) => new RegExp(`\\s${name}\\s*=\\s*["']([^"']*)`)) as [
-  RegExp,
-  RegExp,
-  RegExp,
-  RegExp,
-]
+/** In points, what a row has here that nobody changed. */
+const USUAL_HEIGHT = 18
+const [NUMBER, HEIGHT, CHOSEN, HIDDEN, SHARED] = ['r', 'ht', 'customHeight', 'hidden', 'si'].map(
+  (name) => new RegExp(`\\s${name}\\s*=\\s*["']([^"']*)`),
+) as [RegExp, RegExp, RegExp, RegExp, RegExp]
+const isOn = (value = '') => /^(?:1|true)$/.test(value)
 
 const SPACE = 32
 const SLASH = 47
@@ -232,8 +232,10 @@ class CellReader {
     const r = NUMBER.exec(tag)?.[1]
     this.#r = r ? Number(r) - 1 : this.#r + 1
     this.#c = -1
-    const height = Number(HEIGHT.exec(tag)?.[1] ?? 0)
-    const isHidden = /^(?:1|true)$/.test(HIDDEN.exec(tag)?.[1] ?? '')
+    const given = Number(HEIGHT.exec(tag)?.[1] ?? 0)
+    // Some programs write for each row what their own letters need. Ours would be cut.
+    const height = given < USUAL_HEIGHT && !isOn(CHOSEN.exec(tag)?.[1]) ? 0 : given
+    const isHidden = isOn(HIDDEN.exec(tag)?.[1])
     if ((height > 0 || isHidden) && this.#r < MAX_ROWS)
       this.found.rows[this.#r] = { ...(height > 0 && { hpt: height }), ...(isHidden && { hidden: true }) }
   }

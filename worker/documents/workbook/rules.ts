@@ -2,7 +2,7 @@
 import type { ConditionalFormattingRule, DataValidation } from 'exceljs'
 import type { ConditionalRule, ValidationRule } from '../../../shared/sheets/body.ts'
 import { xmlText } from '../ooxml.ts'
-import { hexToArgb } from './values.ts'
+import { contentOf, hexToArgb, serialOf } from './values.ts'
 
 const NUMBER_OPS = {
   gt: 'greaterThan',
@@ -30,7 +30,10 @@ export function validationModel({ rule, strict }: ValidationRule): DataValidatio
 
 const valueFormula = (value: string | undefined): string => {
   if (value === undefined) return '0'
-  return value.trim() && Number.isFinite(Number(value)) ? value.trim() : `"${xmlText(value).replaceAll('"', "'")}"`
+  const content = contentOf(value)
+  if (content && 'date' in content) return String(serialOf(content.date))
+  if (content && 'number' in content) return String(content.number)
+  return `"${xmlText(value).replaceAll('"', "'")}"`
 }
 
 function styleOf({ bg, color, bold }: ConditionalRule) {

@@ -2,7 +2,7 @@
 import { readDate } from '../../../shared/readDate.ts'
 import type { CellFormat, NumberFormat } from '../../../shared/sheets/body.ts'
 import { formulaForWorkbook } from '../../../shared/sheets/language/workbookFormulas.ts'
-import { readTime } from '../../../shared/sheets/values.ts'
+import { DAY, readTime } from '../../../shared/sheets/values.ts'
 import { xmlText } from '../ooxml.ts'
 
 const zeros = (count: number | undefined): string => (count && count > 0 ? `.${'0'.repeat(Math.min(30, count))}` : '')
@@ -29,6 +29,10 @@ export type CellContent =
 const NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d{1,3})?$/i
 /** A whole number with more is that of a card or an account, and would lose its last digits. A fraction may be as long as it likes. */
 const MOST_WHOLE_DIGITS = 15
+
+const EPOCH = 25_569
+/** Days since the one that files count from. */
+export const serialOf = (date: Date): number => date.getTime() / DAY + EPOCH
 
 const ISO_DAY = /^\d{4}-\d{2}-\d{2}( \d{2}:\d{2}(:\d{2})?)?$/
 const LENGTH_OF_TIME = /^\d{1,4}:[0-5]\d(:[0-5]\d)?$/

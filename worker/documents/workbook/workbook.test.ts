@@ -44,6 +44,7 @@ test('a workbook comes back with its values, formulas, looks and rules', async (
       { id: 'imp-cf-1', range: 'A2:A9', kind: 'compare', op: 'contains', value: 'ay', color: '#15803d' },
       { id: 'imp-cf-2', range: 'B2:B9', kind: 'colorScale', op: 'gt', minColor: '#ffffff', maxColor: '#22c55e' },
       { id: 'imp-cf-3', range: 'B2:B9', kind: 'iconSet', op: 'gt', iconSet: 'traffic' },
+      { id: 'imp-cf-4', range: 'C1:C9', kind: 'compare', op: 'lt', value: '2024-04-01', bg: '#fde68a' },
     ],
   }
   const given = { ...body(costs, { name: 'Notes', columns: ['A'], rows: [['from B2']] }), names: { Prices: 'Costs!B2:B4' } }

@@ -2,14 +2,10 @@
 // times as long; it only says under which number the file knows each look.
 import { columnLetters } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet } from '../../../shared/sheets/body.ts'
-import { type CellContent, contentOf } from './values.ts'
+import { type CellContent, contentOf, serialOf } from './values.ts'
 
 const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
 const escaped = (text: string): string => (/[&<>"']/.test(text) ? text.replace(/[&<>"']/g, (sign) => ESCAPES[sign] ?? sign) : text)
-
-/** Days since the one that files count from. */
-const EPOCH = 25_569
-const DAY = 86_400_000
 
 /** A look is what the cell brings with its format, and the code that its content asks for. */
 export class Looks {
@@ -38,7 +34,7 @@ function valueXml(content: CellContent, text: string): { type: string; inside: s
   if (!content) return { type: '', inside: '' }
   if ('formula' in content) return { type: '', inside: `<f>${escaped(content.formula)}</f>` }
   if ('number' in content) return { type: '', inside: `<v>${content.number}</v>` }
-  if ('date' in content) return { type: '', inside: `<v>${content.date.getTime() / DAY + EPOCH}</v>` }
+  if ('date' in content) return { type: '', inside: `<v>${serialOf(content.date)}</v>` }
   if ('flag' in content) return { type: ' t="b"', inside: `<v>${content.flag ? 1 : 0}</v>` }
   return {
     type: ' t="inlineStr"',

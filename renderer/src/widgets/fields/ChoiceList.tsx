@@ -15,6 +15,8 @@ export interface ChoiceListProps {
   typed?: string
   /** Stands above the rows: a title, a search field. */
   head?: ReactNode
+  /** Gets what is typed as soon as no row begins with it. */
+  onUnknown?: (text: string) => void
   /** Takes the place of the rows. */
   empty?: ReactNode
   children?: ReactNode
@@ -38,7 +40,7 @@ export const ChoiceSearch = ({ label, value, onChange, onEnter }: ChoiceSearchPr
     value={value}
     onChange={(event) => onChange(event.target.value)}
     onKeyDown={(event) => {
-      if (event.key === 'Enter') onEnter()
+      if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnter()
       if (event.key !== 'ArrowDown') return
       event.preventDefault()
       event.currentTarget.parentElement?.querySelector<HTMLElement>(ROWS)?.focus()
@@ -62,7 +64,7 @@ function findRow(list: HTMLElement, text: string): HTMLElement | undefined {
   return [...rows.slice(from), ...rows.slice(0, from)].find((row) => nameOf(row).startsWith(text.toLowerCase()))
 }
 
-export function ChoiceList({ anchor, label, onClose, typed, head, empty, children }: ChoiceListProps) {
+export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, empty, children }: ChoiceListProps) {
   const list = useRef<HTMLDivElement>(null)
   const word = useRef({ text: typed?.trim() ?? '', at: performance.now() })
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
@@ -86,7 +88,8 @@ export function ChoiceList({ anchor, label, onClose, typed, head, empty, childre
     word.current = { text, at: now }
     const isRepeated = [...text].every((letter) => letter === event.key)
     const row = findRow(event.currentTarget, text) ?? (isRepeated ? findRow(event.currentTarget, event.key) : undefined)
-    row?.focus()
+    if (row) row.focus()
+    else onUnknown?.(text)
   }
   return (
     <Popover anchor={anchor} onClose={onClose} label={label} layer="menu" className={styles.popover}>

@@ -51,6 +51,15 @@ test('text is kept when its field goes away before it is left; Escape gives up a
   expect(others).toEqual([])
 })
 
+test('what somebody else writes in the field meanwhile stands beside the words that are being typed', async () => {
+  const def = { id: 'f', type: 'text-short' as const, label: 'Field', config: {} }
+  const editor = (value: string) => <FieldEditor def={def} value={value} variant="cell" onCommit={() => {}} />
+  const { rerender } = render(editor('Cakes'))
+  await userEvent.setup().type(screen.getByRole('textbox'), ' and tea')
+  rerender(editor('Home-made Cakes'))
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('Home-made Cakes and tea')
+})
+
 test('a year that is still being typed is not stored', () => {
   const commits = show('date', null)
   const field = screen.getByLabelText('Field')
@@ -108,6 +117,23 @@ test.each([
   await user.click(screen.getByRole('button', { name: 'Field: none' }))
   await user.keyboard(`${typed}{Enter}`)
   expect(commits).toEqual([chosen])
+})
+
+test.each([
+  ['no options', [], 'Pear{Enter}', ['Pear']],
+  ['no such option', ['Plum'], 'Pe{Tab}', ['Pe']],
+  ['one that exists', ['Plum'], 'Pear{Backspace>4/}plum{Enter}', ['a']],
+  ['taken back', [], 'Pear{Escape}', []],
+])('a word typed in the list of a choice becomes an option: %s', async (_case, labels, typed, expected) => {
+  const user = userEvent.setup()
+  const options = labels.map((label) => ({ id: 'a', label }))
+  const chosen: unknown[] = []
+  const def = { id: 'f', type: 'single-select' as const, label: 'Field', config: { options } }
+  const commit = (value: unknown, added?: { label: string }) => chosen.push(added?.label ?? value)
+  render(<FieldEditor def={def} value={null} variant="cell" takesOptions onCommit={commit} />)
+  await user.click(screen.getByRole('button', { name: 'Field: none' }))
+  await user.keyboard(typed)
+  expect(chosen).toEqual(expected)
 })
 
 test('links to rows that are gone stay in the value', async () => {

@@ -1,13 +1,14 @@
 // Fields with a list of options.
-import { type ReactNode, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useContext, useRef, useState } from 'react'
 import type { SelectOption } from '../../../../shared/records/table.ts'
+import { useUnmountFlush } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { MenuRow } from '../../lib/kit/Menu.tsx'
-import { ChoiceList } from './ChoiceList.tsx'
-import type { EditorProps } from './fieldProps.ts'
+import { ChoiceList, ChoiceSearch } from './ChoiceList.tsx'
+import { type EditorProps, FieldOwnerContext } from './fieldProps.ts'
 import styles from './fields.module.css'
-import { OptionChip } from './options.tsx'
+import { newOption, OptionChip } from './options.tsx'
 
 interface SelectButtonProps {
   label: string
@@ -15,16 +16,58 @@ interface SelectButtonProps {
   autoFocus?: boolean
   typed?: string
   onDone?: () => void
+  options: readonly SelectOption[]
   shown: readonly SelectOption[]
+  /** Takes a word that may be none of the options yet. */
+  onName?: ((text: string) => void) | false | undefined
   empty?: ReactNode
   children: (close: () => void) => ReactNode
 }
 
-function SelectButton({ label, variant, autoFocus, typed, onDone, shown, empty, children }: SelectButtonProps) {
+interface NewOptionProps {
+  typed: string
+  onName: (text: string) => void
+  onClose: () => void
+}
+/** A word that is none of the options becomes one, unless Escape takes it back. */
+function NewOption({ typed, onName, onClose }: NewOptionProps) {
+  const [text, setText] = useState(typed)
+  const name = useRef(typed)
+  const change = (next: string) => {
+    name.current = next
+    setText(next)
+  }
+  const save = () => {
+    const wanted = name.current.trim()
+    name.current = ''
+    if (wanted) onName(wanted)
+  }
+  useUnmountFlush(useContext(FieldOwnerContext), save)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') name.current = ''
+  }
+  const finish = () => {
+    save()
+    onClose()
+  }
+  return (
+    <div onKeyDownCapture={onKeyDown}>
+      <ChoiceSearch label="New option" value={text} onChange={change} onEnter={finish} />
+    </div>
+  )
+}
+
+const unknownIn = (options: readonly SelectOption[], text = '') =>
+  options.some(({ label }) => label.trim().toLowerCase().startsWith(text.trim().toLowerCase())) ? null : text
+
+function SelectButton({ label, variant, autoFocus, typed, onDone, options, shown, onName, empty, children }: SelectButtonProps) {
+  /** What was typed and begins no option; null while the rows are all there is. */
+  const [unknown, setUnknown] = useState(() => unknownIn(options, typed))
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(!!autoFocus)
   const close = () => {
     setIsOpen(false)
+    setUnknown(unknownIn(options))
     onDone?.()
   }
   return (
@@ -42,7 +85,15 @@ function SelectButton({ label, variant, autoFocus, typed, onDone, shown, empty, 
         <SymbolIcon name="expand_more" size={16} className={styles.open} />
       </button>
       {isOpen && (
-        <ChoiceList anchor={button} label={label} typed={typed} onClose={close} empty={empty}>
+        <ChoiceList
+          anchor={button}
+          label={label}
+          typed={typed}
+          onClose={close}
+          onUnknown={onName ? setUnknown : undefined}
+          head={onName && unknown !== null && <NewOption typed={unknown} onName={onName} onClose={close} />}
+          empty={empty}
+        >
           {children(close)}
         </ChoiceList>
       )}
@@ -50,14 +101,31 @@ function SelectButton({ label, variant, autoFocus, typed, onDone, shown, empty, 
   )
 }
 
-export function SingleSelectEditor({ def, value, onCommit, ...rest }: EditorProps<string | null>) {
+/** The option of that name, and whether it is a new one. */
+function optionNamed(options: readonly SelectOption[], name: string): [SelectOption, added?: SelectOption] {
+  const known = options.find(({ label }) => label.trim().toLowerCase() === name.toLowerCase())
+  const option = known ?? newOption(name, options.length)
+  return known ? [option] : [option, option]
+}
+
+export function SingleSelectEditor({ def, value, onCommit, takesOptions, ...rest }: EditorProps<string | null>) {
   const options = def.config.options ?? []
+  const name = (text: string) => {
+    const [{ id }, added] = optionNamed(options, text)
+    onCommit(id, added)
+  }
   const choose = (id: string | null, close: () => void) => () => {
     if (id !== value) onCommit(id)
     close()
   }
   return (
-    <SelectButton {...rest} label={def.label} shown={options.filter(({ id }) => id === value)}>
+    <SelectButton
+      {...rest}
+      label={def.label}
+      options={options}
+      shown={options.filter(({ id }) => id === value)}
+      onName={takesOptions && name}
+    >
       {(close) => (
         <>
           <MenuRow label="(none)" checked={value === null} onClick={choose(null, close)} />
@@ -75,14 +143,20 @@ export function SingleSelectEditor({ def, value, onCommit, ...rest }: EditorProp
   )
 }
 
-export function MultiSelectEditor({ def, value, onCommit, ...rest }: EditorProps<string[]>) {
+export function MultiSelectEditor({ def, value, onCommit, takesOptions, ...rest }: EditorProps<string[]>) {
   const options = def.config.options ?? []
+  const name = (text: string) => {
+    const [{ id }, added] = optionNamed(options, text)
+    if (!value.includes(id)) onCommit([...value, id], added)
+  }
   const toggle = (id: string) => () => onCommit(value.includes(id) ? value.filter((one) => one !== id) : [...value, id])
   return (
     <SelectButton
       {...rest}
       label={def.label}
+      options={options}
       shown={options.filter(({ id }) => value.includes(id))}
+      onName={takesOptions && name}
       empty={!options.length && 'No options defined'}
     >
       {() =>

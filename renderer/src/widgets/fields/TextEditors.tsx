@@ -5,6 +5,7 @@ import { readNumber } from '../../../../shared/cellValues.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 import { join } from '../../lib/kit/join.ts'
 import { asOneStep } from '../../lib/undo/undo.ts'
+import { useKeptCaret } from '../kit/useKeptCaret.ts'
 import { type EditorProps, usePendingText } from './fieldProps.ts'
 import styles from './fields.module.css'
 
@@ -30,6 +31,7 @@ const onEscape = (event: KeyboardEvent, reset: () => void) => event.key === 'Esc
 export function ShortTextEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<string>) {
   const { text, change, flush, reset } = usePendingText(value, onCommit, { typed, areWords: true })
   const field = useFocus(autoFocus)
+  useKeptCaret(field, text)
   return (
     <input
       ref={field}
@@ -50,6 +52,7 @@ export function ShortTextEditor({ def, value, variant, onCommit, autoFocus, type
 export function LongTextEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<string>) {
   const { text, change, flush, reset } = usePendingText(value, onCommit, { typed, areWords: true })
   const field = useFocus(autoFocus)
+  useKeptCaret(field, text)
   return (
     <textarea
       ref={field}

@@ -1,6 +1,7 @@
 // What every field editor takes, and the text that is typed before it is committed.
 import { createContext, useContext, useEffect, useRef, useState } from 'react'
-import type { TableColumn } from '../../../../shared/records/table.ts'
+import { mergeTexts } from '../../../../shared/mergeTexts.ts'
+import type { SelectOption, TableColumn } from '../../../../shared/records/table.ts'
 import { useUnmountFlush } from '../../lib/drafts.ts'
 import { useSavePause } from '../../lib/savePause.ts'
 import { asOneStep } from '../../lib/undo/undo.ts'
@@ -10,8 +11,10 @@ export interface FieldEditorProps {
   value: unknown
   /** "cell": without a frame, for tables and cards. "widget": roomy. */
   variant: 'cell' | 'widget'
-  /** Gets a value in its stored form. Editors write nothing themselves. */
-  onCommit: (value: unknown) => void
+  /** Gets a value in its stored form. Editors write nothing themselves. `added`: an option the value names, which the column lacks. */
+  onCommit: (value: unknown, added?: SelectOption) => void
+  /** Whoever writes here may add options. */
+  takesOptions?: boolean
   /** Takes the keyboard when it is shown; lists open. */
   autoFocus?: boolean
   /** What was typed on the cell before the editor opened: it takes the place of the value. */
@@ -21,7 +24,7 @@ export interface FieldEditorProps {
 }
 export interface EditorProps<T> extends Omit<FieldEditorProps, 'value' | 'onCommit'> {
   value: T
-  onCommit: (value: T) => void
+  onCommit: (value: T, added?: SelectOption) => void
 }
 
 /** The widget that the fields belong to: flushing it saves what is being typed in them. */
@@ -41,8 +44,9 @@ export function usePendingText(shown: string, commit: (text: string) => void, { 
     setSeen(shown)
     // What was stored on the way comes back, perhaps without the blank behind the last word, and when more has been stored since.
     if (own.before === null || !own.sent.has(shown.trim())) {
-      setText(shown)
-      own.text = shown
+      // What somebody else writes meanwhile stands beside the words that are being typed.
+      own.text = own.before === null || !areWords ? shown : mergeTexts(own.shown, own.text, shown)
+      setText(own.text)
     }
   }
   own.shown = shown

@@ -119,7 +119,7 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
           }
         >
           {found.map(({ id, name, more }) => (
-            <MenuRow key={id} icon="link" label={name} end={more} onClick={pick(id)} />
+            <MenuRow key={id} icon="link" className={more && styles.record} label={name} end={more} onClick={pick(id)} />
           ))}
         </ChoiceList>
       )}

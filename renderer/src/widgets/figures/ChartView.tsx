@@ -13,6 +13,8 @@ interface ChartViewProps {
   config: ChartConfig
   columns: readonly TableColumn[]
   computed: ChartData
+  /** A column that it adds up was deleted. */
+  isCut?: boolean
 }
 
 const Missing = ({ icon, children }: { icon: string; children: string }) => (
@@ -27,6 +29,7 @@ export function ChartView(props: ChartViewProps) {
   const [first] = config.series
   if (!config.tableId) return <Missing icon="add_chart">Pick a table and a value to chart in the Data panel.</Missing>
   if (!first) return <Missing icon="functions">Add at least one value series in the Data panel.</Missing>
+  if (props.isCut) return <Missing icon="functions">A column of this chart was deleted. Choose another one in the Data panel.</Missing>
   if (computed.empty) return <Missing icon="table_rows">This table has no rows yet. The chart fills in as data arrives.</Missing>
   if (config.type !== 'kpi') return <Drawing {...props} />
   const figure = computed.kpi === null ? '—' : formatTypedFigure(computed.kpi)

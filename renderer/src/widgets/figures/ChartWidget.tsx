@@ -17,7 +17,7 @@ import { ChartView } from './ChartView.tsx'
 import styles from './figures.module.css'
 import { useSetupRequest } from './setup.ts'
 import { useFigureDraft } from './useFigureDraft.ts'
-import { useNamedRows, useSource, useTableChoices } from './useSource.ts'
+import { lacksColumn, useNamedRows, useSource, useTableChoices } from './useSource.ts'
 
 const NO_COLUMNS: readonly TableColumn[] = []
 
@@ -78,7 +78,13 @@ export default function ChartWidget({ widget }: WidgetBodyProps) {
       {error ? (
         <p className={styles.fault}>The table of this chart could not be read: {error}.</p>
       ) : (
-        <ChartView {...{ config, columns, computed }} />
+        <ChartView
+          {...{ config, columns, computed }}
+          isCut={lacksColumn(
+            table,
+            config.series.map(({ agg, columnId }) => (agg === 'count' ? undefined : columnId)),
+          )}
+        />
       )}
     </WidgetBodyFrame>
   )

@@ -110,11 +110,12 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
 
 function Cell({ cell, onEdit }: { cell: MetricCell; onEdit?: () => void }) {
   const { label, value, display, binding } = cell
-  const { result, rows, table, isLoaded } = useMeasured(binding)
+  const { result, rows, table, isLoaded, isCut } = useMeasured(binding)
   const typed = display || (value === undefined ? '—' : formatTypedFigure(value))
   const text = binding ? formatMetricValue(result?.value ?? null, writtenAs(binding, table?.schema.columns)) : typed
   const points = (binding ? result?.series.map((point) => point.value) : cell.points) ?? []
-  const note = binding && (rows.length ? `${result?.matched}/${result?.total} rows` : isLoaded && 'no rows')
+  const counted = rows.length ? `${result?.matched}/${result?.total} rows` : isLoaded && 'no rows'
+  const note = binding && (isCut ? 'its column was deleted' : counted)
   return (
     <section className={styles.cell} aria-label={label}>
       <header>

@@ -91,16 +91,18 @@ export default function StatCardWidget({ widget }: WidgetBodyProps) {
 }
 
 function Measured({ binding, caption, name }: { binding: MetricBinding; caption: string; name: string }) {
-  const { result, rows, table, isLoaded, error } = useMeasured(binding)
+  const { result, rows, table, isLoaded, error, isCut } = useMeasured(binding)
   const points = result?.series.map(({ value }) => value) ?? []
   const text = result ? formatMetricValue(result.value, writtenAs(binding, table?.schema.columns)) : '—'
   const status = error
     ? `Could not read the table: ${error}`
     : !isLoaded
       ? ''
-      : rows.length
-        ? `${result?.matched} of ${result?.total} rows`
-        : 'The table is empty'
+      : isCut
+        ? 'A column that it needs was deleted'
+        : rows.length
+          ? `${result?.matched} of ${result?.total} rows`
+          : 'The table is empty'
   return (
     <>
       {/* The line above says it already. */}

@@ -1,16 +1,19 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ComponentType, useMemo } from 'react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { flushDrafts } from '../../lib/drafts.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import ChartWidget from './ChartWidget.tsx'
 import MetricsWidget from './MetricsWidget.tsx'
 import StatCardWidget from './StatCardWidget.tsx'
+import { askForSetup } from './setup.ts'
 
 const table: Table = {
   id: 't',
@@ -56,6 +59,10 @@ test.each([
   expect(await screen.findByText('42')).toBeTruthy()
   await act(() => useTableStore.getState().change('t', { cells: [{ id: 'a', cells: { cost: 98 } }] }))
   expect(await screen.findByText('100')).toBeTruthy()
+  // Its cells stay for whoever brings the column back.
+  await act(() => useTableStore.getState().change('t', { schema: { columns: [] } }))
+  expect(await screen.findByText(/column .*was deleted/)).toBeTruthy()
+  expect(screen.queryByText('100')).toBeNull()
 })
 
 test('another table clears what was drawn of the old one', async () => {
@@ -104,4 +111,16 @@ test('away from its desk a chart keeps the name that it was given', async () => 
   await userEvent.click(screen.getByRole('radio', { name: 'Pie' }))
   await waitFor(() => expect(written).toHaveLength(1))
   expect(written[0]).not.toHaveProperty('title')
+})
+
+test('a setting of a chart is a step to undo, with the name it brought', async () => {
+  useUndoStore.getState().clear()
+  const chart = { tableId: 't', type: 'bar', xColumnId: null, series: [{ columnId: 'cost', agg: 'sum' }] }
+  const content = show(ChartWidget, 'chart', chart)
+  act(() => askForSetup('w'))
+  fireEvent.change(await screen.findByLabelText('Title of the chart'), { target: { value: 'Costs' } })
+  await act(() => flushDrafts('w'))
+  expect([content().title, useWidgetStore.getState().widgets[0]?.title]).toEqual(['Costs', 'Costs'])
+  await act(() => useUndoStore.getState().undo())
+  expect([content().title ?? '', useWidgetStore.getState().widgets[0]?.title]).toEqual(['', ''])
 })

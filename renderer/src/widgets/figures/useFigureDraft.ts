@@ -1,31 +1,60 @@
 // The content of a chart or a figure. The widget is called by what it shows until the user gives it another name.
 import { useRef } from 'react'
-import type { Widget } from '../../../../shared/records/widget.ts'
+import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
 import { isPlaceholderWidgetFileTitle } from '../../../../shared/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { type DraftState, useDraft } from '../kit/useDraft.ts'
 
+interface Figures {
+  title?: string
+  /** The one whose settings are open: no step of its own, and none to come back to. */
+  editingCell?: number | null
+}
+
+/** A name is saved several times while it is typed, and is still one step to undo. */
+const ONE_STEP_MS = 1000
+
 /** `nameOf` may be empty. */
-export function useFigureDraft<T extends { title?: string }>(
+export function useFigureDraft<T extends Figures>(
   widget: Widget,
   read: (content: string) => T,
   nameOf: (content: T) => string | undefined = ({ title }) => title?.trim(),
 ): DraftState<T> {
   const newest = useRef(widget)
   newest.current = widget
+  const last = useRef({ step: Symbol('figures'), at: 0 })
   return useDraft<T>(widget, {
     read,
     write: (value) => JSON.stringify(value),
     merge: mergeFields,
-    save(content, began) {
+    async save(content, began) {
+      // Not of the newest widget: a body that goes on with another one saves for the old one first.
+      const { id, kind } = widget
       const [next, before] = [read(content), read(began)]
       const [name, old] = [nameOf(next), nameOf(before)]
       // It may be shown in Files or at home, away from its desk.
-      const title = (widgetById(widget.id) ?? newest.current).title.trim()
+      const stored = (widgetById(id) ?? newest.current).title
+      const title = stored.trim()
       const isOurs = !title || title === old || isPlaceholderWidgetFileTitle(title) || next.title !== before.title
+      const isNamed = !!name && name !== old && isOurs
       // In one write: a title that comes after the content is taken for one that was made from it.
-      return useWidgetStore.getState().update(widget.id, name && name !== old && isOurs ? { content, title: name } : { content })
+      const put = (text: string, named: string | undefined) => {
+        const patch: WidgetPatch = isNamed ? { content: text, title: named } : { content: text }
+        return useWidgetStore.getState().update(id, patch, { record: false })
+      }
+      await put(content, name)
+      const back = JSON.stringify({ ...before, editingCell: next.editingCell })
+      if (back === JSON.stringify(next)) return
+      const now = Date.now()
+      last.current = { step: now - last.current.at < ONE_STEP_MS ? last.current.step : Symbol('figures'), at: now }
+      recordUndo({
+        label: kind === 'chart' ? 'Change chart' : 'Change figures',
+        step: last.current.step,
+        undo: () => put(back, stored),
+        redo: () => put(content, name),
+      })
     },
   })
 }

@@ -64,7 +64,17 @@ export function useNamedRows(column: TableColumn | undefined, rows: readonly Tab
   return tableId ? named : rows
 }
 
-export function useMeasured(binding: MetricBinding | undefined): Source & { result: MetricResult | null } {
+/** Rows keep what a deleted column held, for whoever brings it back. Until then that is no figure any more. */
+export const lacksColumn = (table: Table | undefined, ids: readonly (string | undefined)[]): boolean =>
+  !!table && ids.some((id) => id !== undefined && !table.schema.columns.some((column) => column.id === id))
+
+interface Measured extends Source {
+  result: MetricResult | null
+  /** A column that it measures or asks about was deleted. */
+  isCut: boolean
+}
+
+export function useMeasured(binding: MetricBinding | undefined): Measured {
   const source = useSource(binding?.source.tableId)
   const { rows, table, isLoaded } = source
   // Bindings are read anew from the content with every change of the widget.
@@ -74,7 +84,9 @@ export function useMeasured(binding: MetricBinding | undefined): Source & { resu
     () => (binding && isLoaded ? computeMetric(rows, binding, table?.schema.columns) : null),
     [key, rows, isLoaded, table?.schema],
   )
-  return { ...source, result }
+  const measured = binding?.agg === 'count' ? undefined : binding?.columnId
+  const isCut = lacksColumn(table, [measured, ...(binding?.filters ?? []).map(({ columnId }) => columnId)])
+  return { ...source, result: isCut ? null : result, isCut }
 }
 
 /** Every table there is, read again each time somebody is about to choose one. The desk tells apart what has no name of its own. */

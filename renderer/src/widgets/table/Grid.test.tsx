@@ -1,4 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
@@ -192,4 +193,19 @@ test('a letter typed with no cell chosen does not write over the first one', () 
   show()
   fireEvent.keyDown(screen.getByRole('grid'), { key: '7' })
   expect(screen.queryByRole('textbox')).toBeNull()
+})
+
+test('choices are written one below the other like any list, and become options', async () => {
+  const commitCell = vi.fn()
+  const choice = {
+    schema: { columns: [{ id: 'kind', type: 'single-select', label: 'Kind', config: { options: [] } }] },
+  } as unknown as Table
+  const rows = ['r1', 'r2'].map((id) => ({ id, tableId: 't', cells: {} })) as unknown as TableRow[]
+  show(rows, choice, commitCell)
+  screen.getByRole('grid').focus()
+  await userEvent.keyboard('{Enter}Pear{Enter}Plum{Tab}')
+  expect(commitCell.mock.calls.map(([row, , , added]) => [row, added?.label])).toEqual([
+    ['r1', 'Pear'],
+    ['r2', 'Plum'],
+  ])
 })

@@ -44,6 +44,9 @@ export interface GridProps {
   write: (edit: TableEdit, label: string, options?: ChangeOptions) => Promise<readonly TableRow[]>
   /** Takes pasted rows while no cell is chosen. */
   insertRows: (block: string[][], isWritten: boolean) => Promise<unknown>
+  onChooseRow?: (id: string) => void
+  /** Whether that row was added by whoever is at work here. */
+  isAdded?: (id: string | undefined) => boolean
   editable: boolean
   canReorder: boolean
 }
@@ -51,7 +54,7 @@ export interface GridProps {
 const only = ({ r, c }: Cell): Range => ({ r0: r, c0: c, r1: r, c1: c })
 
 export function Grid(props: GridProps) {
-  const { table, allRows, arranged, config, setViewConfig, actions, write, insertRows, editable, canReorder } = props
+  const { table, allRows, arranged, config, setViewConfig, actions, write, insertRows, onChooseRow, isAdded, editable, canReorder } = props
   const { columns } = table.schema
   const scroller = useRef<HTMLDivElement>(null)
   const [notice, setNotice] = useState('')
@@ -67,6 +70,11 @@ export function Grid(props: GridProps) {
   const { lines, rows, lineOfRow } = useMemo(() => layLines(arranged, config), [arranged, config])
   const selection = useGridSelection(rows, columns.length)
   const { active, range, editing } = selection
+  const activeId = active && rows[active.r]?.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another row is news
+  useEffect(() => {
+    if (activeId) onChooseRow?.(activeId)
+  }, [activeId])
   const geometry = useGridGeometry({ scroller, columns, rowCount: allRows.length, lineOfRow, config, setViewConfig, editable })
   const { rowHeight, boxOf } = geometry
   const latest = useRef({ rows, geometry, selection })
@@ -186,9 +194,7 @@ export function Grid(props: GridProps) {
   }
   const isNewRowShown = () => filterRows(columns, [{ cells: {} } as TableRow], config.filter).length > 0
   const addRow = async (c = 0) => {
-    const isShown = isNewRowShown()
-    if (!isShown) setNotice('The new row is hidden by the filter.')
-    else if (!arranged.groups) selection.select({ r: rows.length, c })
+    if (!arranged.groups) selection.select({ r: rows.length, c })
     const grid = scroller.current
     focus()
     const [row] = await write({ create: [{}] }, 'Add row')
@@ -196,13 +202,21 @@ export function Grid(props: GridProps) {
       const r = latest.current.rows.findIndex(({ id }) => id === row?.id)
       // Somebody else's new row may have come first.
       const isBelow = r > rows.length && latest.current.selection.active?.r === rows.length && !latest.current.selection.editing
-      if (isShown && !arranged.groups && isBelow) selection.select({ r, c })
+      if (!arranged.groups && isBelow) selection.select({ r, c })
       // The button stays under the pointer for the next one.
-      if (!isShown || !arranged.groups) return grid?.scrollBy(0, rowHeight)
+      if (!arranged.groups) return grid?.scrollBy(0, rowHeight)
       if (r < 0) return setNotice('The new row is in a group that is closed.')
       selection.select({ r, c })
       latest.current.geometry.scrollTo({ r, c })
     })
+  }
+  // Who corrects the last row that a filter shows does not mean to add one that it hides.
+  const takesMore = () => !arranged.groups && (isNewRowShown() || !!isAdded?.(rows.at(-1)?.id))
+  /** Who writes a list of choices goes on in the next row, as with any other list. */
+  const goOnBelow = ({ r }: Cell, c: number) => {
+    if (r >= rows.length - 1) return takesMore() ? void addRow(c) : selection.stopEditing()
+    selection.select({ r: r + 1, c })
+    geometry.scrollTo({ r: r + 1, c })
   }
   const menus = gridMenus({
     ...{ table, rows, range, config, setViewConfig, write, editable, clipboard, clear, insertColumn, reorderColumn, editColumn },
@@ -254,7 +268,7 @@ export function Grid(props: GridProps) {
             pressGridKey(event, {
               ...{ selection, columns, rowCount: rows.length, editable, clear, press },
               goOnBelow(c) {
-                if (arranged.groups || !isNewRowShown()) return false
+                if (!takesMore()) return false
                 leaveEditor()
                 void addRow(c)
                 return true
@@ -356,10 +370,11 @@ export function Grid(props: GridProps) {
               column={editedColumn}
               typed={editing.typed}
               style={editorStyle(boxOf(only(editing)))}
-              onCommit={(value) => actions.commitCell(editedRow.id, editedColumn.id, value)}
-              onClose={() => {
+              onCommit={(...given) => actions.commitCell(editedRow.id, editedColumn.id, ...given)}
+              onClose={(isEntered) => {
                 leaveEditor()
-                selection.stopEditing()
+                if (isEntered) goOnBelow(editing, selection.begun)
+                else selection.stopEditing()
               }}
             />
           )}

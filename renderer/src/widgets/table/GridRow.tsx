@@ -1,7 +1,7 @@
 // biome-ignore-all lint/a11y/useSemanticElements: rows that are drawn only where they are seen cannot be a table element
 // One row of the grid at rest. What is selected or edited lies over the rows, so that a row is drawn again only when its cells change.
 import { memo } from 'react'
-import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import type { SelectOption, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { AttachmentDropZone } from '../fields/AttachmentEditor.tsx'
@@ -11,7 +11,7 @@ import { isTyped } from './gridKeys.ts'
 import styles from './table.module.css'
 
 export interface RowActions {
-  commitCell: (rowId: string, columnId: string, value: unknown) => void
+  commitCell: (rowId: string, columnId: string, value: unknown, added?: SelectOption) => void
   readCell: (rowId: string, columnId: string) => unknown
   deleteRow: (rowId: string) => void
 }

@@ -21,6 +21,7 @@ import { FieldOwnerContext } from '../fields/fieldProps.ts'
 import { newPartId } from '../fields/options.tsx'
 import { useTableInsertTarget } from '../kit/insertTargets.ts'
 import { AiRows } from './AiRows.tsx'
+import { addOption } from './columnEdits.ts'
 import { arrangeRows, keepPlaces } from './filters/groups.ts'
 import { Toolbar } from './filters/Toolbar.tsx'
 import { Grid } from './Grid.tsx'
@@ -29,6 +30,7 @@ import { type GridFile, openGridFile } from './import/openGridFile.ts'
 import { startTable } from './newTable.ts'
 import styles from './table.module.css'
 import type { TableView, TableViewConfig, TableViewProps } from './types.ts'
+import { useKeptRows } from './useKeptRows.ts'
 import { readViewConfig } from './viewConfig.ts'
 import { VIEWS, viewChoices } from './viewNames.ts'
 
@@ -113,7 +115,7 @@ function useRowsBefore(tableId: string, isNarrowed: boolean) {
     const isWriting = isNarrowed && event.type === 'focus' && event.target.matches(TYPED)
     setBefore((isWriting && useTableStore.getState().rows[tableId]) || null)
   }
-  return { before, area: { onFocus: note, onBlur: note } }
+  return { before, note }
 }
 
 /** What could not be written stays on the screen, and is offered again. */
@@ -145,9 +147,14 @@ async function insertRows(tableId: string, block: string[][], hasHeader: boolean
 }
 
 /** They keep their identity, so that no row is drawn again because of them. */
-const actionsFor = (id: string): RowActions => ({
+const actionsFor = (id: string, keep: (rowIds: readonly string[]) => void): RowActions => ({
   readCell: (rowId, columnId) => useTableStore.getState().rows[id]?.find((row) => row.id === rowId)?.cells[columnId],
-  commitCell: (rowId, columnId, value) => void write(id, { cells: [{ id: rowId, cells: { [columnId]: value } }] }, 'Edit cell'),
+  commitCell: (rowId, columnId, value, added) => {
+    const table = useTableStore.getState().tables[id]
+    const option = table && added ? addOption(table, columnId, added) : {}
+    keep([rowId])
+    void write(id, { ...option, cells: [{ id: rowId, cells: { [columnId]: value } }] }, 'Edit cell')
+  },
   deleteRow: (rowId) => void write(id, { remove: [rowId] }, 'Delete row', { toast: true }),
 })
 
@@ -179,14 +186,25 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   )
   const [panel, setPanel] = useState<'tools' | 'assistant' | null>(null)
   const [file, setFile] = useState<GridFile | null>(null)
-  const insertTarget = useTableInsertTarget((...rows) => insertRows(tableId, ...rows))
-  const actions = useMemo(() => actionsFor(tableId), [tableId])
+  const { before, note } = useRowsBefore(tableId, isNarrowed)
+  const { kept, keep, keepAdded, isAdded, enter, choose, leave } = useKeptRows(tableId, config.filter)
+  const area = {
+    onFocus(event: FocusEvent) {
+      note(event)
+      enter(event.target.closest<HTMLElement>('[data-row]')?.dataset.row)
+    },
+    onBlur(event: FocusEvent) {
+      note(event)
+      leave()
+    },
+  }
+  const insertTarget = useTableInsertTarget((...rows) => keepAdded(() => insertRows(tableId, ...rows)))
+  const actions = useMemo(() => actionsFor(tableId, keep), [tableId, keep])
   const columns = table?.schema.columns
-  const { before, area } = useRowsBefore(tableId, isNarrowed)
   const arranged = useMemo(() => {
     if (!columns || !rows) return null
-    return before ? keepPlaces(columns, rows, config, before) : arrangeRows(columns, rows, config)
-  }, [columns, rows, config, before])
+    return before ? keepPlaces(columns, rows, config, before, kept) : arrangeRows(columns, rows, config, kept)
+  }, [columns, rows, config, before, kept])
 
   const wish = useTableAiWish((state) => (state.wish?.widgetId === widget.id ? state.wish : null))
   const [wished, setWished] = useState('')
@@ -241,7 +259,11 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   if (table === null) body = <Gone taskId={widget.taskId} />
   else if (table && rows && arranged) {
     const View = OTHERS[view]
-    const save = (edit: TableEdit, label: string, options?: ChangeOptions) => write(table.id, edit, label, options)
+    const save = (edit: TableEdit, label: string, options?: ChangeOptions) => {
+      const change = () => write(table.id, edit, label, options)
+      keep(edit.cells?.map(({ id }) => id) ?? [])
+      return edit.create?.length ? keepAdded(change) : change()
+    }
     body = (
       <div className={styles.table} inert={!editable || !isWhole} data-waking={!isWhole || undefined} {...area}>
         {inline && !isInPane && editable && <div className={styles.bar}>{aside}</div>}
@@ -276,10 +298,12 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
         ) : (
           <Grid
             {...{ table, arranged, config, setViewConfig, actions, editable }}
+            isAdded={isAdded}
+            onChooseRow={choose}
             allRows={rows}
             write={save}
             insertRows={async (block, isWritten) => {
-              const refusal = await insertRows(table.id, block, false, isWritten)
+              const refusal = await keepAdded(() => insertRows(table.id, block, false, isWritten))
               if (refusal) showNotice({ text: refusal, icon: 'info' }, 8000)
             }}
             canReorder={editable && !isNarrowed}

@@ -5,7 +5,7 @@ import { cellDisplayText, readCellText, valueInWords } from '../../../../shared/
 import { convertCellValue, readLeadingNumber, readNumber } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, emptyFieldValue } from '../../../../shared/fieldTypes.ts'
 import { guessColumnType, hasTime, signsOf } from '../../../../shared/grids.ts'
-import type { Cells, ColumnConfig, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import type { Cells, ColumnConfig, FieldType, SelectOption, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { regionOf, regionsOfRows } from '../../../../shared/sheets/region.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
 import { labelOfType } from '../fields/fieldContent.ts'
@@ -32,6 +32,9 @@ export const renameColumn = (table: Known, id: string, label: string): TableEdit
 export const removeColumn = ({ schema }: Known, id: string): TableEdit => ({
   schema: { columns: schema.columns.filter((column) => column.id !== id) },
 })
+
+export const addOption = (table: Known, id: string, option: SelectOption): TableEdit =>
+  replaced(table, id, (column) => ({ ...column, config: { ...column.config, options: [...(column.config.options ?? []), option] } }))
 
 const changedCells = (rows: readonly TableRow[], id: string, convert: (value: unknown) => unknown) =>
   rows.flatMap((row): { id: string; cells: Cells }[] => {

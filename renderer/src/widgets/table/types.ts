@@ -1,5 +1,5 @@
 // What the table widget, its views and its tools tell each other.
-import type { Cells, TableColumn, TableRow, TableSchema } from '../../../../shared/records/table.ts'
+import type { Cells, SelectOption, TableColumn, TableRow, TableSchema } from '../../../../shared/records/table.ts'
 
 export const TABLE_VIEWS = ['grid', 'list', 'card', 'kanban', 'calendar', 'gantt'] as const
 export type TableView = (typeof TABLE_VIEWS)[number]
@@ -39,8 +39,8 @@ export interface TableViewProps {
   /** Filtered, in their order. */
   rows: readonly TableRow[]
   config: TableViewConfig
-  /** Null clears a cell. */
-  commitCell: (rowId: string, columnId: string, value: unknown) => void
+  /** Null clears a cell. `added`: an option that the value names and the column does not have yet. */
+  commitCell: (rowId: string, columnId: string, value: unknown, added?: SelectOption) => void
   addRow: (cells?: Cells) => Promise<TableRow | undefined>
   /** For a view that needs columns of some type. */
   addColumns: (columns: readonly Pick<TableColumn, 'type' | 'label' | 'config'>[]) => unknown

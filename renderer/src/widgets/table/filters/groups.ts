@@ -81,9 +81,16 @@ export function groupRows(rows: readonly TableRow[], column: TableColumn, direct
   return empty ? [...sorted, empty] : sorted
 }
 
-/** What one widget shows of a table. Choices about columns that are gone are left aside. */
-export function arrangeRows(columns: readonly TableColumn[], all: readonly TableRow[], { filter, group }: TableViewConfig): ArrangedRows {
-  const rows = filterRows(columns, all, filter)
+/** What one widget shows of a table. Choices about columns that are gone are left aside, and the filter hides none of `kept`. */
+export function arrangeRows(
+  columns: readonly TableColumn[],
+  all: readonly TableRow[],
+  { filter, group }: TableViewConfig,
+  kept?: ReadonlySet<string>,
+): ArrangedRows {
+  const passing = filterRows(columns, all, filter)
+  const passed = kept?.size ? new Set(passing) : null
+  const rows = passed ? all.filter((row) => passed.has(row) || kept?.has(row.id)) : passing
   const column = group && columns.find(({ id }) => id === group.columnId)
   return { rows, groups: column ? groupRows(rows, column, group.direction) : null }
 }
@@ -94,11 +101,12 @@ export function keepPlaces(
   all: readonly TableRow[],
   config: TableViewConfig,
   before: readonly TableRow[],
+  kept?: ReadonlySet<string>,
 ) {
   const known = new Map(before.map((row) => [row.id, row]))
   const newest = new Map(all.map((row) => [row.id, row]))
   const places = all.map((row) => known.get(row.id) ?? row)
-  const { rows, groups } = arrangeRows(columns, places, config)
+  const { rows, groups } = arrangeRows(columns, places, config, kept)
   const asNow = (list: readonly TableRow[]) => list.map((row) => newest.get(row.id) ?? row)
   return { rows: asNow(rows), groups: groups?.map((one) => ({ ...one, rows: asNow(one.rows) })) ?? null }
 }

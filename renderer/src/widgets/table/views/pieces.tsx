@@ -1,7 +1,7 @@
 // What the views of a table have in common.
 import { type ReactNode, useState } from 'react'
 import { emptyFieldValue } from '../../../../../shared/fieldTypes.ts'
-import type { TableColumn, TableRow } from '../../../../../shared/records/table.ts'
+import type { SelectOption, TableColumn, TableRow } from '../../../../../shared/records/table.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
 import { SelectField } from '../../../lib/kit/Field.tsx'
@@ -22,9 +22,9 @@ export function ViewField({
   readCell,
 }: { row: TableRow; column: TableColumn; autoFocus?: boolean } & Actions) {
   const { id, type } = column
-  const commit = (value: unknown) => commitCell(row.id, id, value)
+  const commit = (value: unknown, added?: SelectOption) => commitCell(row.id, id, value, added)
   const value = row.cells[id] ?? emptyFieldValue(type)
-  const field = <FieldEditor def={column} value={value} variant="cell" autoFocus={autoFocus} onCommit={commit} />
+  const field = <FieldEditor def={column} value={value} variant="cell" autoFocus={autoFocus} takesOptions onCommit={commit} />
   if (type !== 'attachment') return field
   return (
     <AttachmentDropZone className={styles.drop} current={() => readCell(row.id, id)} commit={commit}>
