@@ -136,7 +136,10 @@ export async function openLocalFile(id: string): Promise<{ ok: true } | { ok: fa
 /** Shows the stored file in the system's file manager. */
 export async function revealFile(id: string): Promise<{ ok: boolean }> {
   const file = getFile(id)
-  return { ok: file !== null && fileBlobs.exists(file.id, file.ext) && (await platform().system.reveal(file.storedPath)) }
+  if (!file || !fileBlobs.exists(file.id, file.ext)) return { ok: false }
+  // From there, too, it is opened and saved.
+  await followOutside(file.id)
+  return { ok: await platform().system.reveal(file.storedPath) }
 }
 
 export async function openExternalUrl(address: unknown): Promise<{ ok: true } | { ok: false; error: string }> {

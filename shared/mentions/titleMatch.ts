@@ -1,5 +1,7 @@
 // How well a title answers what was typed; 0 when it does not.
-const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().trim()
+import { bareLetters } from '../bareLetters.ts'
+
+const plain = (text: string) => bareLetters(text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()).trim()
 
 export function titleMatchScore(title: string, query: string): number {
   const wanted = plain(query)

@@ -29,6 +29,13 @@ function runsOf({ content = [] }: DocNode, look: Look): TextRun[] {
   })
 }
 
+function withNumber([first, ...rest]: readonly Paragraph[], number: string, level: number): Paragraph[] {
+  if (!first) return []
+  const [run, ...more] = first.runs
+  const runs = run ? [{ ...run, text: number + run.text }, ...more] : []
+  return [{ ...first, runs, ...(level > 0 && { bulletLevel: level }) }, ...rest]
+}
+
 export function paragraphsOfNodes(nodes: readonly DocNode[], { bodyStyle, textColor }: SlideTheme): Paragraph[] {
   const plain: Look = { fontSize: bodyStyle.fontSize, color: textColor }
   const visit = (node: DocNode, list: ListStyle | undefined, level: number): Paragraph[] => {
@@ -57,6 +64,10 @@ export function paragraphsOfNodes(nodes: readonly DocNode[], { bodyStyle, textCo
       return [{ runs: [{ ...plain, text }], align: 'left' }]
     }
     const own = LISTS[type]
+    const start = Number(attrs?.start ?? 1)
+    // A text box counts from 1: other numbers are written out.
+    if (own === 'number' && start !== 1)
+      return content.flatMap((child, at) => withNumber(visit(child, undefined, level + 1), `${start + at}. `, level))
     return content.flatMap((child) => visit(child, own ?? list, own ? level + 1 : level))
   }
   return nodes.flatMap((node) => visit(node, undefined, 0))

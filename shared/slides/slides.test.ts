@@ -15,11 +15,12 @@ import {
 } from './arrange.ts'
 import { emptySlidesBody, migrateSlidesBody } from './deck.ts'
 import { freePlace } from './freePlace.ts'
+import { paragraphsOfNodes } from './fromNodes.ts'
 import { slideInk } from './ink.ts'
 import { applyLayout, layoutPlaceholders } from './layouts.ts'
 import { shapeInk, wordInsets } from './shapeWords.ts'
 import { findStarterSlide, STARTER_SLIDES } from './starters.ts'
-import { elementText, replaceInRuns, withPlainText } from './text.ts'
+import { elementText, listNumber, replaceInRuns, withPlainText } from './text.ts'
 import { applyThemeToDeck, BUILTIN_THEMES, changeTheme, resolveTheme } from './themes.ts'
 import type { ShapeElement, Slide, SlideElement, TextElement } from './types.ts'
 
@@ -140,6 +141,30 @@ test('typing keeps the look of all other words', () => {
     element.paragraphs[1],
   ])
   fc.assert(fc.property(fc.string(), fc.string(), (a, b) => elementText(withPlainText(text('t', a), b)) === b))
+})
+
+test.each([
+  ['a number after a line without one begins at 1', 'none number number', '1 2'],
+  ['what lies deeper does not end a list', 'number >bullet >number number', '1 1 2'],
+  ['another line does', 'number number none number', '1 2 1'],
+])('%s', (_what, lines, expected) => {
+  const paragraphs = lines.split(' ').map((line) => ({
+    runs: [{ text: 'x' }],
+    listStyle: line.replace('>', '') as 'number',
+    bulletLevel: line.startsWith('>') ? 1 : 0,
+  }))
+  const numbers = paragraphs.map(({ listStyle }, at) => (listStyle === 'number' ? listNumber(paragraphs, at) : undefined))
+  expect(numbers.filter(Boolean).join(' ')).toBe(expected)
+})
+
+test('a list that goes on from 4 says so in a text box too', () => {
+  const item = (text: string) => ({ type: 'listItem', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] })
+  const list = { type: 'orderedList', attrs: { start: 4 }, content: [item('Glaze'), item('Fire')] }
+  const paragraphs = paragraphsOfNodes([list], resolveTheme('light'))
+  expect(paragraphs.map(({ runs, listStyle }) => [runs[0]?.text, listStyle])).toEqual([
+    ['4. Glaze', undefined],
+    ['5. Fire', undefined],
+  ])
 })
 
 test('words in a shape stand inside its outline, in a colour that can be read there', () => {

@@ -11,6 +11,18 @@ export const paragraphText = ({ runs }: Paragraph): string => runs.map(({ text }
 export function lineSize({ lineHeight }: Pick<Words, 'lineHeight'>, { runs }: Paragraph): number | undefined {
   return lineHeight ? Math.max(0, ...runs.map(({ fontSize = 0 }) => fontSize)) || undefined : undefined
 }
+/** What stands before a line of a numbered list. It counts on over blank lines and over what lies deeper, and any other line ends it. */
+export function listNumber(paragraphs: readonly Paragraph[], at: number): number {
+  const level = paragraphs[at]?.bulletLevel ?? 0
+  let number = 1
+  for (let before = at - 1; before >= 0; before--) {
+    const { runs = [], listStyle = 'none', bulletLevel = 0 } = paragraphs[before] ?? {}
+    if (bulletLevel > level && listStyle !== 'none') continue
+    if (listStyle !== 'number' || bulletLevel !== level) break
+    if (runs.some(({ text }) => text)) number++
+  }
+  return number
+}
 export const elementText = ({ paragraphs }: Pick<Words, 'paragraphs'>): string => paragraphs.map(paragraphText).join('\n')
 
 export interface TextRange {

@@ -33,6 +33,8 @@ test('a PDF gives its words, its sizes and its pages', async () => {
       { text: 'Kiln wiring on Monday', x: 20, y: 120 },
     ],
   ])
+  const typewritten = Buffer.from(Buffer.from(written).toString('latin1').replace('Helvetica', 'Courier'), 'latin1')
+  expect(new Set((await pdfWords(typewritten)).flat().map(({ font }) => font))).toEqual(new Set(['monospace']))
   const pictures = await drawPdf(written, { pages: [1, 7], edge: 256 })
   expect(pictures).toHaveLength(1)
   expect(await sharp(pictures[0]).metadata()).toMatchObject({ format: 'png', width: 256, height: 128 })

@@ -87,13 +87,15 @@ export const pdfWords = (bytes: Uint8Array): Promise<PdfRun[][]> =>
       const page = await pdf.getPage(number)
       const { transform } = page.getViewport({ scale: 1 })
       const runs: PdfRun[] = []
-      for (const item of (await page.getTextContent()).items) {
+      const { items, styles } = await page.getTextContent()
+      for (const item of items) {
         if (!('str' in item)) continue
         const last = runs.at(-1)
         if (item.str) {
           const [a = 1, b = 0, c = 0, d = 1, x = 0, y = 0]: number[] = Util.transform(transform, item.transform)
           const angle = Math.round((Math.atan2(b, a) * 180) / Math.PI)
-          runs.push({ text: item.str, x, y, width: item.width, size: Math.hypot(c, d), angle, ends: item.hasEOL })
+          const font = styles[item.fontName]?.fontFamily ?? 'sans-serif'
+          runs.push({ text: item.str, x, y, width: item.width, size: Math.hypot(c, d), font, angle, ends: item.hasEOL })
         } else if (last && item.hasEOL) last.ends = true
       }
       count += runs.length

@@ -137,7 +137,7 @@
     if (numbers.length) {
       const place = document.createElement('section')
       place.className = 'notes'
-      place.style.cssText = `position:absolute;bottom:0;width:${body.clientWidth}px;margin:0;font-weight:400;font-style:normal;letter-spacing:0;text-align:left;white-space:break-spaces;color:#1c1917`
+      place.style.cssText = `position:absolute;bottom:0;width:${body.clientWidth}px;margin:0;font-family:${getComputedStyle(body).fontFamily};font-weight:400;font-style:normal;letter-spacing:0;text-align:left;white-space:break-spaces;color:#1c1917`
       place.append(...numbers.map((number) => texts[number]))
       foot.append(place)
     }

@@ -23,11 +23,14 @@ const GREY = 'color:#78716c;font:9pt Arial,Helvetica,sans-serif'
 /** As a text of a style sheet, which it can neither end nor leave. */
 const quoted = (text: string) => `"${text.replace(/["\\<>\n\r\f]/g, (sign) => `\\${sign.charCodeAt(0).toString(16)} `)}"`
 
-function runningLine(place: 'top' | 'bottom', line: RunningLine | undefined): string {
+/** Inches. The numbers of a long list reach out of the text, and a printer cuts off what reaches into the margins. */
+const OVERHANG = 0.5
+
+function runningLine(place: 'top' | 'bottom', line: RunningLine | undefined, overhang: number): string {
   const text = line?.text?.trim()
   return [
     text && `@${place}-center{content:${quoted(text)};${GREY}}`,
-    line?.showPageNumber && `@${place}-right{content:"Page " counter(page);${GREY}}`,
+    line?.showPageNumber && `@${place}-right{content:"Page " counter(page);${GREY};padding-right:${overhang}in}`,
   ]
     .filter(Boolean)
     .join('')
@@ -57,7 +60,10 @@ export async function writePrintRender({ html, title = '', page, headingStyles }
   const { size, orientation, margin, header, footer } = setup
   const paper = size === 'a4' ? 'A4' : 'Letter'
   const { top, right, bottom, left } = margin
-  const rule = `@page{size:${paper} ${orientation};margin:${top}in ${right}in ${bottom}in ${left}in;${runningLine('top', header)}${runningLine('bottom', footer)}}`
+  const overhang = Math.min(OVERHANG, left, right)
+  const margins = { ...margin, left: left - overhang, right: right - overhang }
+  const lines = runningLine('top', header, overhang) + runningLine('bottom', footer, overhang)
+  const rule = `@page{size:${paper} ${orientation};margin:${top}in ${margins.right}in ${bottom}in ${margins.left}in;${lines}}body{margin:0 ${overhang}in}`
   const { width, left: before, right: behind, textHeight } = pageGeometry(setup, margin)
   const across = width - before - behind
   const text = fitColumns(cleanMarkup(html, { listNotes: true, pages: new Map() }), across)
@@ -67,7 +73,7 @@ export async function writePrintRender({ html, title = '', page, headingStyles }
     html: `<!doctype html><html><head>${head}</head><body class="paper">${text}</body></html>`,
     ...(text.includes(' data-note=') && { arrange: `(${functionOf(notesAtFoot)})(${room})` }),
     ...(text.includes(' data-page=') && { again: numberContents }),
-    pdf: { background: true, paper, landscape: orientation === 'landscape', margins: margin },
+    pdf: { background: true, paper, landscape: orientation === 'landscape', margins },
   }
 }
 

@@ -74,6 +74,9 @@ function Desks({ onPick }: { onPick: (id: string, title: string) => void }) {
         placeholder="Find a desk…"
         value={text}
         onChange={(event) => setText(event.target.value)}
+        onKeyDown={({ key, nativeEvent }) => {
+          if (key === 'Enter' && wanted && desks[0] && !nativeEvent.isComposing) onPick(desks[0].id, desks[0].title)
+        }}
       />
       {!desks.length && <p>No desks match.</p>}
       {desks.map(({ id, title }) => (

@@ -178,7 +178,14 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   }
 
   return (
-    <section ref={root} aria-label="Files" data-takes-files="" className={join(styles.page, tile && styles.tile)}>
+    <section
+      ref={root}
+      aria-label="Files"
+      data-takes-files=""
+      className={join(styles.page, tile && styles.tile)}
+      // Also beside the list: what missed it would be gone without a word.
+      {...(!inTrash && dropHere)}
+    >
       <FilesHeader {...adding} />
       <div className={styles.controls}>
         {inTrash ? (
@@ -206,12 +213,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       </div>
       {!inTrash && <TagLine />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: every way to add something is a button too */}
-      <div
-        {...listFocus}
-        className={join(styles.sheet, over && styles.over)}
-        onContextMenu={inTrash ? undefined : openBackgroundMenu}
-        {...(!inTrash && dropHere)}
-      >
+      <div {...listFocus} className={join(styles.sheet, over && styles.over)} onContextMenu={inTrash ? undefined : openBackgroundMenu}>
         {content()}
       </div>
       {isTop && isFolder && !inTrash && !tile && <NotFiled entries={listed} />}

@@ -1,6 +1,7 @@
 // What was thrown away: brought back with all below it, or deleted for good.
 import { useCallback, useEffect, useState } from 'react'
 import type { FileEntry } from '../../../shared/records/file.ts'
+import { api } from '../lib/api/index.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
@@ -32,9 +33,24 @@ export function TrashPane() {
     showNotice({ text: `“${name || 'Untitled'}” is back`, icon: 'restore_from_trash' }, 5000)
   }
   const deleteForGood = async ({ id, name, kind }: FileEntry) => {
-    const body = kind === 'folder' ? 'Everything in the folder goes with it. This cannot be undone.' : 'This cannot be undone.'
+    const isShown = await api.fileManager.isStillShown(id)
+    const body = [
+      kind === 'folder' && 'Everything in the folder goes with it.',
+      isShown &&
+        `${kind === 'folder' ? 'Some of it' : 'It'} still stands on a desk, in a document or in a task, and will be missing there.`,
+      'This cannot be undone.',
+    ]
     const title = `Delete “${name || 'Untitled'}” for good?`
-    if (await askToConfirm({ title, body, confirmLabel: 'Delete for good', danger: true, cancelIsDefault: true })) await purge(id)
+    if (
+      await askToConfirm({
+        title,
+        body: body.filter(Boolean).join(' '),
+        confirmLabel: 'Delete for good',
+        danger: true,
+        cancelIsDefault: true,
+      })
+    )
+      await purge(id)
   }
   if (state === 'failed') {
     return (

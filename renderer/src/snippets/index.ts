@@ -1,5 +1,6 @@
 // Saved pieces of content: kept once, inserted as copies or shown live.
 export { openSaveSnippet, openSnippetLibrary, openSnippetSession, type SaveRequest } from './dialogs.ts'
+export { saveEditorSelection } from './editorSelection.ts'
 export { SnippetEmbed } from './embed/lazyEmbed.tsx'
 export { SnippetPlace } from './embed/SnippetPlace.tsx'
 export { onShownSnippet, textOfShownSnippet } from './embed/shownTexts.ts'

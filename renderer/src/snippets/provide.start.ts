@@ -4,12 +4,16 @@ import { nameFromText } from '../../../shared/snippets/summary.ts'
 import { api } from '../lib/api/index.ts'
 import { provideSnippets } from '../lib/services/snippets.ts'
 import { openSaveSnippet } from './dialogs.ts'
+import { editorOfText, saveEditorSelection } from './editorSelection.ts'
 import { notifySnippetListeners } from './snippetStore.ts'
 
 export function followSnippets() {
   api.snippets.onChanged(notifySnippetListeners)
   provideSnippets({
-    keepText: (text) =>
-      openSaveSnippet({ body: { kind: 'doc', content: markdownToNodes(text), text: text.trim() }, suggestedName: nameFromText(text) }),
+    keepText(text, place) {
+      const editor = editorOfText(place, text)
+      if (editor) return saveEditorSelection(editor)
+      openSaveSnippet({ body: { kind: 'doc', content: markdownToNodes(text), text: text.trim() }, suggestedName: nameFromText(text) })
+    },
   })
 }

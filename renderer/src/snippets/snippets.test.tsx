@@ -1,11 +1,13 @@
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import type { Editor } from '@tiptap/core'
+import { Editor } from '@tiptap/core'
+import StarterKit from '@tiptap/starter-kit'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Snippet, SnippetBody } from '../../../shared/records/snippet.ts'
 import { sessionOf } from '../../../shared/snippets/sessions.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
-import { openSaveSnippet, openSnippetLibrary } from './dialogs.ts'
+import { snippetLibrary } from '../lib/services/snippets.ts'
+import { openSaveSnippet, openSnippetLibrary, useSnippetDialogs } from './dialogs.ts'
 import SnippetEmbedView from './embed/SnippetEmbedView.tsx'
 import { withSnippetTexts } from './embed/withSnippetTexts.ts'
 import { followSnippets } from './provide.start.ts'
@@ -162,4 +164,28 @@ test.each<[SnippetBody, SnippetBody]>([
 ])('%j comes out of its editor as it went in', (body, expected) => {
   const session = sessionOf(body.kind)
   expect(session?.close(session.open(body, 'Name'), body).body).toEqual(expected)
+})
+
+test('words marked in an editor are kept with their looks, others as text', () => {
+  const paragraph = {
+    type: 'paragraph',
+    content: [
+      { type: 'text', text: 'The smith ' },
+      { type: 'text', marks: [{ type: 'bold' }], text: 'Tiedemann' },
+    ],
+  }
+  const editor = new Editor({
+    element: document.body.appendChild(document.createElement('div')),
+    extensions: [StarterKit],
+    content: { type: 'doc', content: [paragraph] },
+  })
+  editor.commands.selectAll()
+  followSnippets()
+  const kept = (text: string) => {
+    snippetLibrary()?.keepText?.(text, editor.view.dom.querySelector('strong'))
+    return useSnippetDialogs.getState().saving?.body
+  }
+  expect(kept('The smith Tiedemann')).toMatchObject({ kind: 'doc', content: [paragraph], text: 'The smith Tiedemann' })
+  expect(kept('Marked elsewhere')).toMatchObject({ content: [{ content: [{ text: 'Marked elsewhere' }] }] })
+  editor.destroy()
 })

@@ -48,8 +48,8 @@ const marked = (editor: Editor) => {
   })
   return parts.join('|')
 }
-const key = (editor: Editor, name: string) => {
-  const event = new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true })
+const key = (editor: Editor, name: string, ctrlKey = false) => {
+  const event = new KeyboardEvent('keydown', { key: name, ctrlKey, bubbles: true, cancelable: true })
   editor.view.someProp('handleKeyDown', (run) => run(editor.view, event))
   return event
 }
@@ -216,6 +216,17 @@ test('Backspace strikes a whole character, however many letters it is made of', 
   expect(marked(editor)).toBe('ab|👩‍👩‍👧[-]')
 })
 
+test('while suggesting, Ctrl Backspace and Ctrl Delete strike one word after the other', () => {
+  const editor = write('one two, three ')
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection(16)
+  for (let press = 0; press < 3; press++) key(editor, 'Backspace', true)
+  expect(marked(editor)).toBe('one |two, three [-]')
+  editor.commands.setTextSelection(1)
+  key(editor, 'Delete', true)
+  expect(marked(editor)).toBe('one[-]| |two, three [-]')
+})
+
 test('whoever comes back to a text can undo and redo there, unless somebody else has changed it', () => {
   const editor = write('one', 'two')
   editor.commands.setTextSelection(4)
@@ -223,10 +234,11 @@ test('whoever comes back to a text can undo and redo there, unless somebody else
   editor.commands.setTextSelection(9)
   editor.commands.toggleHeading({ level: 2 })
   editor.commands.undo()
+  editor.commands.setTextSelection({ from: 2, to: 8 })
   keepSteps('plan', editor.state)
   const again = write('one!', 'two')
   recallSteps('plan', again)
-  expect(again.state.selection.head).toBe(editor.state.selection.head)
+  expect([again.state.selection.from, again.state.selection.to]).toEqual([8, 8])
   again.commands.redo()
   expect(again.getHTML()).toMatch(/one!<\/p><h2[^>]*>two/)
   again.commands.undo()
@@ -325,6 +337,14 @@ test('a footnote stands behind the selected words', () => {
   editor.commands.setTextSelection({ from: 1, to: 4 })
   editor.commands.insertFootnote()
   expect(editor.state.doc.textBetween(1, 9, '', '*')).toBe('one* two')
+})
+
+test('words typed behind a footnote look like those before it', () => {
+  const editor = write('')
+  editor.commands.setContent('<p><b>Kiln</b><sup data-footnote="x"></sup> and</p>')
+  editor.commands.setTextSelection(6)
+  type(editor, 's')
+  expect(editor.getHTML()).toMatch(/<\/sup><strong>s<\/strong> and/)
 })
 
 test('taking back what was pasted leaves the words typed right before and after it', () => {
@@ -469,6 +489,20 @@ test('an imported title keeps its side in an empty document', () => {
   insertImported(editor, '<p style="text-align: center">Title</p><p>Text</p>')
   expect(editor.getJSON().content).toMatchObject([{ attrs: { textAlign: 'center' } }, { content: [{ text: 'Text' }] }])
   expect(editor.state.selection.from).toBe(1)
+})
+
+test.each([
+  ['at the end', 8, 'onetwo|Chapter|Text|last'],
+  ['within', 5, 'one|Chapter|Text|two|last'],
+  ['at the beginning', 2, 'Chapter|Text|onetwo|last'],
+])('a file that comes into a text %s of a paragraph keeps its heading', (_where, caret, expected) => {
+  const editor = write('onetwo', 'last')
+  editor.commands.setTextSelection(caret - 1)
+  insertImported(editor, '<h1>Chapter</h1><p>Text</p>')
+  const blocks = editor.getJSON().content ?? []
+  expect(blocks.map(({ content }) => (content?.[0] as { text?: string })?.text).join('|')).toBe(expected)
+  expect(blocks.filter(({ type }) => type === 'heading')).toHaveLength(1)
+  expect(editor.state.selection.$head.parent.textContent).toBe('Text')
 })
 
 test('whoever has just made a document from a template writes in its first empty place', async () => {

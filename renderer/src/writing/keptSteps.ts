@@ -1,6 +1,6 @@
 // Texts that were open a moment ago: whoever looks at another item and comes back can still undo, and is where they were.
 import type { Editor } from '@tiptap/core'
-import type { EditorState, SelectionBookmark } from '@tiptap/pm/state'
+import { type EditorState, type SelectionBookmark, TextSelection } from '@tiptap/pm/state'
 import { Step } from '@tiptap/pm/transform'
 import { KeptSteps } from '../lib/documents/keptSteps.ts'
 
@@ -48,7 +48,8 @@ export function recallSteps(documentId: string, editor: Editor): void {
     const { done, undone, ...rest } = (before as unknown as Record<typeof HISTORY, History>)[HISTORY]
     const history = (state as unknown as Record<typeof HISTORY, History>)[HISTORY]
     const historyState = withChanges(history, { ...rest, done: moved(done, state), undone: moved(undone, state), prevRanges: null })
-    const selection = before.selection.getBookmark().resolve(state.doc)
+    // The caret alone: words that were still selected would give way to the first letter typed here.
+    const selection = TextSelection.near(state.doc.resolve(before.selection.head))
     editor.view.updateState(state.apply(state.tr.setSelection(selection).setMeta(HISTORY, { historyState })))
   } catch (fault) {
     console.error('[docs] the steps of a text could not be taken along', fault)

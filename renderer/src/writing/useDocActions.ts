@@ -1,20 +1,22 @@
 // What the commands of a document do beyond changing its text.
 
 import type { Editor } from '@tiptap/core'
-import { DOMParser as NodeParser } from '@tiptap/pm/model'
+import { type Fragment, DOMParser as NodeParser } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
 import { useMemo, useRef } from 'react'
 import type { DocumentExport, FileComment } from '../../../bridge/families/office.ts'
 import type { HeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { api } from '../lib/api/index.ts'
 import { tellNotKept } from '../lib/documents/imported.ts'
+import { useAsked } from '../lib/native/asked.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { takeOwnInput } from '../lib/pastePayload/intoText.ts'
 import { readSystemClipboard } from '../lib/pastePayload/systemClipboard.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
-import { openSnippetsFor, withSnippetTexts } from '../snippets/index.ts'
+import { openSnippetsFor, saveEditorSelection, withSnippetTexts } from '../snippets/index.ts'
 import { draftText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
 import { markComments } from './comments/marksForFile.ts'
@@ -25,7 +27,6 @@ import { takeLargeTable } from './pasteLargeTable.ts'
 import { pasteWords } from './pasteText.ts'
 import { choosePictures, insertPictures } from './pictures.ts'
 import type { FindRequest } from './shell/FindBar.tsx'
-import { saveSnippet } from './snippets.ts'
 import { markupForOthers } from './webPage.ts'
 import { withTables } from './withTables.ts'
 
@@ -93,7 +94,7 @@ function makeActions(now: () => DocActionsOptions): DocActions {
   return {
     find: () => now().setFind({ withReplace: false }),
     findReplace: () => now().setFind({ withReplace: true }),
-    saveSnippet: () => saveSnippet(now().editor),
+    saveSnippet: () => saveEditorSelection(now().editor),
     insertImage: async () => insertPictures(now().editor, await choosePictures()),
     insertLink: () => void editLink(now().editor),
     insertSnippet() {
@@ -110,9 +111,14 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     draftAi: () => draftText(now().editor),
     rewriteAi: () => rewriteText(now().editor),
     async importDocx() {
-      const waiting = setTimeout(() => tell('Importing…', 'hourglass_empty'), 1000)
+      const waiting = setInterval(() => {
+        // Nothing comes in while the file is still looked for.
+        if (useAsked.getState().picking) return
+        clearInterval(waiting)
+        tell('Importing…', 'hourglass_empty')
+      }, 1000)
       const answer = await ask('open the Word file', () => api.office.importDocx(!!now().onFileComments))
-      clearTimeout(waiting)
+      clearInterval(waiting)
       const { editor, page: own, setPage, onImported, onFileComments } = now()
       if (!answer?.html || editor.isDestroyed) return
       const { doc, selection } = editor.state
@@ -154,6 +160,21 @@ function makeActions(now: () => DocActionsOptions): DocActions {
   }
 }
 
+/** Its paragraphs stay paragraphs of their own: a heading that ran on from the words before it would be none. */
+function insertBetween(editor: Editor, content: Fragment): void {
+  const tr = editor.state.tr.deleteSelection()
+  const { $from } = tr.selection
+  let at = $from.pos
+  if ($from.parent.isTextblock) {
+    if ($from.parentOffset === $from.parent.content.size) at = $from.after()
+    else if (!$from.parentOffset) at = $from.before()
+    else at = tr.split(at).mapping.map($from.pos) - 1
+  }
+  tr.insert(at, content)
+  tr.setSelection(Selection.near(tr.doc.resolve(at + content.size), -1))
+  editor.view.dispatch(tr.scrollIntoView())
+}
+
 /** What is pasted into an empty paragraph takes over its side and its kind: an imported title has its own. */
 export function insertImported(editor: Editor, html: string): void {
   editor.view.focus()
@@ -162,8 +183,7 @@ export function insertImported(editor: Editor, html: string): void {
   const parseOptions = { preserveWhitespace: true }
   if (!empty || !$from.parent.isTextblock || $from.parent.content.size) {
     const { body } = new DOMParser().parseFromString(html, 'text/html')
-    const slice = NodeParser.fromSchema(editor.schema).parseSlice(body, parseOptions)
-    editor.view.dispatch(editor.state.tr.replaceSelection(slice).scrollIntoView())
+    insertBetween(editor, NodeParser.fromSchema(editor.schema).parse(body, parseOptions).content)
     return
   }
   const [from, to] = [$from.before(), $from.after()]

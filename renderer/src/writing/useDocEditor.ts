@@ -15,6 +15,7 @@ import { readOfficeMarkup } from '../lib/richText/officeMarkup.ts'
 import richText from '../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { acceptDrag, takeDrop, takeTexts } from './drops.ts'
+import { keepCaretInSight } from './extensions/caretInSight.ts'
 import { commentDecorations } from './extensions/commentDecorations.ts'
 import { docSearch } from './extensions/docSearch.ts'
 import { zvFocusBlock } from './extensions/focusBlock.ts'
@@ -144,6 +145,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
       // The line that the editor adds to write on below a list or picture is nobody's change.
       onUpdate: ({ editor: own, transaction }) => transaction.docChanged && change.current(own.state.doc, comingPaste(own)),
     })
+    made.on('transaction', ({ transaction }) => transaction.getMeta('paste') && keepCaretInSight(made))
     // Before it is on the screen, it keeps no steps.
     if (!shared && !readOnly)
       made.once('mount', () => {

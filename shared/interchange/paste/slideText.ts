@@ -44,5 +44,8 @@ export function textBoxOf(all: readonly Paragraph[], theme: SlideTheme, size: { 
     runs: paragraph.runs.map((run) => ({ ...run, ...(run.fontSize && { fontSize: Math.round(run.fontSize * scale) }) })),
   }))
   const h = Math.min(tallest, Math.max(40, Math.ceil(heightAt(scale))))
-  return { box: { type: 'text', x: 0, y: 0, w, h, fontFamily: theme.fontBody, vAlign: 'top', paragraphs }, cut: all.length > kept.length }
+  return {
+    box: { type: 'text', x: 0, y: 0, w, h, fontFamily: theme.fontBody, lineHeight: LINE, vAlign: 'top', paragraphs },
+    cut: all.length > kept.length,
+  }
 }

@@ -6,10 +6,11 @@ import { fileAddressOf } from '../../../shared/fileAddress.ts'
 import { isOutline } from '../../../shared/slides/outline.ts'
 import { shapeInk, USUAL_INSETS } from '../../../shared/slides/shapeWords.ts'
 import { columnShares, shownCells } from '../../../shared/slides/tables.ts'
-import { hasWords, paragraphText } from '../../../shared/slides/text.ts'
+import { hasWords, listNumber } from '../../../shared/slides/text.ts'
 import {
   type Border,
   type Fill,
+  type Paragraph,
   SLIDE_H,
   SLIDE_W,
   type SlideElement,
@@ -111,7 +112,7 @@ function runsOf(words: Words, theme: SlideTheme, ink = theme.textColor): PptxGen
         // On each run it would make each one a paragraph of its own.
         ...(isListed &&
           index === 0 && {
-            bullet: listStyle === 'number' ? { type: 'number' as const, numberStartAt: listedBefore(words, at) + 1 } : true,
+            bullet: listStyle === 'number' ? { type: 'number' as const, numberStartAt: listNumber(paragraphs, runStart(words, at)) } : true,
           }),
         ...(index === own.length - 1 && at < paragraphs.length - 1 && { breakLine: true }),
       },
@@ -132,11 +133,13 @@ function addText(page: Page, element: TextElement, theme: SlideTheme) {
   })
 }
 
-/** Numbers are the places among all paragraphs, as on the slide. */
-const listedBefore = ({ paragraphs }: Words, at: number) => {
-  let first = at
-  while (first > 0 && paragraphs[first - 1]?.listStyle === 'number' && paragraphText(paragraphs[first - 1] ?? { runs: [] })) first--
-  return first
+/** Where the numbers begin that the other program counts on by itself. */
+const runStart = ({ paragraphs }: Words, at: number) => {
+  const level = paragraphs[at]?.bulletLevel ?? 0
+  const goesOn = ({ runs, listStyle, bulletLevel = 0 }: Paragraph) =>
+    listStyle === 'number' && bulletLevel === level && runs.some(({ text }) => text)
+  const end = paragraphs.slice(0, at).findLastIndex((paragraph) => !goesOn(paragraph))
+  return end + 1
 }
 
 async function addImage(page: Page, element: Of<'image'>, files: StoredPictures) {

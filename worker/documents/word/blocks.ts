@@ -40,6 +40,8 @@ export interface BlockContext extends WordContext {
 /** What paragraphs take over from where they stand. */
 interface Place {
   style?: string
+  /** Of the cell that it stands in. */
+  align?: string | undefined
   /** The depth in lists. */
   level?: number
   marker?: 'bullet' | 'done' | 'open' | { reference: string }
@@ -99,7 +101,7 @@ const ALIGNMENTS: Readonly<Record<string, IParagraphOptions['alignment']>> = {
 function paragraph(element: Element | null, children: readonly ParagraphChild[], place: Place, more: IParagraphOptions = {}): Paragraph {
   const { style, level = 0, marker } = place
   const styles = element && stylesOf(element)
-  const alignment = ALIGNMENTS[styles?.get('text-align') ?? '']
+  const alignment = ALIGNMENTS[styles?.get('text-align') ?? place.align ?? '']
   // A length would be one for letters of a single size.
   const spacing = Number(styles?.get('line-height') ?? Number.NaN)
   const inset = Number.parseFloat(styles?.get('margin-left') ?? '')
@@ -256,8 +258,9 @@ function tableOf(table: Element, context: BlockContext): Block[] {
             ...(repeated.has(rows[at] as Element) && { tableHeader: true }),
             ...addedRow(rows[at]),
             children: row.map((cell) => {
-              const blocks = blocksOf(childrenOf(cell), own, { style: styleOf(cell) })
-              const ground = hexColor(stylesOf(cell).get('background-color'))
+              const look = stylesOf(cell)
+              const blocks = blocksOf(childrenOf(cell), own, { style: styleOf(cell), align: look.get('text-align') })
+              const ground = hexColor(look.get('background-color'))
               const [columnSpan, rowSpan] = [spanOf(cell, 'colspan'), spanOf(cell, 'rowspan')]
               return new TableCell({
                 // A cell ends with a paragraph.

@@ -34,6 +34,10 @@ test('a table keeps its head, its merged cells and, when asked, its repeated fir
   expect(await there(`<table><colgroup>${columns}</colgroup><tbody>${cells}</tbody></table>`)).toBe(
     '<table><tr><td colwidth="100"><p>a</p></td><td colspan="2" colwidth="300,150"><p>b</p></td></tr></table>',
   )
+  const figures = '<tr><td style="text-align: right"><p>12</p><p style="text-align: center">m</p></td></tr>'
+  expect(await there(`<table><tbody>${figures}</tbody></table>`)).toBe(
+    '<table><tr><td><p style="text-align: right">12</p><p style="text-align: center">m</p></td></tr></table>',
+  )
   const many = ['th', 'td'].map((name) => `<tr>${`<${name}><p>x</p></${name}>`.repeat(9)}</tr>`).join('')
   expect(await there(`<table><tbody>${many}</tbody></table>`)).toBe(`<table>${many}</table>`)
   const xml = await xmlOf(`<table><tbody>${row}</tbody></table>${repeated}`)

@@ -5,6 +5,7 @@ import { findTextMatches, refusalOfPattern, type SearchOptions, type TextMatch }
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { tabToReplacement } from '../../lib/kit/tabToReplacement.ts'
 import styles from './FindReplacePanel.module.css'
 
 export interface FindRecord {
@@ -127,7 +128,7 @@ export function FindReplacePanel({
   }, [isReplacing, matches, index])
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
+    if (event.nativeEvent.isComposing || tabToReplacement(event)) return
     // The keys that open the panel also lead through it.
     const verb = event.ctrlKey || event.metaKey ? event.key.toLowerCase() : ''
     if (verb === 'f' || (verb === 'h' && event.shiftKey)) {

@@ -7,7 +7,7 @@ import type { Slide, SlideElement, TableElement, TextElement } from '../../../..
 import type { ElementSession, ElementState } from '../session.ts'
 
 export interface GrowingText {
-  slide: Pick<Slide, 'elements'> | undefined
+  slide: (Pick<Slide, 'elements'> & Partial<Pick<Slide, 'id' | 'layout'>>) | undefined
   editing: string | null
   /** Others have their words from elsewhere. */
   isOwn?: (element: TextElement) => boolean
@@ -56,6 +56,13 @@ export function useGrowingText<State extends ElementState, Step>(
     if (spare < 0) session.tell('The last rows of this table do not fit. Make its text smaller, or put them into another table.')
     session.amendElement(id, (element) => ({ ...element, y: spare < 0 ? y : Math.min(y, spare), h: rows }))
   }
+  const fitWords = (own: WordElement) => {
+    const needed = heightFor(own, heightOfWords(frameOf(own.id)))
+    if (needed <= own.h + 1) return
+    const grown = grow(own, needed, session.size.h)
+    if (needed > grown.h + 1) session.tell(full)
+    if (grown.h > own.h) session.amendElement(own.id, (element) => ({ ...element, ...grown }) as SlideElement)
+  }
   const giveRoom = (id: string | undefined, now: GrowingText['slide']) => {
     const [last, own] = [before.current, now].map((one) => one?.elements.find((element) => element.id === id))
     before.current = now
@@ -65,27 +72,26 @@ export function useGrowingText<State extends ElementState, Step>(
     const isSame = known?.paragraphs === own.paragraphs && known.fontFamily === own.fontFamily && known.w === own.w
     // After a step back the box is as it was.
     if (isSame || last.h !== own.h || session.state.canRedo) return
-    const words = heightOfWords(frameOf(own.id))
-    const needed = heightFor(own, words)
-    if (needed <= own.h + 1) return
-    const grown = grow(own, needed, session.size.h)
-    if (needed > grown.h + 1) session.tell(full)
-    if (grown.h <= own.h) return
-    session.amendElement(own.id, (element) => ({ ...element, ...grown }) as SlideElement)
-    before.current = { elements: [...session.elements] }
+    fitWords(own)
+    before.current = { ...now, elements: [...session.elements] }
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: only with another page, or as the typing ends
   useLayoutEffect(() => {
-    // Words are saved at every pause: the box is measured as the typing ends.
     if (editing) {
-      if (typed.current !== editing) before.current = slide
+      // At every pause, as the words are saved: after an end by force nobody measures them.
+      if (typed.current === editing) return giveRoom(editing, slide)
+      before.current = slide
       typed.current = editing
       return
     }
     // A press on something else ends the typing too.
     const id = typed.current ?? session.single?.id
     typed.current = null
+    const last = before.current
     giveRoom(id, slide)
+    // Another layout brings boxes that are made for a few words.
+    if (slide?.layout !== last?.layout && slide?.id === last?.id && !session.state.canRedo)
+      slide?.elements.filter(hasWords).forEach(fitWords)
   }, [slide, editing])
 
   const latest = useRef(giveRoom)
@@ -93,7 +99,7 @@ export function useGrowingText<State extends ElementState, Step>(
   useLayoutEffect(() => {
     const fitTyped = () => {
       const { current: words } = session.words
-      if (words) latest.current(words.id, { elements: [...session.elements] })
+      if (words) latest.current(words.id, { ...before.current, elements: [...session.elements] })
     }
     session.fitText.current = fitTyped
     return () => {

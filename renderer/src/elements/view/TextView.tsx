@@ -3,7 +3,7 @@ import type { CSSProperties, ReactNode } from 'react'
 import type { StoryFrame } from '../../../../shared/design/types.ts'
 import { borderToCss, fillToCss, LEVEL_STEP } from '../../../../shared/slides/paint.ts'
 import { shapeInk, wordInsets } from '../../../../shared/slides/shapeWords.ts'
-import { lineSize, paragraphText } from '../../../../shared/slides/text.ts'
+import { lineSize, listNumber, paragraphText } from '../../../../shared/slides/text.ts'
 import type { Paragraph, ShapeElement, TextElement, TextRun, Words } from '../../../../shared/slides/types.ts'
 import { FlowLines } from './FlowLines.tsx'
 import { type Hit, MarkedText, type Marks } from './MarkedText.tsx'
@@ -75,8 +75,14 @@ function WordsView({ words, stands, look, marks, field }: WordsViewProps) {
     <div className={styles.text} style={{ fontFamily, lineHeight, justifyContent: STANDS[stands], ...look }}>
       {field ??
         paragraphs.map((paragraph, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids
-          <Line key={index} paragraph={paragraph} number={index + 1} fontSize={lineSize(words, paragraph)} marks={marks?.get(index)} />
+          <Line
+            // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids
+            key={index}
+            paragraph={paragraph}
+            number={listNumber(paragraphs, index)}
+            fontSize={lineSize(words, paragraph)}
+            marks={marks?.get(index)}
+          />
         ))}
     </div>
   )

@@ -5,8 +5,9 @@ import { Fragment, type Mark, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type Command, type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { listNumber } from '../../../../shared/slides/text.ts'
 import { wordAt } from './openWords.ts'
-import { type LineLook, lookOf, marksOf, type RunLook, wordsSchema } from './schema.ts'
+import { type LineLook, lookOf, marksOf, paragraphsOf, type RunLook, wordsSchema } from './schema.ts'
 
 const DEEPEST = 8
 
@@ -158,12 +159,13 @@ export const lineSigns = (sizeOf: (sizes: readonly number[]) => number | undefin
     props: {
       decorations({ doc }) {
         const signs: Decoration[] = []
+        const paragraphs = paragraphsOf(doc)
         doc.forEach((line, at, index) => {
           const { listStyle } = line.attrs.look as LineLook
           const looks = line.childCount ? line.children.map(({ marks }) => lookOf(marks)) : [line.attrs.empty as RunLook]
           const [first = {}] = looks
           const size = sizeOf(looks.map(({ fontSize = 0 }) => fontSize))
-          const sign = listStyle === 'bullet' ? '•' : listStyle === 'number' ? `${index + 1}.` : undefined
+          const sign = listStyle === 'bullet' ? '•' : listStyle === 'number' ? `${listNumber(paragraphs, index)}.` : undefined
           const style = [
             size && `font-size: ${size}px`,
             first.fontSize && `--first-size: ${first.fontSize}px`,

@@ -6,7 +6,7 @@ import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/storeKit/syncEmitter.ts'
 import { showDocumentName } from '../../lib/stores/documents.ts'
-import { currentStep } from '../../lib/undo/undo.ts'
+import { currentStep, noteRestored } from '../../lib/undo/undo.ts'
 import { createFileBrowserSlice, type FileBrowserState, messageOf, readViewSettings, useFilesPanelBrowserStore } from './browser.ts'
 
 export interface FilesStep {
@@ -15,6 +15,8 @@ export interface FilesStep {
   redo: () => Promise<unknown>
   /** What is recorded under the same one belongs together. */
   step?: symbol | undefined
+  /** What it threw away. */
+  trashed?: readonly string[]
 }
 export interface NewFile {
   buffer: Uint8Array
@@ -161,8 +163,11 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     },
     async restoreFromTrash(id) {
       await api.fileManager.restoreDeep(id)
+      // There is nothing left to bring back.
+      set(({ past }) => ({ past: past.filter(({ trashed }) => !(trashed?.length === 1 && trashed[0] === id)) }))
       const entry = await api.fileManager.get(id)
       if (entry) emitFileCreate(entry)
+      noteRestored(entry?.kind === 'doc' ? [id, entry.docId] : [id])
       await get().loadTrash()
       await changed()
     },
@@ -273,6 +278,7 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
         if (gone.length) {
           record({
             label: ids.length === 1 ? 'Delete' : `Delete ${ids.length} items`,
+            trashed: ids,
             undo: () => bringBack(gone),
             redo: async () => {
               gone = await trash(ids)

@@ -1,4 +1,5 @@
 // Stored files by their id, for whatever shows or attaches one outside the Files screen.
+import { strictFileKindOf } from '../../../../shared/fileKinds.ts'
 import { officeDocType } from '../../../../shared/officeFiles.ts'
 import type { FileRecord } from '../../../../shared/records/file.ts'
 import { api } from '../../lib/api/index.ts'
@@ -24,11 +25,14 @@ interface StoredFileState {
   thumbnail(id: string, size?: number): Promise<string | null>
 }
 
-async function opened(asked: Promise<{ ok: true } | { ok: false; error: string }>, name: string): Promise<boolean> {
+async function opened(asked: Promise<{ ok: true } | { ok: false; error: string }>, name: string, advice = ''): Promise<boolean> {
   const answer = await asked.catch((error: unknown) => ({ ok: false as const, error: messageOf(error) }))
-  if (!answer.ok) showNotice({ text: `${name} could not be opened: ${answer.error}`, icon: 'error' }, 12_000)
+  if (!answer.ok) showNotice({ text: `${name} could not be opened: ${answer.error}${advice}`, icon: 'error' }, 12_000)
   return answer.ok
 }
+
+/** What a desk shows by itself, without another program. */
+const SHOWN: ReadonlySet<string> = new Set(['image', 'pdf', 'video', 'audio'])
 
 const loading = new Map<string, Promise<FileRecord | null>>()
 
@@ -62,7 +66,11 @@ export const useStoredFileStore = createWindowStore<StoredFileState>((set, get) 
       if (file && officeDocType(file.originalName)) return openOfficeFile({ fileId: id })
       return get().openOutside(id)
     },
-    openOutside: (id) => opened(api.files.open(id), `“${get().files[id]?.originalName ?? 'This file'}”`),
+    openOutside(id) {
+      const file = get().files[id]
+      const isShown = SHOWN.has(strictFileKindOf(file?.mimeType, file?.ext))
+      return opened(api.files.open(id), `“${file?.originalName ?? 'This file'}”`, isShown ? ' On a desk you can see it here.' : '')
+    },
     openExternal: (address) => opened(api.files.openExternal(address), 'This address'),
     async thumbnail(id, size) {
       const made = await api.files.thumbnail(id, { size }).catch(() => null)

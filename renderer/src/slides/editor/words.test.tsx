@@ -3,6 +3,7 @@ import { act, cleanup, render, screen } from '@testing-library/react'
 import { useRef } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
+import { applyLayout } from '../../../../shared/slides/layouts.ts'
 import type { Paragraph, SlideElement } from '../../../../shared/slides/types.ts'
 import { canvasChanges, SlideCanvas, styleLines, styleText, toggleMark, useGrowingText } from '../../elements/index.ts'
 import { SlidesSession, SlidesSessionProvider, slideOf, useSlides, useSlidesSession } from './session.ts'
@@ -135,11 +136,12 @@ test('what was typed this very moment is taken back too', () => {
 
 const words = { paragraphs: [{ runs: [{ text: 'Kiln' }] }] }
 const badge = { ...at, y: 200, w: 28, h: 28, type: 'shape', shape: 'ellipse' } as const
-test.each<[string, SlideElement, number, { y: number; h: number }]>([
+test.each<[string, SlideElement, number, { y: number; h: number }, isEnded?: boolean]>([
   ['a text box', { ...at, ...words, id: 'a', type: 'text' }, 5, { y: 0, h: 150 }],
+  ['a text box, with the program ended', { ...at, ...words, id: 'a', type: 'text' }, 5, { y: 0, h: 150 }, true],
   ['a shape, from its middle', { ...at, ...words, y: 200, id: 'a', type: 'shape', shape: 'rect' }, 5, { y: 170, h: 160 }],
   ['no badge with one figure', { ...badge, ...words, id: 'a' }, 1, { y: 200, h: 28 }],
-])('left in mid-sentence, words have room: %s', (_, element, lines, room) => {
+])('left in mid-sentence, words have room: %s', (_, element, lines, room, isEnded) => {
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(30)
   vi.spyOn(HTMLElement.prototype, 'offsetTop', 'get').mockImplementation(function (this: HTMLElement) {
     return 30 * [...(this.parentElement?.children ?? [])].indexOf(this)
@@ -147,8 +149,28 @@ test.each<[string, SlideElement, number, { y: number; h: number }]>([
   const { session, press } = write(element)
   press('Backspace')
   for (let line = 1; line < lines; line++) press('Enter')
-  cleanup()
+  // Also when nothing can be done any more: the words are saved at a pause.
+  if (isEnded) act(() => vi.advanceTimersByTime(700))
+  else cleanup()
   expect(session.elements[0]).toMatchObject(room)
+})
+
+test('another layout leaves room for a title of several lines', () => {
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(300)
+  const title: SlideElement = { ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'A long title' }] }] }
+  const session = new SlidesSession(
+    { ...emptySlidesBody(), slides: [{ id: 's', schemaVersion: 2, layout: 'title', elements: [{ ...title, h: 300 }] }] },
+    { readOnly: false, onChange: vi.fn() },
+  )
+  render(
+    <SlidesSessionProvider value={session}>
+      <Page id={null} />
+    </SlidesSessionProvider>,
+  )
+  act(() => void session.changeSlide((slide) => applyLayout(slide, 'title-content', session.theme)))
+  expect(session.elements.find(({ id }) => id === 'a')?.h).toBe(300)
+  act(() => session.undo())
+  expect(session.elements).toEqual([{ ...title, h: 300 }])
 })
 
 test('whoever comes back to a text at once begins another step', () => {

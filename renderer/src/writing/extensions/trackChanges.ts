@@ -5,6 +5,7 @@ import { Fragment, type Mark, type MarkType, type Node, Slice } from '@tiptap/pm
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, canJoin, RemoveMarkStep, ReplaceAroundStep, type Step } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
+import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 
 export interface TrackUser {
@@ -69,13 +70,17 @@ function strike(state: EditorState, tr: Transaction, from: number, to: number, d
 
 const characters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 
-/** The whole character beside the cursor, which may be several letters of the text. */
-function besideCursor(state: EditorState, back: boolean): { from: number; to: number } | null {
+/** With the blanks between it and the cursor. */
+const WORD_BEFORE = /(?:[\p{L}\p{M}\p{N}_'’]+|[^\p{L}\p{M}\p{N}_'’\s]+)?\s*$/u
+const WORD_BEHIND = /^\s*(?:[\p{L}\p{M}\p{N}_'’]+|[^\p{L}\p{M}\p{N}_'’\s]+)?/u
+
+/** The word, or the whole character, which may be several letters of the text. */
+function besideCursor(state: EditorState, back: boolean, byWord: boolean): { from: number; to: number } | null {
   const { $from, from } = state.selection
   const { parent, parentOffset } = $from
   const text = parent.textBetween(back ? 0 : parentOffset, back ? parentOffset : parent.content.size, undefined, '\ufffc')
-  const all = [...characters.segment(text)]
-  const one = (back ? all.at(-1) : all[0])?.segment
+  const all = byWord ? [] : [...characters.segment(text)]
+  const one = byWord ? (back ? WORD_BEFORE : WORD_BEHIND).exec(text)?.[0] : (back ? all.at(-1) : all[0])?.segment
   if (!one) return null
   return back ? { from: from - one.length, to: from } : { from, to: from + one.length }
 }
@@ -98,11 +103,11 @@ function mayJoin({ selection, doc }: EditorState, back: boolean): boolean {
   return isAdded(next)
 }
 
-function onDelete(view: EditorView, back: boolean, user: TrackUser): boolean {
+function onDelete(view: EditorView, back: boolean, byWord: boolean, user: TrackUser): boolean {
   const { state } = view
   const { deletion } = state.schema.marks
   const { empty, from, to } = state.selection
-  const range = empty ? besideCursor(state, back) : { from, to }
+  const range = empty ? besideCursor(state, back, byWord) : { from, to }
   if (!deletion) return false
   if (!range || !state.doc.textBetween(range.from, range.to)) {
     if (mayJoin(state, back)) return false
@@ -384,8 +389,9 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
           },
           handleKeyDown(view, event) {
             const back = event.key === 'Backspace'
-            if (!storage.active || (!back && event.key !== 'Delete') || event.ctrlKey || event.metaKey || event.altKey) return false
-            return onDelete(view, back, storage.user)
+            if (!storage.active || (!back && event.key !== 'Delete') || event.metaKey) return false
+            const [byWord, isOther] = api.platform === 'darwin' ? [event.altKey, event.ctrlKey] : [event.ctrlKey, event.altKey]
+            return !isOther && onDelete(view, back, byWord, storage.user)
           },
         },
         filterTransaction(transaction) {

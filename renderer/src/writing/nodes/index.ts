@@ -142,6 +142,8 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     const beyond = panel.getBoundingClientRect().right - editor.view.dom.getBoundingClientRect().right
     if (beyond > 0) panel.style.translate = `${-beyond / (panel.getBoundingClientRect().width / panel.offsetWidth || 1)}px`
     field.focus()
+    // At the foot of the window only its first line would be seen.
+    panel.scrollIntoView({ block: 'nearest' })
   }
   mark.addEventListener('click', () => (panel ? close() : open()))
   // Its number depends on the footnotes before it.

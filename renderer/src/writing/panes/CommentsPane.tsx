@@ -7,6 +7,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { goOnBehind } from '../../lib/services/textField.ts'
 import { CommentWords, useHandleList } from '../comments/handles.tsx'
 import styles from './panes.module.css'
 
@@ -88,6 +89,7 @@ function ReplyField({ threadId, onReply, onDone }: { threadId: string; onReply: 
       <textarea
         // biome-ignore lint/a11y/noAutofocus: the user has just asked for it
         autoFocus
+        ref={goOnBehind}
         className="zv-field"
         aria-label="Reply"
         placeholder="Reply"

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { refusalOfPattern } from '../../../../shared/findText.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { tabToReplacement } from '../../lib/kit/tabToReplacement.ts'
 import { getSearchPosition, showMatch } from '../extensions/docSearch.ts'
 import { useDocSession } from '../session.ts'
 import styles from './FindBar.module.css'
@@ -93,7 +94,7 @@ export function FindBar({ request, onClose }: FindBarProps) {
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
-    if (event.nativeEvent.isComposing) return
+    if (event.nativeEvent.isComposing || tabToReplacement(event)) return
     if (event.key === 'Escape') close()
     else if (event.key === 'Enter' && event.target === field.current) go(event.shiftKey)
     else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) replaceOne()
