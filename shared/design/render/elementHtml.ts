@@ -8,7 +8,7 @@ import { isOutline, outlinePath, outlineStroke } from '../../slides/outline.ts'
 import { chartScale, cropToBackground, fillToCss, isCropped, LEVEL_STEP } from '../../slides/paint.ts'
 import { shapeInk, wordInsets } from '../../slides/shapeWords.ts'
 import { columnShares, shownCells } from '../../slides/tables.ts'
-import { hasWords, lineSize, paragraphText } from '../../slides/text.ts'
+import { hasWords, lineSize, listNumber, paragraphText } from '../../slides/text.ts'
 import { type Border, type Fill, type Outline, type Paragraph, SHADOWS, type SlideElement, type Words } from '../../slides/types.ts'
 import type { FlowLine, StoryFrame } from '../types.ts'
 import { chartToSvg } from './chartSvg.ts'
@@ -74,7 +74,7 @@ function contentHtml(element: SlideElement): string {
 const whole = { width: '100%', height: '100%' }
 
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end', justify: 'flex-start' } as const
-function lineOfText(paragraph: Paragraph, at: number, fontSize?: number): string {
+function lineOfText(paragraph: Paragraph, listedAs: number, fontSize?: number): string {
   const { runs, align = 'left', listStyle = 'none', bulletLevel = 0 } = paragraph
   const words = runs.map(({ text, bold, italic, underline, color, fontSize }) => {
     const style = styleText({
@@ -86,7 +86,7 @@ function lineOfText(paragraph: Paragraph, at: number, fontSize?: number): string
     })
     return `<span${style && ` style="${style}"`}>${escapeHtml(text) || '\u200b'}</span>`
   })
-  const sign = paragraphText(paragraph) && { bullet: '•', number: `${at + 1}.`, none: '' }[listStyle]
+  const sign = paragraphText(paragraph) && { bullet: '•', number: `${listedAs}.`, none: '' }[listStyle]
   const [first] = runs
   const look = styleText({ flex: 'none', opacity: 0.7, color: safeColor(first?.color), 'font-size': px(first?.fontSize) })
   const marker = sign ? `<span style="${look}">${sign}</span>` : ''
@@ -181,7 +181,7 @@ function wordsHtml(words: Words, vAlign: keyof typeof STANDS, look: Readonly<Rec
     'line-height': !!lineHeight && Number(lineHeight),
     ...look,
   })
-  return `<div style="${style}">${(paragraphs ?? []).map((paragraph, at) => lineOfText(paragraph, at, lineSize(words, paragraph))).join('')}</div>`
+  return `<div style="${style}">${(paragraphs ?? []).map((paragraph, at) => lineOfText(paragraph, listNumber(paragraphs, at), lineSize(words, paragraph))).join('')}</div>`
 }
 
 function shapeWordsHtml(element: Of<'shape'> & Words): string {

@@ -203,7 +203,8 @@ export function Stage({ commands, documentId }: StageProps) {
         className={styles.neighbour}
         aria-label={`Go to page ${index + 1}`}
         style={{ [side === 'left' ? 'right' : 'left']: width + (isSpread(index) ? 1 : GAP), width, height: h * scale }}
-        onClick={() => session.goTo(index)}
+        // The pages move along: the second press of two already meets the one behind.
+        onClick={({ detail }) => detail < 2 && session.goTo(index)}
       >
         <PageView design={design} index={index} width={width} />
       </button>

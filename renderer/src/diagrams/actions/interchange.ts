@@ -338,7 +338,9 @@ export function exportText(session: DiagramSession, title: string, kind: 'mermai
   }[kind]()
   const name = `${fileNameOf(title)}.${ending}`
   downloadBlob(name, text, type)
-  session.tell(`Saved ${name} to your downloads.`)
+  const leavesPictures =
+    kind === 'drawio' && diagramPageList(body).some(({ nodes }) => nodes.some(({ image }) => image?.startsWith('data:')))
+  session.tell(`Saved ${name} to your downloads.${leavesPictures ? ' Its pictures stay here: the file has empty boxes for them.' : ''}`)
 }
 
 export async function copyMermaid(session: DiagramSession): Promise<void> {

@@ -30,6 +30,18 @@ test('Escape keeps what was typed, and one Undo takes all of it back', () => {
   expect([label(), session.state.canUndo]).toEqual(['Tea', false])
 })
 
+test('Undo right after the letter that opened the field takes back this letter, and nothing typed elsewhere', () => {
+  const node = { id: 'a', x: 0, y: 0, label: 'Tea', shape: 'process', color: '#2563eb' }
+  const session = new DiagramSession(normalizeBody({ nodes: [node], edges: [] }), { readOnly: false, onChange: () => undefined })
+  const view = { session, stage: { routes: new Map() } } as unknown as DiagramView
+  session.edit({ node: 'a', typed: 's' })
+  render(<LabelField view={view} editing={{ node: 'a', typed: 's' }} />)
+  const isLeftToBrowser = fireEvent.keyDown(screen.getByRole('textbox'), { key: 'z', ctrlKey: true })
+  expect([isLeftToBrowser, session.page.nodes[0]?.label, session.state.editing]).toEqual([false, 'Tea', null])
+  session.redo()
+  expect(session.page.nodes[0]?.label).toBe('Teas')
+})
+
 test('what others write in the same label comes into the field, and a shape that they delete stays with the words', async () => {
   const node = { id: 'a', x: 0, y: 0, label: 'Tea', shape: 'process', color: '#2563eb' }
   const body = normalizeBody({ nodes: [node, { ...node, id: 'b' }], edges: [] })

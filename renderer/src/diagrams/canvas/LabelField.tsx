@@ -102,6 +102,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   const [text, setText] = useState(() => withLetters(view, editing, place?.text ?? ''))
   const latest = useRef(text)
   latest.current = text
+  const first = useRef(text)
   const isDone = useRef(false)
   const written = useRef<unknown>(null)
   const caret = useRef<readonly [number, number] | null>(null)
@@ -187,6 +188,14 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
     if (event.nativeEvent.isComposing) return
+    // The browser knows nothing of the letter that opened the field, and would take back what was typed somewhere else.
+    if ((event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'z' && latest.current === first.current) {
+      event.preventDefault()
+      commit()
+      session.edit(null)
+      session.undo()
+      return
+    }
     if (event.key === 'Tab') {
       event.preventDefault()
       commit()

@@ -4,6 +4,7 @@ import { counted } from '../../../../shared/counted.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { tabToReplacement } from '../../lib/kit/tabToReplacement.ts'
 import { findText, replaceAll } from '../actions/find.ts'
 import { focusNode } from '../actions/shapes.ts'
 import { type DiagramSession, pageOf, useDiagramAtRest } from '../editor/session.ts'
@@ -30,6 +31,7 @@ export function DiagramFindPanel({ session, onClose }: { session: DiagramSession
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
+    if (tabToReplacement(event)) return
     if (event.key === 'Escape') onClose()
     else if (event.key === 'Enter' && !event.nativeEvent.isComposing) moveTo(index + (event.shiftKey ? -1 : 1))
   }

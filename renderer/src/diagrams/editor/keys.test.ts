@@ -38,6 +38,15 @@ test('by keys alone one goes from shape to shape, adds a joined one and places a
   expect(session.page.nodes).toHaveLength(4)
 })
 
+test('Shift 2 zooms to the chosen shape, and a quotation mark on the same key is written in it', () => {
+  const session = new DiagramSession(normalizeBody({ nodes: [{ id: 'a', x: 0, y: 0 }] }), { readOnly: false, onChange: () => undefined })
+  const context = { session, readOnly: false, commands: buildDiagramCommands({ session, singlePage: false }) } as DiagramContext
+  session.select({ nodes: new Set(['a']), edges: new Set() })
+  const press = (key: string) => answerKey(context, new KeyboardEvent('keydown', { key, code: 'Digit2', shiftKey: true }))
+  expect([press('@'), session.state.editing]).toEqual([true, null])
+  expect([press('"'), session.state.editing]).toEqual([true, { node: 'a', typed: '"' }])
+})
+
 test('what is typed right after drawing a shape is its name, and a key of a tool alone is the tool', () => {
   const session = new DiagramSession(normalizeBody({}), { readOnly: false, onChange: () => undefined })
   const context = { session, readOnly: false, commands: buildDiagramCommands({ session, singlePage: false }) } as DiagramContext

@@ -17,6 +17,8 @@ const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
 }
 const TOOLS: Readonly<Record<string, DiagramTool>> = { v: 'select', h: 'pan' }
 const DRAWING: Readonly<Record<string, DiagramTool>> = { t: 'text', m: 'shape:process', l: 'shape:circle' }
+/** Shift 1 and Shift 2 show the page and what is chosen, also with a shape to write in. Where they make quotes or figures, these are words. */
+const SIGNS: ReadonlySet<string> = new Set(['!', '@'])
 /** The page's own clipboard events answer these; run by key as well they would act twice. */
 const CLIPBOARD = new Set(['x', 'c', 'v'])
 
@@ -99,6 +101,7 @@ export function answerKey({ session, commands, readOnly }: DiagramContext, event
     editSelected(session)
     return true
   }
+  if (SIGNS.has(key) && runCommandShortcut(commands.values(), event)) return true
   if ([...key].length === 1 && !mod && !event.ctrlKey && !event.altKey && !readOnly && answerLetter(session, event)) return true
   const way = ARROWS[key]
   if (way) {

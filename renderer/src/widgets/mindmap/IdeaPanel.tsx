@@ -6,6 +6,7 @@ import { SelectField, TextArea } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
+import { useKeptCaret } from '../kit/useKeptCaret.ts'
 import styles from './mindmap.module.css'
 import type { Busy } from './useIdeaAgents.ts'
 
@@ -29,6 +30,7 @@ interface Props {
 export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onChange, onDecideAll, onDone, onClose, actions }: Props) {
   const { label, kind, rationale, attachedWidgetIds, pendingChildren, taskId } = idea
   const widgets = useWidgetStore((state) => state.widgets)
+  useKeptCaret(labelField, label)
   const attached = widgets.filter(({ id }) => attachedWidgetIds.includes(id))
   return (
     <aside className={styles.panel} aria-label="Selected idea" data-testid="mindmap-panel">
