@@ -59,11 +59,25 @@ export async function createCommandCenter(): Promise<AppWindow> {
 
 const scheme = (address: string) => (URL.canParse(address) ? new URL(address).protocol : '')
 
+/** Many computers have no mail program. */
+async function openMailAddress(address: string): Promise<void> {
+  const answer = await platform().system.openAddress(address)
+  if (answer.ok) return
+  await platform().dialogs.ask({
+    title: 'The mail program did not open',
+    text: answer.error,
+    detail: new URL(address).pathname.replaceAll('%40', '@'),
+    buttons: ['OK'],
+    normal: 0,
+    cancel: 0,
+  })
+}
+
 /** The page stays where it is. Web and mail links go to the user's own programs. */
 function leave(kind: 'new-window' | 'navigate' | 'redirect' | 'frame-to-file', address: string): void {
-  const outside = /^https?:$/.test(scheme(address)) || (kind === 'new-window' && scheme(address) === 'mailto:')
   if (kind === 'frame-to-file') console.log(`[nav-guard] blocked subframe file: -> ${address.slice(0, 200)}`)
   else if (kind !== 'new-window')
     console.log(`[nav-guard] blocked ${kind === 'redirect' ? 'will-redirect' : 'will-navigate'} -> ${address.slice(0, 200)}`)
-  if (outside && kind !== 'frame-to-file') void platform().system.openAddress(address)
+  if (kind === 'new-window' && scheme(address) === 'mailto:') void openMailAddress(address)
+  else if (/^https?:$/.test(scheme(address)) && kind !== 'frame-to-file') void platform().system.openAddress(address)
 }

@@ -99,3 +99,10 @@ test('a page that comes after its window was shown is ready all the same, and co
   workspace.end()
   vi.restoreAllMocks()
 })
+
+test('a mail link says so where no program opens it', async () => {
+  await createCommandCenter()
+  platform.system.openAddress = async () => ({ ok: false, error: 'No program' })
+  await platform.emit('window.leave', 'new-window', 'mailto:ada%40a.example?subject=Hi')
+  await expect.poll(() => platform.asked.findLast(([what]) => what === 'dialogs.ask')?.[1]).toMatchObject({ detail: 'ada@a.example' })
+})
