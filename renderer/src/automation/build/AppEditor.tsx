@@ -8,6 +8,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { messageOf } from '../lib/recordStore.ts'
+import { removePart } from '../lib/removePart.ts'
 import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
 import { useWorkingCopy } from '../lib/workingCopy.ts'
 import { useAppsStore } from './appsStore.ts'
@@ -18,7 +19,9 @@ import { PARTS } from './words.ts'
 
 export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readonly Table[]; onDeleted: () => void }) {
   const { id, name, components } = app
-  const copy = useWorkingCopy(`app ${id}`, { name, components }, (patch) => useAppsStore.getState().update(id, patch))
+  const save = (patch: Partial<Pick<App, 'name' | 'components'>>) => useAppsStore.getState().update(id, patch)
+  const record = `app ${id}`
+  const copy = useWorkingCopy(record, { name, components }, save)
   const { value, change, commit, flush } = copy
   const [mode, setMode] = useState<'build' | 'preview'>('build')
   const [added, setAdded] = useState<string | null>(null)
@@ -26,6 +29,12 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
   const parts = value.components
 
   const put = (next: AppComponent[]) => void commit({ components: next })
+  const removeComponent = (part: AppComponent) => {
+    const stored = () => useAppsStore.getState().apps.find((one) => one.id === id)
+    const label = PARTS.find(({ type }) => type === part.type)?.label ?? 'Component'
+    // What could not be stored is said above.
+    removePart({ record, stored, save, list: 'components', part, label }).catch(() => {})
+  }
   const add = (component: AppComponent) => {
     setAdded(component.id)
     put([...parts, component])
@@ -107,7 +116,7 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
                 isLast={at === parts.length - 1}
                 onChange={(patch) => change({ components: parts.map((one) => (one.id === component.id ? { ...one, ...patch } : one)) })}
                 onMove={(by) => move(at, by)}
-                onRemove={() => put(parts.filter((one) => one.id !== component.id))}
+                onRemove={() => removeComponent(component)}
               />
             ))}
           </ul>

@@ -1,6 +1,14 @@
 // A flow as a line: when it starts, then one step after another, each with what became of it.
 import { useEffect, useState } from 'react'
-import { type Flow, type FlowAction, type FlowStepType, newStep, type StepField } from '../../../../shared/automation/flows.ts'
+import {
+  type Flow,
+  type FlowAction,
+  type FlowPatch,
+  type FlowStepType,
+  isFlowStep,
+  newStep,
+  type StepField,
+} from '../../../../shared/automation/flows.ts'
 import { DEFAULT_API_PORT } from '../../../../shared/localApi/access.ts'
 import type { Table } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
@@ -13,6 +21,7 @@ import { toneStyle } from '../../lib/kit/tones.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { messageOf } from '../lib/recordStore.ts'
+import { removePart } from '../lib/removePart.ts'
 import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
 import { useWorkingCopy } from '../lib/workingCopy.ts'
 import styles from './Flow.module.css'
@@ -46,7 +55,9 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
   const lastLog = flow.lastLog.filter(({ actionId }) => actionId)
   const saidOfAll = flow.lastLog.find(({ actionId }) => !actionId)
   const { title, enabled, trigger, actions } = flow
-  const copy = useWorkingCopy(`flow ${id}`, { title, enabled, trigger, actions }, (patch) => useFlowsStore.getState().update(id, patch))
+  const save = (patch: FlowPatch) => useFlowsStore.getState().update(id, patch)
+  const record = `flow ${id}`
+  const copy = useWorkingCopy(record, { title, enabled, trigger, actions }, save)
   const { value, change, commit, flush } = copy
   const [added, setAdded] = useState<string | null>(null)
   const [isStarted, setIsStarted] = useState(false)
@@ -65,6 +76,12 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
     if (!moved || !steps[at + by]) return
     next.splice(at + by, 0, moved)
     void commit({ actions: next })
+  }
+  const removeStep = (part: FlowAction) => {
+    const stored = () => useFlowsStore.getState().flows.find((one) => one.id === id)
+    const label = isFlowStep(part.type) ? STEP_WORDS[part.type].label : part.type
+    // What could not be stored is said above.
+    removePart({ record, stored, save, list: 'actions', part, label }).catch(() => {})
   }
   const add = (type: FlowStepType) => {
     const step = newStep(type, `a-${Date.now()}-${steps.length}`)
@@ -156,7 +173,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
             onChoose={(field, text) => void commit({ actions: withField(action, field, text) })}
             onLeave={flush}
             onMove={(by) => move(at, by)}
-            onRemove={() => void commit({ actions: steps.filter((one) => one.id !== action.id) })}
+            onRemove={() => removeStep(action)}
           />
         ))}
         <li className={styles.add}>

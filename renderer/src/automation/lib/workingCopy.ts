@@ -98,6 +98,23 @@ export class WorkingCopy<T extends object> {
   }
 }
 
+/** Those on the screen, by name. */
+const open = new Map<string, unknown>()
+
+/** Changes a record where it is being built, or where it is stored when nobody has it open. */
+export async function editRecord<T extends object>(
+  name: string,
+  stored: () => T | undefined,
+  save: (patch: Partial<T>) => Promise<unknown>,
+  change: (now: T) => Partial<T>,
+): Promise<void> {
+  const copy = open.get(name) as WorkingCopy<T> | undefined
+  const now = copy ? copy.shown().value : stored()
+  if (!now) throw new Error('It no longer exists.')
+  if (!copy) await save(change(now))
+  else if (!(await copy.commit(change(now)))) throw new Error(copy.shown().error ?? 'It could not be saved.')
+}
+
 /** For a component that is made anew for each record. `name` is unique in the window. */
 export function useWorkingCopy<T extends object>(name: string, stored: T, save: (patch: Partial<T>) => Promise<unknown>) {
   const [copy] = useState(() => new WorkingCopy(stored, save))
@@ -105,6 +122,10 @@ export function useWorkingCopy<T extends object>(name: string, stored: T, save: 
   const text = JSON.stringify(stored)
   useEffect(() => copy.take(JSON.parse(text) as T), [copy, text])
   useUnmountFlush(name, copy.flush)
+  useEffect(() => {
+    open.set(name, copy)
+    return () => void (open.get(name) === copy && open.delete(name))
+  }, [name, copy])
   const { value, error } = useSyncExternalStore(copy.watch, copy.shown)
   return { value, error, change: copy.change, commit: copy.commit, flush: copy.flush }
 }
