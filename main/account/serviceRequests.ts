@@ -1,7 +1,9 @@
 // Requests to the account service, sent for the page or for the core itself.
-import type { ServiceReply, ServiceRequest, ServiceUnreachable } from '../../bridge/families/accountService.ts'
+import type { ServiceReply, ServiceRequest, ServiceUnreachable, StoredBytes } from '../../bridge/families/accountService.ts'
 import { isObject } from '../../shared/records/common.ts'
-import { readFileBytesForSync, writeSyncedFileBytes } from '../db/files.ts'
+import { readFileBytesForSync } from '../db/files.ts'
+import { takeFileBytes } from '../sync/fileVersions.ts'
+import { readTimes } from '../sync/rows.ts'
 import { addressOnService } from './serviceAddress.ts'
 
 const ANSWER_WAIT_MS = 30_000
@@ -69,15 +71,17 @@ function readJson(bytes: Uint8Array): Record<string, unknown> | null {
 export async function sendFile(fileId: string, path: string, headers: Record<string, string>): Promise<number> {
   const file = await readFileBytesForSync(fileId)
   if (!file) return 404
-  const query = new URLSearchParams({ ext: file.ext, mime: file.mimeType || 'application/octet-stream' })
+  const savedAt = readTimes('file', fileId).byte_marks ?? 0
+  const query = new URLSearchParams({ ext: file.ext, mime: file.mimeType || 'application/octet-stream', savedAt: String(savedAt) })
   const sent = { ...headers, 'content-type': 'application/octet-stream' }
   const reply = await askService({ method: 'PUT', path: `${path}?${query}`, headers: sent, body: file.bytes })
   return 'unreachable' in reply ? 0 : reply.status
 }
 
-export async function storeFile(fileId: string, path: string, headers: Record<string, string>): Promise<number> {
+export async function storeFile(fileId: string, path: string, headers: Record<string, string>): Promise<StoredBytes> {
   const reply = await askService({ method: 'GET', path, headers })
-  if ('unreachable' in reply) return 0
-  if (reply.status === 200 && !(await writeSyncedFileBytes(fileId, reply.body))) return 0
-  return reply.status
+  if ('unreachable' in reply) return { status: 0 }
+  if (reply.status !== 200) return { status: reply.status }
+  const { isDone, other } = await takeFileBytes(fileId, reply.body)
+  return { status: isDone ? 200 : 404, other }
 }

@@ -58,7 +58,7 @@ const filesOf = (ids: ReadonlySet<unknown>): BundleRow[] => [
   ...sql<[string], BundleRow>(
     `SELECT id, 'file' AS kind, name AS original_name, name AS display_name, mime_type, size_bytes, ext, min(noted_at) AS created_at,
        noted_at AS updated_at FROM shared_files
-     WHERE id ${AMONG} AND state IN ('there', 'stays') AND id NOT IN (SELECT id FROM zv_files) GROUP BY id`,
+     WHERE id ${AMONG} AND state IN ('there', 'newer', 'stays') AND id NOT IN (SELECT id FROM zv_files) GROUP BY id`,
   ).all(JSON.stringify([...ids])),
 ]
 

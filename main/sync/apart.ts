@@ -1,9 +1,10 @@
 // Where two people wrote at once and their words did not go together, both hear of it.
 import type { EditTimes, SyncItem } from '../../shared/sync/items.ts'
-import { textColumn } from './bases.ts'
-import type { Joined } from './mergeWritten.ts'
+import { MOST_MERGED_LENGTH, textColumn } from './bases.ts'
+import { deskOfTable } from './cells.ts'
+import { followerOf } from './itsFile.ts'
 import type { Row } from './rows.ts'
-import type { Written } from './written.ts'
+import type { Joined, Written } from './written.ts'
 
 /** In the times of a row: when this last happened. It travels with them. */
 export const APART = 'apart'
@@ -11,7 +12,7 @@ export const APART = 'apart'
 export const LIVE_MS = 3000
 
 export function whenApart({ itemType, edited }: SyncItem, ours: Row | null, times: EditTimes, joined: Joined | null): number {
-  const written = times[textColumn(itemType) ?? ''] ?? 0
+  const written = times[textColumn(itemType) ?? '_'] ?? 0
   const isNew = ours !== null && joined?.areApart === true && Date.now() - written >= LIVE_MS
   return Math.max(times[APART] ?? 0, edited[APART] ?? 0, isNew ? Date.now() : 0)
 }
@@ -26,11 +27,18 @@ export interface WrittenApart {
   hasBoth: boolean
 }
 
-/** The file of a widget says the same as the widget. */
 export function tellApart({ type, id, values, isApart }: Written): WrittenApart[] {
   const title = String(values.title ?? '')
-  if (!isApart || values.doc_type === 'widget') return []
-  if (type === 'document') return [{ type, id, title, deskId: null, hasBoth: false }]
-  const hasBoth = !String(values.content ?? '').startsWith('{')
-  return type === 'widget' ? [{ type, id, title, deskId: String(values.task_id), hasBoth }] : []
+  if (!isApart) return []
+  const hasBoth = String(values.body ?? values.content ?? '').length <= MOST_MERGED_LENGTH
+  if (type === 'widget') return [{ type, id, title, deskId: String(values.task_id), hasBoth }]
+  if (type === 'row') {
+    const table = deskOfTable(String(values.table_id))
+    return table ? [{ ...table, type: 'widget', hasBoth }] : []
+  }
+  if (type !== 'document') return []
+  if (values.doc_type !== 'widget') return [{ type, id, title, deskId: null, hasBoth: false }]
+  // Where the widget does not follow its file, it says so itself.
+  const widget = followerOf(id)
+  return widget ? [{ ...widget, type: 'widget', hasBoth }] : []
 }

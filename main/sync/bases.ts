@@ -2,10 +2,21 @@
 import type { SyncItemType } from '../../shared/sync/items.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 
-const TEXTS = { document: { table: 'sync_bases', column: 'body' }, widget: { table: 'sync_words', column: 'content' } } as const
+/** Longer ones would hold up the core: there the later text holds as a whole. */
+export const MOST_MERGED_LENGTH = 1_000_000
+
+const TEXTS = {
+  document: { table: 'sync_bases', column: 'body' },
+  widget: { table: 'sync_words', column: 'content' },
+  row: { table: 'sync_cells', column: 'cells_json' },
+} as const
 type Written = keyof typeof TEXTS
+/** The column of which a base is kept. */
+export const joinedColumn = (type: SyncItemType): 'body' | 'content' | 'cells_json' | null =>
+  type in TEXTS ? TEXTS[type as Written].column : null
 /** The column with the words of a row, for the types that have one. */
-export const textColumn = (type: SyncItemType): 'body' | 'content' | null => (type in TEXTS ? TEXTS[type as Written].column : null)
+export const textColumn = (type: SyncItemType): 'body' | 'content' | null =>
+  type === 'document' || type === 'widget' ? TEXTS[type].column : null
 
 /** Undefined while nothing was changed here. */
 export function baseOf(type: SyncItemType, id: string): string | undefined {

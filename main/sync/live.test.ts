@@ -173,3 +173,28 @@ test('what was written and taken away again takes nothing from what somebody els
   const wanted = ['first, and more', '{"text":"Dear Ann, and more"}']
   expect([seen(laptop), seen(desktop)]).toEqual([wanted, wanted])
 })
+
+test('two who write in one cell of a table without a line both keep their words, and both are told where they wrote the same', () => {
+  laptop.run((core) => {
+    core.createNode({ id: 'desk', kind: 'task', title: 'Desk' })
+    const column = (id: string, type: 'text-short' | 'single-select') => ({ id, type, label: id, config: {} })
+    const schema = { columns: [column('what', 'text-short'), column('when', 'text-short'), column('state', 'single-select')] }
+    core.createTable({ id: 'table', taskId: 'desk', title: 'Fair', schema })
+    core.createWidget({ id: 'a', taskId: 'desk', kind: 'table', content: 'table' })
+    core.createRow({ id: 'row', tableId: 'table', cells: { what: 'Cakes', when: 'noon', state: 'new' } })
+  })
+  sync(laptop, desktop)
+  const write = (device: TestDevice, cells: Record<string, string>) => device.run((core) => core.updateRow('row', { cells }))
+  write(laptop, { what: 'Cakes and tea', when: 'ten', state: 'paid' })
+  time += 10_000
+  write(desktop, { what: 'Home-made Cakes', when: 'one', state: 'late' })
+  time += 10_000
+  const told: unknown[] = []
+  for (const device of [laptop, desktop, desktop, laptop])
+    for (const _ of syncPass(device, personalRoad(service), ({ apart = [] }) =>
+      told.push(...apart.map(({ id }) => `${device.name} ${id}`)),
+    ));
+  const cells = { what: 'Home-made Cakes and tea', when: 'ten / one', state: 'late' }
+  expect([laptop, desktop].map((device) => device.core.getRow('table', 'row')?.cells)).toEqual([cells, cells])
+  expect(told).toEqual(['desktop a', 'laptop a'])
+})

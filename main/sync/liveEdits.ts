@@ -9,9 +9,11 @@ import { OWNERS } from '../db/schema/sync.ts'
 import { widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { getWidget } from '../db/widgets.ts'
 import { applyEdits, type FieldEdit, isOfDocument } from './applyEdits.ts'
+import { wasBegunHere } from './begunRows.ts'
 import { partitionOf, scopeOfPartition } from './partitions.ts'
 import { readRow, readTimes, travellingColumns } from './rows.ts'
 import { type Scope, scopeOfRow } from './scopes.ts'
+import { OWN_MARK } from './wordMarks.ts'
 
 /** Of a row that was not told of since the start, only what is this new goes out: the rows have brought the rest. */
 const NEW_MS = 5000
@@ -42,6 +44,7 @@ function newEditsOf({ itemType, id }: Named): FieldEdit[] {
   const row = readRow(itemType, id)
   // What was never sent the others do not have, and what is clean came from them.
   if (row?.needs_sync !== 1 || row.sync_rev === 0 || row.trashed_at !== null) return []
+  if (itemType === 'row' && wasBegunHere(row)) return []
   const times = readTimes(itemType, id)
   const latest = times._ ?? 0
   const since = told.get(`${itemType} ${id}`) ?? latest - NEW_MS
@@ -54,7 +57,7 @@ function newEditsOf({ itemType, id }: Named): FieldEdit[] {
     if (!columns.has(column) || isOfDocument(itemType, row, column)) return []
     const value = cell === undefined ? row[column] : readCells(row[column])[cell]
     if (typeof value === 'string' && value.length > MOST_VALUE_LENGTH) return []
-    return [{ itemType, id, column, ...(cell === undefined ? {} : { cell }), value: value ?? null, at, rev: row.sync_rev }]
+    return [{ itemType, id, column, ...(cell === undefined ? {} : { cell }), value: value ?? null, at, rev: row.sync_rev, by: OWN_MARK }]
   })
 }
 
@@ -88,10 +91,10 @@ export function collectLiveEdits(rows: unknown): LiveEvent[] {
 
 function readEdit(value: unknown): FieldEdit | null {
   if (!isObject(value)) return null
-  const { id, column, cell, at, rev } = value
+  const { id, column, cell, at, rev, by } = value
   const itemType = SYNC_ITEM_TYPES.find((type) => type === value.itemType)
   if (!itemType || typeof id !== 'string' || typeof column !== 'string' || typeof at !== 'number' || !Number.isFinite(at)) return null
-  const more = { ...(typeof cell === 'string' && { cell }), ...(typeof rev === 'number' && { rev }) }
+  const more = { ...(typeof cell === 'string' && { cell }), ...(typeof rev === 'number' && { rev }), ...(typeof by === 'string' && { by }) }
   return { itemType, id, column, ...more, value: value.value ?? null, at: boundTime(at) }
 }
 

@@ -11,19 +11,11 @@ import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
 import { sqlValue } from '../db/statements.ts'
 import { carryToRow } from './ahead.ts'
-import { baseOf, keepBase, textColumn } from './bases.ts'
+import { baseOf, keepBase, MOST_MERGED_LENGTH, textColumn } from './bases.ts'
+import { joinCells } from './cells.ts'
 import { type Row, timesAfterRepair } from './rows.ts'
 import { IS_WITH_ITS_FILE } from './scopes.ts'
-
-/** Longer ones would hold up the core: there the later text holds as a whole. */
-const MOST_MERGED_LENGTH = 1_000_000
-
-export interface Joined {
-  /** Null when the later one holds as it is. */
-  text: string | null
-  /** Somebody's words gave way, or stand beside others that were to take their place: people should know. */
-  areApart: boolean
-}
+import type { Joined } from './written.ts'
 
 /** The words of `values` may become new ones, of which nobody else knows yet. */
 export function joinWords(
@@ -33,6 +25,7 @@ export function joinWords(
   merged: MergedRow,
   values: Record<string, StoredValue>,
 ): Joined | null {
+  if (type === 'row') return joinCells(ours, given, merged, values)
   const column = textColumn(type)
   if (!column || given[column] === undefined) return null
   const joined = merged.contested.includes(column) ? joinWritten(type, ours, given, merged) : UNTOUCHED

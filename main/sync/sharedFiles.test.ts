@@ -1,4 +1,5 @@
 // The files of a shared desk, between two people's computers and a service that keeps them.
+import { readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -15,6 +16,7 @@ let ben: TestDevice
 let server: Server
 const kept = new Map<string, Buffer>()
 const staying = new Set<string>()
+const savedAt = new Map<string, number>()
 const sent: string[] = []
 
 beforeAll(async () => {
@@ -26,6 +28,7 @@ beforeAll(async () => {
     if (request.method === 'PUT') {
       sent.push(id)
       kept.set(id, Buffer.concat(parts))
+      savedAt.set(id, Number(searchParams.get('savedAt')))
       staying[searchParams.get('stays') ? 'add' : 'delete'](id)
       return void response.end('{"ok":true,"isWhole":true}')
     }
@@ -38,6 +41,7 @@ beforeAll(async () => {
       mime: 'image/png',
       size: length,
       stays: staying.has(name),
+      savedAt: savedAt.get(name),
     }))
     response.end(JSON.stringify({ ok: true, files, now: 1 }))
   })
@@ -86,6 +90,24 @@ test('what somebody puts on a shared desk reaches the others once; what others o
   expect(Buffer.from((await ben.core.readFileBytes(PICTURE))?.bytes ?? []).toString()).toBe(`bytes of ${PICTURE}`)
   await ben.core.carryDeskFiles({})
   expect(sent).toEqual([PICTURE])
+
+  // Both have it open in another program. What its owner saves there is for all, and what others do becomes theirs.
+  const onDisk = ({ core }: TestDevice) => core.getFile(PICTURE)?.storedPath ?? ''
+  const saveInto = async (device: TestDevice, text: string) => {
+    time += 1000
+    writeFileSync(onDisk(device), text)
+    utimesSync(onDisk(device), time / 1000, time / 1000)
+    await device.run((core) => core.takeInOutsideChanges())
+    for (const { core } of [ann, ben, ben]) await core.carryDeskFiles({})
+    return readFileSync(onDisk(ben), 'utf8')
+  }
+  for (const { core } of [ann, ben]) await core.noteOpenedOutside(PICTURE)
+  expect(await saveInto(ann, 'with more light')).toBe('with more light')
+  for (const words of ['by Ben', 'by Ben again']) expect(await saveInto(ben, words)).toBe('with more light')
+  expect(ben.core.takeUntoldVersions()).toMatchObject([{ name: 'Hall (my changes).png' }])
+  const own = ben.core.listIndexableFiles().map(({ id }) => readFileSync(ben.core.getFile(id)?.storedPath ?? '', 'utf8'))
+  expect([own, sent]).toEqual([['by Ben again'], [PICTURE, PICTURE]])
+  expect(await saveInto(ann, 'with less light')).toBe('with less light')
 
   // Placed for oneself alone, until one thinks better of it.
   ann.run((core) => {

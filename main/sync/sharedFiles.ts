@@ -11,6 +11,9 @@ import { notify } from '../db/notices.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { userDataPath } from '../db/userData.ts'
 import { readCursor, SHARED_FILES, writeCursor } from './cursors.ts'
+import { isOutdated, isOwnFile } from './fileBytes.ts'
+import { noteArrival, noteBeforeArrival } from './fileVersions.ts'
+import { readTimes } from './rows.ts'
 import { deskScope, type Scope } from './scopes.ts'
 import { isNamedOnSharedDesk, namesOnSharedDesks, noteNamed } from './sharedFileNames.ts'
 
@@ -26,23 +29,36 @@ type Headers = Record<string, string>
 const NOTHING: Carried = { status: 200, hasCarried: false, isUnfinished: false, waiting: 0 }
 
 // ── what is known ────────────────────────────────────────────────────────────
-type State = 'named' | 'own' | 'kept' | 'there' | 'stays'
+type State = 'named' | 'own' | 'kept' | 'there' | 'newer' | 'stays'
 const stateOf = (scope: Scope, id: string) =>
   sqlValue<[string, string], State>('SELECT state FROM shared_files WHERE scope = ? AND id = ?').get(scope, id)
 
 function noteThere(scope: Scope, value: unknown): void {
   if (!isObject(value) || typeof value.id !== 'string') return
   const { id, name, ext, mime, size, stays } = value
+  const savedAt = Number(value.savedAt) || 0
   const file = { name: String(name ?? ''), ext: String(ext ?? '').toLowerCase(), size: Number(size) || 0 }
   const mimeType = typeof mime === 'string' && SHOWN_AS_SENT.test(mime) ? mime : fileStoreMimeFromExt(file.ext)
-  sql(`INSERT INTO shared_files (scope, id, state, name, ext, mime_type, size_bytes, noted_at) VALUES (@scope, @id, @state, @name, @ext, @mimeType, @size, @now)
-    ON CONFLICT DO UPDATE SET state = excluded.state, name = excluded.name, ext = excluded.ext, mime_type = excluded.mime_type, size_bytes = excluded.size_bytes
-    WHERE state != excluded.state`).run({
+  const known = sql<[string, string], { state: State; savedAt: number }>(
+    'SELECT state, saved_at AS savedAt FROM shared_files WHERE scope = ? AND id = ?',
+  ).get(scope, id)
+  // What this person has saved since is still to be sent.
+  if (known?.state === 'own' && savedAt < (readTimes('file', id).byte_marks ?? 0)) return
+  // Its owner has saved into it with another program.
+  const isNewer = (known?.state === 'there' || known?.state === 'newer') && savedAt > known.savedAt
+  const hasOlder = isNewer && !isOwnFile(id) && hasBytes(id)
+  const state: State = stays === true || staysWithOwner(file) ? 'stays' : hasOlder || known?.state === 'newer' ? 'newer' : 'there'
+  if (known?.state === state && !isNewer) return
+  sql(`INSERT INTO shared_files (scope, id, state, name, ext, mime_type, size_bytes, saved_at, noted_at)
+    VALUES (@scope, @id, @state, @name, @ext, @mimeType, @size, @savedAt, @now)
+    ON CONFLICT DO UPDATE SET state = excluded.state, name = excluded.name, ext = excluded.ext, mime_type = excluded.mime_type,
+      size_bytes = excluded.size_bytes, saved_at = excluded.saved_at`).run({
     ...file,
     scope,
     id,
     mimeType,
-    state: stays === true || staysWithOwner(file) ? 'stays' : 'there',
+    state,
+    savedAt,
     now: Date.now(),
   })
 }
@@ -57,7 +73,6 @@ export function shareOnDesk(root: string, ids: readonly string[], isShared: bool
   }
 }
 
-const isOwnFile = (id: string) => sqlValue<[string], number>("SELECT 1 FROM zv_files WHERE id = ? AND kind = 'file'").get(id) !== undefined
 const hasBytes = (id: string) => {
   const file = getFile(id)
   return file !== null && fileBlobs.exists(id, file.ext)
@@ -101,7 +116,9 @@ async function sendFile({ place, id, headers, until }: Errand): Promise<number> 
   const bytes = await open(file.storedPath)
   try {
     const { size } = await bytes.stat()
-    const about = { name: file.originalName, ext: file.ext, mime: file.mimeType || fileStoreMimeFromExt(file.ext), size: String(size) }
+    const savedAt = String(readTimes('file', id).byte_marks ?? 0)
+    const mime = file.mimeType || fileStoreMimeFromExt(file.ext)
+    const about = { name: file.originalName, ext: file.ext, mime, size: String(size), savedAt }
     const isKept = stateOf(place.scope, id) === 'kept'
     const stays = isKept || staysWithOwner({ name: file.originalName, ext: file.ext, size })
     // An older service would take one of this size from the person's own workspace.
@@ -152,13 +169,16 @@ async function fetchPieces({ place, id, headers, until }: Errand): Promise<numbe
   const file = getFile(id)
   const target = file && fileBlobs.locate(id, file.ext)
   if (!target) return 404
-  const part = userDataPath('files', 'arriving', id)
+  const savedAt = String(
+    sqlValue<[string, string], number>('SELECT saved_at FROM shared_files WHERE scope = ? AND id = ?').get(place.scope, id) ?? 0,
+  )
+  const part = userDataPath('files', 'arriving', savedAt === '0' ? id : `${id}-${savedAt}`)
   await mkdir(dirname(part), { recursive: true })
   let from = (await stat(part).catch(() => null))?.size ?? 0
   if (from > file.sizeBytes) from = 0
   if (!from) await rm(part, { force: true })
   while (from < file.sizeBytes) {
-    const reply = await askService({ method: 'GET', path: addressOf(place, id, { from: String(from) }), headers })
+    const reply = await askService({ method: 'GET', path: addressOf(place, id, { from: String(from), savedAt }), headers })
     if ('unreachable' in reply) return 0
     if (reply.status !== 200) return reply.status
     if (!reply.body.length || from + reply.body.length > file.sizeBytes) return 500
@@ -167,7 +187,10 @@ async function fetchPieces({ place, id, headers, until }: Errand): Promise<numbe
     if (from < file.sizeBytes && Date.now() > until) return GOES_ON
   }
   if (file.sizeBytes === 0) await appendFile(part, '')
+  await noteBeforeArrival(id)
   await rename(part, target)
+  await noteArrival(id)
+  sql("UPDATE shared_files SET state = 'there' WHERE id = ? AND state = 'newer' AND saved_at <= ?").run(id, savedAt)
   notify('fileChanged', id, true)
   return 200
 }
@@ -186,9 +209,9 @@ async function carry(place: Place, named: Iterable<string>, headers: Headers, un
   for (const id of named) {
     const state = stateOf(place.scope, id)
     const isHere = hasBytes(id)
-    const sends = isHere && (state === undefined || state === 'own' || state === 'kept')
+    const sends = isHere && (state === undefined || state === 'own' || state === 'kept') && !isOutdated(id)
     // One's own files come with one's own workspace.
-    const fetches = !isHere && state === 'there' && !isOwnFile(id)
+    const fetches = (state === 'newer' || (!isHere && state === 'there')) && !isOwnFile(id)
     if (!isHere && (state === 'named' || fetches)) carried.waiting++
     const key = `${place.scope} ${id}`
     if ((!sends && !fetches) || (later.get(key)?.next ?? 0) > Date.now()) continue
@@ -201,7 +224,7 @@ async function carry(place: Place, named: Iterable<string>, headers: Headers, un
     if (status === 200) {
       later.delete(key)
       carried.hasCarried = true
-      if (fetches) carried.waiting--
+      if (fetches && !isHere) carried.waiting--
       continue
     }
     if (!status || status === 401) return { ...carried, status }
@@ -290,9 +313,9 @@ export async function carryDocumentFiles({ id, named, own, agreed = [], before }
  * their Files.
  */
 export function letGoOfFiles(scope: Scope): void {
-  const files = sql<[string], { id: string; ext: string }>("SELECT id, ext FROM shared_files WHERE scope = ? AND state = 'there'").all(
-    scope,
-  )
+  const files = sql<[string], { id: string; ext: string }>(
+    "SELECT id, ext FROM shared_files WHERE scope = ? AND state IN ('there', 'newer')",
+  ).all(scope)
   for (const { id, ext } of files) {
     const isElsewhere =
       sqlValue<[string, string], number>('SELECT 1 FROM shared_files WHERE id = ? AND scope != ?').get(id, scope) !== undefined

@@ -21,6 +21,8 @@ interface Kept {
 
 export class TestService {
   readonly items = new Map<string, Kept>()
+  /** At which revision each desk was shared last. */
+  readonly begun = new Map<string, number>()
   private rev = 0
   /** All devices are one person's, who has brought what is in their organisations, and perhaps what is on their shared desks. */
   private readonly isOwn: boolean
@@ -32,6 +34,7 @@ export class TestService {
   /** What lies here from an earlier sharing is older than the desk. */
   shareAnew(root: string): void {
     for (const [key, { rootId }] of this.items) if (rootId === root) this.items.delete(key)
+    this.begun.set(root, ++this.rev)
   }
 
   /** The written item, or the one that stands against the change. */
@@ -85,6 +88,9 @@ async function loadCore() {
     lineage,
     restored,
     oldTies,
+    fileBytes,
+    fileVersions,
+    begunRows,
   ] = await Promise.all([
     import('../db/database.ts'),
     import('../db/statements.ts'),
@@ -115,6 +121,9 @@ async function loadCore() {
     import('./lineage.ts'),
     import('./restored.ts'),
     import('./oldTies.ts'),
+    import('./fileBytes.ts'),
+    import('./fileVersions.ts'),
+    import('./begunRows.ts'),
   ])
   return {
     ...database,
@@ -145,6 +154,9 @@ async function loadCore() {
     ...lineage,
     ...restored,
     ...oldTies,
+    ...fileBytes,
+    ...fileVersions,
+    ...begunRows,
     setPlatform: contract.setPlatform,
   }
 }
@@ -208,7 +220,9 @@ export class TestDevice {
       'sync_waiting',
       'sync_bases',
       'sync_words',
-      'sync_meta',
+      'sync_ahead',
+      'sync_sent',
+      'sync_cells',
       'shared_files',
       'doc_snapshots',
       'wi_local',
@@ -218,6 +232,8 @@ export class TestDevice {
     db.transaction(() => {
       db.exec('INSERT OR IGNORE INTO sync_applying VALUES (1)')
       for (const table of tables) db.exec(`DELETE FROM ${table}`)
+      // What opening a workspace does once is done, or the next restart would edit rows by the real clock.
+      db.exec("DELETE FROM sync_meta WHERE key NOT GLOB 'plan_flag_*'")
       db.exec('DELETE FROM sync_applying')
     })()
     db.pragma('foreign_keys = ON')
@@ -275,8 +291,14 @@ export function* syncPass(
   }
   yield
   const { items, now } = service.since(device.run((core) => core.readCursor(cursor)))
+  const begun = [...service.begun]
   yield
   device.run((core) => {
+    for (const [root, rev] of begun) {
+      if (!core.isOfEarlierSharing(root, rev)) continue
+      core.pruneSharedDesk(root)
+      core.adoptSharedDesk(root)
+    }
     note(core.applyItems(items, source))
     core.writeCursor(cursor, now)
   })

@@ -13,3 +13,11 @@ export interface Written {
   /** Words of two people did not go together, which has not been told here yet. */
   isApart?: boolean
 }
+
+/** What two people wrote in one text. */
+export interface Joined {
+  /** Null when the later one holds as it is. */
+  text: string | null
+  /** Somebody's words gave way, or stand beside others that were to take their place: people should know. */
+  areApart: boolean
+}

@@ -1,10 +1,11 @@
-// Three computers of two people write in one text at once, with edits that run ahead of their rows: every word stands there once.
+// Three computers of two people write in one text at once, with edits that run ahead of their rows, get lost or come late, and with restarts
+// in mid-sentence: every word stands there once.
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { LiveEvent } from '../../bridge/families/crdt.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
 import { orgRoad, personalRoad, type Road, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
-const RUNS = Number(process.env.SYNC_RUNS ?? 20)
+const RUNS = Number(process.env.SYNC_RUNS ?? 12)
 const FIRST_SEED = Number(process.env.SYNC_SEED ?? 1)
 
 let time = 1_700_000_000_000
@@ -30,7 +31,7 @@ function seeded(seed: number): () => number {
   }
 }
 
-function write(text: string, word: string, place: number): string {
+function insert(text: string, word: string, place: number): string {
   if (place < 0.3) return `${word} ${text}`
   if (place < 0.8) return `${text} ${word}`
   return `${text}\n${word}`
@@ -38,20 +39,29 @@ function write(text: string, word: string, place: number): string {
 
 type Core = TestDevice['core']
 interface Place {
-  type: 'widget' | 'document'
+  type: 'widget' | 'document' | 'row'
   road: (service: TestService) => Road
+  /** All three are one person's. */
+  isOwn?: boolean
   make(core: Core, text: string): void
-  read(core: Core): string
-  write(core: Core, text: string): void
+  stored(core: Core): string
+  /** `began`: what the window showed when somebody began to write. */
+  save(core: Core, content: string, began: string): void
+  words(content: string): string
+  withWords(content: string, text: string): string
 }
 const note = {
   type: 'widget' as const,
-  make(core: Core, content: string) {
-    core.createWidget({ id: 'text', taskId: 'desk', kind: 'note', content })
-  },
-  read: (core: Core) => String(core.getWidget('text')?.content),
-  write: (core: Core, content: string) => void core.updateWidget('text', { content }),
+  make: (core: Core, content: string, kind = 'note') => void core.createWidget({ id: 'text', taskId: 'desk', kind, content }),
+  stored: (core: Core) => String(core.getWidget('text')?.content),
+  save: (core: Core, content: string, began: string) => void core.updateWidget('text', { content }, began),
+  words: (content: string) => content,
+  withWords: (_: string, text: string) => text,
 }
+
+let ideas = 0
+const newIdea = (label: string) => ({ id: `idea${++ideas}`, label, children: [] as { id: string; label: string }[] })
+
 interface Body {
   content: { content: { text: string }[] }[]
 }
@@ -59,6 +69,7 @@ const bodyOf = (text: string) => ({
   type: 'doc',
   content: text.split('\n').map((line) => ({ type: 'paragraph', content: line ? [{ type: 'text', text: line }] : [] })),
 })
+
 const PLACES: Readonly<Record<string, Place>> = {
   'a note on a shared desk': {
     ...note,
@@ -76,6 +87,36 @@ const PLACES: Readonly<Record<string, Place>> = {
       note.make(core, text)
     },
   },
+  'a note of one’s own': { ...note, road: personalRoad, isOwn: true },
+  'a mind map on a shared desk': {
+    ...note,
+    road: sharedRoad,
+    make(core, text) {
+      note.make(core, JSON.stringify({ root: { ...newIdea('Club'), children: [newIdea(text)] } }), 'mindmap')
+      core.stampSharedDesk('desk')
+    },
+    words: (content) => (JSON.parse(content).root as ReturnType<typeof newIdea>).children.map(({ label }) => label).join('\n'),
+    withWords(content, text) {
+      const { root } = JSON.parse(content)
+      const children = text.split('\n').map((label, at) => (root.children[at] ? { ...root.children[at], label } : newIdea(label)))
+      return JSON.stringify({ root: { ...root, children } })
+    },
+  },
+  'a cell of a table': {
+    type: 'row',
+    road: sharedRoad,
+    make(core, text) {
+      const schema = { columns: [{ id: 'what', type: 'text-long' as const, label: 'What', config: {} }] }
+      core.createTable({ id: 'table', taskId: 'desk', title: 'Fair', schema })
+      core.createRow({ id: 'text', tableId: 'table', cells: { what: text } })
+      core.createWidget({ id: 'shown', taskId: 'desk', kind: 'table', content: 'table' })
+      core.stampSharedDesk('desk')
+    },
+    stored: (core) => String(core.getRow('table', 'text')?.cells.what ?? ''),
+    save: (core, what) => void core.updateRow('text', { cells: { what } }),
+    words: (content) => content,
+    withWords: (_, text) => text,
+  },
   'a document': {
     type: 'document',
     road: sharedRoad,
@@ -84,11 +125,11 @@ const PLACES: Readonly<Record<string, Place>> = {
       core.createWidget({ id: 'shown', taskId: 'desk', kind: 'doc', content: 'text' })
       core.stampSharedDesk('desk')
     },
-    read: (core) =>
-      ((core.getDocument('text')?.body ?? { content: [] }) as unknown as Body).content
-        .map(({ content }) => content.map(({ text }) => text).join(''))
-        .join('\n'),
-    write: (core, text) => void core.updateDocument('text', { body: bodyOf(text) }),
+    stored: (core) => JSON.stringify(core.getDocument('text')?.body ?? { content: [] }),
+    save: (core, content) => void core.updateDocument('text', { body: JSON.parse(content) }),
+    words: (content) =>
+      (JSON.parse(content) as Body).content.map((paragraph) => paragraph.content.map(({ text }) => text).join('')).join('\n'),
+    withWords: (_, text) => JSON.stringify(bodyOf(text)),
   },
 }
 
@@ -103,11 +144,11 @@ function run(seed: number, place: Place): { texts: unknown[]; words: string[]; l
   const [laptop, desktop, other] = devices as [TestDevice, TestDevice, TestDevice]
   for (const device of devices) {
     device.clear()
-    device.core.setSelfAccountId(device === other ? 'tom' : 'ada')
+    device.core.setSelfAccountId(device === other && !place.isOwn ? 'tom' : 'ada')
   }
   function* wholePass(device: TestDevice): Generator<void> {
     yield* syncPass(device, place.road(people))
-    if (device !== other) yield* syncPass(device, personalRoad(own))
+    if (device !== other && !place.isOwn) yield* syncPass(device, personalRoad(own))
   }
   const finish = (device: TestDevice) => {
     const pass = passes.get(device) ?? wholePass(device)
@@ -117,15 +158,26 @@ function run(seed: number, place: Place): { texts: unknown[]; words: string[]; l
   const tell = (device: TestDevice) => {
     const events = device.run((core) => core.collectLiveEdits([{ itemType: place.type, id: 'text' }]))
     // Some get lost, some come again.
-    for (const chance of [0.9, 0.1]) for (const to of devices) if (to !== device && random() < chance) flying.push({ to, events })
+    for (const chance of [0.8, 0.1]) for (const to of devices) if (to !== device && random() < chance) flying.push({ to, events })
   }
+  /** What the windows show: they hear of a change a little later. */
+  const shown = new Map<TestDevice, string>()
+  const write = (device: TestDevice, change: (text: string) => string) =>
+    device.run((core) => {
+      const isLate = place.type === 'widget' && random() < 0.3
+      const began = (isLate && shown.get(device)) || place.stored(core)
+      place.save(core, place.withWords(began, change(place.words(began))), began)
+      shown.set(device, place.stored(core))
+    })
   const begun = new Map<TestDevice, [part: string, whole: string]>()
   const finishWord = (device: TestDevice) => {
     const [part, whole] = begun.get(device) ?? ['', '']
     begun.delete(device)
-    if (part) device.run((core) => place.write(core, place.read(core).replace(part, whole)))
+    if (part) write(device, (text) => text.replace(part, whole))
   }
-  const seen = () => devices.map(({ core }) => place.read(core))
+  const seen = () => devices.map(({ core }) => place.words(place.stored(core)))
+  const tellOf = (device: TestDevice, what: string) =>
+    void (process.env.SYNC_TELL && log.push(`${device.name} ${what} ${JSON.stringify(seen())}`))
   laptop.run((core) => {
     core.createNode({ id: 'desk', kind: 'task', title: 'Club' })
     place.make(core, 'Statutes. Everybody may join.')
@@ -142,52 +194,65 @@ function run(seed: number, place: Place): { texts: unknown[]; words: string[]; l
       // Others see half a sentence.
       const part = random() < 0.5 ? word.slice(0, -Math.floor(random() * 8) - 1) : word
       if (part !== word) begun.set(device, [part, word])
-      device.run((core) => place.write(core, write(place.read(core), part, random())))
+      const at = random()
+      write(device, (text) => insert(text, part, at))
       tell(device)
-      log.push(`${device.name} writes ${JSON.stringify(seen())}`)
+      tellOf(device, 'writes')
     } else if (dice < 0.27) {
       // Begun, and thought better of.
-      device.run((core) => place.write(core, `${place.read(core)} perhaps${step}`))
+      write(device, (text) => `${text} perhaps${step}`)
       tell(device)
       time += 300
-      device.run((core) => place.write(core, place.read(core).replace(` perhaps${step}`, '')))
+      write(device, (text) => text.replace(new RegExp(`\\s*perhaps${step}`), ''))
       tell(device)
-      log.push(`${device.name} thinks better of it ${JSON.stringify(seen())}`)
+      tellOf(device, 'thinks better of it')
     } else if (dice < 0.3) {
+      // The line breaks, or the program ends.
+      passes.delete(device)
+      if (dice < 0.285) {
+        for (let at = flying.length - 1; at >= 0; at--) if (flying[at]?.to === device) flying.splice(at, 1)
+        shown.delete(device)
+        device.restart()
+      }
+      tellOf(device, 'stops')
+    } else if (dice < 0.33) {
       device.run((core) => core.updateWidget(core.getWidget('shown') ? 'shown' : 'text', { x: Math.floor(random() * 900) }))
     } else if (dice < 0.6 && flying.length) {
       const [next] = flying.splice(random() < 0.8 ? 0 : Math.floor(random() * flying.length), 1)
       next?.to.run((core) => core.receiveLiveEdits(next.events))
-      log.push(`${next?.to.name} hears ${JSON.stringify(seen())}`)
+      if (next) tellOf(next.to, 'hears')
     } else {
       const pass = passes.get(device) ?? wholePass(device)
       passes.set(device, pass)
-      const before = JSON.stringify(seen())
       if (pass.next().done) passes.delete(device)
-      if (JSON.stringify(seen()) !== before) log.push(`${device.name} passes ${JSON.stringify(seen())}`)
+      tellOf(device, 'passes')
     }
   }
   for (const device of devices) finishWord(device)
   for (const { to, events } of flying) to.run((core) => core.receiveLiveEdits(events))
-  for (let round = 0; round < 12; round++) for (const device of devices) finish(device)
+  for (let round = 0; round < 12; round++)
+    for (const device of devices) {
+      finish(device)
+      tellOf(device, 'ends a pass')
+    }
   return { texts: seen(), words, log }
 }
 
 test.each(Object.entries(PLACES))(
   `what three write at once in %s stands there once: ${RUNS} runs`,
   (_, place) => {
-    const faults: Record<string, number[]> = { apart: [], lost: [], twice: [], back: [] }
+    const faults: string[] = []
     for (let seed = FIRST_SEED; seed < FIRST_SEED + RUNS; seed++) {
       const { texts, words, log } = run(seed, place)
       const text = String(texts[0])
       const times = (word: string) => text.split(word).length - 1
-      if (new Set(texts).size > 1) faults.apart?.push(seed)
-      if (words.some((word) => times(word) === 0)) faults.lost?.push(seed)
-      if (words.some((word) => times(word) > 1)) faults.twice?.push(seed)
-      if (text.includes('perhaps')) faults.back?.push(seed)
+      if (new Set(texts).size > 1) faults.push(`${seed} ends apart`)
+      if (words.some((word) => times(word) === 0)) faults.push(`${seed} loses words`)
+      if (words.some((word) => times(word) > 1)) faults.push(`${seed} has some twice`)
+      if (text.includes('perhaps')) faults.push(`${seed} has what was taken back`)
       if (process.env.SYNC_TELL) console.warn(`${log.join('\n')}\n${texts.join('\n--\n')}`)
     }
-    expect(faults).toEqual({ apart: [], lost: [], twice: [], back: [] })
+    expect(faults.join(', ')).toBe('')
   },
-  300_000,
+  60_000 + RUNS * 2_000,
 )

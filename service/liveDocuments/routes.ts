@@ -1,7 +1,7 @@
 // Live documents: making, reading and saving them, members, comments and files.
 import { randomUUID } from 'node:crypto'
 import type { Service } from '../context.ts'
-import { describedIn, pieceIn, startIn } from '../files.ts'
+import { describedIn, pieceIn, wantedIn } from '../files.ts'
 import { type Asked, type Routes, route } from '../http.ts'
 import { email, flag, maybe, oneOf, orNull, raw, reader, text, wellFormed, whole, words } from '../input.ts'
 import { demand, Refusal } from '../rights.ts'
@@ -149,7 +149,7 @@ export function routes(service: Service): Routes {
       needs: ['read', 'document', document],
       run: (asked) => {
         const [scope, file] = [documentRoom(document(asked)), asked.params.file ?? '']
-        return asked.search.has('from') ? files.replyPiece(scope, file, startIn(asked.search)) : files.reply(scope, file)
+        return asked.search.has('from') ? files.replyPiece(scope, file, wantedIn(asked.search)) : files.reply(scope, file)
       },
     }),
   }

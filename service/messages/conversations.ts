@@ -280,16 +280,18 @@ export const conversationsOf = perService((service) => {
     if (!file) throw new Refusal(400, 'This file has not been sent.')
     return { ...given, name: file.name, mimeType: file.type, sizeBytes: file.size }
   }
-  async function make(made: {
+  interface Made {
     kind: ConversationKind
     title: string
     org: string | null
     maker: string
     object: string | null
-  }): Promise<string> {
+  }
+  /** `find` is asked behind the lock: two people may begin one at the same moment. */
+  async function make(made: Made, find?: (within: Query) => Promise<{ id: string } | undefined>): Promise<string> {
     return database.transaction(async (within) => {
       await within(`select pg_advisory_xact_lock(hashtext('conversation ' || $1))`, [made.object ?? randomUUID()])
-      const known = made.object && (made.org || made.kind === 'dm') ? await existing(within, made) : null
+      const known = (await find?.(within))?.id ?? (made.object && (made.org || made.kind === 'dm') ? await existing(within, made) : null)
       if (known) return known
       const id = randomUUID()
       await within('insert into conversations (id, kind, title, org, maker, object, created_at) values ($1, $2, $3, $4, $5, $6, $7)', [
@@ -304,7 +306,7 @@ export const conversationsOf = perService((service) => {
       return id
     })
   }
-  async function existing(within: Query, { kind, object, org }: Pick<Parameters<typeof make>[0], 'kind' | 'object' | 'org'>) {
+  async function existing(within: Query, { kind, object, org }: Pick<Made, 'kind' | 'object' | 'org'>) {
     const [found] = await within<{ id: string }>(
       'select id from conversations where kind = $3 and object = $1 and org is not distinct from $2 and archived_at is null',
       [object, org, kind],

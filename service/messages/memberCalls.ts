@@ -2,6 +2,7 @@
 import type { ChannelListing } from '../../shared/service/messages.ts'
 import { accountsOf } from '../accounts/accounts.ts'
 import type { Service } from '../context.ts'
+import type { Query } from '../database.ts'
 import type { Asked } from '../http.ts'
 import { email, listOf, maybe, oneOf, text, words } from '../input.ts'
 import { presenceOf } from '../people/presence.ts'
@@ -34,14 +35,18 @@ export function memberCalls(service: Service) {
     const thing = body.objectKind === 'document' ? 'document' : 'desk'
     const mayOpen = orgId ? true : !!(await actionsOf(query, account, thing, body.objectId))?.includes('read')
     // One that was put away with its desk comes back with it.
-    const [known] = await query<{ id: string; archived: boolean }>(
-      `select c.id, c.archived_at is not null as archived from conversations c where kind = 'object' and object = $1 and org is not distinct from $2
-         and case when $3 then c.org is not null or ${thing === 'desk' ? isOfDesk('$5') : OF_DOCUMENT} else c.maker = $4 end
-       order by c.archived_at is not null, created_at limit 1`,
-      [object, orgId, mayOpen, account, body.objectId],
-    )
+    const find = async (within: Query) => {
+      const [found] = await within<{ id: string; archived: boolean }>(
+        `select c.id, c.archived_at is not null as archived from conversations c where kind = 'object' and object = $1 and org is not distinct from $2
+           and case when $3 then c.org is not null or ${thing === 'desk' ? isOfDesk('$5') : OF_DOCUMENT} else c.maker = $4 end
+         order by c.archived_at is not null, created_at limit 1`,
+        [object, orgId, mayOpen, account, body.objectId],
+      )
+      return found
+    }
+    const known = await find(query)
     if (known?.archived) await query('update conversations set archived_at = null where id = $1', [known.id])
-    const id = known?.id ?? (await conversations.make({ kind: 'object', title: body.title, org: orgId, maker: account, object }))
+    const id = known?.id ?? (await conversations.make({ kind: 'object', title: body.title, org: orgId, maker: account, object }, find))
     await conversations.join(id, [account])
     const allowed = await query<{ account: string }>(
       orgId
@@ -186,7 +191,10 @@ export function memberCalls(service: Service) {
       run: async ({ account, body }) => {
         const from = await answerRequest(account, body.requestId, true)
         if (!from) throw new Refusal(404, 'This request has been taken back.')
-        return conversations.direct(from, account, true)
+        const conversation = await conversations.direct(from, account, true)
+        // Whoever asked may be waiting for it.
+        conversations.refresh([from])
+        return conversation
       },
     }),
     declineContactRequest: call({

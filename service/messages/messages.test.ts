@@ -148,7 +148,9 @@ test('somebody asked by address accepts or declines', async () => {
   expect(await running.mailbox.next('new@example.org')).toContain('Ada would like to write with you')
   const { items } = await chat(second, 'inbox', eve.token)
   expect(items).toMatchObject([{ kind: 'contact-request', title: 'Ada' }])
+  const window = await openWindow(first, ada.token)
   const conversationId = await chat(second, 'acceptContactRequest', eve.token, { requestId: items[0].id })
+  await window.next('conversationsChanged')
   expect(await chat(first, 'listConversations', ada.token)).toContainEqual(expect.objectContaining({ id: conversationId }))
   await running.signUp({ email: 'new@example.org' })
 })
@@ -263,7 +265,10 @@ test('what is written about a shared desk reaches all its people, and nobody who
     ask(first, 'POST /workspace/desk/share', ada.token, { rootId: 'stage', invites: [{ email }], permission: 'edit', rootTitle: 'Stage' })
   await share(ben.email)
   const about = { objectKind: 'desk', objectId: 'stage', orgId: null, memberIds: [], title: 'Stage' }
-  const id = await chat(second, 'objectChannel', ben.token, about)
+  // Whoever opens it at the same moment is in the same one.
+  const begun = [ben, ada, ben, ada].map(({ token }, at) => chat(at % 2 ? first : second, 'objectChannel', token, about))
+  const [id, ...others] = await Promise.all(begun)
+  expect(new Set(others)).toEqual(new Set([id]))
   const guest = await running.signUp()
   await chat(second, 'addMember', ben.token, { conversationId: id, handle: guest.handle })
   await chat(second, 'sendMessage', ben.token, { conversationId: id, text: 'Who brings the ladder?' })

@@ -1,6 +1,6 @@
 // The rows of the three scopes, and the bytes of their files.
 import type { Service } from '../context.ts'
-import { describedIn, pieceIn, SHARED_FILE, startIn } from '../files.ts'
+import { describedIn, pieceIn, SHARED_FILE, savedIn, wantedIn } from '../files.ts'
 import { type Asked, type Routes, route } from '../http.ts'
 import { json, maybe, text, whole, wholeIn } from '../input.ts'
 import { jsonReply } from '../reply.ts'
@@ -98,7 +98,7 @@ export function routes(service: Service): Routes {
     }),
     'GET /workspace/shared/files/:id': route({
       needs: ['read', 'desk', rootOf],
-      run: (asked) => files.replyPiece(`desk:${rootOf(asked)}`, id(asked), startIn(asked.search)),
+      run: (asked) => files.replyPiece(`desk:${rootOf(asked)}`, id(asked), wantedIn(asked.search)),
     }),
 
     ...Object.fromEntries(
@@ -113,7 +113,8 @@ export function routes(service: Service): Routes {
           route({
             needs: whose === 'org' ? ['write', 'org', inOrg] : 'self',
             run: async (asked) => {
-              await files.keep(asked.request, { scope: scope(asked), id: id(asked), ...describedIn(asked.search) })
+              const savedAt = savedIn(asked.search) ?? 0
+              await files.keep(asked.request, { scope: scope(asked), id: id(asked), ...describedIn(asked.search), savedAt })
               return { ok: true }
             },
           }),

@@ -113,6 +113,9 @@ test('bytes come back as sent, replaced as a whole, and gone once deleted', asyn
     "inline; filename*=UTF-8''a%20%C3%A4.png",
   ])
   expect(Buffer.from(await answer.arrayBuffer()).equals(bytes)).toBe(true)
+  // What was saved earlier may arrive later.
+  for (const savedAt of [2, 1]) await ask(first, `PUT /workspace/files/f?savedAt=${savedAt}`, token, Buffer.from(`version ${savedAt}`))
+  expect(await (await get()).text()).toBe('version 2')
   await ask(first, 'DELETE /workspace/files/f', token)
   expect((await get()).status).toBe(404)
   expect((await ask(first, 'PUT /workspace/files/big', token, Buffer.alloc(51 * 2 ** 20))).status).toBe(413)
@@ -153,6 +156,16 @@ test('a file of a shared desk comes in pieces, goes on after a cut, and is for t
   const film = `/workspace/shared/files/film?rootId=${desk}&ext=.mp4&mime=video/mp4`
   expect((await ask(second, `PUT ${film}&size=4&from=4`, owner.token, Buffer.alloc(0))).json).toMatchObject({ isWhole: true })
   expect((await ask(first, `GET ${film}&from=0`, guest.token)).text).toBe('film')
+
+  // Whoever brought it brings its newer version too, and nobody else.
+  for (const [person, savedAt, text] of [
+    [owner, 5, 'reel'],
+    [guest, 9, 'fake'],
+    [owner, 3, 'late'],
+  ] as const)
+    await ask(first, `PUT ${film}&size=4&from=0&savedAt=${savedAt}`, person.token, Buffer.from(text))
+  expect((await ask(first, `GET ${film}&from=0&savedAt=5`, guest.token)).text).toBe('reel')
+  expect((await ask(first, `GET ${film}&from=2&savedAt=0`, guest.token)).status).toBe(404)
 
   await ask(first, `PUT /workspace/shared/files/tool?rootId=${desk}&size=10&from=0&name=tool.exe&ext=.exe`, owner.token, Buffer.alloc(0))
   expect(await listed(guest)).toMatchObject([{ id: 'plan' }, { id: 'film' }, { id: 'tool', stays: true }])

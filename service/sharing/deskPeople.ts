@@ -112,6 +112,7 @@ export const deskPeopleOf = perService((service) => {
         const [shared] = await within(`select 1 from desk_people p where root = $1 and role = 'owner' and ${IS_SHARED}`, [root])
         // What lies here from an earlier sharing is older than the desk, which comes anew as a whole.
         if (!shared) {
+          await within(`update desk_people set since = next_rev('desks') where root = $1 and role = 'owner'`, [root])
           await within(`delete from items where scope = 'desk:' || $1`, [root])
           await noteOrganisation(within, root, account, isFirst)
         }
@@ -186,11 +187,13 @@ export const deskPeopleOf = perService((service) => {
         root: string
         role: string
         inherited: boolean
+        begun: number
         handle: string | null
         firstName: string | null
         lastName: string | null
       }>(
-        `select p.root, p.role, p.inherited, a.handle, a.first_name as "firstName", a.last_name as "lastName" from desk_people p
+        `select p.root, p.role, p.inherited, a.handle, a.first_name as "firstName", a.last_name as "lastName",
+           case when o.inherited then 0 else coalesce(o.since, 0) end as begun from desk_people p
            left join desk_people o on o.root = p.root and o.role = 'owner' left join accounts a on a.id = o.account
          where p.account = $1 and ${IS_SHARED}`,
         [account],
@@ -199,9 +202,11 @@ export const deskPeopleOf = perService((service) => {
         roots: desks.map(({ root }) => root),
         owned: desks.filter(({ role }) => role === 'owner').map(({ root }) => root),
         inherited: desks.filter(({ inherited }) => inherited).map(({ root }) => root),
+        // An heir got in long after it began.
+        begun: Object.fromEntries(desks.map(({ root, begun }) => [root, begun])),
         ownerHandles: Object.fromEntries(desks.map(({ root, handle }) => [root, handle ?? ''])),
         ownerNames: Object.fromEntries(
-          desks.map(({ root, handle, inherited: _, ...owner }) => [root, handle ? nameOf({ ...owner, handle }) : '']),
+          desks.map(({ root, handle, inherited: _, begun: __, ...owner }) => [root, handle ? nameOf({ ...owner, handle }) : '']),
         ),
       }
     },

@@ -135,7 +135,11 @@ test('once the last person left, the owner still gets their edits, and a new sha
   const pulled = await pull(owner, now)
   expect([pulled.items.map(({ id }) => id), pulled.roots.includes('left')]).toEqual([['last-edit'], false])
   await share(owner, 'left', [{ accountId: stranger.id }])
-  expect((await pull(stranger)).items.filter(({ id }) => id === 'a')).toEqual([])
+  const anew = await pull(stranger)
+  expect(anew.items.filter(({ id }) => id === 'a')).toEqual([])
+  // By this a device that has missed it knows that its rows went with the earlier one.
+  const { left = 0 } = anew.begun as Record<string, number>
+  expect(left).toBeGreaterThan(pulled.items[0]?.rev ?? Number.POSITIVE_INFINITY)
 })
 
 test('a window that comes and goes over a bad line misses no kept edit of two processes', async () => {

@@ -43,6 +43,8 @@ export interface ItemPage {
   owned?: string[]
   /** Those of them that somebody else has passed on. */
   inherited?: string[]
+  /** By desk, the revision at which this sharing began: rows of an earlier one are older, and gone. */
+  begun?: Record<string, number>
   ownerHandles?: Record<string, string>
   /** For people to read. */
   ownerNames?: Record<string, string>

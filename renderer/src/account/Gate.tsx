@@ -1,6 +1,7 @@
 // Stands before the work when nobody is signed in. One may always go on without an account.
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { Button } from '../lib/kit/Button.tsx'
+import { rememberFocus } from '../lib/kit/focusBack.ts'
 import { takeLostKeys } from '../lib/kit/lostFocus.ts'
 import { tabStops } from '../lib/kit/tabStops.ts'
 import { showNotice } from '../lib/notice/notices.ts'
@@ -10,13 +11,19 @@ import { SignInForm } from './SignInForm.tsx'
 
 export default function Gate() {
   const room = useRef<HTMLDivElement>(null)
+  // Behind it may stand what the last start left open, such as a letter.
+  const [giveBack] = useState(rememberFocus)
   useEffect(() => {
     const inside = room.current
     if (!inside) return
     const fields = tabStops(inside, 'input') as HTMLInputElement[]
     ;(fields.find(({ value }) => !value) ?? inside).focus()
-    return takeLostKeys(inside)
-  }, [])
+    const release = takeLostKeys(inside)
+    return () => {
+      release()
+      giveBack(inside)
+    }
+  }, [giveBack])
   const keepInside = (event: KeyboardEvent) => {
     // The shortcuts of the window behind it would open things there. Enlarging is for whoever cannot read this.
     if ((event.ctrlKey || event.metaKey) && !/^[-+=0]$/.test(event.key)) event.stopPropagation()

@@ -1,5 +1,6 @@
 // Team chat runs while somebody is signed in, and does for others what only it can do.
 
+import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { tellAppBadge } from '../lib/services/appBadges.ts'
 import { provideAssistantHands } from '../lib/services/assistantHands.ts'
 import { deskActions, provideDeskAction } from '../lib/services/deskActions.ts'
@@ -66,7 +67,8 @@ export function offerDeskChat(): void {
   const follow = () => {
     const isSignedIn = useAccountStore.getState().sessionToken !== null
     if (isSignedIn === (deskActions().chat !== undefined)) return
-    const run = async (deskId: string) => (await import('./room/pinToDesk.ts')).showDeskChat(deskId)
+    // The service is asked first, and who opens a chat writes at once.
+    const run = (deskId: string) => typeIntoNext(async () => (await import('./room/pinToDesk.ts')).showDeskChat(deskId))
     provideDeskAction('chat', isSignedIn ? { run } : null)
     provideObjectChat(isSignedIn ? openObjectChat : null)
   }

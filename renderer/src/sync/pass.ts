@@ -138,10 +138,13 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   for (const root of pass.refusedDesks) await yieldDesk(root, pass)
   const pulled = await pullScope(scope, await scope.readCursor(), pass)
   if (!pulled) return
-  const { roots, owned = [], inherited = [], ownerHandles = {}, ownerNames } = pulled.last
+  const { roots, owned = [], inherited = [], begun = {}, ownerHandles = {}, ownerNames } = pulled.last
   if (ownerNames) noteDeskOwners(ownerNames)
   // Only what is someone else's may ever be removed here, and these names say which that is.
   handles = Object.fromEntries(Object.entries(ownerHandles).filter(([root]) => !owned.includes(root)))
+  // It was private in between, and comes anew as a whole.
+  for (const root of await api.workspaceSync.localSharedRoots())
+    if (begun[root] && (await api.workspaceSync.isOfEarlierSharing(root, begun[root]))) await letGoOfDesk(root, true)
   // What somebody else began under the id of a private desk here must not take that desk along.
   for (const root of owned) if (!inherited.includes(root) && (await api.workspaceSync.adoptSharedDesk(root))) pass.isUnfinished = true
   await applyPulled(pulled.items, scope, pass)

@@ -62,6 +62,7 @@ async function sendChange(change: Change, scope: SyncScope, pass: SyncPass, take
     return false
   }
   if (!isGoneThere && (!ok || json?.ok !== true)) {
+    if (status === 413 || status === 400) await api.workspaceSync.forgetRefused(id)
     if (status === 413 && isUpsert(change)) pass.said ??= `${nameOf(change)} is too large to sync and stays on this computer.`
     pass.noteFailure(answer)
     return false
@@ -98,7 +99,7 @@ async function sendAll(changes: readonly Change[], scope: SyncScope, pass: SyncP
 
 export async function pushScope(scope: SyncScope, pass: SyncPass): Promise<void> {
   for (let round = 0; round < MOST_ROUNDS && !pass.isCut; round++) {
-    const { upserts, deletes } = await scope.pending()
+    const { upserts, deletes, isPart } = await scope.pending()
     let sent = 0
     for (const type of SYNC_ITEM_TYPES)
       sent += await sendAll(
@@ -108,6 +109,6 @@ export async function pushScope(scope: SyncScope, pass: SyncPass): Promise<void>
       )
     sent += await sendAll(deletes, scope, pass)
     // What was refused would be handed out again and again.
-    if (!sent || upserts.length + deletes.length < FULL) return
+    if (!sent || (!isPart && upserts.length + deletes.length < FULL)) return
   }
 }

@@ -133,6 +133,15 @@ test('only desks of others may ever be taken away, and none without a list', asy
   expect(core.argsOf('workspace:pruneSharedDesk')).toHaveLength(1)
 })
 
+test('a desk that was private for a while and is shared again comes anew as a whole', async () => {
+  const isOfEarlierSharing = (_: string, begun: number) => begun === 7
+  core.answer({ workspaceSync: { isOfEarlierSharing, localSharedRoots: () => ['again', 'same'] }, documents: { list: () => [] } })
+  const desks = { roots: ['again', 'same'], owned: ['again', 'same'], begun: { again: 7, same: 2 }, ownerHandles: {} }
+  reply = (request) => (request.includes('/shared/') ? Response.json({ ...page, ...desks }) : undefined)
+  await syncWorkspaceOnce()
+  expect([core.argsOf('workspace:pruneSharedDesk'), core.argsOf('workspace:adoptSharedDesk')]).toEqual([[['again']], [['again'], ['same']]])
+})
+
 test('with another account nothing of the workspace leaves before the user agrees', async () => {
   core.answer({ workspaceSync: { beginPass: () => ({ otherOwner: 'bob@example.org', refused: 0 }) } })
   await syncWorkspaceOnce()

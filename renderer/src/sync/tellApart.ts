@@ -5,6 +5,7 @@ import { liveTwinOf } from '../lib/documents/liveTwins.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { deskActions } from '../lib/services/deskActions.ts'
 import { showOnDesk } from '../lib/services/showOnDesk.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 
 export type WrittenApart = NonNullable<AppliedItems['apart']>[number]
 
@@ -27,3 +28,12 @@ export function tellWrittenApart(apart: readonly WrittenApart[]): void {
     action: { label: first.hasBoth ? 'Show' : 'History', run: () => look(first) },
   })
 }
+
+const tellFile = (id: string, text: string): void =>
+  showNotice({ text, icon: 'call_merge', action: { label: 'Show', run: () => useViewStore.getState().goFiles({ entryId: id }) } })
+/** Another program has saved into one file on two computers. */
+export const tellOtherVersion = ({ id, name }: { id: string; name: string }): void =>
+  tellFile(id, `A file was saved on two computers at once. What this one had is kept beside it as “${name}”.`)
+/** Another program has saved into a file that somebody else has put on a shared desk. */
+export const tellKeptChanges = ({ id, name }: { id: string; name: string }): void =>
+  tellFile(id, `The file on the desk is somebody else’s and stays as it is. What you saved is in your Files as “${name}”.`)

@@ -14,6 +14,7 @@ import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import type { MenuAction } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { goOnBehind } from '../../lib/services/textField.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { chooseTranslateLanguage, translateLanguages } from '../language.ts'
 import { memberName } from '../names.ts'
@@ -66,6 +67,7 @@ function EditBox({ id, body, onDone: end }: { id: string; body: string; onDone: 
       <textarea
         // biome-ignore lint/a11y/noAutofocus: it opens because somebody wants to write in it
         autoFocus
+        ref={goOnBehind}
         className="zv-field"
         aria-label="Edit message"
         value={draft}

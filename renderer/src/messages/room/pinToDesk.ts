@@ -3,6 +3,7 @@ import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { TeamConversation } from '../../../../shared/service/messages.ts'
 import { startSizeFor } from '../../../../shared/widgetSizes.ts'
 import { isDeskLocked } from '../../desk/index.ts'
+import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { focusPrimaryInput } from '../../lib/primaryInput.ts'
 import { putOnDesk } from '../../lib/services/putOnDesk.ts'
@@ -27,6 +28,13 @@ export async function pinConversationToDesk({ id, title }: Pick<TeamConversation
   }
 }
 
+const AT_ONCE_MS = 10 * 60_000
+/** Two people who open the chat at the same moment make one widget of it. One that was deleted is none, and a later one is another. */
+async function idOfDeskChat(conversationId: string): Promise<string | undefined> {
+  const id = `chat-${conversationId}-${Math.floor(Date.now() / AT_ONCE_MS)}`
+  return (await api.widgets.get(id)) ? undefined : id
+}
+
 /** The conversation of the people of a desk, on that desk. */
 export async function showDeskChat(deskId: string): Promise<void> {
   const { token, resolveObjectChannel, openObjectChannel } = useMessagingStore.getState()
@@ -43,8 +51,11 @@ export async function showDeskChat(deskId: string): Promise<void> {
     return isObject(read) && read.conversationId === id
   })
   if (known) showOnDesk(deskId, known.id)
-  const { id: shown } =
-    known ?? (await putOnDesk(deskId, { kind: 'chat-thread', title: title || 'Desk chat', content: contentOf(id, title || 'Desk') }))
+  const make = async () => {
+    const about = { title: title || 'Desk chat', content: contentOf(id, title || 'Desk') }
+    return putOnDesk(deskId, { id: await idOfDeskChat(id), kind: 'chat-thread', ...about })
+  }
+  const { id: shown } = known ?? (await make())
   // The button that was pressed lets the keyboard go, or the next letters would be commands of the desk.
   if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur()
   focusPrimaryInput(shown)

@@ -28,6 +28,9 @@ type Actions = Pick<
   | 'answerOrgInvitation'
 >
 
+/** Nobody has a longer one, and the service would refuse it in words of its own. */
+const LONGEST_HANDLE = 40
+
 export function conversationActions(set: SetState, get: Get): Actions {
   let running: Promise<void> | null = null
   let isOutdated = false
@@ -82,7 +85,8 @@ export function conversationActions(set: SetState, get: Get): Actions {
       const { token } = get()
       if (!token) return { ok: false, error: 'Sign in to send messages.' }
       const wanted = handle.trim().replace(/^@/, '')
-      const known = await askChat(token, 'handleExists', { handle: wanted })
+      const known =
+        wanted.length > LONGEST_HANDLE ? { ok: true as const, result: false } : await askChat(token, 'handleExists', { handle: wanted })
       if (known.ok && !known.result) return { ok: false, error: 'No user with that handle.' }
       const made = known.ok ? await askChat(token, 'startDirectMessage', { handle: wanted }) : known
       if (!made.ok || typeof made.result !== 'string') {

@@ -76,9 +76,9 @@ export function MemberProfileEditor({ member, profile, offices, managers, onSave
         <div className={styles.wide}>
           <p>Personal hours</p>
           <div className={styles.hours}>
-            <SavedNumber name="Start of the day" min={0} max={24} value={workStart} onSave={(value) => onSave({ workStart: value })} />
+            <SavedNumber name="Start of the day" value={workStart} onSave={(value) => onSave({ workStart: value })} />
             to
-            <SavedNumber name="End of the day" min={0} max={24} value={workEnd} onSave={(value) => onSave({ workEnd: value })} />
+            <SavedNumber name="End of the day" value={workEnd} onSave={(value) => onSave({ workEnd: value })} />
             <small>blank = inherit office, then company</small>
           </div>
         </div>

@@ -43,18 +43,11 @@ export function OfficeEditor({ office, mayAdminister, onSave, onDelete }: Props)
       </div>
       <div className={styles.officeFields}>
         <SavedText label="City" value={city} onSave={(value) => onSave({ city: value })} />
-        <SavedNumber label="lat" value={lat} min={-90} max={90} onSave={(value) => onSave({ lat: value })} />
-        <SavedNumber label="lng" value={lng} min={-180} max={180} onSave={(value) => onSave({ lng: value })} />
+        <SavedNumber label="lat" value={lat} onSave={(value) => onSave({ lat: value })} />
+        <SavedNumber label="lng" value={lng} onSave={(value) => onSave({ lng: value })} />
         <SavedNumber label="tz min" placeholder="0" value={tzOffsetMin} onSave={(value) => onSave({ tzOffsetMin: value ?? 0 })} />
-        <SavedNumber
-          label="hours"
-          name="Start of the day"
-          min={0}
-          max={24}
-          value={workStart}
-          onSave={(value) => onSave({ workStart: value })}
-        />
-        <SavedNumber label="to" name="End of the day" min={0} max={24} value={workEnd} onSave={(value) => onSave({ workEnd: value })} />
+        <SavedNumber label="hours" name="Start of the day" value={workStart} onSave={(value) => onSave({ workStart: value })} />
+        <SavedNumber label="to" name="End of the day" value={workEnd} onSave={(value) => onSave({ workEnd: value })} />
       </div>
     </div>
   )

@@ -27,32 +27,30 @@ export function SavedText({ label, name, placeholder, value, onSave }: TextProps
   )
 }
 
-/** Takes a comma as well as a point; nothing readable is nothing. */
-export function readNumber(text: string): number | null {
+/** Takes a comma as well as a point: a place on the map has no thousands. */
+function readNumber(text: string): number | null {
   const value = Number(text.trim().replace(',', '.'))
   return text.trim() && Number.isFinite(value) ? value : null
 }
 
 interface NumberProps extends Omit<TextProps, 'value' | 'onSave'> {
   value: number | null
-  min?: number
-  max?: number
   onSave(value: number | null): void
 }
-export function SavedNumber({ label, name, placeholder, value, min, max, onSave }: NumberProps) {
+export function SavedNumber({ label, name, placeholder, value, onSave }: NumberProps) {
   const stored = value === null ? '' : String(value)
   const [text, setText] = useState(stored)
   useEffect(() => setText(stored), [stored])
   const save = () => {
     const next = readNumber(text)
-    if (next === null) setText('')
-    if (next !== value) onSave(next)
+    // What is no number takes nothing away.
+    if (text.trim() && next === null) setText(stored)
+    else if (next !== value) onSave(next)
   }
   return (
     <TextField
-      {...{ label, placeholder, min, max }}
-      type="number"
-      step="any"
+      {...{ label, placeholder }}
+      inputMode="decimal"
       aria-label={name}
       value={text}
       onChange={setText}

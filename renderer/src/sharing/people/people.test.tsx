@@ -94,13 +94,30 @@ test('the list of people stays until a press beside it has reached its button', 
 })
 
 test('a desk that the service refuses to share stays private', async () => {
-  const core = answerCalls({ workspaceSync: { stampSharedDesk: () => [] } })
+  const core = answerCalls({ workspaceSync: { stampSharedDesk: () => [], localSharedRoots: () => [] } })
   vi.spyOn(cloudEndpoints, 'httpUrl', 'get').mockReturnValue('https://service.example')
   vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ ok: false, error: 'Not yours.' }), { status: 403 }))
   expect(await shareDeskLive('desk', [])).toEqual({ ok: false, error: 'Not signed in.' })
   useAccountStore.setState({ sessionToken: 'token' })
   expect(await shareDeskLive('desk', [])).toEqual({ ok: false, error: 'Not yours.' })
   expect(core.argsOf('workspaceSync:stampSharedDesk')).toEqual([])
+})
+
+test.each([
+  ['is shared already changes at once', ['desk'], 0],
+  ['nobody shares yet is synced first', [], 1],
+])('who may do what on a desk that %s', async (_, roots, passes) => {
+  const beginPass = () => ({ otherOwner: 'somebody@example.org', refused: 0 })
+  const core = answerCalls({ workspaceSync: { beginPass, localSharedRoots: () => roots } })
+  vi.spyOn(cloudEndpoints, 'httpUrl', 'get').mockReturnValue('https://service.example')
+  const passesBefore: number[] = []
+  vi.stubGlobal('fetch', async () => {
+    passesBefore.push(core.argsOf('workspaceSync:beginPass').length)
+    return new Response(JSON.stringify({ ok: false, error: 'Not yours.' }), { status: 403 })
+  })
+  useAccountStore.setState({ sessionToken: 'token', account: { id: '1', email: 'ada@example.org' } })
+  await shareDeskLive('desk', [{ accountId: '2', permission: 'view' }])
+  expect(passesBefore[0]).toBe(passes)
 })
 
 test('what somebody with access may do is changed by adding them again', async () => {

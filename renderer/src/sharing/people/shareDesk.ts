@@ -22,10 +22,16 @@ export async function shareDeskLive(rootId: string, invites: readonly Invite[], 
   const { sessionToken } = useAccountStore.getState()
   if (!sessionToken) return { ok: false, error: 'Not signed in.' }
   try {
-    // The service shares only what it knows.
-    await syncWholeWorkspace()
     const rootTitle = useNodeStore.getState().nodes.find(({ id }) => id === rootId)?.title ?? ''
-    const answer = await cloudRequest('POST', PATH, sessionToken, { rootId, invites, permission, rootTitle })
+    const ask = () => cloudRequest('POST', PATH, sessionToken, { rootId, invites, permission, rootTitle })
+    // Who may only look from now on must not go on writing until everything here was sent.
+    const isShared = (await api.workspaceSync.localSharedRoots()).includes(rootId)
+    let answer = isShared ? await ask() : null
+    if (!answer || answer.status === 404) {
+      // The service shares only what it knows.
+      await syncWholeWorkspace()
+      answer = await ask()
+    }
     const access = accessOf(answer)
     if (!access) {
       const fallback = answer.status ? 'Could not share the desk.' : 'Network error.'

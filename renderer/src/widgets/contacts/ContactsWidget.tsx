@@ -1,7 +1,7 @@
 // The people of a desk, and who else probably belongs there.
 import { type FormEvent, useCallback, useEffect, useMemo, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
-import type { Contact, ContactDraft } from '../../../../shared/records/contact.ts'
+import type { Contact, ContactDraft, ContactPatch } from '../../../../shared/records/contact.ts'
 import { api } from '../../lib/api/index.ts'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -14,7 +14,7 @@ import { personName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
-import { recordUndoWithToast } from '../../lib/undo/undo.ts'
+import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -51,6 +51,9 @@ async function readSources(deskId: string): Promise<Pick<SuggestionInput, 'mail'
   }
 }
 
+/** An undo may come when the desk was left and opened again. */
+const shown = new Set<() => Promise<void>>()
+
 export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const { taskId } = widget
   const { editable } = usePresentation()
@@ -64,7 +67,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const [error, setError] = useState<string | null>(null)
   const [notice, setNotice] = useState<string | null>(null)
   const people = usePeopleStore((state) => state.people)
-  const email = useAccountStore(({ account }) => account?.email)
+  const ownEmail = useAccountStore(({ account }) => account?.email)
   const nodes = useNodeStore((state) => state.nodes)
 
   const load = useCallback(async () => {
@@ -82,14 +85,24 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       isHere = false
     }
   }, [load, taskId])
+  useEffect(() => {
+    shown.add(load)
+    return () => void shown.delete(load)
+  }, [load])
   useEffect(() => api.apiAccess.onWritten((kinds) => void (kinds.includes('contacts') && load())), [load])
 
   const suggestions = useMemo(() => {
     if (!sources || !contacts) return []
     const assignees = nodes.flatMap(({ parentId, assignee }) => (parentId === taskId && assignee) || [])
     const orgMembers = people.map((person) => ({ accountId: person.accountId, name: personName(person), email: person.email ?? null }))
-    return suggestDeskPeople({ ...sources, self: [...sources.self, ...(email ? [email] : [])], existing: contacts, assignees, orgMembers })
-  }, [sources, contacts, nodes, people, email, taskId])
+    return suggestDeskPeople({
+      ...sources,
+      self: [...sources.self, ...(ownEmail ? [ownEmail] : [])],
+      existing: contacts,
+      assignees,
+      orgMembers,
+    })
+  }, [sources, contacts, nodes, people, ownEmail, taskId])
 
   /** Whether it went well. */
   async function run(change: () => Promise<unknown>): Promise<boolean> {
@@ -110,9 +123,33 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const invite = (person: ReachedPerson) => run(async () => setNotice(await (await import('../../sharing/index.ts')).inviteContact(person)))
   const sendLink = (person: ReachedPerson) =>
     run(async () => setNotice(await (await import('../../sharing/index.ts')).shareDeskWithContact(taskId, person)))
-  const add = (draft: ContactDraft) => run(() => api.contacts.create({ ...draft, nodeId: taskId }))
-  const bring = ({ id }: Contact) =>
-    void run(() => api.contacts.link(id, taskId)).then((isDone) => {
+  const then = (work: () => Promise<unknown>) => async () => {
+    await work()
+    await Promise.all([...shown].map((read) => read()))
+  }
+  /** Whoever leaves a desk is still known. */
+  const linked = ({ id, name }: Pick<Contact, 'id' | 'name'>) => {
+    const [on, off] = [then(() => api.contacts.link(id, taskId)), then(() => api.contacts.unlink(id, taskId))]
+    return { added: { label: `Add ${name}`, undo: off, redo: on }, removed: { label: `Remove ${name}`, undo: on, redo: off } }
+  }
+  const add = (draft: ContactDraft) => run(async () => recordUndo(linked(await api.contacts.create({ ...draft, nodeId: taskId })).added))
+  const takeOff = (contact: Contact) =>
+    run(async () => {
+      await api.contacts.unlink(contact.id, taskId)
+      recordUndoWithToast(linked(contact).removed)
+    })
+  const change = (before: Contact, entry: ContactPatch) =>
+    run(async () => {
+      await api.contacts.update(before.id, entry)
+      const put = (patch: ContactPatch) => then(() => api.contacts.update(before.id, patch))
+      const { name, email, role, company, address } = before
+      recordUndo({ label: `Change ${name}`, undo: put({ name, email, role, company, address }), redo: put(entry) })
+    })
+  const bring = (contact: Contact) =>
+    void run(async () => {
+      await api.contacts.link(contact.id, taskId)
+      recordUndo(linked(contact).added)
+    }).then((isDone) => {
       if (!isDone) return
       setBegun(EMPTY)
       open(null)
@@ -126,15 +163,11 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       await api.contacts.remove(contact.id)
       recordUndoWithToast({
         label: `Delete ${contact.name}`,
-        async undo() {
+        undo: then(async () => {
           await api.contacts.create(contact)
           for (const desk of desks) await api.contacts.link(contact.id, desk)
-          await load()
-        },
-        async redo() {
-          await api.contacts.remove(contact.id)
-          await load()
-        },
+        }),
+        redo: then(() => api.contacts.remove(contact.id)),
       })
     })
   const submit = (event: FormEvent) => {
@@ -143,7 +176,8 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     const [name, address, ...rest] = FIELDS.map(([field]) => form[field].trim())
     const [role, company, place] = rest.map((text) => text || null)
     const entry = { name: name || address || 'Unnamed', email: address || null, role, company, address: place }
-    void (editedId ? run(() => api.contacts.update(editedId, entry)) : add({ ...entry, kind: 'guest' })).then((isDone) => {
+    const edited = contacts?.find(({ id }) => id === editedId)
+    void (edited ? change(edited, entry) : add({ ...entry, kind: 'guest' })).then((isDone) => {
       if (!isDone) return
       if (!editedId) setBegun(EMPTY)
       open(null)
@@ -222,13 +256,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
                     }
                   />
                   <IconButton small icon="edit" label={`Edit ${name}`} disabled={busy} onClick={() => edit(contact)} />
-                  <IconButton
-                    small
-                    icon="close"
-                    label="Remove from this desk"
-                    disabled={busy}
-                    onClick={() => void run(() => api.contacts.unlink(id, taskId))}
-                  />
+                  <IconButton small icon="close" label="Remove from this desk" disabled={busy} onClick={() => void takeOff(contact)} />
                 </span>
               )}
             </li>

@@ -1,0 +1,55 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import type { Contact } from '../../../../shared/records/contact.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import ContactsWidget from './ContactsWidget.tsx'
+
+afterEach(cleanup)
+
+test('who was added, changed or taken off a desk comes back with an undo, also after the desk was left', async () => {
+  let known: Contact[] = []
+  const here = new Set<string>()
+  answerCalls({
+    contacts: {
+      list: () => known,
+      listForNode: () => known.filter(({ id }) => here.has(id)),
+      create(draft) {
+        const made = { ...draft, id: 'ines' } as Contact
+        known = [made]
+        here.add(made.id)
+        return made
+      },
+      update: (id, patch) => {
+        known = known.map((one) => (one.id === id ? { ...one, ...patch } : one))
+        return null
+      },
+      link: (id) => Boolean(here.add(id)),
+      unlink: (id) => here.delete(id),
+    },
+  })
+  const show = () => render(<ContactsWidget widget={{ id: 'w', taskId: 'desk', kind: 'contacts', content: '', title: '' } as Widget} />)
+  const press = (name: string) => act(async () => void fireEvent.click(await screen.findByRole('button', { name })))
+  const write = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
+  const { undo, redo } = useUndoStore.getState()
+  show()
+  await press('Add a person')
+  write('Name', 'Ines')
+  await press('Add')
+  await press('Edit Ines')
+  write('Role', 'Alto')
+  await press('Save')
+  await press('Remove from this desk')
+  expect(screen.queryByText('Ines')).toBeNull()
+  cleanup()
+  show()
+  await act(undo)
+  await screen.findByText('Alto')
+  await act(undo)
+  expect([screen.queryByText('Ines'), screen.queryByText('Alto')].map(Boolean)).toEqual([true, false])
+  await act(undo)
+  expect(here.size).toBe(0)
+  await act(redo)
+  await screen.findByText('Ines')
+})
