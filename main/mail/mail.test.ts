@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { OutgoingMail } from '../../shared/records/mail.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
@@ -11,7 +12,7 @@ import { calendarWords } from './calendarWords.ts'
 import { resetConnection, withMailServer } from './connection.ts'
 import { conversationsOf } from './conversations.ts'
 import { mailGroundingForQuestion } from './grounding.ts'
-import { holdLetters, releaseLetters } from './heldLetters.ts'
+import { holdLetters, releaseLetters, sendLeftLetters } from './heldLetters.ts'
 import { listChosen } from './imap.ts'
 import { countInbox, listPart } from './parts.ts'
 import { timeOf } from './reading.ts'
@@ -31,7 +32,7 @@ import {
   upsertMailBody,
   upsertMailHeaders,
 } from './store.ts'
-import { createMailTag, excludeFromTag, listMailTags, pinToTag, reorderMailTags, updateMailTag } from './tags.ts'
+import { createMailTag, deleteMailTag, excludeFromTag, listMailTags, pinToTag, reorderMailTags, updateMailTag } from './tags.ts'
 import { triageInbox } from './triage.ts'
 
 let workspace: TestDatabase
@@ -374,6 +375,9 @@ test('the last word on a message and a tag holds', () => {
   expect(excludeFromTag(first.id, 4)).toMatchObject({ pinned: [], excluded: [4] })
   expect(updateMailTag(first.id, {})?.updatedAt).toBe(listMailTags()[0]?.updatedAt)
   expect(reorderMailTags([second.id, first.id]).map(({ name }) => name)).toEqual(['Bills', 'New tag'])
+  const [, kept] = listMailTags()
+  deleteMailTag(first.id)
+  if (kept) expect(createMailTag(kept)).toEqual({ ...kept, createdAt: expect.any(Number), updatedAt: expect.any(Number) })
 })
 
 test('opened attachments go after a day, but not what was written on', async () => {
@@ -394,10 +398,26 @@ test('opened attachments go after a day, but not what was written on', async () 
 test('letters that wait for an undo still go when the application ends, and never twice', async () => {
   const gone: string[] = []
   const send = (name: string) => async () => void gone.push(name)
-  holdLetters('a', 60_000, send('a'))
-  holdLetters('b', 60_000, send('b'))
+  holdLetters('a', 60_000, [], send('a'))
+  holdLetters('b', 60_000, [], send('b'))
   expect([releaseLetters('b'), releaseLetters('b')]).toEqual([true, false])
   await core.emit('quit')
   await core.emit('quit')
   expect([gone, releaseLetters('a')]).toEqual([['a'], false])
+})
+
+test('letters of a start that was ended by force go at the next one, unless their meeting is over', async () => {
+  const letter = (subject: string, startMs: number): OutgoingMail => ({
+    ...{ to: ['bo@example.org'], cc: [], bcc: [], subject, text: '' },
+    meeting: { uid: subject, title: subject, startMs, durationMin: 30 },
+  })
+  const left = [letter('Tea', Date.now() + 3_600_000), letter('Past', 0)].map((one) => ({ account: null, letter: one }))
+  writeFileSync(join(workspace.folder, 'held-letters.json'), JSON.stringify({ left }))
+  holdLetters('new', 60_000, [letter('New', Date.now())], async () => {})
+  const tried: string[] = []
+  const send = (isSent: boolean) => async (one: OutgoingMail) => tried.push(one.subject) > 0 && isSent
+  for (const isSent of [false, true, true]) await sendLeftLetters(send(isSent))
+  expect(tried).toEqual(['Tea', 'Tea'])
+  releaseLetters('new')
+  expect(existsSync(join(workspace.folder, 'held-letters.json'))).toBe(false)
 })

@@ -1,4 +1,7 @@
+import { getFull } from './account.ts'
 import { removeOpenedAttachments } from './attachments.ts'
+import { sendLeftLetters } from './heldLetters.ts'
+import { send } from './smtp.ts'
 import { SWEEP_MS, sweepMail } from './sweep.ts'
 
 const FIRST_MS = 45_000
@@ -21,11 +24,19 @@ function runAfter(ms: number): void {
   timer = setTimeout(run, ms).unref()
 }
 
+async function sendWhatIsLeft(): Promise<void> {
+  await sendLeftLetters(async (letter) => {
+    const config = await getFull()
+    return config !== null && (await send(config, letter)).ok
+  })
+}
+
 /** Reads the connected mailbox from time to time. Returns what ends it. */
 export function startMailSync(): () => void {
   if (!timer) {
     runAfter(FIRST_MS)
     removeOpenedAttachments().catch((error) => console.warn('[mail] opened attachments were not looked through:', error))
+    sendWhatIsLeft().catch((error) => console.error('[mail] messages of the last start could not be sent:', error))
   }
   return () => {
     if (timer) clearTimeout(timer)

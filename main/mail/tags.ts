@@ -41,14 +41,14 @@ const select = (rest: string, ...values: string[]): MailTag[] =>
 export const listMailTags = (): MailTag[] => select('ORDER BY sort_order, name COLLATE NOCASE')
 export const getMailTag = (id: string): MailTag | null => select('WHERE id = ?', id)[0] ?? null
 
-export function createMailTag({ name, colour, rules, nodeId }: MailTagDraft): MailTag {
-  const id = randomUUID()
+/** One that was deleted comes back as it was, with its id. */
+export function createMailTag({ id = randomUUID(), name, colour, rules, nodeId, ...kept }: MailTagDraft & Partial<MailTag>): MailTag {
   const now = Date.now()
   const order = sqlValue<[], number>('SELECT COALESCE(MAX(sort_order) + 1, 0) FROM mail_folders').get() ?? 0
   sql(
     'INSERT INTO mail_folders (id, name, colour, rules, node_id, sort_order, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
   ).run(...[id, name?.trim() || 'New tag', colour || 'sky', JSON.stringify(rules ?? {}), nodeId ?? null, order, now, now])
-  return getMailTag(id) as MailTag
+  return updateMailTag(id, { pinned: kept.pinned, excluded: kept.excluded, sortOrder: kept.sortOrder }) as MailTag
 }
 
 export function updateMailTag(id: string, patch: MailTagPatch): MailTag | null {

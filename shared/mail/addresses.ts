@@ -1,8 +1,15 @@
 // Lists of addresses as people type them.
 
+/** A column pasted into a field of one line has spaces where its lines ended. */
+const EACH = /[^\s<>]+@[^\s<>]+\s*<[^<>]+>|[^\s<>]+@[^\s<>]+|[^<>@]*<[^<>]+>/g
+const withoutSpaces = (text: string) => text.replace(/\s/g, '')
+
 /** At commas, semicolons and line breaks outside quotes. "Ann Lee <ann@example.org>" stays whole: that is how she is greeted. */
 export function splitAddresses(text: string): string[] {
-  return (text.match(/(?:"[^"]*"|[^",;\n])+/g) ?? []).flatMap((part) => part.trim() || [])
+  return (text.match(/(?:"[^"]*"|[^",;\n])+/g) ?? []).flatMap((part) => {
+    const several = part.match(EACH) ?? []
+    return withoutSpaces(several.join('')) === withoutSpaces(part) ? several.map((one) => one.trim()) : part.trim() || []
+  })
 }
 /** Without the name. */
 export const addressOf = (recipient: string): string => (/<([^<>]*)>$/.exec(recipient)?.[1] ?? recipient).trim()

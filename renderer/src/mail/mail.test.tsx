@@ -139,6 +139,30 @@ test('an archived message comes back by Undo, under its new number', async () =>
   expect(core.argsOf('mail:archive')).toEqual([[1], [3]])
 })
 
+test('a message that could not be archived is still open, unless another one was opened meanwhile', async () => {
+  let answer = (_: { ok: false; error: string }) => {}
+  const refusal = { ok: false as const, error: 'No answer.' }
+  core.answer({
+    mail: {
+      get: (uid: number) => ({ ok: true, message: message(uid) }),
+      archive: () => new Promise((done) => (answer = done)) as never,
+      conversations: () => ({ ok: true, items: [] }),
+    },
+  })
+  useMailStore.setState({ messages: [item(1), item(2)] })
+  const { openMessage, archive } = useMailStore.getState()
+  for (const next of [1, 2]) {
+    await openMessage(1)
+    const archived = archive(1)
+    expect(useMailStore.getState().open).toBeNull()
+    await vi.waitFor(() => expect(core.argsOf('mail:archive')).toHaveLength(next))
+    if (next === 2) await openMessage(2)
+    answer(refusal)
+    await archived
+    expect(useMailStore.getState().open?.uid).toBe(next)
+  }
+})
+
 test('a conversation is filed and comes back as a whole, with letters that the list has not loaded', async () => {
   const inbox = new Set([21, 22, 23])
   const letter = (uid: number) => item(uid, { subject: 'Terrace', references: uid === 21 ? [] : ['<21@x>'] })
@@ -254,6 +278,9 @@ test('nothing is sent before it was confirmed, and every edit asks again', async
   expect(send).toHaveBeenCalledWith(expect.objectContaining({ to: ['Bo <bo@example.org>', 'cy@example.org'], text: 'Hello' }))
   expect(onClose).toHaveBeenCalled()
   expect(splitAddresses('"Lee, Bo" <bo@x.org>,\n a@x.org;; ')).toEqual(['"Lee, Bo" <bo@x.org>', 'a@x.org'])
+  const column = ['a@x.org', 'b@x.org', 'Cy Lee <cy@x.org>', 'd@x.org <d@x.org>']
+  expect(splitAddresses(column.join(' '))).toEqual(column)
+  expect(splitAddresses('Ann ann@x.org; "E @ work" <e@x.org>; kim')).toEqual(['Ann ann@x.org', '"E @ work" <e@x.org>', 'kim'])
 })
 
 test('people who have written are found by their name, and an address that is written out stays as it is', async () => {

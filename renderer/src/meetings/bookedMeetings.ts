@@ -20,6 +20,12 @@ export async function meetingAt(time: number): Promise<TimeBlock | null> {
   return near.sort((a, b) => Math.abs(a.startMs - time) - Math.abs(b.startMs - time))[0] ?? null
 }
 
+/** Whoever comes by a link, or from a reminder, knows nothing but the room. All of a series share theirs. */
+export async function meetingInRoom(roomId: string, now = Date.now()): Promise<TimeBlock | null> {
+  const near = (await readMeetings(addDays(now, -1), addDays(now, 1))).filter(({ meeting }) => meeting?.roomId === roomId)
+  return near.sort((a, b) => Math.abs(a.startMs - now) - Math.abs(b.startMs - now))[0] ?? null
+}
+
 /** The newest first. */
 export const recentMeetings = async (now: number): Promise<TimeBlock[]> =>
   (await readMeetings(addDays(now, -14), now)).filter(({ startMs }) => startMs <= now).reverse()

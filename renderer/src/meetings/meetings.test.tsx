@@ -7,7 +7,9 @@ import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
+import { joinMeetingRoom } from './launch/launch.ts'
 import { useMeetingsStore } from './meetingsStore.ts'
+import { getMeetingOrigin } from './origin.ts'
 import { matchSegments, segmentAt } from './record/model.ts'
 import { RecordView } from './record/RecordView.tsx'
 import { transcribeTakes } from './record/transcribeTakes.ts'
@@ -207,4 +209,21 @@ test('a link into a meeting lets nobody see or hear this person before they have
   expect(join).not.toHaveBeenCalled()
   usePromptStore.getState().settle('')
   await waitFor(() => expect(join).toHaveBeenCalledWith('meet-stranger', 'Meeting'))
+})
+
+test('whoever joins by a link alone is in the meeting that was booked for that room', async () => {
+  const join = vi.fn(async () => true)
+  useMeetingRoomStore.setState({ join })
+  const booked = (title: string, hours: number, roomId = 'meet-bus') =>
+    ({
+      id: title,
+      title,
+      startMs: Date.now() + hours * 3_600_000,
+      seriesId: 's',
+      meeting: { roomId, invitees: [], agenda: 'Seats' },
+    }) as never
+  answerCalls({ timeBlocks: { list: () => [booked('Bus, yesterday', -20), booked('Other', 0, 'meet-other'), booked('Bus', 1)] } })
+  await joinMeetingRoom('meet-bus')
+  expect(join).toHaveBeenCalledWith('meet-bus', 'Bus')
+  expect(getMeetingOrigin()).toMatchObject({ kind: 'calendar', title: 'Bus', blockId: 'Bus', seriesId: 's', agenda: 'Seats' })
 })

@@ -70,7 +70,7 @@ export async function receiveMeetings(): Promise<void> {
         confirmLabel: 'Join',
       }),
     )
-    if (isWanted) await joinMeetingRoom(roomId, 'Meeting')
+    if (isWanted) await joinMeetingRoom(roomId)
   }
   api.meet.onIncomingRoom((roomId) => void offer(roomId))
   void offer(await api.meet.getPending())

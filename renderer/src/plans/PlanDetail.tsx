@@ -10,7 +10,7 @@ import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { Tabs } from '../lib/kit/Tabs.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { NameField } from '../lib/NameField.tsx'
-import { askForText } from '../lib/prompt/prompts.ts'
+import { askForName } from '../lib/prompt/prompts.ts'
 import { takeJustMade } from '../lib/stores/madeHere.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -67,7 +67,7 @@ function Head({ plan }: { plan: ProjectPlan }) {
   const [isLeft, setLeft] = useState(false)
   const { projectId: id, title, tasks } = plan
   const rename = async () => {
-    const next = await askForText({ title: 'Rename plan', initial: title, confirmLabel: 'Rename' })
+    const next = await askForName('Rename plan', title)
     if (next?.trim()) await renameTask(id, next.trim())
   }
   const noTasks = tasks.length ? {} : { disabled: true, hint: 'Add a task first' }

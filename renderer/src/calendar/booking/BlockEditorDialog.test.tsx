@@ -18,7 +18,8 @@ test('a title that sounds like a meeting opens its fields, but not under what is
 
 test('a guest who is only half typed keeps the meeting from being booked without them', () => {
   render(<BlockEditorDialog request={{ startMs: Date.now(), durationMin: 30 }} onClose={() => {}} />)
-  fireEvent.click(screen.getByRole('switch'))
+  // What the test before it began is still there.
+  if (!screen.queryByLabelText('Invite')) fireEvent.click(screen.getByRole('switch'))
   const field = screen.getByLabelText<HTMLInputElement>('Invite')
   fireEvent.change(field, { target: { value: 'anton' } })
   expect(field.form?.checkValidity()).toBe(false)
@@ -26,4 +27,9 @@ test('a guest who is only half typed keeps the meeting from being booked without
   fireEvent.blur(field)
   screen.getByRole('button', { name: 'Remove anton@example.org' })
   expect(field.form?.checkValidity()).toBe(true)
+  // A list that was copied from elsewhere is several people.
+  fireEvent.change(field, { target: { value: 'Bo Lee <bo@example.org>; cy@example.org dee@example.org, anton@example.org' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  const guests = screen.getAllByRole('button', { name: /^Remove / }).map((button) => button.getAttribute('aria-label'))
+  expect(guests).toEqual(['anton', 'bo', 'cy', 'dee'].map((name) => `Remove ${name}@example.org`))
 })

@@ -1,6 +1,7 @@
 // Who is invited: people are found while typing, and any address can be given.
 import { type KeyboardEvent, useState } from 'react'
-import { type Invitee, parseInviteeToken } from '../../../../shared/bookingText.ts'
+import { parseInviteeToken } from '../../../../shared/bookingText.ts'
+import { splitAddresses } from '../../../../shared/mail/addresses.ts'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { Field } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -12,19 +13,21 @@ export function InviteeField({ invitees, onChange }: { invitees: readonly string
   const [text, setText] = useState('')
   const known = useKnownPeople()
 
-  const add = (person: Invitee | null | undefined) => {
-    if (person) onChange([...new Set([...invitees, person.email])])
+  const add = (...addresses: string[]) => {
+    if (addresses.length) onChange([...new Set([...invitees, ...addresses])])
     setText('')
   }
+  // A whole list may have been pasted.
+  const addTyped = () => add(...splitAddresses(text).flatMap((one) => parseInviteeToken(one, known)?.email ?? []))
   const onKeyDown = (event: KeyboardEvent) => {
     const { key } = event
     if (key === 'Enter' || (key === 'Tab' && text.trim())) {
       event.preventDefault()
       event.stopPropagation()
-      add(parseInviteeToken(text, known))
+      addTyped()
     } else if (key === ',') {
       event.preventDefault()
-      add(parseInviteeToken(text, known))
+      addTyped()
     } else if (key === 'Backspace' && !text && invitees.length) onChange(invitees.slice(0, -1))
   }
   return (
@@ -58,9 +61,9 @@ export function InviteeField({ invitees, onChange }: { invitees: readonly string
             typed={text}
             taken={invitees}
             onChange={setText}
-            onTake={add}
+            onTake={({ email }) => add(email)}
             onKeyDown={onKeyDown}
-            onBlur={() => text.includes('@') && add(parseInviteeToken(text, known))}
+            onBlur={() => text.includes('@') && addTyped()}
           />
         </>
       )}

@@ -4,8 +4,11 @@ import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { provideMeetingRooms } from '../../lib/services/meetingRoom.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
-import { createBlockWithInvites, updateBlockWithUndo } from './booking.ts'
+import { writeMail } from '../../mail/index.ts'
+import { createBlockWithInvites, removeBlock, updateBlockWithUndo } from './booking.ts'
 import { INVITE_HOLD_MS } from './invitations.ts'
+
+vi.mock('../../mail/index.ts', async (importOriginal) => ({ ...(await importOriginal<object>()), writeMail: vi.fn() }))
 
 const sender = { name: '', sendingHost: '', sendingPort: 0 }
 let core: FakeCore
@@ -81,4 +84,26 @@ test('guests get the time that holds when their invitations go, and later change
     text: 'The guests have not been told of the new time.',
     action: { label: 'Write to them' },
   })
+})
+
+test('guests who may have been told something hear of its undo, and all guests of a series hear that it is off', async () => {
+  const notice = () => useNoticeStore.getState().notice
+  const { undo } = useUndoStore.getState()
+  const block = await book()
+  await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
+  await undo()
+  expect(notice()?.text).toBe('The guests have not been told that it is off.')
+
+  const first = { ...block, id: 's', seriesId: 's', recurrence: 'weekly' as const }
+  const second = { ...first, id: 's@1', startMs: block.startMs + 7 * 86_400_000, meeting: { ...meeting, invitees: ['ruth@example.org'] } }
+  core.answer({ timeBlocks: { list: () => [first, second, { ...second, seriesId: 'other' }] } })
+  await removeBlock(first, 'series')
+  // Nobody was told yet, so there is nothing to put right.
+  await undo()
+  expect(notice()).toBeNull()
+  await removeBlock(first, 'series')
+  await notice()?.action?.run()
+  expect(vi.mocked(writeMail).mock.lastCall?.[0].to).toEqual(['Kim@example.org', 'kim@example.org ', 'ruth@example.org'])
+  await undo()
+  expect(notice()?.text).toBe('The guests may still think that it is off.')
 })

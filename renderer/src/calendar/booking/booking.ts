@@ -8,6 +8,7 @@ import {
   type TimeBlockDraft,
   type TimeBlockPatch,
 } from '../../../../shared/records/timeBlock.ts'
+import { addDays } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
@@ -120,15 +121,31 @@ function changedEntry(now: TimeBlock, before: TimeBlock): MeetingInMail {
 /** Some guests are only a name. */
 const reachable = ({ meeting }: TimeBlock): string[] => meeting?.invitees.filter((one) => one.includes('@')) ?? []
 
+const guestsOf = (block: TimeBlock, later: readonly TimeBlock[]) => [...new Set([block, ...later].flatMap(reachable))]
+
+interface Offer {
+  notice: WindowNotice
+  /** The letter was begun: the guests may know. */
+  isTaken: boolean
+}
 /** Guests hear of a change from the user alone: says so, with a letter begun. */
-function offerToTell(to: readonly string[], sentence: string, letter: Omit<ComposeDraft, 'to'>): WindowNotice {
-  const run = () => writeMail({ to: [...to], ...letter })
-  const notice = { text: sentence, icon: 'group', action: { label: 'Write to them', run } }
-  showNotice(notice, TELL_MS)
-  return notice
+function offerToTell(to: readonly string[], sentence: string, letter: Omit<ComposeDraft, 'to'>): Offer {
+  const run = () => {
+    offer.isTaken = true
+    return writeMail({ to: [...to], ...letter })
+  }
+  const offer: Offer = { notice: { text: sentence, icon: 'group', action: { label: 'Write to them', run } }, isTaken: false }
+  showNotice(offer.notice, TELL_MS)
+  return offer
+}
+/** What it was about is undone. Returns whether the guests may have been told. */
+function withdraw(offer: Offer | null): boolean {
+  const { notice, clear } = useNoticeStore.getState()
+  if (offer && notice === offer.notice) clear()
+  return offer?.isTaken ?? false
 }
 
-function tellOfChange(before: TimeBlock, now: TimeBlock): WindowNotice | null {
+function tellOfChange(before: TimeBlock, now: TimeBlock): Offer | null {
   const guests = reachable(now)
   const waiting = unannounced.get(now.id)
   if (waiting) {
@@ -157,11 +174,11 @@ function tellOfChange(before: TimeBlock, now: TimeBlock): WindowNotice | null {
   return offerToTell(added, 'The new guests have not been invited yet.', letter)
 }
 
-/** After a meeting was deleted, alone or with all that follow it. */
-export function tellOfCancelling(block: TimeBlock, scope: DeleteScope): void {
+/** After a meeting was deleted, alone or with all that follow it, which may have other guests. */
+function tellOfCancelling(block: TimeBlock, scope: DeleteScope, later: readonly TimeBlock[] = []): Offer | null {
   const { id, title, startMs, durationMin } = block
-  const guests = reachable(block)
-  if (unannounced.has(id) || !guests.length || blockEnd(block) < Date.now()) return
+  const guests = guestsOf(block, later)
+  if (unannounced.has(id) || !guests.length || blockEnd(block) < Date.now()) return null
   const name = title || 'Meeting'
   const isSeries = scope === 'series' && block.seriesId !== null
   const rest = isSeries ? ', and those after it,' : ''
@@ -170,7 +187,24 @@ export function tellOfCancelling(block: TimeBlock, scope: DeleteScope): void {
   // With its first one a series is off as a whole.
   const isWhole = isSeries && id === block.seriesId
   const off = { ...entry, cancelled: true, ...(!isWhole && { occurrence, andLater: isSeries }) }
-  offerToTell(guests, 'The guests have not been told that it is off.', { subject: `Cancelled: ${name}`, text, meeting: off })
+  return offerToTell(guests, 'The guests have not been told that it is off.', { subject: `Cancelled: ${name}`, text, meeting: off })
+}
+
+const LATER_DAYS = 92
+export async function removeBlock(block: TimeBlock, scope: DeleteScope): Promise<void> {
+  const { id, startMs, seriesId, meeting } = block
+  const isSeries = scope === 'series' && meeting !== null
+  const near = isSeries ? await api.timeBlocks.list(startMs, addDays(startMs, LATER_DAYS)) : []
+  const later = near.filter((one) => one.seriesId === seriesId && one.startMs >= startMs)
+  let offer: Offer | null = null
+  await useTimeBlockStore.getState().remove(id, scope, block, () => {
+    if (!withdraw(offer)) return
+    const text = `Our meeting takes place after all.\n\n${describeMeeting(invitationOf(block))}`
+    const entry = scope === 'one' && { meeting: changedEntry({ ...block, updatedAt: Date.now() }, block) }
+    const letter = { subject: `Takes place: ${block.title || 'Meeting'}`, text, ...entry }
+    offerToTell(guestsOf(block, later), 'The guests may still think that it is off.', letter)
+  })
+  offer = tellOfCancelling(block, scope, later)
 }
 
 /** What the calendar brings into view. */
@@ -180,23 +214,30 @@ export async function createBlockWithInvites(draft: TimeBlockDraft): Promise<Tim
   const { beginBatch, endBatch } = useUndoStore.getState()
   const invites = Boolean(draft.meeting?.invitees.length)
   const hold = invites ? ` · invites hold ${INVITE_HOLD_MS / 1000}s` : ''
-  const label = `${draft.meeting ? 'Scheduled' : 'Booked'} “${draft.title || 'Focus'}” · ${whenOf(draft)}${hold}`
+  const label = `${draft.meeting ? 'Scheduled' : 'Booked'} “${draft.title || 'Focus'}” · ${whenOf(draft)}`
   beginBatch()
   try {
     const block = await useTimeBlockStore.getState().create(draft)
     useLastBooked.setState({ startMs: block.startMs })
     let cancel = inviteLater(block)
+    let offer: Offer | null = null
     recordUndoWithToast({
       label,
       toastIcon: 'event_available',
-      undo: async () => cancel(),
+      async undo() {
+        const isAnnounced = !unannounced.has(block.id)
+        cancel()
+        const now = useTimeBlockStore.getState().blocks.find(({ id }) => id === block.id) ?? block
+        if (isAnnounced) offer = tellOfCancelling(now, now.seriesId ? 'series' : 'one')
+      },
       async redo() {
+        withdraw(offer)
         cancel = inviteLater(block)
       },
     })
     return block
   } finally {
-    endBatch(label)
+    endBatch(label, `${label}${hold}`)
   }
 }
 
@@ -213,15 +254,19 @@ export async function updateBlockWithUndo(block: TimeBlock, patch: TimeBlockPatc
     showNotice({ text: 'This block is no longer there, so nothing was saved.', icon: 'warning' }, NOTICE_MS)
     return
   }
-  const offer = tellOfChange(block, saved)
+  let offer = tellOfChange(block, saved)
   const entry = {
     label: `${quiet ? 'Moved' : 'Saved'} “${nameOf(saved)}” · ${whenOf(saved)}`,
-    undo: () => {
-      const { notice, clear } = useNoticeStore.getState()
-      if (offer && notice === offer) clear()
-      return update(block.id, before)
+    async undo() {
+      const mayKnow = withdraw(offer)
+      const back = await update(block.id, before)
+      offer = mayKnow && back ? tellOfChange(saved, back) : null
     },
-    redo: () => update(block.id, patch),
+    async redo() {
+      withdraw(offer)
+      const again = await update(block.id, patch)
+      offer = again && tellOfChange(block, again)
+    },
   }
   if (quiet) useUndoStore.getState().record(entry)
   else recordUndoWithToast({ ...entry, toastIcon: 'event_available' })

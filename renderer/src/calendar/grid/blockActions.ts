@@ -16,12 +16,11 @@ import { openAddress } from '../../lib/services/openAddress.ts'
 import { playPowerUp } from '../../lib/sound/sounds.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { closeTask } from '../../workItems/index.ts'
-import { tellOfCancelling } from '../booking/booking.ts'
+import { removeBlock } from '../booking/booking.ts'
 
 export type LinkedNode = Node | WorkItem
 
@@ -75,14 +74,7 @@ export async function deleteBlock(block: TimeBlock): Promise<void> {
           { value: 'series', label: 'This and future', danger: true },
         ],
       })
-  if (scope)
-    await orSay(
-      useTimeBlockStore
-        .getState()
-        .remove(block.id, scope)
-        .then(() => tellOfCancelling(block, scope)),
-      'This block could not be deleted.',
-    )
+  if (scope) await orSay(removeBlock(block, scope), 'This block could not be deleted.')
 }
 
 export async function startFocusOnBlock(block: TimeBlock, linked: LinkedNode | undefined): Promise<void> {

@@ -7,7 +7,7 @@ import styles from './planner.module.css'
 import { usePlanner } from './planner.ts'
 
 export function IntentBox({ day, slipped }: { day: number; slipped: number }) {
-  const { intent, busy, note, newItem, booking, proposals, plan, planNewItem, book, replan } = usePlanner()
+  const { intent, busy, note, newItem, booking, proposals, answer, plan, planNewItem, book, replan } = usePlanner()
   const submit = (event: FormEvent) => {
     event.preventDefault()
     void plan(intent.trim(), day)
@@ -22,6 +22,11 @@ export function IntentBox({ day, slipped }: { day: number; slipped: number }) {
           placeholder="What do you want to work on? “Write the report tomorrow morning”"
           value={intent}
           onChange={(event) => usePlanner.setState({ intent: event.target.value })}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.repeat || event.nativeEvent.isComposing) return
+            event.preventDefault()
+            void answer(day)
+          }}
         />
         {slipped > 0 && (
           <Button

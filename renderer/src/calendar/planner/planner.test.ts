@@ -96,9 +96,11 @@ test('words choose the item, the day and the hours; accepting books, and one und
     newItem: 'Paint the door',
   })
 
-  await plan('dentist tomorrow at 9 for 30 min')
+  // Enter, and once more for what it offers.
+  usePlanner.setState({ intent: 'dentist tomorrow at 9 for 30 min' })
+  await usePlanner.getState().answer(on(8))
   expect(usePlanner.getState()).toMatchObject({ newItem: null, booking: { title: 'Dentist', startMs: on(9, 9), durationMin: 30 } })
-  await usePlanner.getState().book()
+  await usePlanner.getState().answer(on(8))
   expect(stored).toMatchObject([{ title: 'Dentist', startMs: on(9, 9) }])
   await useUndoStore.getState().undo()
   expect(stored).toEqual([])

@@ -57,6 +57,8 @@ interface PlannerState {
   moves: readonly Move[] | null
   lastIntent: string
   plan(intent: string, day: number): Promise<void>
+  /** Enter: plans the words, and pressed again does what was offered for them. */
+  answer(day: number): Promise<void>
   /** Adds what the last words named as an item, and plans that. */
   planNewItem(day: number): Promise<void>
   /** Books what the last words named, at the time they named. */
@@ -321,13 +323,19 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
         if (booking) {
           const { startMs, durationMin } = booking
           planned({ ...plan, found: plan.found.slice(0, 1).map((ghost) => ({ ...ghost, startMs, durationMin })) })
-          return set({ booking, note: null })
+          return set({ booking, note: null, lastIntent: intent })
         }
         planned(plan)
         const title = topic && topic.charAt(0).toUpperCase() + topic.slice(1)
         const isKnown = plan.found.some((ghost) => ghost.title.toLowerCase() === title.toLowerCase())
         set({ lastIntent: intent, newItem: title && !isKnown ? title : null })
       }),
+    answer(day) {
+      const { intent, lastIntent, booking, newItem, proposals, plan, planNewItem, book } = get()
+      const isOffered = intent.trim() === lastIntent && !proposals
+      if (isOffered && booking) return book()
+      return isOffered && newItem ? planNewItem(day) : plan(intent.trim(), day)
+    },
     async planNewItem(day) {
       const { newItem, lastIntent } = get()
       if (!newItem) return

@@ -40,7 +40,18 @@ export function DeskPicker({ anchor, onClose, onChoose, subject }: Props) {
   return (
     <Popover anchor={anchor} align="end" label="Put on a desk" className={styles.picker} onClose={onClose}>
       <Segmented label="What goes to the desk" value={part} options={[...PARTS]} onChange={setPart} />
-      <TextField autoFocus aria-label="Find a desk" placeholder="Find a desk" value={text} onChange={setText} />
+      <TextField
+        autoFocus
+        aria-label="Find a desk"
+        placeholder="Find a desk"
+        value={text}
+        onChange={setText}
+        onKeyDown={({ key, repeat, nativeEvent }) => {
+          if (key !== 'Enter' || !wanted || repeat || nativeEvent.isComposing) return
+          if (found[0]) onChoose(found[0].id, part)
+          else void makeDesk()
+        }}
+      />
       <div className={styles.desks}>
         {found.map(({ id, title }) => (
           <Row key={id} icon="desk" label={title || 'Untitled desk'} onClick={() => onChoose(id, part)} />

@@ -9,9 +9,9 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
-import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { recordMade } from '../../workItems/index.ts'
 import { useOwnDesks } from './desks.ts'
 
 const MOST_NOTES = 400
@@ -53,8 +53,8 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
         wiOrigin: 'human',
       })
       forgetTitle()
-      const action = { label: 'Open', run: () => openFocusItem(item.id) }
-      showNotice({ text: `Task made: ${item.title}`, icon: 'add_task', action }, 8000)
+      const toastAction = { label: 'Open', run: () => openFocusItem(item.id) }
+      recordMade([item.id], { label: `Add task “${item.title}”`, toast: `Task made: ${item.title}`, toastIcon: 'add_task', toastAction })
       onClose()
     } catch (fault) {
       setError((fault instanceof Error && fault.message) || 'Could not create the task.')

@@ -364,7 +364,8 @@ onOrgSwitch(() => {
 
 /** Those of the list leave it at once, before it is known which others belong to them. The first refusal ends it. */
 async function takeOut(listed: readonly number[], whole: Promise<number[]> | null = null): Promise<Done & { taken: number[] }> {
-  const letters = useMailStore.getState().messages.filter(({ uid }) => listed.includes(uid))
+  const { messages: all, open: read } = useMailStore.getState()
+  const letters = all.filter(({ uid }) => listed.includes(uid))
   for (const uid of listed) gone.add(uid)
   useMailStore.setState(({ messages, open, openUid, loadingOpen }) => ({
     messages: messages.filter((one) => !letters.includes(one)),
@@ -380,8 +381,9 @@ async function takeOut(listed: readonly number[], whole: Promise<number[]> | nul
       const left = uids.filter((one) => !taken.includes(one))
       for (const one of left) gone.delete(one)
       const back = letters.filter((one) => left.includes(one.uid))
-      useMailStore.setState(({ messages, moves }) => ({
+      useMailStore.setState(({ messages, moves, open, openUid }) => ({
         error: answer.error,
+        ...(read && !open && openUid === read.uid && left.includes(read.uid) && { open: read }),
         moves: moves + 1,
         messages: newestFirst([...messages.filter((one) => !left.includes(one.uid)), ...back]),
       }))

@@ -3,6 +3,7 @@ import { mailTagTest, type TagRule } from '../../../../shared/mailFilter.ts'
 import type { InboxItem, MailTag, MailTagDraft } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
 
 export type MailScope = { kind: 'inbox' } | { kind: 'unsorted' } | { kind: 'tag'; id: string }
 
@@ -23,9 +24,21 @@ interface MailTagState {
 }
 
 export const useMailTagStore = createWindowStore<MailTagState>((set, get) => {
-  const after = async (change: Promise<unknown>) => {
-    await change
+  const turn = async (from: MailTag | null, to: MailTag | null) => {
+    if (to) await (from ? api.mailTags.update(to.id, to) : api.mailTags.create(to))
+    else if (from) await api.mailTags.remove(from.id)
     await get().refresh()
+  }
+  /** Changes one tag, as a step to undo. */
+  const change = async (verb: string, id: string | null, work: Promise<MailTag | null | boolean>) => {
+    const before = get().tags.find((tag) => tag.id === id) ?? null
+    const answer = await work
+    await get().refresh()
+    const after = typeof answer === 'boolean' ? null : answer
+    if (!before && !after) return
+    const step = { label: `${verb} tag “${(before ?? after)?.name}”`, undo: () => turn(after, before), redo: () => turn(before, after) }
+    if (after) recordUndo(step)
+    else recordUndoWithToast({ ...step, toastIcon: 'delete' })
   }
   return {
     tags: [],
@@ -33,9 +46,9 @@ export const useMailTagStore = createWindowStore<MailTagState>((set, get) => {
     scope: { kind: 'inbox' },
     refresh: async () => set({ tags: await api.mailTags.list(), loaded: true }),
     setScope: (scope) => set({ scope }),
-    create: (draft) => after(api.mailTags.create(draft)),
-    update: (id, patch) => after(api.mailTags.update(id, patch)),
-    remove: (id) => after(api.mailTags.remove(id)),
+    create: (draft) => change('Add', null, api.mailTags.create(draft)),
+    update: (id, patch) => change('Change', id, api.mailTags.update(id, patch)),
+    remove: (id) => change('Delete', id, api.mailTags.remove(id)),
     async place(id, before) {
       const others = get().tags.filter((tag) => tag.id !== id)
       const moved = get().tags.find((tag) => tag.id === id)
@@ -43,10 +56,11 @@ export const useMailTagStore = createWindowStore<MailTagState>((set, get) => {
       if (!moved) return
       const tags = others.toSpliced(at < 0 ? others.length : at, 0, moved)
       set({ tags })
-      await after(api.mailTags.reorder(tags.map((tag) => tag.id)))
+      await api.mailTags.reorder(tags.map((tag) => tag.id))
+      await get().refresh()
     },
-    pin: (id, uid) => after(api.mailTags.pin(id, uid)),
-    exclude: (id, uid) => after(api.mailTags.exclude(id, uid)),
+    pin: (id, uid) => change('Change', id, api.mailTags.pin(id, uid)),
+    exclude: (id, uid) => change('Change', id, api.mailTags.exclude(id, uid)),
   }
 })
 

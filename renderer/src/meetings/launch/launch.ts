@@ -3,6 +3,7 @@ import type { ArtifactOrigin, MeetingOrigin } from '../../../../shared/meetings/
 import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { meetingInRoom, placeOf } from '../bookedMeetings.ts'
 import { clearMeetingOrigin, isShareableArtifactOrigin, markCalendarOrigin, setMeetingOrigin } from '../origin.ts'
 import type { LastRoom } from '../room/lastRoom.ts'
 import { useMeetingRoomStore } from '../room/roomStore.ts'
@@ -52,11 +53,14 @@ export async function launchMeeting(origin: MeetingOrigin = { kind: 'standalone'
 }
 
 type CalendarFields = Omit<Parameters<typeof markCalendarOrigin>[0], 'title'>
-export async function joinMeetingRoom(roomId: string, title: string, fields: CalendarFields = {}): Promise<void> {
+export async function joinMeetingRoom(roomId: string, title?: string, fields: CalendarFields = {}): Promise<void> {
+  const booked = title === undefined ? await meetingInRoom(roomId) : null
   if (isBusy(roomId)) return
-  markCalendarOrigin({ title: titleOf({ title }), ...fields })
+  const name = titleOf({ title: title ?? booked?.title ?? '' })
+  const { agenda = null, invitees } = booked?.meeting ?? {}
+  markCalendarOrigin({ title: name, ...(booked && { ...placeOf(booked), agenda, invitees }), ...fields })
   useViewStore.getState().goMeetings()
-  if (!(await useMeetingRoomStore.getState().join(roomId, titleOf({ title })))) tellFailure()
+  if (!(await useMeetingRoomStore.getState().join(roomId, name))) tellFailure()
 }
 
 /** Back into a room that the window left without being asked to, with what was written there. */

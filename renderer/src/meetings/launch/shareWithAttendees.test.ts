@@ -13,7 +13,7 @@ test('after a meeting only those lose access to its desk who had none before', a
   vi.stubGlobal('fetch', async (_: unknown, { method = 'GET' } = {}) => Response.json(method === 'POST' ? after : before))
   const core = answerCalls({
     meetings: { rememberAccess: () => undefined },
-    workspaceSync: { stampSharedDesk: () => [] },
+    workspaceSync: { stampSharedDesk: () => [], localSharedRoots: () => [] },
     nodes: { list: () => [] },
   })
   useAccountStore.setState({ sessionToken: 'token', account: { id: 'mira' } as never })

@@ -16,6 +16,7 @@ import { join } from '../../lib/kit/join.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { recordMade } from '../../workItems/index.ts'
 import { CarriedList } from './CarriedList.tsx'
 import { CommitmentsPanel } from './CommitmentsPanel.tsx'
 import { unfiledOf } from './model.ts'
@@ -66,8 +67,8 @@ function UnfiledRow({ text, meeting }: { text: string; meeting: MeetingRecord })
     await work().catch(refuse(`“${text}” could not be added.`))
     setBusy(false)
   }
-  const addToFocus = () =>
-    useWorkItemStore.getState().create({
+  const addToFocus = async () => {
+    const { id } = await useWorkItemStore.getState().create({
       title: text,
       notes: `From the meeting “${meeting.title}”.`,
       parentId: meeting.deskNodeId,
@@ -79,6 +80,8 @@ function UnfiledRow({ text, meeting }: { text: string; meeting: MeetingRecord })
       sourceType: 'meeting',
       sourceRef: meeting.id,
     })
+    recordMade([id], { label: `Add task “${text}”`, toastIcon: 'add_task' })
+  }
   const makeDesk = async () => {
     await useNodeStore.getState().create({ kind: 'task', title: text, parentId: null })
     setIsDesk(true)

@@ -11,7 +11,6 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
-import { showNotice } from '../../lib/notice/notices.ts'
 import { type CommitmentsOf, fileCommitments } from './fileCommitments.ts'
 import styles from './record.module.css'
 
@@ -44,11 +43,7 @@ export function CommitmentsPanel({ commitments, onFiled, ...about }: Props) {
     setError(null)
     const { filed, error: failure } = await fileCommitments(chosen, about)
     setBusy(false)
-    if (!failure) {
-      const place = about.deskNodeId ? "they live on the meeting's desk" : 'they are in Focus'
-      showNotice({ text: `Filed ${counted(filed, 'commitment')} — ${place}`, icon: 'task_alt' }, 6000)
-      return onFiled()
-    }
+    if (!failure) return onFiled()
     // What is filed must not be filed again with the next press.
     const done = new Set(chosen.slice(0, filed))
     setRows((before) => before.filter((row) => !done.has(row)))

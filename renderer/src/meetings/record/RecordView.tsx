@@ -11,11 +11,12 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { askForText, askToConfirm } from '../../lib/prompt/prompts.ts'
+import { askForName, askToConfirm } from '../../lib/prompt/prompts.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
 import { ActionsTab } from './ActionsTab.tsx'
 import { AnalyticsTab } from './AnalyticsTab.tsx'
@@ -186,11 +187,11 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
       .catch((fault) => tell(`The meeting could not be deleted: ${messageOf(fault)}`))
   }
   const rename = async () => {
-    const wanted = (await askForText({ title: 'Rename meeting', initial: title, confirmLabel: 'Rename' }))?.trim()
+    const wanted = (await askForName('Rename meeting', title))?.trim()
     if (!wanted || wanted === title) return
-    await useMeetingsStore
-      .getState()
-      .update(id, { title: wanted })
+    const name = (to: string) => () => useMeetingsStore.getState().update(id, { title: to })
+    await name(wanted)()
+      .then(() => recordUndoWithToast({ label: `Rename “${title}”`, toastIcon: 'edit', undo: name(title), redo: name(wanted) }))
       .catch((fault) => tell(`The meeting could not be renamed: ${messageOf(fault)}`))
   }
   // Its desk may have been deleted since.

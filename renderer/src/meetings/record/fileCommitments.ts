@@ -1,11 +1,12 @@
 // Turns what was agreed in a meeting into work items on its desk, as one step that can be undone.
+import { counted } from '../../../../shared/counted.ts'
 import { meetingLinkFor } from '../../../../shared/meetings/link.ts'
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import type { MeetingCommitment } from '../../../../shared/meetings/validate.ts'
 import type { WorkItemDraft } from '../../../../shared/workItems/items.ts'
 import { formatMentions } from '../../../../shared/workItems/mentions.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
-import { recordUndo } from '../../lib/undo/undo.ts'
+import { recordMade } from '../../workItems/index.ts'
 
 export interface CommitmentsOf {
   meetingId: string
@@ -39,7 +40,7 @@ export async function fileCommitments(
   chosen: readonly MeetingCommitment[],
   about: CommitmentsOf,
 ): Promise<{ filed: number; error: string | null }> {
-  const { create, setState } = useWorkItemStore.getState()
+  const { create } = useWorkItemStore.getState()
   const made: string[] = []
   let error: string | null = null
   for (const commitment of chosen) {
@@ -51,10 +52,12 @@ export async function fileCommitments(
     }
   }
   if (made.length) {
-    const setAll = (state: 'dismissed' | 'open') => async () => {
-      for (const id of made) await setState(id, state)
-    }
-    recordUndo({ label: `Filed ${made.length} from the meeting`, undo: setAll('dismissed'), redo: setAll('open') })
+    const place = about.deskNodeId ? "they live on the meeting's desk" : 'they are in Focus'
+    recordMade(made, {
+      label: `Filed ${made.length} from the meeting`,
+      toast: `Filed ${counted(made.length, 'commitment')} — ${place}`,
+      toastIcon: 'task_alt',
+    })
     announceWorkItems()
   }
   return { filed: made.length, error }

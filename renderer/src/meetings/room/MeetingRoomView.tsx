@@ -1,5 +1,6 @@
 // The room while the user is in it: what is shared fills it, faces stand beside that, and everything else is one press away.
-import { type MouseEvent, useEffect, useReducer, useRef } from 'react'
+import { type MouseEvent, type RefObject, useEffect, useReducer, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import { roomLinkFor } from '../../../../shared/meetings/room.ts'
 import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
@@ -14,6 +15,7 @@ import { StreamVideo } from '../../lib/peers/StreamVideo.tsx'
 import { useRealtimeStore } from '../../lib/realtime/socket.ts'
 import { showCopyManually } from '../../lib/services/copyManually.ts'
 import { personName } from '../../lib/services/personName.ts'
+import { focusAt } from '../../lib/services/textField.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
 import { usePresenceStore } from '../../lib/stores/presence.ts'
@@ -28,6 +30,7 @@ import { MeetingTiles } from './tiles.tsx'
 export function MeetingRoomView() {
   const { status, participants, sharingScreen, screenStream, layout, dockSide } = useMeetingRoomStore()
   const speaking = useSpeaking()
+  const notes = useRef<HTMLTextAreaElement>(null)
   if (status === 'joining') return <p className={styles.opening}>Opening your microphone and camera…</p>
   const shown = [...participants.values()].find(({ sharing, screenStream: stream }) => sharing && stream)
   const isGrid = !shown && !sharingScreen && layout === 'stage'
@@ -42,14 +45,14 @@ export function MeetingRoomView() {
             {shown?.screenStream ? (
               <SharedScreen name={personName(shown)} handle={shown.handle} stream={shown.screenStream} />
             ) : (
-              <Notes screen={sharingScreen ? screenStream : null} />
+              <Notes field={notes} screen={sharingScreen ? screenStream : null} />
             )}
           </section>
           <MeetingTiles arrangement={isSide ? 'column' : 'row'} speaking={speaking} />
         </>
       )}
       <Asides />
-      <Bar />
+      <Bar notes={notes} />
     </div>
   )
 }
@@ -72,7 +75,9 @@ function SharedScreen({ name, handle, stream }: { name: string; handle: string; 
   )
 }
 
-function Notes({ screen }: { screen: MediaStream | null }) {
+type NotesField = RefObject<HTMLTextAreaElement | null>
+
+function Notes({ field, screen }: { field: NotesField; screen: MediaStream | null }) {
   const { notes, setNotes, toggleScreenShare } = useMeetingRoomStore()
   return (
     <>
@@ -87,6 +92,7 @@ function Notes({ screen }: { screen: MediaStream | null }) {
         </header>
       )}
       <textarea
+        ref={field}
         className={styles.notes}
         aria-label="Your notes"
         placeholder="Your notes. Nobody else sees them."
@@ -177,7 +183,7 @@ export function RecordingLine() {
   )
 }
 
-function Bar() {
+function Bar({ notes }: { notes: NotesField }) {
   const {
     muted,
     cameraOff,
@@ -228,7 +234,11 @@ function Bar() {
             icon="edit_note"
             label={layout === 'collaborate' ? 'Show only the faces' : 'Write notes'}
             on={layout === 'collaborate'}
-            onClick={() => setLayout(layout === 'collaborate' ? 'stage' : 'collaborate')}
+            onClick={() => {
+              flushSync(() => setLayout(layout === 'collaborate' ? 'stage' : 'collaborate'))
+              // What is typed next is a note.
+              if (notes.current) focusAt(notes.current, null)
+            }}
           />
         </>
       )}
