@@ -95,7 +95,15 @@ test('everything with the words is found, what says them in its title first', as
 
 test('case, accents and scripts do not matter, nor does the order of words', async () => {
   const taskId = desk('Ärzte in Łódź')
-  const texts = ['Ελληνικά γράμματα', 'Йод купить', '明天的会议记录', 'Krankenversicherung kündigen', '50% off, a_b', 'Phở ở Việt Nam']
+  const texts = [
+    'Ελληνικά γράμματα',
+    'Йод купить',
+    '明天的会议记录',
+    'Krankenversicherung kündigen',
+    '50% off, a_b',
+    'Phở ở Việt Nam',
+    'Hafenstraße, Małgorzata',
+  ]
   for (const [at, content] of texts.entries()) createWidget({ taskId, kind: 'note', title: `n${at}`, content })
   const table = createTable({ taskId, title: 'T', schema: { columns: [] } })
   createRows(table.id, [{ cells: { a: 'ÉTÉ à la Mer' } }, { cells: { a: 'Москва' } }])
@@ -110,6 +118,8 @@ test('case, accents and scripts do not matter, nor does the order of words', asy
     '50%': 'n4',
     a_b: 'n4',
     viet: 'n5',
+    strasse: 'n6',
+    malgorzata: 'n6',
     ete: 'T',
     москва: 'T',
   }

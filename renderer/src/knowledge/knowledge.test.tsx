@@ -148,7 +148,10 @@ test('an entry is written, tagged, deleted and brought back', async () => {
   await later()
   type('Entry title', 'Who fixes the kiln')
   type('Entry text', 'Jonas')
-  type('Add tag', 'kiln, people,kiln')
+  // The second before the first is saved.
+  type('Add tag', 'kiln')
+  press('Add tag', { key: 'Enter' })
+  type('Add tag', 'people,kiln')
   press('Add tag', { key: 'Enter' })
   await later()
   // Deleting takes the last words along, and so does bringing it back.

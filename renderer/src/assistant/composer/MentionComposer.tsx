@@ -89,6 +89,9 @@ export default function MentionComposer(props: MentionComposerProps) {
           Placeholder.configure({ placeholder: () => latest.current.placeholder, showOnlyWhenEditable: false }),
         ],
         content: initial as JSONContent | null,
+        // What is sent is plain text: signs that became a look would be missing from it.
+        enableInputRules: false,
+        enablePasteRules: false,
         editorProps: {
           attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message', 'data-testid': 'assistant-input' },
           handleKeyDown(_view, event) {

@@ -32,12 +32,33 @@ function Source({ source }: { source: { kind: string; id: string } }) {
   )
 }
 
-function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (tags: string[]) => void }) {
+type TagChange = (now: readonly string[]) => string[]
+
+/** The next tag may be typed before the last one is saved. */
+function useTagChanges({ id, tags }: KnowledgeEntry): (change: TagChange) => void {
+  const wanted = useRef(tags)
+  const underWay = useRef(0)
+  useEffect(() => {
+    if (!underWay.current) wanted.current = tags
+  }, [tags])
+  return async (change) => {
+    const { update } = useKnowledgeStore.getState()
+    wanted.current = change(wanted.current)
+    underWay.current++
+    const isKept = await update(id, { tags: [...wanted.current] })
+    underWay.current--
+    if (!isKept) wanted.current = useKnowledgeStore.getState().entries.find((entry) => entry.id === id)?.tags ?? []
+  }
+}
+
+function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (change: TagChange) => void }) {
   const [text, setText] = useState('')
   const take = () => {
     if (!text.trim()) return
-    const typed = [...tags, text].join(',').split(',')
-    onChange?.([...new Set(typed.map((tag) => tag.trim()).filter(Boolean))])
+    onChange?.((now) => {
+      const typed = [...now, text].join(',').split(',')
+      return [...new Set(typed.map((tag) => tag.trim()).filter(Boolean))]
+    })
     setText('')
   }
   const onKeyDown = (event: KeyboardEvent) => {
@@ -56,7 +77,7 @@ function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (tags: s
               type="button"
               className={styles.dropTag}
               aria-label={`Remove the tag ${tag}`}
-              onClick={() => onChange(tags.filter((one) => one !== tag))}
+              onClick={() => onChange((now) => now.filter((one) => one !== tag))}
             >
               <SymbolIcon name="close" size={12} />
             </button>
@@ -115,6 +136,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
   }
   useUnmountFlush(`knowledge:${entry.id}`, save)
   const pause = useSavePause(save)
+  const changeTags = useTagChanges(entry)
   const field = useRef<HTMLInputElement>(null)
   const text = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
@@ -179,7 +201,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
       />
       {/* Behind the text: whoever goes on from the title by Tab is writing. */}
       <footer>
-        <Tags tags={entry.tags} onChange={isMirror ? undefined : (tags) => void update(entry.id, { tags })} />
+        <Tags tags={entry.tags} onChange={isMirror ? undefined : changeTags} />
         {!isMirror && (
           <Button small tone="plain" icon="delete" onClick={onDelete}>
             Delete entry
