@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { pdfPages, pdfText, pdfWords } from '../worker/documents/pdf.ts'
+import { drawPdf, pdfPages, pdfText, pdfWords } from '../worker/documents/pdf.ts'
 import { type Application, startApplication } from './application.ts'
 
 let application: Application
@@ -101,6 +101,16 @@ test('a document goes to Word and PDF, and comes back from Word', async () => {
   expect(back.page).toMatchObject(body.page)
   const kinds = back.doc.content.map(({ type }: { type: string }) => type)
   expect(kinds.filter((type: string) => type !== 'paragraph')).toEqual(['heading', 'orderedList', 'taskList', 'table'])
+})
+
+test('the numbers of a long list are printed whole, beside the text', async () => {
+  const list = { type: 'orderedList', attrs: { start: 1987 }, content: [item('A year')] }
+  await open({ docType: 'doc', title: 'Years', body: { type: 'doc', content: [list] } })
+  const [png = new Uint8Array()] = await drawPdf(await save('PDF document', 'years.pdf'), { pages: [1], scale: 2 })
+  const { default: sharp } = await import('sharp')
+  const { info } = await sharp(png).flatten({ background: '#fff' }).trim({ background: '#fff' }).toBuffer({ resolveWithObject: true })
+  // The text begins an inch from the edge, and four figures and a point are wider than the room of the list.
+  expect(-(info.trimOffsetLeft ?? 0) / 2).toBeLessThan(68)
 })
 
 test.each([false, true])('pages begin alike on the screen and on paper, and the contents name them (with notes: %s)', async (hasNotes) => {

@@ -39,11 +39,11 @@ test('a file is picked, sorted into a folder, tagged, found, put on a desk, thro
   await picker.getByRole('button', { name: 'Open', exact: true }).click()
   await row('people.csv').waitFor()
 
-  // A whole folder comes from where it lies, dropped like any file.
+  // A whole folder comes from where it lies, dropped like any file, also beside the list.
   const browser = await page.context().newCDPSession(page)
   const data = { items: [], files: [join(home, 'Kiln plans')], dragOperationsMask: 1 }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await browser.send('Input.dispatchDragEvent', { type, x: 800, y: 600, data })
+    await browser.send('Input.dispatchDragEvent', { type, x: 600, y: 85, data })
   await row('Kiln plans').dblclick()
   await row('floor.txt').waitFor()
   await page.getByLabel('Folders').getByRole('button', { name: 'Files' }).click()

@@ -211,6 +211,77 @@ function pdfFile(): string {
   const rows = starts.map((start) => `${String(start).padStart(10, '0')} 00000 n \n`).join('')
   return `${text}xref\n0 5\n0000000000 65535 f \n${rows}trailer<</Size 5/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`
 }
+test('two who write in one idea and in one row of a table both keep their words, with a line and without', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const there = shop.page
+  const idea = { kind: 'idea', attachedWidgetIds: [], assignedAgentSlugs: [], pendingChildren: [] }
+  const children = ['Summer', 'Rent'].map((label) => ({ ...idea, id: label, label, children: [] }))
+  const map = JSON.stringify({ root: { ...idea, id: 'root', label: 'Season', children } })
+  const column = { id: 'who', type: 'text-short', label: 'Who', config: {} }
+  const deskId = await inPage<string>(
+    studio.page,
+    `(async () => {
+      const { id: taskId } = await api.nodes.create({ kind: 'task', title: 'Season' })
+      const table = await api.tables.create({ taskId, title: 'Plots', schema: { columns: [${JSON.stringify(column)}] } })
+      await api.tables.createRow({ tableId: table.id, cells: {} })
+      await api.widgets.create({ taskId, kind: 'mindmap', title: 'Ideas', content: ${JSON.stringify(map)}, x: 0, y: 0, width: 600, height: 420 })
+      await api.widgets.create({ taskId, kind: 'table', title: 'Plots', content: table.id, x: 640, y: 0, width: 520, height: 420 })
+      await __zvNodes.getState().refresh()
+      return taskId
+    })()`,
+  )
+  await go(studio.page, { kind: 'task', taskId: deskId })
+  await studio.page.getByTestId('desk-context-trigger').click()
+  await studio.page.getByTestId('desk-context-share').click()
+  await shareWith(studio.page, ben)
+  await studio.page.getByText('Shared with 1 person.').waitFor()
+  await studio.page.keyboard.press('Escape')
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Season').click()
+
+  const write = async (page: Page, name: RegExp, key: string, words: string) => {
+    const widget = page.locator('[data-widget-kind=mindmap]')
+    await widget.getByRole('treeitem', { name }).first().click()
+    await widget.getByRole('textbox', { name: 'Label' }).click()
+    await page.keyboard.press(key)
+    await page.keyboard.type(words, { delay: 90 })
+  }
+  const stored = (page: Page) =>
+    inPage<string>(
+      page,
+      `api.widgets.listByTask('${deskId}').then(async (widgets) => {
+        const content = (kind) => widgets.find((widget) => widget.kind === kind)?.content
+        const rows = await api.tables.listRows(content('table'))
+        const names = rows.flatMap(({ cells }) => cells.who || []).sort()
+        return [...JSON.parse(content('mindmap')).root.children.map(({ label }) => label), ...names].join('|')
+      })`,
+    )
+  await Promise.all([write(studio.page, /Summer/, 'Control+End', ', band at noon'), write(there, /Summer/, 'Control+Home', 'Our ')])
+  for (const page of [studio.page, there]) await expect.poll(() => stored(page)).toBe('Our Summer, band at noon|Rent')
+
+  line.cut()
+  for (const [page, words, who] of [
+    [studio.page, ' in May', 'Ann Pike'],
+    [there, ' in June', 'Tom Reed'],
+  ] as const) {
+    await write(page, /^Rent/, 'Control+End', words)
+    await page.locator('[data-widget-kind=table] [aria-rowindex="2"] [role=gridcell]').first().click()
+    await page.keyboard.type(who)
+    await page.keyboard.press('Enter')
+  }
+  await expect.poll(() => stored(studio.page)).toContain('Ann Pike')
+  // What is typed at the same moment may still be on its way to both.
+  await studio.page.waitForTimeout(3500)
+  // Killed, it knows what it had to send.
+  const { folder } = studio
+  await studio.stop('SIGKILL')
+  line.mend()
+  studio = await startApplication({ folder, env: { ...env, ZV_SIGNAL_URL: line.url } })
+  await logIn(studio.page, ada.email)
+  for (const page of [studio.page, there])
+    await expect.poll(() => stored(page)).toMatch(/^Our Summer, band at noon\|Rent in (May in June|June in May)\|Ann Pike\|Tom Reed$/)
+}, 240_000)
+
 test('pictures, files and documents with pictures on a shared desk are there for everybody, also when the line was cut', async ({
   skip,
 }) => {

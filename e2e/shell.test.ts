@@ -135,7 +135,7 @@ test('back, forward, a tab and a restart lead to the desk they name', async () =
   await expect.poll(shown).toEqual(everywhere(first))
 })
 
-test('Escape closes an open list of choices, and not the dialog around it', async () => {
+test('Escape closes an open list of choices alone, and a field that a choice brings takes what is typed', async () => {
   const { page } = application
   await inPage(`void dispatchEvent(new Event('zv:command-new-task'))`)
   const dialog = page.getByTestId('node-details')
@@ -146,6 +146,10 @@ test('Escape closes an open list of choices, and not the dialog around it', asyn
   await expect.poll(isOpen).toBe(true)
   await page.keyboard.press('Escape')
   await expect.poll(isOpen).toBe(false)
+  await where.click()
+  await page.getByRole('option', { name: 'New room…' }).click()
+  await page.keyboard.type('Kitchen')
+  await expect.poll(() => dialog.getByLabel('Name of the new room').inputValue()).toBe('Kitchen')
   await page.keyboard.press('Escape')
   await dialog.waitFor({ state: 'detached' })
 })

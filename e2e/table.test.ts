@@ -91,6 +91,33 @@ test('nothing typed, pasted or filled is lost, and every step can be undone', as
   while ((await stored()).length > 3 || (await stored())[0]?.[1] !== '10') await keyboard.press('ControlOrMeta+z')
   await expectStored(filled)
 
+  // A filter hides no row from under the hands of who writes in it, nor one that was just added.
+  const filterBy = (rules: object[]) =>
+    inPage(`(async () => {
+      const { id, content } = (await api.widgets.listByKind('table'))[0]
+      const columnId = (await api.tables.get(content)).schema.columns[0].id
+      const rules = ${JSON.stringify(rules)}.map((rule) => ({ ...rule, columnId }))
+      await __zvWidgets.getState().update(id, { layout: JSON.stringify({ filter: { conjunction: 'and', rules } }) })
+    })()`)
+  await filterBy([{ id: 'f', operator: 'contains', value: 'Kiln' }])
+  await cell(0, 0).click()
+  await keyboard.type('Oven')
+  await keyboard.press('Tab')
+  await keyboard.type('hot')
+  await keyboard.press('Enter')
+  await page.getByRole('button', { name: 'New row' }).click()
+  for (const name of ['Wheel', 'Glaze']) {
+    await keyboard.type(name)
+    await keyboard.press('Enter')
+  }
+  await expectStored([['Oven', 'hot'], ...filled.slice(1), ['Wheel', ''], ['Glaze', ''], ['', '']])
+  await page.getByRole('button', { name: 'Search or run a command' }).focus()
+  await expect.poll(() => page.locator('[data-row-index]').count()).toBe(2)
+  await filterBy([])
+  await cell(0, 0).click()
+  while ((await stored()).length > 3 || (await stored())[0]?.[0] !== 'Kiln 1') await keyboard.press('ControlOrMeta+z')
+  await expectStored(filled)
+
   // What is being typed when the window goes is kept too.
   await cell(1, 1).dblclick()
   await keyboard.type('ask Maya')

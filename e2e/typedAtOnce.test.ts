@@ -111,3 +111,11 @@ test.each(made)('$what takes what is typed right after the press', async ({ make
   await page.keyboard.type(WORDS)
   await expect.poll(() => page.evaluate(stored)).toContain(WORDS)
 })
+
+test.each(made.slice(0, 3))('$what takes what is pasted right after the press', async ({ make, stored }) => {
+  const { page } = application
+  await page.evaluate(`navigator.clipboard.writeText('Pasted at once')`)
+  await make(page)
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => page.evaluate(stored)).toContain('Pasted at once')
+})

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { carryOver } from './carryOver.ts'
+import { carryOver, insertInWord } from './carryOver.ts'
 
 const cases: [string, string, string, string, string][] = [
   ['behind words that are not there yet', 'Join us. Guests ride', 'Join us. Guests ride. Today', 'Join us.', 'Join us. ride. Today'],
@@ -22,4 +22,15 @@ const cases: [string, string, string, string, string][] = [
 ]
 test.each(cases)('%s', (_, from, now, onto, carried) => {
   expect(carryOver(from, now, onto)).toBe(carried)
+})
+
+test.each([
+  ['before a word that others went on from', 'Summer', 'OSummer', 'Summer, band', 'OSummer, band'],
+  ['where others put letters too', 'Summer', 'OSummer', 'TSummer', 'TOSummer'],
+  ['behind a word after others’ words', 'Fair', 'Fairs', 'Spring Fair', 'Spring Fairs'],
+  ['one word ended in two ways', 'With mi', 'With milk', 'With mint', null],
+  ['a word of its own', 'Fair', 'Fair soon', 'Fair', null],
+  ['at a word that is gone', 'Fair in May', 'Fair in Mayor', 'Fair', null],
+])('letters put to a word: %s', (_, from, now, onto, whole) => {
+  expect(insertInWord(from, now, onto)).toBe(whole)
 })

@@ -1,10 +1,12 @@
 // What somebody has changed in one text is done in another that shares most of its words.
-import { findSame } from './liveDocuments/mergeBodies.ts'
+import { findChange, findSame } from './liveDocuments/mergeBodies.ts'
 
 /** `now` began as `from`. Words of `from` that the other text has not stay away. */
 export function carryOver(from: string, now: string, onto: string): string {
   if (now === from) return onto
   if (from === onto) return now
+  const inWord = insertInWord(from, now, onto)
+  if (inWord !== null) return inWord
   const [old, own, other] = [readWords(from), readWords(now), readWords(onto)]
   const [inOwn, inOther] = [findKept(old, own), findKept(old, other)]
   const carried: Word[] = []
@@ -47,6 +49,32 @@ export function joinByWord(old: string, own: string, other: string): string | nu
   return carryOver(old, own, other)
 }
 
+/** Letters that were put to a word go there also where the other text has other letters around it. Null where they are no such ones. */
+export function insertInWord(from: string, now: string, onto: string): string | null {
+  const [own, other] = [findChange(from, now), findChange(from, onto)]
+  const at = own.from
+  if (own.to > at || !own.words || (other.from < at && at < other.to)) return null
+  const isBehind = /\S/.test(from.charAt(at - 1)) && /^\S/.test(own.words)
+  const isBefore = /\S/.test(from.charAt(at)) && /\S$/.test(own.words)
+  const isKept = (letter: number) => letter < other.from || letter >= other.to
+  const isSamePlace = other.from === other.to && other.from === at
+  if (!(isBehind || isBefore) || (isBehind && (isSamePlace || !isKept(at - 1))) || (isBefore && !isKept(at))) return null
+  const place = at < other.to || (at === other.from && !isSamePlace) ? at : at + onto.length - from.length
+  return onto.slice(0, place) + own.words + onto.slice(place)
+}
+
+const LEAST_LETTERS = 6
+const MOST_LETTERS = 60
+/** What was written on behind some words goes behind them also where they stand at another place by now. */
+export function insertBehindWords(from: string, now: string, onto: string): string | null {
+  const own = findChange(from, now)
+  if (onto.startsWith(from.slice(0, own.from))) return null
+  const words = from.slice(Math.max(0, own.from - MOST_LETTERS), own.from).match(/(?:\S+\s+){0,2}\S+\s*$/)?.[0] ?? ''
+  const place = onto.indexOf(words)
+  if (own.to > own.from || words.trim().length < LEAST_LETTERS || place < 0 || onto.includes(words, place + 1)) return null
+  return onto.slice(0, place + words.length) + own.words + onto.slice(place + words.length)
+}
+
 interface Change {
   from: number
   to: number
@@ -73,17 +101,33 @@ const readWords = (text: string): Word[] => [
   { space: text.slice(text.trimEnd().length), word: '' },
 ]
 
-/** From places of the old words to where they stand now. */
+/** From places of the old words to where they stand now, in their order. */
 function findKept(before: readonly Word[], after: readonly Word[]): Map<number, number> {
   const [old, now] = [before, after].map((words) => words.map(({ word }) => word)) as [string[], string[]]
-  const shorter = Math.min(old.length, now.length)
-  let start = 0
-  while (start < shorter - 1 && old[start] === now[start]) start++
-  let end = 1
-  while (end < shorter - start && old[old.length - 1 - end] === now[now.length - 1 - end]) end++
-  const places = new Map(old.slice(0, start).map((_, at) => [at, at]))
-  for (const [at, place] of findSame(old.slice(start, old.length - end), now.slice(start, now.length - end)))
-    places.set(at + start, place + start)
-  for (let at = end; at > 0; at--) places.set(old.length - at, now.length - at)
-  return places
+  const places: [number, number][] = [[old.length - 1, now.length - 1]]
+  // A word that stands there several times is found between those around it.
+  const stretches: Stretch[] = [{ from: 0, to: old.length - 1, start: 0, end: now.length - 1 }]
+  for (let stretch = stretches.pop(); stretch; stretch = stretches.pop()) {
+    let { from, to, start, end } = stretch
+    for (; from < to && start < end && old[from] === now[start]; from++, start++) places.push([from, start])
+    for (; from < to && start < end && old[to - 1] === now[end - 1]; to--, end--) places.push([to - 1, end - 1])
+    if (from === to || start === end) continue
+    const same = findSame(old.slice(from, to), now.slice(start, end))
+    let [at, place] = [from, start]
+    for (const [next, there] of same) {
+      places.push([from + next, start + there])
+      stretches.push({ from: at, to: from + next, start: place, end: start + there })
+      at = from + next + 1
+      place = start + there + 1
+    }
+    if (same.size) stretches.push({ from: at, to, start: place, end })
+  }
+  return new Map(places.sort(([a], [b]) => a - b))
+}
+
+interface Stretch {
+  from: number
+  to: number
+  start: number
+  end: number
 }

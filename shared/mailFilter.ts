@@ -1,4 +1,5 @@
 // Which messages of a mailbox a desk wants to see.
+import { bareLetters } from './bareLetters.ts'
 import { isObject } from './records/common.ts'
 
 export interface InboxRules {
@@ -34,7 +35,7 @@ export function readInboxRules(value: unknown): InboxRules | null {
   }
 }
 
-const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/\s+/g, ' ').trim()
+const plain = (text: string) => bareLetters(text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()).replace(/\s+/g, ' ').trim()
 function holdsOne(terms: readonly string[]): (text: string) => boolean {
   const wanted = terms.map(plain).filter((term) => term)
   if (!wanted.length) return () => true

@@ -1,5 +1,5 @@
 // Joins two changes of the same text, made in two places at once, so that neither writer loses words.
-import { joinByWord } from './carryOver.ts'
+import { insertBehindWords, insertInWord, joinByWord } from './carryOver.ts'
 import { joinAdditions } from './joinAdditions.ts'
 import { findSame } from './liveDocuments/mergeBodies.ts'
 
@@ -68,8 +68,8 @@ export interface JoinedTexts {
   areApart: boolean
 }
 
-/** `mine` and `theirs` both began as `base`. */
-export function joinTexts(base: string, mine: string, theirs: string): JoinedTexts {
+/** `mine` and `theirs` both began as `base`. `between` stands between two versions of the same words. */
+export function joinTexts(base: string, mine: string, theirs: string, between = '\n'): JoinedTexts {
   if (mine === base || mine === theirs) return { text: theirs, areApart: false }
   if (theirs === base) return { text: mine, areApart: false }
   let areApart = false
@@ -85,7 +85,11 @@ export function joinTexts(base: string, mine: string, theirs: string): JoinedTex
     return (
       joinAdditions(old, own, other) ??
       joinByWord(old, own, other) ??
-      mergeParts(words(old), words(own), words(other), ['\n'], join).join('')
+      insertInWord(old, own, other) ??
+      insertInWord(old, other, own) ??
+      insertBehindWords(old, own, other) ??
+      insertBehindWords(old, other, own) ??
+      mergeParts(words(old), words(own), words(other), [between], join).join('')
     )
   })
   return { text: stretches.join(''), areApart }

@@ -43,6 +43,8 @@ export const fileManager = {
   restore: call<(ids: string[]) => boolean>(null),
   listTrashed: call<() => FileEntry[]>(null),
   restoreDeep: call<(id: string) => boolean>([string]),
+  /** Whether a desk, a document or a task still shows something of what lies in the trash. */
+  isStillShown: call<(id: string) => boolean>([string]),
   purge: call<(id: string) => boolean>([string]),
   search: call<(text: string) => FileEntry[]>([string]),
   addTags: call<(id: string, tags: string[], source?: EntryTag['source']) => EntryTag[]>([string, any, optional(any)]),

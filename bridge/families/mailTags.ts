@@ -4,7 +4,7 @@ import { call, number, object, type Page, string } from '../family.ts'
 
 export const mailTags = {
   list: call<() => MailTag[]>(null),
-  create: call<(draft: MailTagDraft) => MailTag>([object]),
+  create: call<(draft: MailTagDraft & Partial<MailTag>) => MailTag>([object]),
   update: call<(id: string, patch: MailTagPatch) => MailTag | null>([string, object]),
   remove: call<(id: string) => boolean>([string]),
   pin: call<(id: string, uid: number) => MailTag | null>([string, number]),

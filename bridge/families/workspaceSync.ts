@@ -17,6 +17,8 @@ export interface FileBytes {
 export interface FilePlace {
   id: string
   orgId: string
+  /** Of its newest bytes, when another program has ever saved into it. */
+  mark: string | null
 }
 export interface Carried {
   /** The last refusal, 0 without an answer, 200 when all went well. */
@@ -26,6 +28,8 @@ export interface Carried {
   isUnfinished: boolean
   /** Files that are shown here and have not arrived. */
   waiting: number
+  /** Files of this person's own, made of what they had saved into those of others. */
+  kept?: readonly { id: string; name: string }[]
 }
 export interface DocumentFiles {
   /** Of the shared document. */
@@ -73,6 +77,8 @@ export const workspaceSync = {
   carryDeskFiles: call<(headers: Record<string, string>) => Carried>([object]),
   carryDocumentFiles: call<(files: DocumentFiles, headers: Record<string, string>) => CarriedFiles>([object, object]),
   advanceBaseRev: call<Push>(pushed, { channel: 'workspace:advanceBaseRev' }),
+  /** The service will never take these words: others may go in their place. */
+  forgetRefused: call<(id: string) => void>([string]),
   /** True when the service has gone back to a backup: everything of that scope is sent again. */
   noteLineage: call<(scope: string, lineage: string) => boolean>([string, string]),
   pending: call<() => PendingChanges>([], { channel: 'workspace:pending' }),
@@ -100,6 +106,8 @@ export const workspaceSync = {
   adoptSharedDesk: call<(rootId: string) => boolean>([string], { channel: 'workspace:adoptSharedDesk' }),
   /** Gives the title of an own desk with what never reached the others, if there is any. */
   pruneSharedDesk: call<(rootId: string) => string | null>([string], { channel: 'workspace:pruneSharedDesk' }),
+  /** `begun`: the service's revision at which the present sharing began. */
+  isOfEarlierSharing: call<(rootId: string, begun: number) => boolean>([string, number]),
   /** Of a desk where this person may only look. Gives its title when unsent words of theirs were kept on a desk of their own. */
   yieldDesk: call<(rootId: string) => string | null>([string]),
   /** The organisations whose documents stand on a desk: these stay behind when it is shared. */

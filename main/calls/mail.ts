@@ -284,7 +284,9 @@ export const handlers: Handlers<typeof mail> = {
   send: (draft) => withAccount((config) => send(config, readLetter(draft))),
   holdLetters(id, letters, ms) {
     const held = (Array.isArray(letters) ? letters : []).filter(isObject).map(readLetter)
-    holdLetters(id, ms, () => withAccount(async (config) => ({ ok: true, sent: await Promise.all(held.map((one) => send(config, one))) })))
+    holdLetters(id, ms, held, () =>
+      withAccount(async (config) => ({ ok: true, sent: await Promise.all(held.map((one) => send(config, one))) })),
+    )
   },
   releaseLetters,
   suggestReply: (incoming, trail) =>

@@ -14,6 +14,7 @@ import {
   updateTable,
 } from '../db/tables.ts'
 import { namesForAllIn } from '../knowledge/content/index.ts'
+import { followParted } from '../sync/begunRows.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof tables> = {
@@ -27,6 +28,6 @@ export const handlers: Handlers<typeof tables> = {
   inWords: (id, isForOthers) => tableInWords(id, isForOthers ? namesForAllIn(id) : undefined),
   createRow: (draft, origin) => byOrigin(origin, () => createRow(draft)),
   deleteRow: (id, origin) => byOrigin(origin, () => deleteRow(id)),
-  change: changeTable,
+  change: (id, change) => changeTable(id, followParted(id, change)),
   rowsSince,
 }

@@ -137,11 +137,16 @@ export function getObjectHealth(objectId: string): HealthSnapshot {
   return healthAmong(objectId, listDecisions().filter(isOpen))
 }
 
-/** At the first visit there is none to count from, whatever was done to make the desk. */
+/**
+ * What others, agents and other devices have done. What the user did from elsewhere, as on Home or in Files, is nothing to catch up on. At the
+ * first visit there is none to count from, whatever was done to make the desk.
+ */
 export function getChangesSinceVisit(deskId: string): HealthSnapshot {
   const wasVisited = sqlValue<[string], number>('SELECT EXISTS (SELECT 1 FROM review_points WHERE object_id = ?)').get(deskId)
-  return wasVisited ? getObjectHealth(deskId) : unchanged(deskId)
+  return wasVisited ? healthAmong(deskId, listDecisions().filter(isOpen), BY_USER) : unchanged(deskId)
 }
+/** Agents act in the user's name, but sign. */
+const BY_USER = "category = 'user' AND actor LIKE 'user:%'"
 
 // ── how much a change matters ────────────────────────────────────────────────
 const MEDIUM = 0.4
@@ -157,13 +162,13 @@ const unchanged = (objectId: string): HealthSnapshot => {
   return { objectId, state: 'current', materiality: 0, changedEventCount: 0, decisionsAtRisk: [] }
 }
 
-function healthAmong(objectId: string, openDecisions: readonly Decision[]): HealthSnapshot {
+function healthAmong(objectId: string, openDecisions: readonly Decision[], leftOut = 'false'): HealthSnapshot {
   const reviewed = sqlValue<[string], number | null>('SELECT max(seq) FROM review_points WHERE object_id = ?').get(objectId) ?? 0
   const typesSince = (id: string): string[] =>
     sqlValue<[string, number, string, number], string>(
       `SELECT event_type FROM (
-         SELECT seq, event_type FROM events WHERE object_id = ? AND seq > ?
-         UNION SELECT seq, event_type FROM events WHERE desk_id = ? AND seq > ? AND NOT EXISTS (
+         SELECT seq, event_type FROM events WHERE object_id = ? AND seq > ? AND NOT (${leftOut})
+         UNION SELECT seq, event_type FROM events WHERE desk_id = ? AND seq > ? AND NOT (${leftOut}) AND NOT EXISTS (
            -- What the user has put there from elsewhere, and so has seen.
            SELECT 1 FROM review_points WHERE object_id = events.object_id AND seq >= events.seq
          )

@@ -46,12 +46,17 @@ test('a relation stands once, whoever is named first, and can be taken back', ()
   expect(workspace.db.prepare('SELECT state FROM relationships ORDER BY rowid').pluck().all()).toEqual(['rejected', 'active'])
 })
 
-test('a first visit has nothing to catch up on', () => {
-  happened('DeskUpdated', 'desk')
+test('a first visit has nothing to catch up on, nor has whoever changed the desk from elsewhere', () => {
+  const others = { eventType: 'DeskUpdated', category: 'system', objectId: 'desk', deskId: 'desk' } as const
+  emitObjectEvent(others)
   expect(getChangesSinceVisit('desk').changedEventCount).toBe(0)
   markReviewed('desk')
   happened('DeskUpdated', 'desk')
-  expect(getChangesSinceVisit('desk').changedEventCount).toBe(1)
+  happened('WidgetUpdated', 'w')
+  expect(getChangesSinceVisit('desk').changedEventCount).toBe(0)
+  emitObjectEvent(others)
+  emitObjectEvent({ ...others, category: 'user', actor: 'agent:mcp' })
+  expect(getChangesSinceVisit('desk').changedEventCount).toBe(2)
 })
 
 test('a decision is at risk from an edit of what it rests on until the user has looked', () => {

@@ -1,4 +1,5 @@
 // The rows of the Files tree. The rules of moving, naming, trashing and tagging stand in fileManager.ts.
+import { bareLetters } from '../../shared/bareLetters.ts'
 import { newId } from '../../shared/newId.ts'
 import type { DocType } from '../../shared/records/document.ts'
 import type { FileEntry } from '../../shared/records/file.ts'
@@ -65,7 +66,7 @@ export function selectTrashedEntries(): FileEntry[] {
 }
 
 /** Without accents and capitals, as people type when they look for something. */
-export const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+export const plain = (text: string) => bareLetters(text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase())
 
 /** The live entries that are called so, as a list for the database. */
 export function entriesNamed(words: string): string {

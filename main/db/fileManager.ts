@@ -309,6 +309,12 @@ async function keptInEarlierStates(files: ReadonlySet<string>): Promise<Readonly
   return kept
 }
 
+/** Whether a desk or a document would lose something with it. */
+export function isEntryStillShown(id: string): boolean {
+  const files = entrySubtree(id, 'trashed').flatMap((entry) => (entry.kind === 'file' ? entry.id : []))
+  return stillShown(new Set(files), Number.MAX_SAFE_INTEGER).size > 0
+}
+
 /** Those of the files that a desk, a document, a table, a task or a snippet names; what is long in the trash itself has no say. */
 function stillShown(files: ReadonlySet<string>, before: number): ReadonlySet<string> {
   const shown = new Set<string>()

@@ -11,6 +11,7 @@ import {
   fileDocument,
   folderPath,
   getFileEntry,
+  isEntryStillShown,
   listFileEntries,
   listTrashedFileEntries,
   locateDocument,
@@ -140,6 +141,8 @@ test('emptying the trash leaves the pictures that a letter, an earlier version o
   createTemplate({ name: 'Weekly', widgets: [{ kind: 'gallery', title: '', content, x: 0, y: 0, width: 300, height: 200, color: null }] })
   trashDocument(createDocument({ docType: 'doc', title: 'Old', body: picture(ofTrashed) }).id)
   for (const { id } of files) trashFileEntry(id)
+  // Whoever deletes one by hand is told.
+  expect(files.map(({ id }) => isEntryStillShown(id))).toEqual([true, false, false, false, false])
   expect(await purgeTrashedFileEntries(Date.now() + 1)).toBe(2)
   const left = files.filter(({ id }) => getFile(id)).map(({ originalName }) => originalName)
   expect(left).toEqual(['now.txt', 'before.txt', 'template.txt'])

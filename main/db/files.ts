@@ -121,7 +121,7 @@ export function getFile(id: string): FileRecord | null {
 function getSharedFile(id: string): FileRecord | null {
   const row = sql<[string], FileRow>(
     `SELECT id, name AS originalName, mime_type AS mimeType, size_bytes AS sizeBytes, ext, noted_at AS createdAt, NULL AS parentId
-     FROM shared_files WHERE id = ? AND state IN ('there', 'stays') LIMIT 1`,
+     FROM shared_files WHERE id = ? AND state IN ('there', 'newer', 'stays') LIMIT 1`,
   ).get(id)
   return row ? rowToFile(row) : null
 }
@@ -137,8 +137,14 @@ export function insertFileRow({ updatedAt, ...meta }: FileRow & { updatedAt?: nu
 }
 
 /** Another program has written over the stored file. */
-export async function noteNewBytes(id: string, sizeBytes: number, updatedAt: number): Promise<void> {
-  if (!sql('UPDATE zv_files SET size_bytes = ?, updated_at = ? WHERE id = ?').run(sizeBytes, updatedAt, id).changes) return
+export async function noteNewBytes(id: string, sizeBytes: number, updatedAt: number, marks?: string): Promise<void> {
+  const { changes } = sql('UPDATE zv_files SET size_bytes = ?, updated_at = ?, byte_marks = coalesce(?, byte_marks) WHERE id = ?').run(
+    sizeBytes,
+    updatedAt,
+    marks ?? null,
+    id,
+  )
+  if (!changes) return
   await removeThumbnails(id)
   notify('fileChanged', id, true)
 }
@@ -147,6 +153,7 @@ export async function noteNewBytes(id: string, sizeBytes: number, updatedAt: num
 export async function deleteFile(id: string): Promise<boolean> {
   const file = getFile(id)
   if (!file || !sql('DELETE FROM zv_files WHERE id = ?').run(id).changes) return false
+  sql('DELETE FROM file_bytes WHERE id = ?').run(id)
   notify('fileChanged', id, false)
   await fileBlobs.remove(id, file.ext)
   return true

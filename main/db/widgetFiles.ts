@@ -1,10 +1,13 @@
 // Widgets that live in Files and are shown on any number of desks. A file is a document of type `widget`;
 // its instances are ordinary widgets whose sync group names it.
+
+import { mindmapOutline } from '../../shared/contentText/lists.ts'
+import { isUnnamed as isNewIdea } from '../../shared/mindmap/content.ts'
 import { newId } from '../../shared/newId.ts'
-import { PERSONAL_ORG_ID } from '../../shared/records/common.ts'
+import { isObject, PERSONAL_ORG_ID, parseJson } from '../../shared/records/common.ts'
 import type { Widget } from '../../shared/records/widget.ts'
 import type { TitleSource, WidgetFile, WidgetFileBody, WidgetFileDraft, WidgetFilePlacement } from '../../shared/records/widgetFile.ts'
-import { deriveTitle, isUntitled } from '../../shared/titles.ts'
+import { cleanDerivedTitle, deriveTitle, isUntitled } from '../../shared/titles.ts'
 import {
   fromWidgetFileRef,
   isPlaceholderWidgetFileTitle,
@@ -81,12 +84,17 @@ export const WORDED: ReadonlySet<string> = new Set([
   'stat-card',
 ])
 
+/** Their text begins with what they are, so they are called by the words in what is stored. */
+const LABELLED = new Set(['field', 'stat-card'])
+
 function derivedTitle(kind: string, content: string): string | null {
   if (kind === 'table') return tableTitle(content)
+  if (kind === 'mindmap') return mindmapTitle(middleOf(content))
   if (kind === 'webview') return deriveTitle({ url: content })
   // A list called by its first task would keep that name when the task is done.
   if (!WORDED.has(kind) || kind === 'task-list') return null
   try {
+    if (LABELLED.has(kind)) return deriveTitle({ body: content })
     const text = readText({ kind, title: '', content })
     // What has no words yet would be called by the form in which it is stored.
     if (text === null && /^\s*[{[]/.test(content)) return null
@@ -95,6 +103,16 @@ function derivedTitle(kind: string, content: string): string | null {
   } catch {
     return null
   }
+}
+
+export function middleOf(mindmap: unknown): string {
+  const map = parseJson(mindmap)
+  return isObject(map) ? (mindmapOutline(map.root).split('\n')[0] ?? '') : ''
+}
+/** Its middle names a mind map, however short it is. */
+export function mindmapTitle(middle: string): string | null {
+  const label = cleanDerivedTitle(middle)
+  return !label || isNewIdea({ label }) ? null : label
 }
 
 /** A table widget only holds the id of its table. */

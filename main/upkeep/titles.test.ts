@@ -3,7 +3,7 @@ import type { DocType } from '../../shared/records/document.ts'
 import { createDocument, getDocument } from '../db/documents.ts'
 import { createNode, getNode } from '../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
-import { createWidget, getWidget } from '../db/widgets.ts'
+import { createWidget, getWidget, updateWidget } from '../db/widgets.ts'
 import { runTitleBackfill } from './titles.ts'
 
 let database: TestDatabase
@@ -86,4 +86,19 @@ test.each([
   const { id } = createWidget({ taskId, kind: 'mindmap', content: JSON.stringify({ root, selectedId: 'root' }) })
   await runTitleBackfill({ nameTexts: null })
   expect(getWidget(id)?.title).toMatch(title)
+})
+
+const card = (value: number) => ({ label: 'Guests who come', value })
+const around = (label: string) => ({ root: { id: 'root', label: 'Port', children: [{ id: 'a', label, children: [] }] } })
+test.each([
+  ['mindmap', [around('Boats'), around('Boats and nets')], 'Port'],
+  ['stat-card', [card(4), card(5)], 'Guests who come'],
+  ['field', [card(4), card(5)], 'Guests who come'],
+])('a %s keeps the name it has from its words when it is written in', async (kind, [first, next], title) => {
+  const taskId = createNode({ kind: 'task', title: 'Studio' }).id
+  const { id } = createWidget({ taskId, kind, content: JSON.stringify(first) })
+  const names = [getWidget(id)?.title]
+  await runTitleBackfill({ nameTexts: null })
+  names.push(getWidget(id)?.title, updateWidget(id, { content: JSON.stringify(next) })?.title)
+  expect(names).toEqual([title, title, title])
 })

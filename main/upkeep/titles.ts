@@ -1,12 +1,10 @@
 // Names what the user left unnamed: from its own words where they give a title, else by the model when that is allowed.
 import { docBodyToText } from '../../shared/contentText/documentText.ts'
-import { mindmapOutline } from '../../shared/contentText/lists.ts'
-import { isUnnamed as isNewIdea } from '../../shared/mindmap/content.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { cleanDerivedTitle, deriveTitle, isUntitled, textFromBody } from '../../shared/titles.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { inTransaction, sql, sqlValue } from '../db/statements.ts'
-import { getWidgetFile, WORDED } from '../db/widgetFiles.ts'
+import { getWidgetFile, middleOf, mindmapTitle, WORDED } from '../db/widgetFiles.ts'
 
 const MODEL_MOST = 40
 const MODEL_AT_ONCE = 20
@@ -18,7 +16,7 @@ interface Unnamed {
   id: string
   isWidgetFile: boolean
   text: string
-  /** Its middle names a mind map, however short it is. */
+  /** The middle of a mind map. */
   isName?: boolean
 }
 /** Answers a title, or nothing, for each text by its number. */
@@ -44,7 +42,7 @@ function findUnnamed(): Unnamed[] {
   for (const { id, doc_type, title, source } of documents) {
     if (source !== 'placeholder' && !isUntitled(title)) continue
     const body = bodyOf.get(id) ?? ''
-    const middle = doc_type === 'widget' ? middleOf(body) : null
+    const middle = doc_type === 'widget' ? middleOfMap(body) : null
     const text = middle ?? textFromBody(wordsOf(doc_type, body))
     found.push({ table: 'documents', id, isWidgetFile: doc_type === 'widget', text, isName: middle !== null })
   }
@@ -85,16 +83,10 @@ function wordsOf(docType: string, body: string): unknown {
 }
 
 /** Null for other widgets. */
-function middleOf(body: string): string | null {
+function middleOfMap(body: string): string | null {
   const file = parseJson(body)
   if (!isObject(file) || file.kind !== 'mindmap') return null
-  const map = isObject(file.content) ? file.content : parseJson(file.content)
-  return isObject(map) ? (mindmapOutline(map.root).split('\n')[0] ?? '') : ''
-}
-
-function nameFrom(middle: string): string | null {
-  const label = cleanDerivedTitle(middle)
-  return isNewIdea({ label }) ? null : label
+  return middleOf(file.content)
 }
 
 /** A heading stands alone in its row. Names of columns, figures and formulas are no title. */
@@ -131,7 +123,7 @@ export async function runTitleBackfill({ nameTexts }: { nameTexts: NameTexts | n
   const rest: Unnamed[] = []
   let derived = 0
   for (const item of unnamed) {
-    const title = item.isName ? nameFrom(item.text) : deriveTitle({ text: item.text })
+    const title = item.isName ? mindmapTitle(item.text) : deriveTitle({ text: item.text })
     if (title && name(item, title, 'derived')) derived++
     else if (!title) rest.push(item)
   }

@@ -155,9 +155,10 @@ export function setWorkItemState(id: string, state: unknown, actor?: WorkItemAct
   if (status === 'done' && item.status !== 'done' && !isSyncApply()) {
     const title = item.title || 'Untitled task'
     const what = { objectId: id, deskId: item.parentId, changeSummary: `Completed "${title}"` }
-    emitObjectEvent({ eventType: 'WorkItemCompleted', category: 'user', ...what })
+    const isUser = !actor || actor.kind === 'human'
+    emitObjectEvent({ eventType: 'WorkItemCompleted', category: isUser ? 'user' : 'system', ...what })
     // What the user has closed elsewhere is no news on its desk.
-    if (!actor || actor.kind === 'human') markReviewed(id)
+    if (isUser) markReviewed(id)
   }
   if (CLOSURE_STATES.includes(state)) {
     try {

@@ -6,6 +6,8 @@ export interface PdfRun {
   y: number
   width: number
   size: number
+  /** The kind of letters: `serif`, `sans-serif` or `monospace`. */
+  font: string
   /** In degrees, clockwise. */
   angle: number
   /** The line ends with it. */

@@ -192,6 +192,8 @@ export function ensureFileSchema(db: Db): void {
       ...SYNC_MARKS,
       // Where the document stands on desks that others have too, for the person's other devices.
       placed_json: 'TEXT',
+      // Of what other programs have saved into it, the newest first: by these, computers know whose bytes are older.
+      byte_marks: 'TEXT',
     },
   })
   db.exec(`

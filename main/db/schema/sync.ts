@@ -40,10 +40,12 @@ export function ensureSyncSchema(db: Db): void {
   // The earlier form named no scope. Nothing had ever been sent with it.
   if (hasTable(db, 'sync_gone') && !tableColumns(db, 'sync_gone').includes('scope')) db.exec('DROP TABLE sync_gone')
   // `shared_files` are those of shared desks (`desk:<root>`) and documents (`document:<id>`). State: named, somebody else's words name it;
-  // own, to be sent from here; kept, its owner keeps it to themselves, which the service has to be told; there, the service has it; stays,
-  // it does not travel.
+  // own, to be sent from here; kept, its owner keeps it to themselves, which the service has to be told; there, the service has it; newer,
+  // it has another version than the one here; stays, it does not travel. `saved_at` is the version that the service has.
   // Notes of what is gone from a scope, deleted for good or moved elsewhere. Sent: 0, the service has to be told; 1, it knows, or deletes
   // it with what it belonged to; 2, it was the service that said so.
+  // `file_bytes` is what lies on this computer's disk, where that is known: the mark of the bytes, when they were written, and the marks that
+  // another program began from which has the file open.
   db.exec(`
     CREATE TABLE IF NOT EXISTS sync_edits (type TEXT NOT NULL, id TEXT NOT NULL, times TEXT NOT NULL, PRIMARY KEY (type, id)) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, base_rev INTEGER NOT NULL, sent INTEGER NOT NULL,
@@ -54,10 +56,15 @@ export function ensureSyncSchema(db: Db): void {
     CREATE INDEX IF NOT EXISTS idx_sync_waiting_reason ON sync_waiting(reason);
     CREATE TABLE IF NOT EXISTS sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_words (id TEXT PRIMARY KEY REFERENCES widgets(id) ON DELETE CASCADE, content TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_ahead (id TEXT PRIMARY KEY, words TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_sent (id TEXT PRIMARY KEY, words TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_cells (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, cells_json TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
     CREATE TABLE IF NOT EXISTS shared_files (scope TEXT NOT NULL, id TEXT NOT NULL, state TEXT NOT NULL, name TEXT NOT NULL DEFAULT '',
       ext TEXT NOT NULL DEFAULT '', mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, noted_at INTEGER NOT NULL, PRIMARY KEY (scope, id)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS idx_shared_files_id ON shared_files(id);
+    CREATE TABLE IF NOT EXISTS file_bytes (id TEXT PRIMARY KEY, mark TEXT NOT NULL, time REAL NOT NULL,
+      begun TEXT);
     CREATE TABLE IF NOT EXISTS sync_applying (one INTEGER PRIMARY KEY);
     DELETE FROM sync_applying;
     CREATE TABLE IF NOT EXISTS change_log (id TEXT PRIMARY KEY, partition_key TEXT NOT NULL, seq INTEGER, occurred_at TEXT NOT NULL,
@@ -68,6 +75,7 @@ export function ensureSyncSchema(db: Db): void {
   `)
   // Given by the sweep that forgets old notes: a note without a time is new.
   for (const table of ['sync_gone', 'sync_waiting']) ensureColumns(db, table, { noted_at: 'INTEGER' })
+  ensureColumns(db, 'shared_files', { saved_at: 'INTEGER NOT NULL DEFAULT 0' })
   ensureTable(db, 'zv_live_desks', {
     columns: `desk_id TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE, revision INTEGER NOT NULL DEFAULT 0, last_published_at INTEGER, last_error TEXT,
       paused INTEGER NOT NULL DEFAULT 0, created_at INTEGER NOT NULL`,
@@ -90,6 +98,14 @@ END`,
   WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN (${WRITTEN_KINDS.map((kind) => `'${kind}'`).join(', ')})
     AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_words VALUES (OLD.id, coalesce(OLD.content, ''));
+END`,
+  )
+  ensureTrigger(
+    db,
+    'zv_rows_base',
+    `CREATE TRIGGER zv_rows_base BEFORE UPDATE OF cells_json ON zv_rows
+  WHEN NEW.cells_json IS NOT OLD.cells_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_cells VALUES (OLD.id, coalesce(OLD.cells_json, '{}'));
 END`,
   )
   // Where two people begin the same empty row, each gets one.
@@ -146,6 +162,8 @@ const goesWithOwner = (type: SyncItemType): string => {
 /** A text that is no JSON must not keep its row from being edited. */
 const cellsOf = (row: 'NEW' | 'OLD'): string => `json_each(CASE WHEN json_valid(${row}.cells_json) THEN ${row}.cells_json ELSE '{}' END)`
 
+const FORGET_WORDS = ['sync_ahead', 'sync_sent'].map((table) => `  DELETE FROM ${table} WHERE id = OLD.id;\n`).join('')
+
 function ensureSyncTriggers(db: Db, type: SyncItemType, table: string): void {
   const columns = tableColumns(db, table)
   const changed = columns
@@ -196,7 +214,7 @@ END`,
     SELECT '${type}', OLD.id, ${scopeExpression(type, 'OLD')}, OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND ${goesWithOwner(type)})
     WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = '${type}' AND id = OLD.id;
-END`,
+${['widget', 'document', 'row'].includes(type) ? FORGET_WORDS : ''}END`,
   )
   ensureMoveTrigger(db, type, table)
   ensureRestoreTrigger(db, type, table)

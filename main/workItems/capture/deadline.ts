@@ -137,6 +137,13 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
     ),
     ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^on\s+/, ''), now)),
   ],
+  // Whatever stands around them, a day and a time belong together: "Monday 9:40 Dr. Holm", "3pm Monday with Dana", "Monday with Dana at 3".
+  [
+    wholeWords(
+      `(?<!\\b(?:next|last|from|to)\\s+)(?:(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri|sat|sun)(?=,?\\s+\\d{1,2}:\\d{2}(?!\\d))|(?:${FULL_WEEKDAY})(?=\\s+with\\s[^.;!?]*\\s(?:at\\s+\\d|\\d{1,2}:\\d{2}))|(?<=\\d(?::\\d{2}|\\s?[ap]m),?\\s+)(?:${WEEKDAY}))`,
+    ),
+    ([phrase], now) => addDays(now, daysAhead(phrase, now)),
+  ],
   [
     wholeWords(`^(?:this\\s+)?(?:${FULL_WEEKDAY})(?=\\s+(?:i|we|${ACTION_VERBS})\\s)`),
     ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^this\s+/, ''), now)),

@@ -1,4 +1,5 @@
 // Who a capture names, in any script.
+import { bareLetters } from '../../../shared/bareLetters.ts'
 import { type DirectoryPerson, personDisplayName } from '../../../shared/records/people.ts'
 import type { PeopleScan, PersonQuestion } from '../../../shared/workItems/capture.ts'
 import { findWord, plainText } from './words.ts'
@@ -57,13 +58,13 @@ function findName(plain: string, lower: string, key: string): number {
   return capital > 0 ? capital : findWord(lower, `${bare}'s`)
 }
 const MOST_OF_A_SHORT_NAME = 4
-const BARE_LETTERS: Readonly<Record<string, string>> = { ø: 'o', ł: 'l', đ: 'd', ı: 'i', æ: 'ae', ß: 'ss' }
 const withoutAccents = (name: string): string =>
-  name
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .normalize('NFC')
-    .replace(/[øłđıæß]/g, (letter) => BARE_LETTERS[letter] ?? letter)
+  bareLetters(
+    name
+      .normalize('NFD')
+      .replace(/[\u0300-\u036f]/g, '')
+      .normalize('NFC'),
+  )
 
 const named = (person: DirectoryPerson) => ({ id: person.accountId, title: personDisplayName(person) })
 

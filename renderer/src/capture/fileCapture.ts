@@ -7,7 +7,7 @@ import { formatMentions } from '../../../shared/workItems/mentions.ts'
 import { formatTags } from '../../../shared/workItems/tags.ts'
 import type { CaptureSource } from '../lib/services/captureConsole.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
-import { recordUndoWithToast } from '../lib/undo/undo.ts'
+import { recordMade } from '../workItems/index.ts'
 import type { TriageProposal } from './proposal.ts'
 import { cutTitle } from './proposal.ts'
 
@@ -52,7 +52,7 @@ function wordsOf({ proposal, text, notes, editedNotes, isCleaned, asTyped }: Fil
  */
 export async function fileCapture(filing: Filing, made: Map<number, string>): Promise<{ label: string; count: number; primaryId: string }> {
   const { proposal, source, parentId } = filing
-  const { create, updateFields, setState } = useWorkItemStore.getState()
+  const { create, updateFields } = useWorkItemStore.getState()
   const make = async (at: number, draft: WorkItemDraft): Promise<string> => {
     const before = made.get(at)
     if (before) return before
@@ -90,12 +90,8 @@ export async function fileCapture(filing: Filing, made: Map<number, string>): Pr
     const groupId = one.parentIdx === undefined ? undefined : made.get(one.parentIdx)
     if (isNew && groupId) await updateFields(id, { groupId })
   }
-  const filed = [...made.values()]
   const more = secondaries.length ? ` · +${secondaries.length} more` : ''
   const label = `Filed to ${INTENT_LABELS[proposal.picked]} — “${title}”${more}`
-  const setAll = (state: 'dismissed' | 'open') => async () => {
-    for (const id of filed) await setState(id, state)
-  }
-  recordUndoWithToast({ label, toastIcon: 'check_circle', undo: setAll('dismissed'), redo: setAll('open') })
+  recordMade([...made.values()], { label, toastIcon: 'check_circle' })
   return { label, count: 1 + secondaries.length, primaryId }
 }

@@ -19,7 +19,7 @@ import { reserveMeetingOnCalendar } from './calendarBlock.ts'
 import { itemPatch, readItemEdits, saveWorkItemEdits } from './itemEdits.ts'
 import { buildMultiItemPrompt } from './itemPrompts.ts'
 import { buildNodeMenuItems } from './menus.ts'
-import { deleteNodePermanently } from './nodeActions.ts'
+import { archiveNodes, deleteNodePermanently } from './nodeActions.ts'
 import { type FocusSection, readSection, selectSectionItems } from './sections.ts'
 import { privateGroupName, shareNodeWithTeam } from './shareFlow.ts'
 import { WorkItemDetailsDialog } from './WorkItemDetailsDialog.tsx'
@@ -248,6 +248,26 @@ test('a shared desk is left or archived, never trashed', () => {
     'Ask OmbrixAssist',
     'Move to Trash',
   ])
+})
+
+test('archiving is one step back, and the change before it stays', async () => {
+  const nodes = [node('a'), node('b', { sharedRootId: 'b' })]
+  core.answer({
+    nodes: {
+      list: () => nodes,
+      update: (id, patch) =>
+        Object.assign(nodes.find((one) => one.id === id) as Node, patch) && ({ ...nodes.find((one) => one.id === id) } as Node),
+    },
+  })
+  const archived = () => nodes.map((one) => one.archived)
+  await useNodeStore.getState().refresh()
+  await useNodeStore.getState().update('a', { title: 'Kiln' })
+  await archiveNodes([...nodes], true)
+  expect(archived()).toEqual([true, true])
+  await useUndoStore.getState().undo()
+  expect([...archived(), nodes[0]?.title]).toEqual([false, false, 'Kiln'])
+  await useUndoStore.getState().redo()
+  expect(archived()).toEqual([true, true])
 })
 
 test('deleting for good wants the name', async () => {

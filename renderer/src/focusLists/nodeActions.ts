@@ -6,13 +6,13 @@ import { api } from '../lib/api/index.ts'
 import { askAccountService } from '../lib/cloud/accountService.ts'
 import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { showNotice } from '../lib/notice/notices.ts'
-import { askForText, askToChoose, askToConfirm, tell } from '../lib/prompt/prompts.ts'
+import { askForName, askForText, askToChoose, askToConfirm, tell } from '../lib/prompt/prompts.ts'
 import { letGoOfDesk } from '../lib/services/letGoOfDesk.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
-import { useUndoStore } from '../lib/undo/undo.ts'
+import { recordUndoWithToast, useUndoStore } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 
 export const isShared = (node: Node): boolean => node.sharedRootId !== null
@@ -21,7 +21,7 @@ const kindWord = (node: Pick<Node, 'kind'>) => (node.kind === 'folder' ? 'room' 
 const refreshAll = () => Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
 
 export async function renameNode(node: Node): Promise<void> {
-  const title = await askForText({ title: `Rename this ${kindWord(node)}`, initial: node.title, confirmLabel: 'Rename' })
+  const title = await askForName(`Rename this ${kindWord(node)}`, node.title)
   if (title?.trim() && title.trim() !== node.title) await useNodeStore.getState().update(node.id, { title: title.trim() })
 }
 
@@ -44,12 +44,37 @@ export async function startNewRoom(): Promise<void> {
 export const togglePlan = (room: Node): Promise<void> => useNodeStore.getState().update(room.id, { isPlan: !room.isPlan })
 
 /** What belongs to a share is archived for this user only. */
+async function setArchived(node: Node, archived: boolean): Promise<void> {
+  if (!isShared(node)) return useNodeStore.getState().update(node.id, { archived })
+  await api.nodes.update(node.id, { archived }, 'sync')
+  await useNodeStore.getState().refresh()
+}
+
 export async function archiveNodes(nodes: readonly Node[], archived: boolean): Promise<void> {
-  for (const node of nodes) {
-    if (isShared(node)) await api.nodes.update(node.id, { archived }, 'sync')
-    else await useNodeStore.getState().update(node.id, { archived })
+  const done: Node[] = []
+  const all = (value: boolean) => async () => {
+    for (const node of done) await setArchived(node, value)
   }
-  if (nodes.some(isShared)) await useNodeStore.getState().refresh()
+  try {
+    for (const node of nodes) {
+      await setArchived(node, archived)
+      done.push(node)
+    }
+  } finally {
+    // What was done can be undone, whatever became of the rest.
+    const [first] = done
+    if (first) {
+      const name = done.length > 1 ? counted(done.length, 'item') : `“${first.title || `Untitled ${kindWord(first)}`}”`
+      const verb = archived ? 'Archive' : 'Unarchive'
+      recordUndoWithToast({
+        label: `${verb} ${name}`,
+        toast: `${verb}d ${name}`,
+        toastIcon: archived ? 'archive' : 'unarchive',
+        undo: all(!archived),
+        redo: all(archived),
+      })
+    }
+  }
 }
 
 /** False when the user thought better of it. */

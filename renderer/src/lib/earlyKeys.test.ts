@@ -33,6 +33,19 @@ test('what is typed before the field is there goes into it, and not what the pre
   await expect.poll(() => document.querySelector('input')?.value).toBe('ab')
 })
 
+test('what is pasted before the field is there stands among the letters in its order', async () => {
+  await typeIntoNext(async () => {
+    type('a')
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', ' copied ')
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    type('b')
+    await pictures()
+    field('new').focus()
+  })
+  await expect.poll(() => document.querySelector('input')?.value).toBe('a copied b')
+})
+
 test('whoever goes to another field meanwhile finds none of it there', async () => {
   const older = field('older')
   await typeIntoNext(async () => {

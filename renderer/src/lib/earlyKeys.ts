@@ -12,6 +12,8 @@ export interface EarlyKeys {
   isAhead?: boolean
   /** What comes has no text of its own: the keys may be commands as well, and only a letter begins words. */
   isUnsure?: boolean
+  /** What they are for was there before, and may itself have been copied: a paste that comes first is not meant for its text. */
+  isOlder?: boolean
 }
 
 /** How the keys of a caret move it. */
@@ -24,6 +26,10 @@ const MOVES: Partial<Record<string, readonly [direction: string, by: string]>> =
   End: ['forward', 'lineboundary'],
 }
 const WRITING: ReadonlySet<string> = new Set([...Object.keys(MOVES), 'Enter', 'Tab', 'Backspace', 'Delete'])
+
+/** What was pasted, by the key that stands for it among the others. */
+const pasted = new WeakMap<KeyboardEvent, DataTransfer>()
+export const isPaste = (event: KeyboardEvent) => pasted.has(event)
 
 export const isLetter = ({ key }: KeyboardEvent) => [...key].length === 1
 const isForCapital = ({ key }: KeyboardEvent) => key === 'Shift' || key === 'CapsLock'
@@ -46,6 +52,7 @@ export function keepKeys(isOpen = true, keys: KeyboardEvent[] = []): EarlyKeys {
   early = { keys, isOpen }
   addEventListener('pointerdown', leave, { capture: true, once: true })
   addEventListener('keydown', followFirst, true)
+  addEventListener('paste', followPaste, true)
   return early
 }
 
@@ -54,6 +61,7 @@ export function forgetKeys(own: EarlyKeys) {
   if (early !== own) return
   early = null
   removeEventListener('keydown', followFirst, true)
+  removeEventListener('paste', followPaste, true)
 }
 
 /** A field may take the keyboard as soon as it is there. It must not get the later keys before the first. */
@@ -62,6 +70,26 @@ function followFirst(event: KeyboardEvent) {
   if (isGiving || !isAwaited || !keepEarlyKey(event)) return
   event.preventDefault()
   event.stopImmediatePropagation()
+}
+
+/** The browser says where the caret was last, not what has the keyboard. */
+function followPaste(event: ClipboardEvent) {
+  if (isGiving || !early?.isOpen) return
+  const isFirst = !early.isOlder && !early.isUnsure && (early.isAhead || !isEditableTarget(document.activeElement))
+  if (early.keys.length || isFirst) keepPaste(event, early.keys)
+}
+
+function keepPaste(event: ClipboardEvent, keys: KeyboardEvent[]) {
+  if (!event.clipboardData) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  const key = new KeyboardEvent('keydown', { key: 'Paste' })
+  // What an event brings along is empty once it is over.
+  const data = new DataTransfer()
+  for (const type of event.clipboardData.types) if (type !== 'Files') data.setData(type, event.clipboardData.getData(type))
+  for (const file of event.clipboardData.files) data.items.add(file)
+  pasted.set(key, data)
+  keys.push(key)
 }
 
 /** True when the key was taken for the field to come. */
@@ -88,9 +116,11 @@ export async function giveKeys(own: EarlyKeys, lead: () => unknown) {
     event.stopImmediatePropagation()
     later.push(event)
   }
+  const holdPaste = (event: ClipboardEvent) => isReplaying || keepPaste(event, later)
   const before = document.activeElement
   const hasLeft = !own.isOpen
   addEventListener('keydown', hold, true)
+  addEventListener('paste', holdPaste, true)
   isGiving = true
   try {
     await lead()
@@ -105,6 +135,7 @@ export async function giveKeys(own: EarlyKeys, lead: () => unknown) {
     await replay(later)
   } finally {
     removeEventListener('keydown', hold, true)
+    removeEventListener('paste', holdPaste, true)
     isGiving = false
     forgetKeys(own)
   }
@@ -116,10 +147,18 @@ let isReplaying = false
 async function replay(keys: KeyboardEvent[]) {
   for (let event = keys.shift(); event; event = keys.shift()) {
     const field = document.activeElement ?? document.body
+    const clipboardData = pasted.get(event)
     isReplaying = true
-    const isFree = field.dispatchEvent(new KeyboardEvent('keydown', event))
+    const isFree = field.dispatchEvent(
+      clipboardData
+        ? new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true, composed: true })
+        : new KeyboardEvent('keydown', event),
+    )
     isReplaying = false
-    if (isFree && isEditableTarget(field)) write(event)
+    if (isFree && isEditableTarget(field)) {
+      if (clipboardData) document.execCommand('insertText', false, clipboardData.getData('text'))
+      else write(event)
+    }
     // Without it the desk would wait for the end of a key that was let go long ago.
     document.activeElement?.dispatchEvent(new KeyboardEvent('keyup', event))
     // A grid opens the field of its cell at the first letter; others go on to their next field at "Enter".

@@ -69,13 +69,14 @@ export function countOpenItems(items: readonly WorkItem[], now: number): Readonl
 export default function DesksIndexView({ roomId }: { roomId?: string }) {
   const nodes = useNodeStore((state) => state.nodes)
   const workItems = useWorkItemStore((state) => state.items)
-  const [archived, setArchived] = useArchived(KEY)
   const sharedOut = useSharedOut()
   const room = roomId ? nodes.find(({ id }) => id === roomId) : undefined
   const inScope = useMemo(() => {
     const scope = roomId ? roomScope(nodes, roomId) : null
     return listDesks(nodes).filter(({ parentId }) => !scope || scope.has(parentId ?? ''))
   }, [nodes, roomId])
+  const archivedCount = useMemo(() => inScope.filter((desk) => desk.archived).length, [inScope])
+  const [archived, setArchived] = useArchived(KEY, archivedCount, roomId)
   const desks = useMemo(() => inScope.filter((desk) => desk.archived === archived), [inScope, archived])
   const names = useMemo(
     () => new Map(nodes.filter(({ kind }) => kind === 'folder').map((folder) => [folder.id, titleOfRoom(folder)])),
@@ -155,6 +156,7 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
       onOpen={(desk) => openDesk(desk.id)}
       onNew={() => startNewDeskFlow(room?.id ?? null)}
       newLabel="New desk"
+      {...(archived && { nothingYet: 'No desk is archived here. “Live desks” shows the others.' })}
       onReorder={placeDropped}
       itemActions={(desk) => quickActions(desk, actions)}
       itemMenu={nodeMenu}
@@ -172,7 +174,7 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
               </Button>
             </>
           )}
-          <ArchiveToggle archived={archived} count={inScope.filter((desk) => desk.archived).length} things="desks" onChange={setArchived} />
+          <ArchiveToggle archived={archived} count={archivedCount} things="desks" onChange={setArchived} />
         </>
       }
     />

@@ -44,12 +44,12 @@ const actions = (room: Node): Omit<IndexItemAction, 'onClick'>[] => [
 
 export default function RoomsIndexView() {
   const nodes = useNodeStore((state) => state.nodes)
-  const [archived, setArchived] = useArchived(KEY)
+  const archivedCount = useMemo(() => nodes.filter((node) => node.kind === 'folder' && node.archived).length, [nodes])
+  const [archived, setArchived] = useArchived(KEY, archivedCount)
   const sharedOut = useSharedOut()
   const { desksOf, subRoomsOf } = useMemo(() => contentsOf(nodes), [nodes])
   const rooms = useMemo(() => nodes.filter((node) => node.kind === 'folder' && node.archived === archived), [nodes, archived])
   const names = useMemo(() => new Map(rooms.map((room) => [room.id, titleOfRoom(room)])), [rooms])
-  const archivedCount = useMemo(() => nodes.filter((node) => node.kind === 'folder' && node.archived).length, [nodes])
 
   const groups = useMemo<IndexViewGroup<Node>[]>(
     () => [
@@ -97,6 +97,7 @@ export default function RoomsIndexView() {
       timelineDate={createdAt}
       onOpen={openRoom}
       onNew={startNewRoom}
+      {...(archived && { nothingYet: 'No room is archived. “Live rooms” shows the others.' })}
       newLabel="New room"
       onReorder={placeDropped}
       itemActions={(room) => quickActions(room, actions(room))}

@@ -1,5 +1,5 @@
 // What the lists of rooms and of desks have in common.
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Node, NodeStatus } from '../../../shared/records/node.ts'
 import { archiveNodes, buildNodeMenuItems, moveDesksToRoom, moveNodesToTrash } from '../focusLists/index.ts'
 import { api } from '../lib/api/index.ts'
@@ -115,17 +115,23 @@ export function placeDropped(ids: readonly string[], movedId: string): void {
   })
 }
 
-/** Whether the archived ones are shown, remembered for each list. */
-export function useArchived(storageKey: string): [boolean, (archived: boolean) => void] {
+/** Whether the archived ones are shown, remembered for each list. `place`: the room whose desks it lists. */
+export function useArchived(storageKey: string, count: number, place = ''): [boolean, (archived: boolean) => void] {
   const key = `${storageKey}.archived`
   const [archived, setArchived] = useState(() => localStorage.getItem(key) === '1')
-  return [
-    archived,
-    (next) => {
-      setArchived(next)
-      localStorage.setItem(key, next ? '1' : '0')
-    },
-  ]
+  const isLoaded = useNodeStore(({ loaded }) => loaded)
+  const entered = useRef<string | null>(null)
+  const show = (next: boolean) => {
+    setArchived(next)
+    localStorage.setItem(key, next ? '1' : '0')
+  }
+  useLayoutEffect(() => {
+    if (!isLoaded || entered.current === place) return
+    entered.current = place
+    // Whoever comes to an empty list would think that everything has gone.
+    if (archived && !count) show(false)
+  })
+  return [archived, show]
 }
 
 export interface ArchiveToggleProps {

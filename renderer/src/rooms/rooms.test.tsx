@@ -135,6 +135,18 @@ test('what a search hides leaves the selection, and no action reaches it', async
   expect(screen.getByText('1 item')).toBeTruthy()
 })
 
+test('whoever comes back to a list of archived rooms that is empty sees the others', async () => {
+  localStorage.setItem('rooms-index.archived', '1')
+  useNodeStore.setState({ nodes: [room('Kiln', { archived: true })], loaded: true, refresh: async () => {} })
+  const { unmount } = render(<RoomsIndexView />)
+  expect(screen.getByText('Archived rooms')).toBeTruthy()
+  act(() => useNodeStore.setState({ nodes: [room('Kiln')] }))
+  expect(screen.getByText(/^No room is archived/)).toBeTruthy()
+  unmount()
+  render(<RoomsIndexView />)
+  expect(screen.getByText('All rooms')).toBeTruthy()
+})
+
 test('a desk is in the lists its due day and status call for', () => {
   const cases: [Partial<Node>, buckets: string, pill: string | undefined][] = [
     [{ dueDate: at(3, 11) }, 'today overdue open', '1d late'],

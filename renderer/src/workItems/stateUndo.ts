@@ -1,7 +1,7 @@
 // The way back from a change of states: for the item itself and for whatever closed with it.
 import type { WorkItemState } from '../../../shared/workItems/states.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
-import { recordUndoWithToast } from '../lib/undo/undo.ts'
+import { recordUndoWithToast, type UndoEntry } from '../lib/undo/undo.ts'
 
 export async function changeStates(label: string, toastIcon: string, change: () => Promise<unknown>): Promise<void> {
   const states = () => new Map(useWorkItemStore.getState().items.map(({ id, workItemState }) => [id, workItemState]))
@@ -14,4 +14,12 @@ export async function changeStates(label: string, toastIcon: string, change: () 
     for (const id of changed) await useWorkItemStore.getState().setState(id, (to.get(id) ?? 'open') as WorkItemState)
   }
   recordUndoWithToast({ label, toastIcon, undo: set(before), redo: set(after) })
+}
+
+/** The way back from items that were just made: undone, they are dismissed. */
+export function recordMade(ids: readonly string[], toast: Pick<UndoEntry, 'label' | 'toast' | 'toastIcon' | 'toastAction'>): void {
+  const setAll = (state: WorkItemState) => async () => {
+    for (const id of ids) await useWorkItemStore.getState().setState(id, state)
+  }
+  recordUndoWithToast({ ...toast, undo: setAll('dismissed'), redo: setAll('open') })
 }

@@ -96,6 +96,14 @@ test('a list that was asked for before a change never takes the change back', as
   expect(useWorkItemStore.getState()).toMatchObject({ loaded: true, items: [{ id: 'a' }] })
 })
 
+test('a task of a desk that is closed in Focus is closed in the tree too, where the lists of its desk read it', async () => {
+  await show(item('a', { kind: 'task' }))
+  useNodeStore.setState({ nodes: [{ id: 'a', kind: 'task', status: 'open' } as Node] })
+  core.answer({ nodes: { list: () => [{ id: 'a', kind: 'task', status: 'done' } as Node] } })
+  await useWorkItemStore.getState().setState('a', 'completed')
+  await waitFor(() => expect(useNodeStore.getState().nodes).toMatchObject([{ status: 'done' }]))
+})
+
 test('a focus task takes only what a task has', () => {
   expect(taskPatchFromItemFields({ title: ' Walk ', notes: null, assigneeIds: ['b', 'a'] })).toEqual({
     title: 'Walk',

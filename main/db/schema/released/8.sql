@@ -50,6 +50,8 @@ CREATE TABLE external_calendars (id TEXT PRIMARY KEY, provider TEXT NOT NULL, na
 CREATE TABLE external_events (id TEXT PRIMARY KEY, calendar_id TEXT NOT NULL REFERENCES external_calendars(id) ON DELETE CASCADE, uid TEXT NOT NULL,
       title TEXT NOT NULL DEFAULT '', description TEXT, location TEXT, start_ms INTEGER NOT NULL, end_ms INTEGER NOT NULL,
       all_day INTEGER NOT NULL DEFAULT 0, status TEXT, organizer TEXT, url TEXT, updated_at INTEGER NOT NULL, attendees TEXT, conference_url TEXT, conference_kind TEXT, self_response TEXT, series_id TEXT);
+CREATE TABLE file_bytes (id TEXT PRIMARY KEY, mark TEXT NOT NULL, time REAL NOT NULL,
+      begun TEXT);
 CREATE TABLE focus_clusters (id TEXT PRIMARY KEY, task_id TEXT, shape TEXT NOT NULL, panes_json TEXT NOT NULL DEFAULT '[]',
       ratios_json TEXT NOT NULL DEFAULT '{}', active_pane_id TEXT, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal');
 CREATE TABLE focus_sessions (id TEXT PRIMARY KEY, task_id TEXT, kind TEXT NOT NULL, planned_seconds INTEGER NOT NULL,
@@ -83,16 +85,19 @@ CREATE TABLE share_links (id TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE, kind 
       label TEXT NOT NULL DEFAULT '', scope TEXT NOT NULL CHECK (scope IN ('view', 'copy')), created_at INTEGER NOT NULL, expires_at INTEGER,
       view_count INTEGER NOT NULL DEFAULT 0, revoked INTEGER NOT NULL DEFAULT 0, created_by TEXT);
 CREATE TABLE shared_files (scope TEXT NOT NULL, id TEXT NOT NULL, state TEXT NOT NULL, name TEXT NOT NULL DEFAULT '',
-      ext TEXT NOT NULL DEFAULT '', mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, noted_at INTEGER NOT NULL, PRIMARY KEY (scope, id)) WITHOUT ROWID;
+      ext TEXT NOT NULL DEFAULT '', mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, noted_at INTEGER NOT NULL, saved_at INTEGER NOT NULL DEFAULT 0, PRIMARY KEY (scope, id)) WITHOUT ROWID;
 CREATE TABLE shared_with_me (id TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE, kind TEXT NOT NULL, snapshot_json TEXT NOT NULL,
       from_handle TEXT, accepted_at INTEGER NOT NULL, scope TEXT NOT NULL CHECK (scope IN ('view', 'copy')));
+CREATE TABLE sync_ahead (id TEXT PRIMARY KEY, words TEXT NOT NULL);
 CREATE TABLE sync_applying (one INTEGER PRIMARY KEY);
 CREATE TABLE sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
 CREATE TABLE sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
+CREATE TABLE sync_cells (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, cells_json TEXT NOT NULL);
 CREATE TABLE sync_edits (type TEXT NOT NULL, id TEXT NOT NULL, times TEXT NOT NULL, PRIMARY KEY (type, id)) WITHOUT ROWID;
 CREATE TABLE sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, base_rev INTEGER NOT NULL, sent INTEGER NOT NULL,
       noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
 CREATE TABLE sync_meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
+CREATE TABLE sync_sent (id TEXT PRIMARY KEY, words TEXT NOT NULL);
 CREATE TABLE sync_waiting (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, rev INTEGER NOT NULL, reason TEXT NOT NULL,
       item TEXT NOT NULL, source TEXT NOT NULL, noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
 CREATE TABLE sync_words (id TEXT PRIMARY KEY REFERENCES widgets(id) ON DELETE CASCADE, content TEXT NOT NULL);
@@ -149,7 +154,7 @@ CREATE TABLE zv_embeddings (item_type TEXT NOT NULL, item_id TEXT NOT NULL, mode
 CREATE TABLE zv_file_tags (entry_id TEXT NOT NULL, tag TEXT NOT NULL, source TEXT NOT NULL DEFAULT 'user', PRIMARY KEY (entry_id, tag));
 CREATE TABLE zv_files (id TEXT PRIMARY KEY, parent_id TEXT, kind TEXT NOT NULL DEFAULT 'file', original_name TEXT NOT NULL DEFAULT '',
       display_name TEXT, mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, ext TEXT NOT NULL DEFAULT '',
-      created_at INTEGER NOT NULL, updated_at INTEGER, doc_id TEXT, org_id TEXT NOT NULL DEFAULT 'personal', team_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1, placed_json TEXT);
+      created_at INTEGER NOT NULL, updated_at INTEGER, doc_id TEXT, org_id TEXT NOT NULL DEFAULT 'personal', team_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1, placed_json TEXT, byte_marks TEXT);
 CREATE TABLE zv_flows (id TEXT PRIMARY KEY, title TEXT NOT NULL, enabled INTEGER NOT NULL DEFAULT 1, trigger_json TEXT NOT NULL DEFAULT '{"kind":"manual"}',
       actions_json TEXT NOT NULL DEFAULT '[]', last_run_at INTEGER, last_status TEXT, last_log TEXT, next_run_at INTEGER, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', month_day INTEGER, time_of_day INTEGER, event_waits INTEGER NOT NULL DEFAULT 0);
 CREATE TABLE zv_forms (id TEXT PRIMARY KEY, title TEXT NOT NULL DEFAULT 'Untitled form', description TEXT NOT NULL DEFAULT '', table_id TEXT NOT NULL, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal');
@@ -322,6 +327,8 @@ CREATE TRIGGER documents_gone BEFORE DELETE ON documents BEGIN
     SELECT 'document', OLD.id, coalesce('desk:' || OLD.shared_root_id, nullif('org:' || OLD.org_id, 'org:personal'), 'personal'), OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND 0)
     WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = 'document' AND id = OLD.id;
+  DELETE FROM sync_ahead WHERE id = OLD.id;
+  DELETE FROM sync_sent WHERE id = OLD.id;
 END;
 CREATE TRIGGER documents_mark_dirty AFTER UPDATE ON documents WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
@@ -418,7 +425,7 @@ CREATE TRIGGER widgets_arrived AFTER INSERT ON widgets BEGIN
   UPDATE widgets SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
 END;
 CREATE TRIGGER widgets_base BEFORE UPDATE OF content ON widgets
-  WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN ('sticky', 'note', 'markdown', 'page', 'living-doc', 'card', 'custom-block', 'task-list', 'mindmap', 'diagram', 'scratchpad')
+  WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN ('sticky', 'note', 'markdown', 'page', 'living-doc', 'card', 'custom-block', 'field', 'task-list', 'mindmap', 'diagram', 'scratchpad')
     AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_words VALUES (OLD.id, coalesce(OLD.content, ''));
 END;
@@ -432,6 +439,8 @@ CREATE TRIGGER widgets_gone BEFORE DELETE ON widgets BEGIN
     (SELECT g.scope FROM sync_gone g WHERE g.type = 'node' AND g.id = OLD.task_id), 'personal'), OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND (OLD.task_id IS NOT NULL AND NOT EXISTS (SELECT 1 FROM nodes WHERE id = OLD.task_id AND trashed_at IS NULL)))
     WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = 'widget' AND id = OLD.id;
+  DELETE FROM sync_ahead WHERE id = OLD.id;
+  DELETE FROM sync_sent WHERE id = OLD.id;
 END;
 CREATE TRIGGER widgets_mark_dirty AFTER UPDATE ON widgets WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
@@ -477,7 +486,7 @@ CREATE TRIGGER zv_files_mark_dirty AFTER UPDATE ON zv_files WHEN NEW.sync_rev IS
   INSERT INTO sync_edits VALUES ('file', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
-      edited(name) AS (SELECT 'parent_id' WHERE NEW.parent_id IS NOT OLD.parent_id UNION ALL SELECT 'kind' WHERE NEW.kind IS NOT OLD.kind UNION ALL SELECT 'original_name' WHERE NEW.original_name IS NOT OLD.original_name UNION ALL SELECT 'display_name' WHERE NEW.display_name IS NOT OLD.display_name UNION ALL SELECT 'mime_type' WHERE NEW.mime_type IS NOT OLD.mime_type UNION ALL SELECT 'size_bytes' WHERE NEW.size_bytes IS NOT OLD.size_bytes UNION ALL SELECT 'ext' WHERE NEW.ext IS NOT OLD.ext UNION ALL SELECT 'doc_id' WHERE NEW.doc_id IS NOT OLD.doc_id UNION ALL SELECT 'org_id' WHERE NEW.org_id IS NOT OLD.org_id UNION ALL SELECT 'placed_json' WHERE NEW.placed_json IS NOT OLD.placed_json)
+      edited(name) AS (SELECT 'parent_id' WHERE NEW.parent_id IS NOT OLD.parent_id UNION ALL SELECT 'kind' WHERE NEW.kind IS NOT OLD.kind UNION ALL SELECT 'original_name' WHERE NEW.original_name IS NOT OLD.original_name UNION ALL SELECT 'display_name' WHERE NEW.display_name IS NOT OLD.display_name UNION ALL SELECT 'mime_type' WHERE NEW.mime_type IS NOT OLD.mime_type UNION ALL SELECT 'size_bytes' WHERE NEW.size_bytes IS NOT OLD.size_bytes UNION ALL SELECT 'ext' WHERE NEW.ext IS NOT OLD.ext UNION ALL SELECT 'doc_id' WHERE NEW.doc_id IS NOT OLD.doc_id UNION ALL SELECT 'org_id' WHERE NEW.org_id IS NOT OLD.org_id UNION ALL SELECT 'placed_json' WHERE NEW.placed_json IS NOT OLD.placed_json UNION ALL SELECT 'byte_marks' WHERE NEW.byte_marks IS NOT OLD.byte_marks)
     SELECT json_patch(times, json_patch(json_object('_', t.t), json_group_object(name, t.t) FILTER (WHERE name IS NOT NULL)))
     FROM t LEFT JOIN edited
   ) WHERE type = 'file' AND id = NEW.id;
@@ -498,6 +507,10 @@ CREATE TRIGGER zv_rows_arrived AFTER INSERT ON zv_rows BEGIN
     (SELECT g.scope FROM sync_gone g WHERE g.type = 'table' AND g.id = NEW.table_id), 'personal');
   UPDATE zv_rows SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
 END;
+CREATE TRIGGER zv_rows_base BEFORE UPDATE OF cells_json ON zv_rows
+  WHEN NEW.cells_json IS NOT OLD.cells_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_cells VALUES (OLD.id, coalesce(OLD.cells_json, '{}'));
+END;
 CREATE TRIGGER zv_rows_begun BEFORE UPDATE OF cells_json ON zv_rows
   WHEN OLD.cells_json = '{}' AND NEW.cells_json != '{}' AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR REPLACE INTO sync_begun_rows VALUES (OLD.id, OLD.sync_rev);
@@ -508,6 +521,8 @@ CREATE TRIGGER zv_rows_gone BEFORE DELETE ON zv_rows BEGIN
     (SELECT g.scope FROM sync_gone g WHERE g.type = 'table' AND g.id = OLD.table_id), 'personal'), OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND (OLD.table_id IS NOT NULL AND NOT EXISTS (SELECT 1 FROM zv_tables WHERE id = OLD.table_id AND trashed_at IS NULL)))
     WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = 'row' AND id = OLD.id;
+  DELETE FROM sync_ahead WHERE id = OLD.id;
+  DELETE FROM sync_sent WHERE id = OLD.id;
 END;
 CREATE TRIGGER zv_rows_mark_dirty AFTER UPDATE ON zv_rows WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN

@@ -10,6 +10,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
 import { setRenaming } from '../frame/frameState.ts'
+import { isArrangingBlocked } from '../menus/arrangeGate.ts'
 import { type DeskViewMode, useDeskViewModeStore } from '../stores/viewMode.ts'
 import { isWrittenIn } from './earlyKeys.ts'
 import { typeIntoNew } from './earlyTyping.ts'
@@ -38,8 +39,11 @@ export async function addObject(entry: WidgetKindEntry): Promise<Widget | null> 
   return addObjectAt(entry, x + entry.defaultWidth / 2, y + 20)
 }
 
-export const addWidget = (entry: WidgetKindEntry, spot: Spot, content = entry.defaultContent): Promise<Widget | null> =>
-  typeIntoNew(entry.kind, () => createAt(entry, spot, content), true)
+export async function addWidget(entry: WidgetKindEntry, spot: Spot, content = entry.defaultContent): Promise<Widget | null> {
+  // The palette and the sidebar ask from outside the desk, where nothing else says no.
+  if (isArrangingBlocked('move')) return null
+  return typeIntoNew(entry.kind, () => createAt(entry, spot, content), true)
+}
 
 async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Promise<Widget | null> {
   const taskId = useNodeStore.getState().activeTaskId

@@ -41,7 +41,7 @@ export function keepEarlyClick(press: PointerEvent) {
     if (Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > DRAG_THRESHOLD) return
     // The second press of a double click takes the place of the first.
     const first = waiting.get(frame)
-    const own = { frame, at: event, count: first ? 2 : 1, early: keepKeys(true, first?.early.keys) }
+    const own = { frame, at: event, count: first ? 2 : 1, early: Object.assign(keepKeys(true, first?.early.keys), { isOlder: true }) }
     waiting.set(frame, own)
     void handOver(own)
   }

@@ -1,5 +1,5 @@
 // Which widgets are written in, and the keys that are kept for one that is about to be added.
-import { type EarlyKeys, forgetKeys, isLetter, keepKeys } from '../../lib/earlyKeys.ts'
+import { type EarlyKeys, forgetKeys, isLetter, isPaste, keepKeys } from '../../lib/earlyKeys.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useDeskViewModeStore } from '../stores/viewMode.ts'
 
@@ -53,7 +53,7 @@ function dropAhead() {
 export function isTypedAhead(): boolean {
   const [first] = ahead?.keys ?? []
   if (first?.key === 'Enter') ahead?.keys.shift()
-  if (first && (first.key === 'Enter' || isLetter(first))) return true
+  if (first && (first.key === 'Enter' || isLetter(first) || isPaste(first))) return true
   dropAhead()
   return false
 }

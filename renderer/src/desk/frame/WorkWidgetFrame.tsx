@@ -112,6 +112,7 @@ export function FrameAt({
       style={first}
       data-widget-id={id}
       data-widget-kind={kind}
+      {...(color && kind !== 'sticky' && kind !== 'card' && { 'data-coloured': '' })}
       {...(isTile && { tabIndex: 0, role: 'group', 'aria-label': widgetDisplayTitle(widget), 'data-tile': '' })}
       // Whoever works in a widget near the edge of the desk does not want to travel.
       data-edge-pan-quiet

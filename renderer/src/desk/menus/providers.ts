@@ -158,7 +158,10 @@ const webview: Provider = ({ id, content }, { sub }) => {
   return { actions }
 }
 
-const providers: Readonly<Record<string, Provider>> = { table, section, webview }
+/** The colour of a card is chosen on the card. */
+const card: Provider = () => ({ actions: [], suppress: ['recolor'] })
+
+const providers: Readonly<Record<string, Provider>> = { table, section, webview, card }
 
 export function providerRows(context: MenuContext): Provided {
   const widget = widgetOf(context)

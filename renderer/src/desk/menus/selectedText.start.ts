@@ -9,6 +9,8 @@ import { widgetById } from '../../lib/stores/widgets.ts'
 /** The widget on which the words were marked. */
 let source: string | undefined
 let selectedBefore = true
+/** Where they stand. */
+let place: Element | null | undefined
 
 /** A right-click on a word marks it by itself. Who did not mark anything has not asked for a menu. */
 function onPress({ button, target }: PointerEvent) {
@@ -17,13 +19,16 @@ function onPress({ button, target }: PointerEvent) {
   source = target instanceof Element ? target.closest<HTMLElement>('[data-widget-id]')?.dataset.widgetId : undefined
 }
 
-const offers = () => ({ askAssist: !!assistant(), saveSnippet: !!snippetLibrary()?.keepText, selectedBefore })
+function offers() {
+  place = getSelection()?.anchorNode?.parentElement
+  return { askAssist: !!assistant(), saveSnippet: !!snippetLibrary()?.keepText, selectedBefore }
+}
 
 async function carryOut({ action, selectionText: text }: TextMenuAction) {
   if (!text.trim()) return
   const widgetKind = widgetById(source ?? '')?.kind
   if (action === 'askAssist') await assistant()?.ask({ text, ...(widgetKind && { widgetId: source, widgetKind }) })
-  else await snippetLibrary()?.keepText?.(text)
+  else await snippetLibrary()?.keepText?.(text, place)
 }
 
 export function answerSelectedText() {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { HomeSize, HomeWidgetSlot } from '../types.ts'
 import { HOME_WIDGETS, homeWidgetDef } from './catalogue.ts'
-import { addSlot, commitMoved, homeSlots, openLayout, removeSlot, setSlotConfig, showLayout, swapSlot } from './layoutStore.ts'
+import { addSlot, commitMoved, homeSlots, openLayout, removeSlot, setSlotConfig, setSlotSize, showLayout, swapSlot } from './layoutStore.ts'
 import { homeCellAt, homeInsertIndex, packHomeGrid } from './packing.ts'
 import { loadHomeLayout } from './storedLayout.ts'
 
@@ -111,6 +111,23 @@ test('what the user sets up is stored at once, and a removed card comes back who
   expect(find()).toMatchObject({ config: { title: 'Every day' } })
   swapSlot('home', key, 'focus-timer')
   expect(find()).toEqual({ key, widget: 'focus-timer', size: 'sm' })
+})
+
+test('each change of the cards is a step of its own, and takes back nothing that was set meanwhile', async () => {
+  openLayout('home')
+  const { undo, redo } = useUndoStore.getState()
+  const [first] = homeSlots('home')
+  removeSlot('home', first?.key ?? '')
+  const key = addSlot('home', 'shortcuts', 'lg')
+  setSlotSize('home', key, 'md')
+  setSlotConfig('home', key, { title: 'Daily' })
+  const slot = () => homeSlots('home').find((one) => one.key === key)
+  await undo()
+  expect(slot()).toMatchObject({ size: 'lg', config: { title: 'Daily' } })
+  await undo()
+  expect([slot(), homeSlots('home').includes(first as never)]).toEqual([undefined, false])
+  await redo()
+  expect(slot()).toMatchObject({ size: 'lg', config: { title: 'Daily' } })
 })
 
 test('a moved card can be moved back', async () => {

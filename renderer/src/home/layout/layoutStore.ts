@@ -35,8 +35,24 @@ export function commitWithUndo(
   { toast = true, before = homeSlots(dashboard) } = {},
 ) {
   commitLayout(dashboard, slots)
-  const back = (to: readonly HomeWidgetSlot[]) => async () => commitLayout(dashboard, to)
-  ;(toast ? recordUndoWithToast : recordUndo)({ label, undo: back(before), redo: back(slots) })
+  // What a card has been set to since is no part of the step.
+  const put = (wanted: readonly HomeWidgetSlot[]) => {
+    const now = new Map(homeSlots(dashboard).map((slot) => [slot.key, slot]))
+    const latest = (slot: HomeWidgetSlot) => {
+      const shown = now.get(slot.key)
+      return shown?.config && shown.widget === slot.widget ? { ...slot, config: shown.config } : slot
+    }
+    commitLayout(dashboard, wanted.map(latest))
+  }
+  let after = slots
+  ;(toast ? recordUndoWithToast : recordUndo)({
+    label,
+    async undo() {
+      after = homeSlots(dashboard)
+      put(before)
+    },
+    redo: async () => put(after),
+  })
 }
 
 /** Stores what a drag has shown, unless it ended where it began. */
@@ -58,26 +74,28 @@ export function addSlot(dashboard: DashboardId, widget: string, size?: HomeSize,
   const entry = homeWidgetDef(widget)
   const key = newId()
   const slot = { key, widget: entry.id, size: fitHomeSize(entry, size ?? entry.defaultSize), ...(config && { config }) }
-  commitLayout(dashboard, [...homeSlots(dashboard), slot])
+  commitWithUndo(dashboard, [...homeSlots(dashboard), slot], `Added ${entry.name}`, { toast: false })
   return key
 }
 
-function changeSlot(dashboard: DashboardId, key: string, change: (slot: HomeWidgetSlot) => HomeWidgetSlot) {
+export function setSlotSize(dashboard: DashboardId, key: string, wanted: HomeSize) {
   const slots = homeSlots(dashboard)
-  // A card that is gone stays gone: its late answer must not bring it back.
-  if (slots.some((slot) => slot.key === key)) {
-    commitLayout(
-      dashboard,
-      slots.map((slot) => (slot.key === key ? change(slot) : slot)),
-    )
-  }
+  const slot = slots.find((one) => one.key === key)
+  const size = slot && fitHomeSize(homeWidgetDef(slot.widget), wanted)
+  if (!size || size === slot.size) return
+  const resized = slots.map((one) => (one === slot ? { ...slot, size } : one))
+  commitWithUndo(dashboard, resized, `Changed the size of ${homeWidgetDef(slot.widget).name}`, { toast: false })
 }
 
-export const setSlotSize = (dashboard: DashboardId, key: string, size: HomeSize) =>
-  changeSlot(dashboard, key, (slot) => ({ ...slot, size: fitHomeSize(homeWidgetDef(slot.widget), size) }))
-
-export const setSlotConfig = (dashboard: DashboardId, key: string, config: SlotConfig) =>
-  changeSlot(dashboard, key, (slot) => ({ ...slot, config }))
+export function setSlotConfig(dashboard: DashboardId, key: string, config: SlotConfig) {
+  const slots = homeSlots(dashboard)
+  // A card that is gone stays gone: its late answer must not bring it back.
+  if (!slots.some((slot) => slot.key === key)) return
+  commitLayout(
+    dashboard,
+    slots.map((slot) => (slot.key === key ? { ...slot, config } : slot)),
+  )
+}
 
 export function removeSlot(dashboard: DashboardId, key: string) {
   const slots = homeSlots(dashboard)

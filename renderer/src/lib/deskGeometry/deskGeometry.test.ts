@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
+import { useWidgetStore } from '../stores/widgets.ts'
 import { edgePanArming } from './edgeZone.ts'
+import { spotOfGrown } from './newWidget.ts'
 import { findWidgetInDirection, sortWidgetsInReadingOrder } from './readingOrder.ts'
 import { describeWidgetRemoval } from './removalWording.ts'
 import { looseWidgets, sectionCells, sectionSizeFor } from './sections.ts'
@@ -37,6 +39,14 @@ test('the keyboard goes to the nearest widget in a direction, the older one of t
   const all = [widget('a', 0, 0), widget('younger', 200, 100), widget('older', 200, -100, { createdAt: 0 })]
   expect(findWidgetInDirection(all, 'a', 'right')?.id).toBe('older')
   expect(findWidgetInDirection(all, 'older', 'right')).toBeNull()
+})
+
+test('what grows steps aside from what it would cover, and stays on what it was put', () => {
+  const [photo, note] = [widget('photo', 0, 0), widget('note', 120, 0)]
+  useWidgetStore.setState({ widgets: [photo, note] })
+  expect(spotOfGrown(photo, { width: 110, height: 150 })).toEqual({ x: 0, y: 0 })
+  expect(spotOfGrown(photo, { width: 130, height: 150 })).toEqual({ x: -30, y: 0 })
+  expect(spotOfGrown({ ...photo, x: 100 }, { width: 300, height: 300 })).toEqual({ x: 100, y: 0 })
 })
 
 test('fitting shows everything: centred, never enlarged, and from the top when it is too tall', () => {

@@ -1,8 +1,8 @@
 // Where a new widget lands on the desk that is open.
 import { chooseSpotNearActive } from '../../../../shared/placement/newWidget.ts'
-import { findFreeSpot } from '../../../../shared/placement/overlaps.ts'
+import { collides, findFreeSpot } from '../../../../shared/placement/overlaps.ts'
 import type { Spot } from '../../../../shared/placement/types.ts'
-import type { WidgetDraft } from '../../../../shared/records/widget.ts'
+import type { Widget, WidgetDraft } from '../../../../shared/records/widget.ts'
 import type { WidgetSize } from '../../../../shared/widgetSizes.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
@@ -36,6 +36,14 @@ export function spotInRow(start: Spot, at: number, { width, height }: WidgetSize
   }
   // The first stands where it was put down.
   return at === 0 ? start : findFreeSpot(wanted, looseObstacles(useWidgetStore.getState().widgets))
+}
+
+/** One that has just come and turns out to be larger: it steps aside from what it would newly cover. */
+export function spotOfGrown({ id, x, y, width, height, parentSectionId }: Widget, size: WidgetSize): Spot {
+  if (parentSectionId) return { x, y }
+  const others = looseObstacles(useWidgetStore.getState().widgets, id).filter((other) => !collides({ x, y, width, height }, other, 0))
+  const grown = { x, y, ...size }
+  return others.some((other) => collides(grown, other, 0)) ? findFreeSpot(grown, others) : { x, y }
 }
 
 /** For a widget of that size: `create` fits the size to the view again and moves it accordingly. */

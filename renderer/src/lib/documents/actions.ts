@@ -6,7 +6,7 @@ import type { DocPageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { api } from '../api/index.ts'
 import { settleDocument } from '../documentSaver/documentSaver.ts'
 import { showNotice } from '../notice/notices.ts'
-import { askForText, askToConfirm } from '../prompt/prompts.ts'
+import { askForName, askToConfirm } from '../prompt/prompts.ts'
 import { useDocumentsStore } from '../stores/documents.ts'
 import { useDocHistoryStore } from './history.ts'
 import { makeAndOpen } from './makeAndOpen.ts'
@@ -127,7 +127,7 @@ export function createDocumentActions(options: DocumentActionsOptions): Document
     rename: () =>
       attempt(`rename this ${noun}`, async () => {
         const initial = options.title()
-        const title = (await askForText({ title: `Rename ${noun}`, initial, confirmLabel: 'Rename' }))?.trim()
+        const title = (await askForName(`Rename ${noun}`, initial))?.trim()
         if (!title) return
         await store().renameById(id, title)
         await onRenamed?.(title)

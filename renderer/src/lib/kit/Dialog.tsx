@@ -41,6 +41,7 @@ export function DialogSurface({ title, width = 400, actions, corner, onEnter, cl
 
 export interface DialogProps extends Omit<DialogSurfaceProps, 'titleId'> {
   onClose: () => void
+  onPressBeside?: (() => void) | undefined
   /** What assistive technology reads, when the title is no plain text. */
   label?: string
   /** The stacking order; 200 is that of dialogs. */
@@ -51,7 +52,7 @@ export interface DialogProps extends Omit<DialogSurfaceProps, 'titleId'> {
   testId?: string
 }
 
-export function Dialog({ onClose, label, z, closeOnBackdrop, waits, testId, ...surface }: DialogProps) {
+export function Dialog({ onClose, onPressBeside, label, z, closeOnBackdrop, waits, testId, ...surface }: DialogProps) {
   const shared = { onClose, label: label ?? (typeof surface.title === 'string' ? surface.title : undefined), testId }
   if (waits) {
     return (
@@ -61,7 +62,7 @@ export function Dialog({ onClose, label, z, closeOnBackdrop, waits, testId, ...s
     )
   }
   return (
-    <ModalDialog {...shared} onlyFields={surface.corner !== undefined} {...{ z, closeOnBackdrop }}>
+    <ModalDialog {...shared} onlyFields={surface.corner !== undefined} {...{ z, closeOnBackdrop, onPressBeside }}>
       <DialogSurface {...surface} />
     </ModalDialog>
   )

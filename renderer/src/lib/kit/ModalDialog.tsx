@@ -9,6 +9,8 @@ import { tabStops } from './tabStops.ts'
 
 export interface ModalDialogProps {
   onClose: () => void
+  /** In place of that, for a press beside the dialog. */
+  onPressBeside?: (() => void) | undefined
   label?: string
   labelledById?: string
   /** Of the panel. */
@@ -29,6 +31,7 @@ const focusable = 'input, textarea, select, button, [tabindex]:not([tabindex="-1
 
 export function ModalDialog({
   onClose,
+  onPressBeside = onClose,
   label,
   labelledById,
   className,
@@ -82,7 +85,7 @@ export function ModalDialog({
         if (event.target !== event.currentTarget) return
         // The field keeps the focus: a dialog that asks before it closes may stay.
         event.preventDefault()
-        if (closeOnBackdrop) onClose()
+        if (closeOnBackdrop) onPressBeside()
       }}
     >
       <div

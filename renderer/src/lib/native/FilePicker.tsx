@@ -71,11 +71,20 @@ function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[])
     if (!replacing && listing?.entries.some((entry) => entry.name === full)) return setReplacing(true)
     answer([pathOf(full)])
   }
-  const press = (entry: Entry, add: boolean) => {
+  /** With all between it and the one that was chosen first, which stays the first. */
+  const chooseUpTo = (last: string) => {
+    const names = entries.flatMap((entry) => (entry.folder ? [] : entry.name))
+    const first = chosen[0] ?? last
+    const [from = 0, to = 0] = [names.indexOf(first), names.indexOf(last)].sort((a, b) => a - b)
+    setChosen([first, ...names.slice(from, to + 1).filter((one) => one !== first)])
+  }
+  const press = (entry: Entry, { ctrlKey, metaKey, shiftKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey' | 'shiftKey'>) => {
     if (saving && !entry.folder) setName(entry.name)
     if (entry.folder && what !== 'folder') return go(pathOf(entry.name))
     const among = chosen.includes(entry.name)
-    if (what === 'files' && add) setChosen(among ? chosen.filter((one) => one !== entry.name) : [...chosen, entry.name])
+    if (what === 'files' && shiftKey) chooseUpTo(entry.name)
+    else if (what === 'files' && (ctrlKey || metaKey))
+      setChosen(among ? chosen.filter((one) => one !== entry.name) : [...chosen, entry.name])
     else setChosen([entry.name])
   }
   const isPath = /[/\\]/.test(name)
@@ -118,7 +127,7 @@ function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[])
               icon={entry.folder ? 'folder' : 'draft'}
               end={entry.folder ? undefined : size(entry.size)}
               current={chosen.includes(entry.name)}
-              onClick={(event) => press(entry, event.ctrlKey || event.metaKey || event.shiftKey)}
+              onClick={(event) => press(entry, event)}
               onDoubleClick={() => (entry.folder ? go(pathOf(entry.name)) : !saving && answer([pathOf(entry.name)]))}
             />
           ))}

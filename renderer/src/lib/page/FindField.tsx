@@ -1,4 +1,5 @@
 // A field to narrow a list by words, once it is too long to be taken in at a glance.
+import { bareLetters } from '../../../../shared/bareLetters.ts'
 
 const GLANCE = 20
 
@@ -33,11 +34,13 @@ export function FindField({ among, label, value, onChange, wide = false }: FindF
   )
 }
 
+const plain = (text: string) => bareLetters(text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, ''))
+
 /** Whether a text has every one of the words, in any order. */
 export function findWords(words: string): (text: string) => boolean {
-  const wanted = words.toLowerCase().split(/\s+/).filter(Boolean)
+  const wanted = plain(words).split(/\s+/).filter(Boolean)
   return (text) => {
-    const own = text.toLowerCase()
+    const own = plain(text)
     return wanted.every((word) => own.includes(word))
   }
 }

@@ -70,6 +70,7 @@ function Question({ req }: { req: PromptRequest }) {
         width={multiline ? 520 : hasInput || choices || title.length + (label?.length ?? 0) > 90 ? 400 : 340}
         z={layers.prompt}
         onClose={() => settle(null)}
+        onPressBeside={req.isName ? () => settle(text.trim() && text !== req.initial ? text : null) : undefined}
         testId="prompt-dialog"
         actions={
           <>

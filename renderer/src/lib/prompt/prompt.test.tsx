@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import PromptDialog from './PromptDialog.tsx'
-import { askForText, askToChoose, askToConfirm, usePromptStore } from './prompts.ts'
+import { askForName, askForText, askToChoose, askToConfirm, usePromptStore } from './prompts.ts'
 import { useNoOtherModalOpen } from './useNoOtherModalOpen.ts'
 
 afterEach(() => {
@@ -50,6 +50,17 @@ test('Enter leaves choices and long text open, Escape answers with nothing and g
   expect(await text()).toBeNull()
   expect(beneath).not.toHaveBeenCalled()
   removeEventListener('keydown', beneath)
+})
+
+test.each([
+  ['stands after a press beside it', (dialog: HTMLElement) => fireEvent.mouseDown(dialog.parentElement as HTMLElement), 'Kiln room'],
+  ['is taken back by Escape', (dialog: HTMLElement) => fireEvent.keyDown(dialog, { key: 'Escape' }), null],
+])('a new name %s', async (_what, leave, expected) => {
+  render(<PromptDialog />)
+  const answer = await ask(() => askForName('Rename this desk', 'Kiln'))
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Kiln room' } })
+  leave(screen.getByRole('dialog'))
+  expect(await answer()).toBe(expected)
 })
 
 test('a question that another one replaces is answered', async () => {

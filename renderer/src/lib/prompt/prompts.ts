@@ -19,6 +19,8 @@ export interface PromptRequest {
   multiline?: boolean
   /** The starting text is selected unless this is false. */
   selectAll?: boolean
+  /** A name is given as in a field: a press beside the dialog takes what was typed, and only Escape and Cancel take it back. */
+  isName?: boolean
   /** No input. */
   confirmOnly?: boolean
   /** No input and no Cancel. */
@@ -63,6 +65,9 @@ function ask(req: PromptRequest): Promise<string | null> {
 
 /** The typed text, or with choices the chosen value; null when cancelled. */
 export const askForText = (request: PromptRequest) => ask(request)
+
+/** The new name; null when it is to stay. */
+export const askForName = (title: string, initial: string) => ask({ title, initial, confirmLabel: 'Rename', isName: true })
 
 export interface ConfirmRequest {
   title: string

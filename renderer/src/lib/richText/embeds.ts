@@ -1,5 +1,6 @@
 // Nodes that stand for something living elsewhere. Here is their form in the text; who can show them live gives an extension of the same name.
 import { mergeAttributes, Node } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
 
 const text = (name: string, attribute: string) => ({
   default: null as string | null,
@@ -66,6 +67,17 @@ const json = (name: string, attribute: string) => ({
 })
 export const TableOfContents = embed('tableOfContents', 'data-table-of-contents', () => ({ items: json('items', 'data-items') }))
 
+/** What is typed behind a footnote looks like the words before it. */
+const wordsGoOn = new Plugin({
+  appendTransaction(_transactions, _before, { selection, storedMarks, tr }) {
+    const { $from, empty } = selection
+    if (!empty || storedMarks || $from.nodeBefore?.type.name !== 'footnote' || $from.marks().length) return null
+    const words = $from.parent.children.slice(0, $from.index()).findLast(({ isText }) => isText)
+    const marks = words?.marks.filter(({ type }) => type.spec.inclusive !== false) ?? []
+    return marks.length ? tr.setStoredMarks(marks) : null
+  },
+})
+
 export const FootnoteNode = Node.create({
   name: 'footnote',
   group: 'inline',
@@ -76,4 +88,5 @@ export const FootnoteNode = Node.create({
   parseHTML: () => [{ tag: 'sup[data-footnote], sup.zv-footnote', priority: 60 }],
   renderHTML: ({ HTMLAttributes }) => ['sup', mergeAttributes({ class: 'zv-footnote' }, HTMLAttributes)],
   renderMarkdown: ({ attrs }) => (attrs?.text ? ` (${attrs.text})` : ''),
+  addProseMirrorPlugins: () => [wordsGoOn],
 })

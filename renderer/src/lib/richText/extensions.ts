@@ -22,6 +22,7 @@ import { PasteStep } from './pasteStep.ts'
 import { Picture } from './picture.ts'
 import { CommentMark, DeletionMark, InsertionMark, SuggestedBlocks } from './reviewMarks.ts'
 import { taskInput } from './taskInput.ts'
+import { withTypedMarks } from './typedMarks.ts'
 import { UnknownBlock, UnknownInline, UnknownMark } from './unknownParts.ts'
 
 export interface RichTextOptions {
@@ -75,7 +76,10 @@ const KITS: ReadonlySet<string> = new Set(['starterKit', 'tableKit'])
 function listParts(options: Omit<RichTextOptions, 'more'>): AnyExtension[] {
   const parts = flattenExtensions(listExtensions(options)).filter(({ name }) => !KITS.has(name))
   const brought = new Set(parts.flatMap((part) => flattenExtensions([part]).slice(1)).map(({ name }) => name))
-  return parts.filter(({ name }) => !brought.has(name)).map(withMarkdownForm)
+  return parts
+    .filter(({ name }) => !brought.has(name))
+    .map(withMarkdownForm)
+    .map(withTypedMarks)
 }
 
 function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] {

@@ -25,6 +25,7 @@ export const useCommandPalette = createWindowStore<{ open: boolean; opening: num
 }))
 /** Opens it with these words typed. */
 export function searchEverything(text: string) {
+  entered = null
   useCommandPalette.setState(({ opening }) => ({ open: true, opening: opening + 1, text }))
   addEventListener('keydown', typeAhead, true)
   clearTimeout(longest)
@@ -33,10 +34,24 @@ export function searchEverything(text: string) {
 export const openCommandPalette = () => searchEverything('')
 export function closeCommandPalette() {
   endTypingAhead()
+  entered = null
   useCommandPalette.setState({ open: false })
 }
 
 let longest: ReturnType<typeof setTimeout> | undefined
+/** "Enter" came before the field was there, and after it these keys: they are meant for what the command opens. */
+let entered: KeyboardEvent[] | null = null
+/** Null unless what was typed ahead is to be run. Gives what is to be done after it. */
+export function takeEntered(): (() => void) | null {
+  const keys = entered
+  entered = null
+  return (
+    keys &&
+    (() => {
+      for (const event of keys) (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', event))
+    })
+  )
+}
 /** Its field has the keyboard. */
 export function endTypingAhead() {
   clearTimeout(longest)
@@ -48,10 +63,12 @@ function typeAhead(event: KeyboardEvent) {
   const { key, ctrlKey, metaKey, altKey } = event
   if (ctrlKey || metaKey || altKey) return
   const { text } = useCommandPalette.getState()
-  if ([...key].length === 1) useCommandPalette.setState({ text: text + key })
+  if (key === 'Escape') closeCommandPalette()
+  else if (entered) entered.push(event)
+  else if ([...key].length === 1) useCommandPalette.setState({ text: text + key })
   else if (key === 'Backspace') useCommandPalette.setState({ text: text.slice(0, -1) })
-  else if (key === 'Escape') closeCommandPalette()
-  else if (key !== 'Enter') return
+  else if (key === 'Enter') entered = []
+  else return
   event.preventDefault()
   event.stopImmediatePropagation()
 }

@@ -6,11 +6,13 @@ import { useViewStore } from '../view/viewStore.ts'
 /** To where kept work stands. */
 export const showDesks = { label: 'Show desks', run: () => useViewStore.getState().goDesks() }
 
-export async function letGoOfDesk(rootId: string): Promise<void> {
+/** `isBack`: it was private for a while, and comes anew. */
+export async function letGoOfDesk(rootId: string, isBack = false): Promise<void> {
   const kept = await api.workspaceSync.pruneSharedDesk(rootId)
   if (kept === null) return
+  const news = isBack ? 'was private for a while and is shared with you again' : 'is no longer shared with you'
   showNotice({
-    text: `“${kept || 'A desk'}” is no longer shared with you. What you had changed there and not sent yet is on a desk of your own.`,
+    text: `“${kept || 'A desk'}” ${news}. What you had changed there and not sent yet is on a desk of your own.`,
     icon: 'group_off',
     action: showDesks,
   })

@@ -10,7 +10,8 @@ export interface MeetingDetails {
   invitees: string[]
 }
 export interface MeetingRooms {
-  join(roomId: string, title: string, details?: MeetingDetails): unknown
+  /** Without a title it is named after the booked meeting of that room. */
+  join(roomId: string, title?: string, details?: MeetingDetails): unknown
   /** Records a call that takes place in another program. */
   record?(meeting: { title: string; blockId: string; seriesId: string | null; agenda: string | null }): unknown
 }
@@ -22,7 +23,7 @@ export function provideMeetingRooms(provided: MeetingRooms | null): void {
 /** False for an address that leads into no room. */
 export function joinByLink(address: string): boolean {
   const roomId = roomOfLink(address)
-  if (roomId) void rooms?.join(roomId, 'Meeting')
+  if (roomId) void rooms?.join(roomId)
   return roomId !== null
 }
 export const meetingRooms = (): MeetingRooms | null => rooms

@@ -15,6 +15,8 @@ import { recordUndo } from '../undo/undo.ts'
 import { showOnDesk } from './showOnDesk.ts'
 
 export interface NewOnDesk extends Partial<WidgetSize> {
+  /** Where others may put the same there at the same moment. */
+  id?: string | undefined
   kind: string
   title?: string
   content?: string

@@ -1,8 +1,8 @@
 // The library of snippets as the menu of marked words sees it. Its own area provides it.
 
 export interface SnippetServices {
-  /** Keeps marked words as a new snippet. */
-  keepText?(text: string): unknown
+  /** Keeps marked words as a new snippet; those in an editor, at `place`, with their looks. */
+  keepText?(text: string, place?: Element | null): unknown
 }
 
 let services: SnippetServices | null = null

@@ -81,6 +81,9 @@ export function focusAt(field: HTMLTextAreaElement, point: { x: number; y: numbe
   field.setSelectionRange(offset, offset)
 }
 
+/** The `ref` of a field that opens with words in it: one goes on behind them. */
+export const goOnBehind = (field: HTMLTextAreaElement | null) => field?.setSelectionRange(field.value.length, field.value.length)
+
 /** Where a place of the text stands on the screen. */
 export function caretPoint(field: HTMLTextAreaElement | HTMLInputElement, caret: number): { left: number; top: number; bottom: number } {
   const rect = field.getBoundingClientRect()

@@ -1,4 +1,4 @@
-// Tells one listener that something was written, once the writing has paused.
+// Tells that something was written, once the writing has paused.
 const delay = 900
 let handler: (() => void) | null = null
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -7,11 +7,19 @@ export function setChangeNoticeHandler(next: (() => void) | null) {
   handler = next
 }
 
+const watchers = new Set<() => void>()
+/** For screens that show what other places write. Returns what ends it. */
+export function watchChanges(run: () => void): () => void {
+  watchers.add(run)
+  return () => void watchers.delete(run)
+}
+
 export function scheduleChangeNotice() {
-  if (!handler) return
+  if (!handler && !watchers.size) return
   clearTimeout(timer)
   timer = setTimeout(() => {
     timer = undefined
     handler?.()
+    for (const run of watchers) run()
   }, delay)
 }

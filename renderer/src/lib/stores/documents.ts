@@ -13,7 +13,7 @@ import { showNewerBody } from '../documents/newerBody.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { emitDocumentAttrs, emitDocumentCreate, emitDocumentDelete } from '../storeKit/syncEmitter.ts'
-import { recordUndoWithToast } from '../undo/undo.ts'
+import { noteRestored, recordUndoWithToast } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { onOrgSwitch } from './organisations.ts'
 
@@ -265,6 +265,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
       await trash(id)
       recordUndoWithToast({
         label: `Moved "${title}" to trash`,
+        trashed: [id],
         undo: async () => {
           await api.documents.restore(id)
           await refreshBoth()
@@ -274,6 +275,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
     },
     async restore(id) {
       await api.documents.restore(id)
+      noteRestored([id])
       await refreshBoth()
     },
     async purge(id) {

@@ -30,7 +30,7 @@ interface NodeState {
 }
 
 const ATTEMPTS = 3
-const UNDOABLE = ['title', 'description', 'status', 'priority', 'interest', 'importance', 'dueDate'] as const
+const UNDOABLE = ['title', 'description', 'status', 'priority', 'interest', 'importance', 'dueDate', 'estimateMinutes', 'isPlan'] as const
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 const counted = (count: number) => `Delete ${count} ${count === 1 ? 'item' : 'items'}`
 
@@ -81,6 +81,7 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
         label: label(known),
         toast: `${known.length === 1 && only?.title ? `“${only.title}”` : `${known.length} ${known.length === 1 ? 'item' : 'items'}`} moved to Trash`,
         toastIcon: 'delete',
+        trashed: done,
         undo: () => bringBack(trashed),
         redo: async () => {
           const again: string[] = []

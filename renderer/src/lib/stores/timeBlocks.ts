@@ -25,8 +25,8 @@ interface TimeBlocksState {
   create(draft: TimeBlockDraft): Promise<TimeBlock>
   /** null: there is no such block. Records no step to undo. */
   update(id: string, patch: TimeBlockPatch): Promise<TimeBlock | null>
-  /** A block outside the range can be brought back only when it is given. */
-  remove(id: string, scope?: DeleteScope, known?: Pick<TimeBlock, 'title'>): Promise<void>
+  /** A block outside the range can be brought back only when it is given. `onBack`: once an undo has done so. */
+  remove(id: string, scope?: DeleteScope, known?: Pick<TimeBlock, 'title'>, onBack?: () => void): Promise<void>
 }
 
 const finished = new Set<(taskId: string) => unknown>()
@@ -119,14 +119,14 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
       if (patch.status === 'done' && block.taskId) for (const run of finished) run(block.taskId)
       return block
     },
-    async remove(id, scope = 'one', known) {
+    async remove(id, scope = 'one', known, onBack) {
       const before = get().blocks.find((block) => block.id === id) ?? known
       await drop(id, scope)
       if (!before) return
       recordUndoWithToast({
         label: `Deleted ${before.title ? `“${before.title}”` : 'block'}${scope === 'series' ? ' series' : ''}`,
         toastIcon: 'delete',
-        undo: () => bringBack(id, scope),
+        undo: () => bringBack(id, scope).then(onBack),
         redo: () => drop(id, scope),
       })
     },

@@ -193,6 +193,7 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
         label: many ? `Delete ${trashed.length} work widgets` : `Delete “${first.title}”`,
         toast: `${many ? `${trashed.length} work widgets` : `“${first.title}”`} moved to Trash${more}`,
         toastIcon: 'delete',
+        trashed: trashed.map(({ id }) => id),
         async undo() {
           for (const { id } of trashed) await api.documents.restore(id)
           scheduleChangeNotice()

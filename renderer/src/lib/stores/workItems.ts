@@ -50,6 +50,8 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
   // An answer that was asked for before the newest write would take it back on the screen.
   let writes = 0
   const keep = (item: WorkItem) => set(({ items }) => ({ items: items.map((one) => (one.id === item.id ? item : one)) }))
+  /** The task lists of desks show the tree. */
+  const readTree = (item: WorkItem | null) => item?.kind === 'task' && void useNodeStore.getState().refresh()
   const write = async <T>(work: () => Promise<T>): Promise<T> => {
     try {
       return await work()
@@ -89,7 +91,7 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
       keep(item)
       if (item.kind === 'task') {
         tellNodeChange({ type: 'updated', id, patch: taskPatchFromItemFields(patch) ?? {} })
-        void useNodeStore.getState().refresh()
+        readTree(item)
       } else tellFields(id, patch)
       announceWorkItems()
       return item
@@ -100,6 +102,7 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
       const item = await api.workItems.get(id)
       if (item) keep(item)
       tellNodeChange({ type: 'updated', id, patch: { workItemState: state } })
+      readTree(item)
       announceWorkItems()
       return true
     },
@@ -108,6 +111,7 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
       if (!item) return null
       keep(item)
       tellNodeChange({ type: 'updated', id, patch: { intentClass: item.intentClass } })
+      readTree(item)
       announceWorkItems()
       return item
     },

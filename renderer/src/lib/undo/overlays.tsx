@@ -3,4 +3,4 @@ import { useUndoStore } from './undo.ts'
 
 const useOpen = () => useUndoStore((state) => state.toast !== null)
 
-export const overlays: Overlay[] = [{ name: 'undo-toast', layer: 'undo', load: () => import('./UndoToast.tsx'), useOpen }]
+export const overlays: Overlay[] = [{ name: 'undo-toast', layer: 'notice', load: () => import('./UndoToast.tsx'), useOpen }]

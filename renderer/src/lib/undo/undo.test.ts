@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { besideBatch, recordUndo, recordUndoWithToast, type UndoEntry, useUndoStore } from './undo.ts'
+import { besideBatch, noteRestored, recordUndo, recordUndoWithToast, type UndoEntry, useUndoStore } from './undo.ts'
 
 const log: string[] = []
 const entry = (label: string, undo: () => unknown = () => {}): UndoEntry => ({
@@ -31,6 +31,15 @@ test('the newest hundred steps are kept, also after undo and redo', async () => 
   await state().undo()
   await state().redo()
   expect([state().past.length, state().past.at(-1)?.label, state().toast]).toEqual([100, '100', { kind: 'redo', label: '100' }])
+})
+
+test('what was brought back from the Trash by hand is no longer offered to be undone', () => {
+  recordUndo(entry('other'))
+  recordUndoWithToast({ ...entry('Delete 2 desks'), trashed: ['a', 'b'] })
+  noteRestored(['b'])
+  expect(labels()[0]).toBe('other,Delete 2 desks')
+  noteRestored(['a'])
+  expect([labels()[0], state().toast]).toEqual(['other', null])
 })
 
 test('nested batches become one step with the outer label, undone backwards', async () => {

@@ -8,6 +8,8 @@ export interface UndoEntry {
   toastAction?: { label: string; run: () => unknown }
   /** Neighbours with the same one are undone and redone together: the parts of a text that was stored while it was typed. */
   step?: symbol | undefined
+  /** The ids of what it put into the Trash. */
+  trashed?: readonly string[]
   /** Both write through the bridge and the sync hooks, never through actions that record. */
   undo: () => Promise<unknown>
   redo: () => Promise<unknown>
@@ -180,6 +182,15 @@ export function forgetUndo(entry: UndoEntry) {
     future: without(future),
     toast: toast && 'entry' in toast && toast.entry === entry ? null : toast,
   }))
+}
+
+/** It was brought back from the Trash by hand: where nothing is left to bring back, the step has nothing to undo. */
+export function noteRestored(ids: readonly string[]) {
+  const back = new Set(ids)
+  for (const entry of useUndoStore.getState().past) {
+    if (entry.trashed?.length && entry.trashed.every((id) => back.has(id))) forgetUndo(entry)
+    else if (entry.trashed) entry.trashed = entry.trashed.filter((id) => !back.has(id))
+  }
 }
 
 Object.assign(globalThis, { __zvUndo: useUndoStore })

@@ -22,7 +22,19 @@ const SCREENS: readonly ViewKind[] = [
 ]
 
 /** Their fields have an undo of their own: here the key means a step only while the notice offers it. */
-const SCREENS_OF_FIELDS: readonly ViewKind[] = ['forms', 'knowledge', 'documents', 'office', 'design', 'draw']
+const SCREENS_OF_FIELDS: readonly ViewKind[] = [
+  'zuderuvoze',
+  'forms',
+  'flows',
+  'apps',
+  'knowledge',
+  'documents',
+  'office',
+  'design',
+  'draw',
+  'meetings',
+  'messages',
+]
 
 /** Where the desk itself was taken back there is nobody else to bring it again. */
 function isHere({ shiftKey }: KeyboardEvent): boolean {
@@ -58,7 +70,11 @@ export function undoByKey(): () => void {
       if (!hasOwnUndo(event)) event.preventDefault()
       return
     }
-    if (isEditableTarget(event.target) || !isHere(event) || document.querySelector('[role="menu"]')) return
+    if (isEditableTarget(event.target)) {
+      if (!hasOwnUndo(event)) event.preventDefault()
+      return
+    }
+    if (!isHere(event) || document.querySelector('[role="menu"]')) return
     event.preventDefault()
     const { undo, redo } = useUndoStore.getState()
     void (event.shiftKey ? redo() : undo())

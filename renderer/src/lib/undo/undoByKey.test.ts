@@ -18,7 +18,12 @@ test('behind a dialog the undo key changes nothing, and in its fields only what 
   expect(isLeftToBrowser(field)).toBe(true)
   field.value = 'Fees'
   expect(isLeftToBrowser(field)).toBe(false)
+  const outside = document.querySelector('textarea') as HTMLTextAreaElement
+  document.querySelector('[role="dialog"]')?.removeAttribute('aria-modal')
+  outside.focus()
+  expect(isLeftToBrowser(outside)).toBe(false)
+  outside.value += '!'
+  expect(isLeftToBrowser(outside)).toBe(true)
   // A panel that leaves the rest of the window free.
-  field.parentElement?.removeAttribute('aria-modal')
   expect(isLeftToBrowser(field)).toBe(false)
 })

@@ -16,7 +16,6 @@ export const layers = {
   prompt: 400,
   notice: 420,
   menu: 450,
-  undo: 480,
   metrics: 500,
   celebration: 9999,
 } as const

@@ -167,6 +167,7 @@ export function IndexView<T>(config: IndexViewConfig<T>) {
           clear={() => setSearch('')}
           filter={items.length > 0 && filters.find(({ key }) => key === filterKey)?.label}
           showAll={() => setFilter('all')}
+          text={config.nothingYet ?? 'Create the first one and it will live here.'}
           action={newButton}
         />
       )}
@@ -205,9 +206,10 @@ interface NothingProps {
   clear: () => void
   filter: string | false | undefined
   showAll: () => void
+  text: string
   action: React.ReactNode
 }
-function Nothing({ search, clear, filter, showAll, action }: NothingProps) {
+function Nothing({ search, clear, filter, showAll, text, action }: NothingProps) {
   if (search) {
     return (
       <EmptyState className={styles.empty} icon="search_off" title="Nothing matches" action={<Button onClick={clear}>Clear search</Button>}>
@@ -225,7 +227,7 @@ function Nothing({ search, clear, filter, showAll, action }: NothingProps) {
   }
   return (
     <EmptyState className={styles.empty} icon="grid_view" title="Nothing here yet" action={action}>
-      Create the first one and it will live here.
+      {text}
     </EmptyState>
   )
 }

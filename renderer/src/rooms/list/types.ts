@@ -65,6 +65,8 @@ export interface IndexViewConfig<T> {
   onOpen: (item: T) => void
   onNew?: () => void
   newLabel?: string
+  /** What an empty list says. */
+  nothingYet?: string
   itemActions?: (item: T) => readonly IndexItemAction[]
   itemMenu?: (item: T) => readonly ContextMenuItem[]
   /** All ids in their new order, and the one that was dragged. */

@@ -12,6 +12,7 @@ import { Row } from '../../lib/kit/Row.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { watchChanges } from '../../lib/storeKit/changeNotice.ts'
 import { onNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './TrashView.module.css'
@@ -222,14 +223,19 @@ function useElsewhere(): readonly Elsewhere[] | null {
         return null
       }
     }
-    void Promise.all([read(api.fileManager.listTrashed()), read(api.documents.listTrashed())]).then(([files, documents]) => {
+    const count = async () => {
+      const [files, documents] = await Promise.all([read(api.fileManager.listTrashed()), read(api.documents.listTrashed())])
       // A document that was filed lies in both.
       const filed = new Set(files?.flatMap((entry) => (entry.kind === 'doc' ? [entry.docId] : [])))
       const others = documents?.filter(({ id }) => !filed.has(id))
       if (isHere) setCounts({ files: files?.length ?? null, documents: others?.length ?? null })
-    })
+    }
+    void count()
+    // The Files panel beside this screen has a trash of its own.
+    const stop = watchChanges(() => void count())
     return () => {
       isHere = false
+      stop()
     }
   }, [])
   if (!counts) return null

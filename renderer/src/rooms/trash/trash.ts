@@ -8,6 +8,7 @@ import { askForText, tell } from '../../lib/prompt/prompts.ts'
 import { tellNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { noteRestored } from '../../lib/undo/undo.ts'
 
 export const nameOf = ({ title, kind }: Pick<TrashedNode, 'title' | 'kind'>) =>
   title || (kind === 'folder' ? 'Untitled room' : 'Untitled desk')
@@ -24,6 +25,7 @@ export async function restoreFromTrash(entries: readonly TrashedNode[]): Promise
   for (const entry of entries) {
     try {
       tellNodeChange({ type: 'restored', ids: await api.nodes.restoreTree(entry.id) })
+      noteRestored([entry.id])
     } catch (error) {
       console.error('[trash] something could not be restored', error)
       stayed.push(`“${nameOf(entry)}”`)

@@ -12,7 +12,10 @@ function AssistantModel() {
   const { choice, choose } = useModelChoice()
   const [problem, setProblem] = useState('')
   return (
-    <Group title="Assistant model" text="Used whenever a request goes to Anthropic.">
+    <Group
+      title="Assistant model"
+      text="Used whenever a request goes to Anthropic, until you close Ombrix. Each start begins with Automatic."
+    >
       <Tiles label="Assistant model">
         {MODEL_CHOICES.map(({ value, label, blurb, costTier }) => (
           <Tile

@@ -15,6 +15,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { recordMade } from '../../workItems/index.ts'
 import styles from './CaptureConsole.module.css'
 
 const EXAMPLES = [
@@ -110,7 +111,7 @@ export default function CaptureConsole() {
     setBusy(true)
     setError('')
     try {
-      await useWorkItemStore.getState().create({
+      const { id, title } = await useWorkItemStore.getState().create({
         ...draftAsTyped(text, notes),
         parentId: desk?.id ?? null,
         intentClass: 'to_remember',
@@ -120,6 +121,7 @@ export default function CaptureConsole() {
         sourceType: 'note',
         wiOrigin: 'human',
       })
+      recordMade([id], { label: `Add “${title}”`, toastIcon: 'check_circle' })
       keepUnfiled(NOTHING)
       close()
     } catch (fault) {

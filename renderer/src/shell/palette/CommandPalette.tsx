@@ -14,6 +14,7 @@ import {
   closeCommandPalette,
   endTypingAhead,
   type PaletteRow,
+  takeEntered,
   useCommandPalette,
   useEditorCommandStore,
 } from '../../lib/services/commandPalette.ts'
@@ -40,6 +41,7 @@ export function CommandPalette(props: CommandPaletteProps) {
 function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPaletteProps) {
   const [query, setQuery] = useState(() => useCommandPalette.getState().text)
   const [chosen, setChosen] = useState(0)
+  const [entered, setEntered] = useState<(() => void) | null>(null)
   const { scope, commands } = useEditorCommandStore()
   const nodes = useNodeStore((state) => state.nodes)
   const hasDesk = useNodeStore((state) => state.activeTaskId !== null)
@@ -60,9 +62,17 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
     endTypingAhead()
     // The first time it may be shown long after it was begun, and letters came meanwhile.
     setQuery(useCommandPalette.getState().text)
+    const then = takeEntered()
+    if (then) setEntered(() => then)
   }, [])
   const at = Math.max(0, Math.min(chosen, rows.length - 1))
   if (at !== chosen) setChosen(at)
+  useEffect(() => {
+    if (!entered) return
+    setEntered(null)
+    void rows[at]?.run()
+    entered()
+  })
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return

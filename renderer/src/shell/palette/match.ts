@@ -1,12 +1,13 @@
 // How well a name fits what is typed. Every word has to be in it, whatever its case and accents.
 import uFuzzy from '@leeoniya/ufuzzy'
+import { bareLetters } from '../../../../shared/bareLetters.ts'
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: plain letters need no normalising, which is slow for thousands of names
 const PLAIN = /^[\x00-\x7f]*$/
 
 export const foldText = (text: string): string => {
   const lower = text.toLowerCase()
-  return PLAIN.test(lower) ? lower : lower.normalize('NFD').replace(/\p{M}/gu, '')
+  return PLAIN.test(lower) ? lower : bareLetters(lower.normalize('NFD').replace(/\p{M}/gu, ''))
 }
 
 export interface Query {

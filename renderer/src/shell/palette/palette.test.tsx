@@ -71,6 +71,21 @@ test('what is typed before its field is there stands in it, and adds nothing to 
   expect(field()).toHaveProperty('value', 'notes')
 })
 
+test('"Enter" before its field is there runs what was typed, and later keys are for what that opens', () => {
+  cleanup()
+  press({ key: 'k', ctrlKey: true })
+  for (const key of [...'vault', 'Enter']) press({ key })
+  const heard: string[] = []
+  const hear = ({ key }: KeyboardEvent) => heard.push(key)
+  addEventListener('keydown', hear)
+  press({ key: 'x' })
+  expect(heard).toEqual([])
+  render(<CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />)
+  removeEventListener('keydown', hear)
+  expect(useCommandPalette.getState().open).toBe(false)
+  expect([useViewStore.getState().view, heard]).toMatchObject([{ kind: 'office', app: 'vault' }, ['x']])
+})
+
 test.each<[KeyboardEventInit, boolean]>([
   [{ key: 'k', ctrlKey: true }, true],
   [{ key: 'k', metaKey: true }, true],

@@ -77,14 +77,14 @@ test('a place opened again keeps its position, and stored places of an earlier l
 })
 
 test('tabs lead back to what was opened; closing one leaves the place itself', async () => {
-  answerCalls({ documents: { list: () => [] } })
+  answerCalls({ documents: { list: () => [] }, nodes: { listTrash: () => [{ id: 'gone', title: 'Old plans' }] as never } })
   rememberVisits()
   useNodeStore.setState({ nodes: [{ id: 'a', kind: 'task', title: 'Opening' }] as never, loaded: true })
   render(<Tray />)
   const { goTask, goMail } = useViewStore.getState()
   act(() => [() => goTask('a'), () => goTask('gone'), goMail].forEach((go) => void go()))
   expect(screen.getByTestId('tray-item-mail').querySelector('[aria-current=page]')?.textContent).toMatch(/Mail$/)
-  expect(screen.getByText('Desk').closest('button')?.dataset.tip).toBe('Desk — no longer there')
+  expect((await screen.findByText('Old plans')).closest('button')?.dataset.tip).toBe('Old plans — no longer there')
   act(() => void fireEvent.click(screen.getByText('Opening')))
   expect(useViewStore.getState().view).toEqual({ kind: 'task', taskId: 'a' })
   act(() => void fireEvent.click(screen.getByLabelText('Close Opening')))

@@ -1,6 +1,7 @@
 // How each open place is called and pictured in its tab.
 import { useEffect, useState } from 'react'
 import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
+import { api } from '../../lib/api/index.ts'
 import { findAppOfDocument, findSectionEntry } from '../../lib/catalogue/navSections.ts'
 import type { SuiteProduct } from '../../lib/catalogue/suite.ts'
 import { useLiveName } from '../../lib/documents/liveNames.ts'
@@ -41,6 +42,21 @@ function useNode(id: string | null) {
   return { node, missing: id !== null && known && !node }
 }
 
+/** What a desk was called that lies in the Trash. */
+function useTrashedTitle(id: string | null): string | undefined {
+  const [title, setTitle] = useState<string>()
+  useEffect(() => {
+    setTitle(undefined)
+    if (id === null) return
+    let isCurrent = true
+    api.nodes.listTrash().then((trashed) => isCurrent && setTitle(trashed.find((one) => one.id === id)?.title), console.warn)
+    return () => {
+      isCurrent = false
+    }
+  }, [id])
+  return title
+}
+
 const documentIdOf = (view: View) => (view.kind === 'document' ? view.documentId : view.kind === 'office' && view.doc ? view.doc : null)
 
 export function useTrayDocument(view: View) {
@@ -59,6 +75,7 @@ export function useTrayLabel(view: View): TrayLabel {
   const apps = useConnectedAppStore((state) => state.apps)
   const shared = useLiveName(view.kind === 'livedoc' ? view.liveDocId : view.kind === 'livefolder' ? view.liveFolderId : null)
   const elsewhere = usePlaceElsewhere(trayKeyOf(view) ?? '')
+  const trashed = useTrashedTitle(view.kind === 'task' && desk.missing && !elsewhere ? view.taskId : null)
   const product = useProduct(view.kind === 'product' ? view.productKey : null)
 
   if (isDocument) {
@@ -79,7 +96,12 @@ export function useTrayLabel(view: View): TrayLabel {
     }
     case 'task': {
       const known = desk.node ?? elsewhere
-      return { label: known ? known.title || 'Untitled desk' : 'Desk', icon: 'desk', tone: 'sky', missing: desk.missing && !elsewhere }
+      return {
+        label: known ? known.title || 'Untitled desk' : trashed || 'Desk',
+        icon: 'desk',
+        tone: 'sky',
+        missing: desk.missing && !elsewhere,
+      }
     }
     case 'project-dashboard':
       return { label: room.node?.title || 'Project', icon: 'dashboard', tone: 'violet' }

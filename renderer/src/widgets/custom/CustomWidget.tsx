@@ -40,7 +40,7 @@ function Wish({ widget, isChange, busy }: { widget: Widget; isChange: boolean; b
   }, [])
   const build = async () => {
     if (!words.trim() || busy) return
-    const isMade = await buildFromWords(widget, words)
+    const isMade = await buildFromWords(widget, words, () => setWords((begun) => begun || words))
     if (!isMade) return
     setWords('')
     if (isChange) openPane(id)

@@ -65,8 +65,16 @@ function put(id: string, content: CustomWidgetContent): Promise<void> {
 
 const contentOf = ({ id, content }: Pick<Widget, 'id' | 'content'>) => parseCustomWidgetContent(widgetById(id)?.content ?? content)
 
-/** One step to undo. What the user has entered into the widget meanwhile stays either way. */
-async function change(widget: Of, label: string, patch: (now: CustomWidgetContent) => Partial<CustomWidgetContent>): Promise<void> {
+/**
+ * One step to undo. What the user has entered into the widget meanwhile stays either way. `onUndo` comes before the widget shows its
+ * earlier state.
+ */
+async function change(
+  widget: Of,
+  label: string,
+  patch: (now: CustomWidgetContent) => Partial<CustomWidgetContent>,
+  onUndo?: () => void,
+): Promise<void> {
   await flushDrafts(widget.id)
   // After a long wait for the model its desk may be closed: what was entered there since must not be lost.
   const stored = widgetById(widget.id) ?? (await api.widgets.get(widget.id).catch(() => null)) ?? widget
@@ -77,7 +85,16 @@ async function change(widget: Of, label: string, patch: (now: CustomWidgetConten
     await flushDrafts(widget.id)
     await put(widget.id, { ...to, state: contentOf(widget).state })
   }
-  recordUndo({ label, undo: back(before), redo: back(after) })
+  // Whoever takes back the first attempt wants to answer differently, not all over again.
+  const undo = back(before.code ? before : { ...before, answers: after.answers })
+  recordUndo({
+    label,
+    undo: () => {
+      onUndo?.()
+      return undo()
+    },
+    redo: back(after),
+  })
 }
 
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || 'Something went wrong.'
@@ -91,10 +108,12 @@ interface Wish {
   /** What is kept as the widget's description. */
   spec: string
   answers?: WidgetBriefAnswers
+  /** Brings back the words that were used. */
+  onUndo?: () => void
 }
 
 /** True when the widget stands as it was wanted. */
-async function generate(widget: Of, { brief, spec, answers }: Wish): Promise<boolean> {
+async function generate(widget: Of, { brief, spec, answers, onUndo }: Wish): Promise<boolean> {
   const { id } = widget
   if (useCustomWidgets.getState().busy[id]) return false
   setBusy(id, true)
@@ -112,13 +131,14 @@ async function generate(widget: Of, { brief, spec, answers }: Wish): Promise<boo
     }
     const named = await naming
     if (isNew) unmeasured.add(id)
-    await change(widget, isNew ? 'Build a work widget' : 'Change a work widget', (now) => ({
+    const made = (now: CustomWidgetContent) => ({
       spec,
       code: answer.code,
       history: withVersion(now.history, { code: now.code, spec: now.spec, at: Date.now() }),
       answers,
       ...(named && { icon: named.icon }),
-    }))
+    })
+    await change(widget, isNew ? 'Build a work widget' : 'Change a work widget', made, onUndo)
     if (named && !givenTitle(widgetById(id)?.title ?? ''))
       await useWidgetStore.getState().update(id, { title: named.name }, { record: false })
     return true
@@ -131,11 +151,11 @@ async function generate(widget: Of, { brief, spec, answers }: Wish): Promise<boo
 }
 
 /** From the user's own sentence; a further one changes what is there. */
-export function buildFromWords(widget: Of, words: string): Promise<boolean> {
+export function buildFromWords(widget: Of, words: string, onUndo?: () => void): Promise<boolean> {
   const { spec, code, answers } = contentOf(widget)
   const wish = words.trim()
   // What an earlier sentence mentioned is still read.
-  return generate(widget, { brief: wish, spec: code && spec ? `${spec}\n\n${wish}` : wish, answers })
+  return generate(widget, { brief: wish, spec: code && spec ? `${spec}\n\n${wish}` : wish, answers, onUndo })
 }
 
 export function buildFromAnswers(widget: Of, answers: WidgetBriefAnswers): Promise<boolean> {

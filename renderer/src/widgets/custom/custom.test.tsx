@@ -108,6 +108,9 @@ test('a sentence makes a tool, a further one changes it, and each step back keep
   }
   await write('What should it do?', 'Split a bill')
   expect([contentNow().code, widgetById('w')?.title]).toEqual(['<p>one</p>', 'Splitter'])
+  await act(() => useUndoStore.getState().undo())
+  expect(screen.getByLabelText<HTMLTextAreaElement>('What should it do?').value).toBe('Split a bill')
+  await act(() => useUndoStore.getState().redo())
   await say('state', { bill: 90 })
   act(() => useCustomWidgets.setState({ panes: { w: 'describe' } }))
   await write('What should be different?', 'With a tip')

@@ -4,6 +4,7 @@ import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../../shared/interch
 import { MAX_SYNCED_FILE_BYTES } from '../../../../shared/records/file.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { sizeLabel, useStoredFileStore } from '../../files/index.ts'
+import { spotOfGrown } from '../../lib/deskGeometry/newWidget.ts'
 import { SiteIcon } from '../../lib/icons/SiteIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -61,7 +62,8 @@ function Stored({ widget, fileId, isNew }: { widget: Widget; fileId: string; isN
     fresh.current = false
     const { update, widgets } = useWidgetStore.getState()
     const now = widgets.find(({ id }) => id === widget.id) ?? widget
-    if (now.width !== size.width || now.height !== size.height) void update(widget.id, size, { record: false })
+    if (now.width !== size.width || now.height !== size.height)
+      void update(widget.id, { ...size, ...spotOfGrown(now, size) }, { record: false })
   }
   return (
     <>

@@ -10,11 +10,9 @@ const MEASURED = 100
 let pen: CanvasRenderingContext2D | null | undefined
 
 /** How much wider the words are on the page than in the font that stands in for theirs. */
-function stretchOf({ text, width, size }: PdfRun): number {
-  if (pen === undefined) {
-    pen = document.createElement('canvas').getContext('2d')
-    if (pen) pen.font = `${MEASURED}px sans-serif`
-  }
+function stretchOf({ text, width, size, font }: PdfRun): number {
+  if (pen === undefined) pen = document.createElement('canvas').getContext('2d')
+  if (pen) pen.font = `${MEASURED}px ${font}`
   const natural = ((pen?.measureText(text).width ?? 0) / MEASURED) * size
   return natural ? width / natural : 1
 }
@@ -50,6 +48,8 @@ export function PdfWords({ runs, size, matches, current }: Props) {
         const style: CSSProperties = {
           left: `${(run.x / size.width) * 100}%`,
           top: `${((run.y - run.size * ASCENT) / size.height) * 100}%`,
+          // Each letter is to lie on its own, also within a line.
+          fontFamily: run.font,
           fontSize: `${(run.size / size.width) * 100}cqw`,
           transform: `rotate(${run.angle}deg) scaleX(${stretchOf(run)})`,
         }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { findInPdf } from './pdfSearch.ts'
 
-const run = (text: string, ends = false) => ({ text, ends, x: 0, y: 0, width: 10, size: 1, angle: 0 })
+const run = (text: string, ends = false) => ({ text, ends, x: 0, y: 0, width: 10, size: 1, font: 'serif', angle: 0 })
 const pages = [[run('The ki'), run('ln and the', true), run('Kiln shelf')], [run('kiln')]]
 
 it('finds words across the pieces of a line and across lines', () => {

@@ -1,9 +1,12 @@
 // Joins two changes of one widget's content, made in two places at once.
-import { mergeTexts } from '../../../../shared/mergeTexts.ts'
+import { joinTexts, mergeTexts } from '../../../../shared/mergeTexts.ts'
 import { mergeContent } from '../../../../shared/sync/mergeContent.ts'
 
 /** For trees and lists in which each element has an id: what both have added stays, as the core does it. */
 export const mergeElements = (base: string, mine: string, theirs: string): string => mergeContent(base, mine, theirs)?.content ?? mine
+
+/** For a short text that is typed in a field of its own and stored now and then: `known` is what the field had stored last. */
+export const besideOthers = (known: string, typed: string, stored: string): string => joinTexts(known, typed, stored, ' / ').text
 
 /** For content that is a JSON object: each of its fields keeps the change that was made to it. */
 export function mergeFields(base: string, mine: string, theirs: string): string {

@@ -12,7 +12,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { mergeElements } from '../kit/mergeEdits.ts'
+import { besideOthers, mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { ARROW, type BoxData, type BoxNode, type BoxShape, type DiagramContent, readDiagram, structureOf, writeDiagram } from './boxes.ts'
 import { recordContentStep } from './contentStep.ts'
@@ -32,8 +32,9 @@ const Rename = createContext<((id: string, label: string) => void) | null>(null)
 function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: NodeProps<BoxNode>) {
   const rename = useContext(Rename)
   const [draft, setDraft] = useState<string | null>(null)
+  const began = useRef(label)
   const end = () => {
-    if (draft !== null && draft !== label) rename?.(id, draft)
+    if (draft !== null && draft !== began.current) rename?.(id, besideOthers(began.current, draft, label))
     setDraft(null)
   }
   return (
@@ -41,7 +42,11 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
     <div
       className={join(styles.node, styles[shape], selected && styles.selected)}
       style={{ '--node': color } as React.CSSProperties}
-      onDoubleClick={() => shape !== 'image' && rename && setDraft(label)}
+      onDoubleClick={() => {
+        if (shape === 'image' || !rename || draft !== null) return
+        began.current = label
+        setDraft(label)
+      }}
     >
       <Handle id="t" type="target" position={Position.Top} />
       <Handle id="l" type="target" position={Position.Left} />

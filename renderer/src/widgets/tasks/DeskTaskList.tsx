@@ -17,6 +17,7 @@ import { AddTask } from './AddTask.tsx'
 import { DeskListOptions } from './DeskListOptions.tsx'
 import {
   changeDeskList,
+  countSnoozed,
   type DeskListSettings,
   groupTasks,
   readDeskList,
@@ -64,6 +65,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
   }, [held.isHeld, held.ids, wanted, nodes, items, deskId, settings, now])
   const shown = useMemo(() => rows.slice(0, most), [rows, most])
   const captured = useMemo(() => selectCaptured({ items, deskId, settings, now }), [items, deskId, settings, now])
+  const snoozed = useMemo(() => countSnoozed({ nodes, items, deskId, settings, now }), [nodes, items, deskId, settings, now])
   const groups = useMemo(() => groupTasks(shown, settings.group, now), [shown, settings.group, now])
   const tasks = useMemo(() => shown.map(({ task }) => task), [shown])
   const subtasks = useMemo(() => subtasksByTask(nodes), [nodes])
@@ -184,6 +186,11 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
           <span>{settings.filter === 'done' ? 'Nothing finished yet' : 'Nothing outstanding'}</span>
           {inDesk && <small>Tasks filed under this desk appear here.</small>}
         </p>
+      )}
+      {snoozed > 0 && (
+        <button type="button" className={styles.more} disabled={!editable} data-tip="Show all tasks" onClick={() => set({ filter: 'all' })}>
+          {snoozed} snoozed
+        </button>
       )}
       {editable && deskId && (
         <AddTask

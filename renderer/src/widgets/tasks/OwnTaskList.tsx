@@ -10,7 +10,7 @@ import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { mergeElements } from '../kit/mergeEdits.ts'
+import { besideOthers, mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { AddTask } from './AddTask.tsx'
 import { DayField } from './DayField.tsx'
@@ -145,25 +145,29 @@ interface OwnRowProps {
 function OwnRow({ task, now, onToggle, onRename, onDue, onDelete }: OwnRowProps) {
   const [isRenaming, setRenaming] = useState(false)
   const { title, done, dueAt } = task
+  const known = useRef(title)
+  const rename = (name: string) => {
+    const next = name && besideOthers(known.current, name, title)
+    known.current = name || known.current
+    if (next && next !== title) onRename(next)
+  }
+  const begin = () => {
+    known.current = title
+    setRenaming(true)
+  }
   return (
     <li className={join(styles.row, done && styles.done)}>
       <Check round checked={done} aria-label={`${done ? 'Reopen' : 'Complete'} “${title}”`} onChange={onToggle} />
       {isRenaming ? (
-        <NameField
-          start={title}
-          className={styles.rename}
-          aria-label="Title"
-          onSave={(name) => name !== '' && name !== title && onRename(name)}
-          onDone={() => setRenaming(false)}
-        />
+        <NameField start={title} className={styles.rename} aria-label="Title" onSave={rename} onDone={() => setRenaming(false)} />
       ) : (
         <button
           type="button"
           className={styles.title}
           data-tip="Double-click to edit"
-          onDoubleClick={() => setRenaming(true)}
+          onDoubleClick={begin}
           // A press of the Enter key counts no clicks.
-          onClick={({ detail }) => detail === 0 && setRenaming(true)}
+          onClick={({ detail }) => detail === 0 && begin()}
         >
           {title}
         </button>

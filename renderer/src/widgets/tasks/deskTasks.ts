@@ -134,6 +134,16 @@ export function selectCaptured({ items, deskId, settings: { scope, filter }, now
     .sort((a, b) => Number(isTerminalWorkItemState(a.workItemState)) - Number(isTerminalWorkItemState(b.workItemState)) || due(a) - due(b))
 }
 
+/** What a list of open tasks leaves out until it wakes. */
+export function countSnoozed({ settings, ...selection }: TaskSelection): number {
+  if (settings.filter !== 'open') return 0
+  const all = { ...selection, settings: { ...settings, filter: 'all' as const } }
+  return (
+    selectDeskTasks(all).filter((row) => row.isSnoozed && !row.isDone).length +
+    selectCaptured(all).filter((item) => isSnoozed(item, selection.now) && !isTerminalWorkItemState(item.workItemState)).length
+  )
+}
+
 export interface TaskGroup {
   key: string
   /** Null: the rows stand without a heading. */

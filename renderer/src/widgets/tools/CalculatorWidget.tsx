@@ -16,18 +16,20 @@ const NAMES: Partial<Record<string, string>> = {
   '+': 'Plus',
   '=': 'Equals',
 }
+/** A copied "12*4=" asks the same as "12*4". */
+const resultOf = (text: string) => formatCalcResult(evaluateCalcExpression(text.replace(/=\s*$/, '')))
 const SIGNS: Partial<Record<string, string>> = { '/': '÷', '*': '×', '-': '−' }
 
 export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
   const [text, setText] = useTextDraft(widget, 400)
   const { editable } = usePresentation()
-  const result = text.trim() ? formatCalcResult(evaluateCalcExpression(text)) : '0'
+  const result = text.trim() ? resultOf(text) : '0'
   const press = (key: string) =>
     setText((before) => {
       if (key === 'C') return ''
       if (key === '⌫') return before.slice(0, -1)
       if (key !== '=') return before + key
-      const value = formatCalcResult(evaluateCalcExpression(before))
+      const value = resultOf(before)
       return value === 'err' ? before : value
     })
   return (
@@ -40,7 +42,11 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
           value={text}
           readOnly={!editable}
           onChange={(event) => setText(event.target.value)}
-          onKeyDown={(event) => event.key === 'Enter' && press('=')}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' && event.key !== '=') return
+            event.preventDefault()
+            press('=')
+          }}
         />
         <output className={join(result === 'err' && styles.wrong)}>{result === 'err' ? 'error' : result}</output>
         {editable && (

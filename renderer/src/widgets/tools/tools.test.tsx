@@ -9,6 +9,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import CalculatorWidget from './CalculatorWidget.tsx'
 import { describeHex } from './ColorWidget.tsx'
 import { evaluateCalcExpression, formatCalcResult } from './calculate.ts'
 import ImageWidget from './ImageWidget.tsx'
@@ -64,6 +65,15 @@ test.each([
 ])('%s is %s', (text, result) => expect(formatCalcResult(evaluateCalcExpression(text))).toBe(result))
 
 test('brackets without an end are no value', () => expect(evaluateCalcExpression('('.repeat(50_000))).toBeNull())
+
+test('"=" is the key that works it out, typed or pasted', () => {
+  show(CalculatorWidget, 'calculator', '12*4')
+  const field = screen.getByRole('textbox') as HTMLInputElement
+  fireEvent.keyDown(field, { key: '=' })
+  expect(field.value).toBe('48')
+  fireEvent.change(field, { target: { value: '7*6=' } })
+  expect(screen.getByRole('status').textContent).toBe('42')
+})
 
 test('colours and clocks read well', () => {
   expect([describeHex('#fbbf24'), describeHex('xyz')]).toEqual(['rgb(251, 191, 36)', null])
