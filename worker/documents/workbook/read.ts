@@ -22,6 +22,7 @@ import { keepFailing, type Place } from './failingFormulas.ts'
 import { mapNumFmt, readCellStyles, readTabParts, type TabPart } from './look.ts'
 import { STRINGS } from './readCells.ts'
 import { readConditions, readFreeze, readRuleStyles, readValidations } from './readRules.ts'
+import { CHOICES } from './values.ts'
 
 const isArchive = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b
 
@@ -325,6 +326,8 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
       losses.add('chart')
       return []
     }
+    // Its values stand in the rules that offer them.
+    if (title.startsWith(CHOICES) && book.Workbook?.Sheets?.find((tab) => tab.name === title)?.Hidden === VERY_HIDDEN) return []
     const part = tabs.find((tab) => tab.name === title)
     const used = usedArea(sheet)
     const area = used && { ...used, r: 0, c: 0 }
@@ -369,6 +372,9 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
     ...(notKept && { notKept }),
   }
 }
+
+/** No program offers to show such a tab. */
+const VERY_HIDDEN = 2
 
 /** More of them are those of a filter. */
 const MOST_FOLDS = 50

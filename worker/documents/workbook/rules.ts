@@ -1,5 +1,6 @@
 // Rules for what cells may hold and how they look, as workbooks have them.
 import type { ConditionalFormattingRule, DataValidation } from 'exceljs'
+import { columnLetters, sheetPrefix } from '../../../shared/sheets/address.ts'
 import type { ConditionalRule, ValidationRule } from '../../../shared/sheets/body.ts'
 import { xmlText } from '../ooxml.ts'
 import { contentOf, hexToArgb, serialOf } from './values.ts'
@@ -14,12 +15,30 @@ const NUMBER_OPS = {
 } as const
 const CELL_OPS: Readonly<Record<string, string>> = { ...NUMBER_OPS, ne: 'notEqual' }
 
-export function validationModel({ rule, strict }: ValidationRule): DataValidation | null {
-  const allowBlank = !strict
-  if (rule.kind === 'list') {
-    const values = xmlText(rule.values.join(',')).replaceAll('"', "'")
-    return rule.values.length ? { type: 'list', formulae: [`"${values}"`], allowBlank } : null
+/** Other programs call a file damaged whose rules hold more letters. */
+const MOST_LISTED = 255
+
+/** Values that a rule cannot hold itself stand in columns of a tab that nobody sees. */
+export class Choices {
+  readonly columns: string[][] = []
+  readonly #tab: string
+
+  constructor(tab: string) {
+    this.#tab = tab
   }
+
+  formulaFor(values: readonly string[]): string {
+    const texts = values.map(xmlText)
+    const joined = texts.join(',')
+    if (joined.length <= MOST_LISTED && !texts.some((text) => /[",]/.test(text))) return `"${joined}"`
+    const letters = columnLetters(this.columns.push(texts) - 1)
+    return `${sheetPrefix(this.#tab)}$${letters}$1:$${letters}$${texts.length}`
+  }
+}
+
+export function validationModel({ rule, strict }: ValidationRule, choices: Choices): DataValidation | null {
+  const allowBlank = !strict
+  if (rule.kind === 'list') return rule.values.length ? { type: 'list', formulae: [choices.formulaFor(rule.values)], allowBlank } : null
   if (rule.kind === 'number') {
     const { op, value, value2 } = rule
     const formulae = op === 'between' && value2 !== undefined ? [value, value2] : [value]
@@ -33,7 +52,7 @@ const valueFormula = (value: string | undefined): string => {
   const content = contentOf(value)
   if (content && 'date' in content) return String(serialOf(content.date))
   if (content && 'number' in content) return String(content.number)
-  return `"${xmlText(value).replaceAll('"', "'")}"`
+  return `"${xmlText(value).replaceAll('"', '""')}"`
 }
 
 function styleOf({ bg, color, bold }: ConditionalRule) {

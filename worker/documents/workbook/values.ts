@@ -34,6 +34,9 @@ const EPOCH = 25_569
 /** Days since the one that files count from. */
 export const serialOf = (date: Date): number => date.getTime() / DAY + EPOCH
 
+/** Files count a 29th of February 1900, which never was: days before it would become others, and those before 1900 none. */
+const FIRST_SURE_DAY = Date.UTC(1900, 2, 1)
+
 const ISO_DAY = /^\d{4}-\d{2}-\d{2}( \d{2}:\d{2}(:\d{2})?)?$/
 const LENGTH_OF_TIME = /^\d{1,4}:[0-5]\d(:[0-5]\d)?$/
 
@@ -41,6 +44,7 @@ const LENGTH_OF_TIME = /^\d{1,4}:[0-5]\d(:[0-5]\d)?$/
 function momentOf(text: string): CellContent {
   const [day, clock, seconds] = ISO_DAY.exec(text) ?? []
   const time = day ? readDate(day) : null
+  if (time !== null && time < FIRST_SURE_DAY) return { text }
   if (time !== null) return { date: new Date(time), code: `yyyy-mm-dd${clock ? ` hh:mm${seconds ? ':ss' : ''}` : ''}` }
   const [length, withSeconds] = LENGTH_OF_TIME.exec(text) ?? []
   const days = length ? readTime(length) : undefined
@@ -61,7 +65,7 @@ export function contentOf(cell: string, format?: CellFormat): CellContent {
   const plain = text.trim()
   if (format?.numFmt?.kind === 'date') {
     const time = /^\d+$/.test(plain) ? null : readDate(plain)
-    if (time !== null) return { date: new Date(time) }
+    if (time !== null) return time < FIRST_SURE_DAY ? { text } : { date: new Date(time) }
   }
   const moment = momentOf(plain)
   if (moment) return moment
@@ -80,6 +84,9 @@ export function hexToArgb(color: string | undefined): string | undefined {
   if (digits.length === 8) return digits.toUpperCase()
   return `FF${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`.toUpperCase()
 }
+
+/** The tab with the values of long lists. */
+export const CHOICES = 'Choices'
 
 /** Names as workbooks take them: 31 characters, without some signs, each only once. */
 export function tabNames(names: readonly string[]): string[] {

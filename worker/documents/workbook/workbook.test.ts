@@ -90,6 +90,19 @@ test.each([
   ['@', undefined],
 ])('the format %s', (code, format) => expect(mapNumFmt(code)).toEqual(format))
 
+test('old days, escapes and long lists of choices come back as they were', async () => {
+  const rows = [['1850-05-03'], ['1900-02-28'], ['1900-03-01'], ['0001-01-01'], ['_x0041_']]
+  const many = Array.from({ length: 60 }, (_, at) => `Choice ${at}`)
+  const rules = [['Smith, Ann', '5" pipe'], many, ['a', 'b']].map((values, at) => ({
+    id: `imp-dv-${at}`,
+    range: `${'ABC'[at]}1:${'ABC'[at]}9`,
+    rule: { kind: 'list' as const, values },
+  }))
+  const condRules = [{ id: 'imp-cf-0', range: 'A1:A9', kind: 'compare' as const, op: 'eq' as const, value: '5" pipe', bold: true }]
+  const { sheets } = await back(body({ name: 'a', rows, validations: rules, condRules }))
+  expect(sheets).toMatchObject([{ rows, validations: rules, condRules }])
+})
+
 test('times of day leave as they came, also under the format of days', async () => {
   const times = ['13:30', '36:00', '2024-03-05 14:30']
   const days = Object.fromEntries(times.map((_, r) => [`${r},0`, { numFmt: { kind: 'date' as const, pattern: 'YYYY-MM-DD' } }]))
@@ -158,6 +171,7 @@ test('bookings as most of Europe writes them come in by their columns', () => {
   const rows = (text: string) => readWorkbook(strToU8(text), 'x.csv').body.sheets[0]?.rows
   expect(rows(csv)?.[1]).toEqual(['03.01.2026', 'Food', 'Market, south; gate', '-61,01'])
   expect(rows(named)).toEqual([['a', 'b;c;d']])
+  expect(rows('Milk; bread\nTea\nA | B\nRice\n')).toEqual([['Milk; bread'], ['Tea'], ['A | B'], ['Rice']])
   expect(rows('name,note\nAnn,"one; two"\nBob,"x; y; z"\n')?.[1]).toEqual(['Ann', 'one; two'])
 })
 

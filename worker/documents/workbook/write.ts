@@ -7,8 +7,8 @@ import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.t
 import { renameInFormulas } from '../../../shared/sheets/language/rewrite.ts'
 import { readWrittenAmount } from '../../../shared/sheets/numbers.ts'
 import { xmlText } from '../ooxml.ts'
-import { condRuleModel, validationModel } from './rules.ts'
-import { type CellContent, contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
+import { Choices, condRuleModel, validationModel } from './rules.ts'
+import { type CellContent, CHOICES, contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
 import { Looks, readyRows, type WriteRows } from './writeCells.ts'
 
 const FONT = { name: 'Calibri', size: 11 }
@@ -60,7 +60,7 @@ interface Validations {
   dataValidations: { add(range: string, model: object): void }
 }
 
-function fillTab(target: Worksheet, sheet: Sheet, looks: Looks): void {
+function fillTab(target: Worksheet, sheet: Sheet, looks: Looks, choices: Choices): void {
   addSamples(target, looks)
   for (const [c, width] of Object.entries(sheet.colWidths ?? {})) {
     if (width) target.getColumn(Number(c) + 1).width = Math.max(2, Math.round(width / 7))
@@ -75,7 +75,7 @@ function fillTab(target: Worksheet, sheet: Sheet, looks: Looks): void {
     }
   }
   for (const rule of sheet.validations ?? []) {
-    const model = parseRange(rule.range) && validationModel(rule)
+    const model = parseRange(rule.range) && validationModel(rule, choices)
     if (model) (target as unknown as Validations).dataValidations.add(rule.range, model)
   }
   for (const [index, rule] of (sheet.condRules ?? []).entries()) {
@@ -104,10 +104,16 @@ export async function writeWorkbook(given: SheetBody): Promise<Uint8Array> {
   // No results are stored with the formulas.
   workbook.calcProperties.fullCalcOnLoad = true
   const looks = body.sheets.map(() => new Looks())
+  const choicesTab = tabNames([...names, CHOICES]).at(-1) ?? CHOICES
+  const choices = new Choices(choicesTab)
   const written = body.sheets.map((sheet, index) => readyRows(sheet, looks[index] as Looks))
   body.sheets.forEach((sheet, index) => {
-    fillTab(workbook.addWorksheet(names[index], { properties: { defaultColWidth: COLUMN_WIDTH } }), sheet, looks[index] as Looks)
+    fillTab(workbook.addWorksheet(names[index], { properties: { defaultColWidth: COLUMN_WIDTH } }), sheet, looks[index] as Looks, choices)
   })
+  if (choices.columns.length) {
+    const hidden = workbook.addWorksheet(choicesTab, { state: 'veryHidden' })
+    for (const [index, texts] of choices.columns.entries()) hidden.getColumn(index + 1).values = texts
+  }
   for (const [name, text] of Object.entries(body.names ?? {})) {
     const range = fixedRange(text, names[0] ?? '')
     if (range) workbook.definedNames.add(range, name)

@@ -38,7 +38,7 @@ function valueXml(content: CellContent, text: string): { type: string; inside: s
   if ('flag' in content) return { type: ' t="b"', inside: `<v>${content.flag ? 1 : 0}</v>` }
   return {
     type: ' t="inlineStr"',
-    inside: `<is><t${/^\s|\s$|\n/.test(text) ? ' xml:space="preserve"' : ''}>${escaped(content.text)}</t></is>`,
+    inside: `<is><t${/^\s|\s$|\n/.test(text) ? ' xml:space="preserve"' : ''}>${escaped(content.text).replace(/_(?=x[\da-f]{4}_)/gi, '_x005F_')}</t></is>`,
   }
 }
 

@@ -6,7 +6,7 @@ import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
-import { currentStep } from '../../lib/undo/undo.ts'
+import { currentStep, useUndoStore } from '../../lib/undo/undo.ts'
 import { FieldEditor } from './FieldEditor.tsx'
 import FieldWidget from './FieldWidget.tsx'
 import { readField } from './fieldContent.ts'
@@ -167,4 +167,18 @@ test('a field that was named before its type was chosen keeps the name', async (
   expect(screen.getByLabelText<HTMLInputElement>('Field label').value).toBe('Deadline')
   await expect.poll(() => core.argsOf('widgets:update').length).toBeGreaterThan(0)
   expect(core.argsOf('widgets:update').at(-1)?.[1]).toMatchObject({ content: expect.stringContaining('"label":"Deadline"') })
+})
+
+test('an option and a value that were taken out of a field come back, each by itself', async () => {
+  const def = { id: 'f1', type: 'single-select', label: 'Fruit', config: { options: [{ id: 'a', label: 'Plum' }] } }
+  const field = (content: string) => ({ id: 'w', kind: 'field', title: 'Fruit', content, syncGroupId: null }) as Widget
+  const widget = field(JSON.stringify({ def, value: 'a' }))
+  answerCalls({ widgets: { get: () => widget, update: (_id, { content = '' }) => field(content) } })
+  useWidgetStore.setState({ deskId: 'desk', widgets: [widget] })
+  useUndoStore.getState().clear()
+  render(<FieldWidget widget={widget} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Remove' }))
+  fireEvent.change(screen.getByLabelText('Field label'), { target: { value: 'Fruits' } })
+  await useUndoStore.getState().undo()
+  expect(readField(useWidgetStore.getState().widgets[0]?.content ?? '')).toEqual({ def: { ...def, label: 'Fruits' }, value: 'a' })
 })

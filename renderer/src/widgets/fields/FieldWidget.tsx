@@ -13,6 +13,7 @@ import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { giveBackHeight, useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { givenTitle } from '../../lib/widgetKinds.ts'
+import { recordContentStep } from '../kit/contentStep.ts'
 import type { DraftForm } from '../kit/draft.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
@@ -38,13 +39,26 @@ const formOf = (id: string): DraftForm<FieldContent> => ({
 export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
   const [{ def, value }, change, flush] = useDraft(widget, formOf(widget.id))
   const { editable } = usePresentation()
-  const setConfig = (config: ColumnConfig) =>
-    change((field) => {
-      if (!field.def) return field
-      const isRedated = field.def.type === 'date' && !field.def.config.withTime !== !config.withTime
-      const date = isRedated ? cellDate(field.def, field.value) : null
-      return { ...field, def: { ...field.def, config }, ...(date && { value: valueOfDay({ config }, date) }) }
+  /** A step to undo, as in the cell of a table. `take` brings what the step changed into what is there by then. */
+  const step = (label: string, wanted: FieldContent, take: (now: FieldContent, wanted: FieldContent) => FieldContent) =>
+    change((before) => {
+      const after = take(before, wanted)
+      const [old, next] = [JSON.stringify(before), JSON.stringify(after)]
+      const merge = (_: string, to: string, now: string) => JSON.stringify(take(readField(now), readField(to)))
+      if (old !== next) recordContentStep({ widgetId: widget.id, label, before: old, after: next, merge })
+      return after
     })
+  const setConfig = (config: ColumnConfig) => {
+    if (!def) return
+    const isRedated = def.type === 'date' && !def.config.withTime !== !config.withTime
+    const date = isRedated ? cellDate(def, value) : null
+    const wanted = { def: { ...def, config }, value: date ? valueOfDay({ config }, date) : value }
+    step('Change field', wanted, (now, { def: to, value: day }) => ({
+      ...now,
+      ...(now.def && to && { def: { ...now.def, config: to.config } }),
+      ...(date && { value: day }),
+    }))
+  }
 
   const [isChosen, setChosen] = useState(false)
   const choose = (type: FieldType) => {
@@ -98,7 +112,7 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
                 value={value}
                 variant="widget"
                 onCommit={(next) => {
-                  change((field) => ({ ...field, value: next }))
+                  step(`Change “${def.label || labelOfType(def.type)}”`, { value: next }, (now, to) => ({ ...now, value: to.value }))
                   void flush()
                 }}
               />

@@ -3,7 +3,7 @@ import { useRef } from 'react'
 import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
 import { isPlaceholderWidgetFileTitle } from '../../../../shared/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
-import { recordUndo } from '../../lib/undo/undo.ts'
+import { recentStep, recordUndo } from '../../lib/undo/undo.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { type DraftState, useDraft } from '../kit/useDraft.ts'
 
@@ -13,9 +13,6 @@ interface Figures {
   editingCell?: number | null
 }
 
-/** A name is saved several times while it is typed, and is still one step to undo. */
-const ONE_STEP_MS = 1000
-
 /** `nameOf` may be empty. */
 export function useFigureDraft<T extends Figures>(
   widget: Widget,
@@ -24,7 +21,6 @@ export function useFigureDraft<T extends Figures>(
 ): DraftState<T> {
   const newest = useRef(widget)
   newest.current = widget
-  const last = useRef({ step: Symbol('figures'), at: 0 })
   return useDraft<T>(widget, {
     read,
     write: (value) => JSON.stringify(value),
@@ -47,11 +43,9 @@ export function useFigureDraft<T extends Figures>(
       await put(content, name)
       const back = JSON.stringify({ ...before, editingCell: next.editingCell })
       if (back === JSON.stringify(next)) return
-      const now = Date.now()
-      last.current = { step: now - last.current.at < ONE_STEP_MS ? last.current.step : Symbol('figures'), at: now }
       recordUndo({
         label: kind === 'chart' ? 'Change chart' : 'Change figures',
-        step: last.current.step,
+        step: recentStep(`figures ${id}`),
         undo: () => put(back, stored),
         redo: () => put(content, name),
       })

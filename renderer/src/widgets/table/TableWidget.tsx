@@ -1,5 +1,16 @@
 // One of the user's tables on a desk.
-import { type ComponentType, type FocusEvent, lazy, type ReactNode, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import {
+  type ComponentType,
+  type FocusEvent,
+  lazy,
+  type ReactNode,
+  Suspense,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
@@ -12,7 +23,6 @@ import { insertRowsIntoTable, sayUnread } from '../../lib/pastePayload/tableImpo
 import { useTableAiWish } from '../../lib/services/tableAi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type ChangeOptions, type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { useIsInPane, usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -27,6 +37,7 @@ import { Toolbar } from './filters/Toolbar.tsx'
 import { Grid } from './Grid.tsx'
 import type { RowActions } from './GridRow.tsx'
 import { type GridFile, openGridFile } from './import/openGridFile.ts'
+import { keepView } from './keepView.ts'
 import { startTable } from './newTable.ts'
 import styles from './table.module.css'
 import type { TableView, TableViewConfig, TableViewProps } from './types.ts'
@@ -180,10 +191,9 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const isWhole = useTableStore((state) => !!state.rows[tableId])
   const first = useFirstRows(tableId, !isWhole && view === 'grid' && !isNarrowed)
   const rows = useRows(tableId) ?? first
-  const setViewConfig = useCallback(
-    (next: TableViewConfig) => void useWidgetStore.getState().update(widget.id, { layout: JSON.stringify(next) }, { record: false }),
-    [widget.id],
-  )
+  const shown = useRef(config)
+  shown.current = config
+  const setViewConfig = useCallback((next: TableViewConfig) => keepView(widget.id, () => shown.current, next), [widget.id])
   const [panel, setPanel] = useState<'tools' | 'assistant' | null>(null)
   const [file, setFile] = useState<GridFile | null>(null)
   const { before, note } = useRowsBefore(tableId, isNarrowed)
