@@ -6,6 +6,7 @@ import { cellsMarkup } from './cells/look.ts'
 import { renderCellsSvg } from './cells/picture.ts'
 import { form, paragraphNode, tableNode } from './forms.ts'
 import { nodesToMarkdown } from './markdown/write.ts'
+import { extractFirstTable } from './nodes.ts'
 import { formsForBody } from './offers/formsOfBody.ts'
 import { convertBodyTo, convertOfferTo } from './paste/convert.ts'
 
@@ -13,6 +14,7 @@ const line = (text: string, marks?: { type: string }[]) => ({
   type: 'paragraph',
   content: [{ type: 'text', text, ...(marks && { marks }) }],
 })
+const BOLD = [{ type: 'bold' }]
 const cell = (type: string, text: string) => ({ type, content: [line(text)] })
 const row = (type: string, ...texts: string[]) => ({ type: 'tableRow', content: texts.map((text) => cell(type, text)) })
 const table = { type: 'table', content: [row('tableHeader', 'Item', 'Price'), row('tableCell', 'Pens', '3')] }
@@ -144,6 +146,12 @@ it('cells go elsewhere with the values they show and the colours they have', () 
   )
 })
 
+it('texts that look like figures, days or formulas say so to other spreadsheets', () => {
+  const rows = [['007', '1-2', '=1+1', '+44 (0)20', '-5', '2026-01-15', '0.5']]
+  const cells = cellsMarkup({ rows, header: false, body: { kind: 'sheet', rows } }).match(/<td[^>]*>/g) ?? []
+  expect(cells.map((cell) => /sdnum="[^"]*@".*'\\@'/.test(cell))).toEqual([true, true, true, false, false, false, false])
+})
+
 it('a block is computed alone', () => {
   const block = {
     kind: 'sheet' as const,
@@ -202,7 +210,48 @@ it.each([
   [[{ type: 'blockquote', content: [line('a'), line('b')] }], '> a\n>\n> b'],
   [[{ type: 'taskList', content: [{ type: 'taskItem', attrs: { checked: true }, content: [line('x')] }] }], '- [x] x'],
   [[line('1. not a list'), line('a*b')], '1\\. not a list\n\na\\*b'],
+  [[line('---'), line('1.'), line('-> https://x.org/_a_ &lt;')], '\\---\n\n1\\.\n\n-> https://x.org/_a_ \\&lt;'],
+  [
+    [
+      {
+        type: 'paragraph',
+        content: [
+          ...line('a', BOLD).content,
+          ...line('b', [...BOLD, { type: 'italic' }]).content,
+          ...line('c:', BOLD).content,
+          ...line('d').content,
+        ],
+      },
+    ],
+    '**a*b*c**:d',
+  ],
+  [
+    [
+      {
+        type: 'table',
+        content: [
+          row('tableHeader', 'a*b', '|'),
+          { type: 'tableRow', content: [{ type: 'tableCell', content: [line('x', BOLD), line('y')] }] },
+        ],
+      },
+    ],
+    '| a\\*b | \\| |\n| --- | --- |\n| **x**<br>y |  |',
+  ],
 ])('writes %j as Markdown', (nodes, text) => expect(nodesToMarkdown(nodes)).toBe(text))
+
+it('merged cells keep those beside and below them in their columns', () => {
+  const merged = (text: string, attrs: object) => ({ ...cell('tableCell', text), attrs: { ...attrs } })
+  const content = [
+    { type: 'tableRow', content: [merged('a', { rowspan: 2 }), merged('b', { colspan: 2 })] },
+    { type: 'tableRow', content: [cell('tableCell', 'c'), merged('d', { rowspan: 2 })] },
+    { type: 'tableRow', content: [cell('tableCell', 'e'), cell('tableCell', 'f')] },
+  ]
+  expect(extractFirstTable([{ type: 'table', content }])?.rows).toEqual([
+    ['a', 'b', ''],
+    ['', 'c', 'd'],
+    ['e', 'f', ''],
+  ])
+})
 
 it('says why something cannot go in', () => {
   const widget = (widgetKind: string, content = '') => ({ ...BODIES.widget, widgetKind, content })

@@ -1,5 +1,6 @@
 // Content on its way from one place to another: the same thing in several forms, the richest first. A target takes the first it can hold.
 import type { SnippetBody, SnippetKind } from '../records/snippet.ts'
+import { escapeSigns } from './markdown/signs.ts'
 
 /** A node of rich text. */
 export interface DocNode {
@@ -98,6 +99,10 @@ export function markdownTable(rows: readonly (readonly string[])[]): string {
   const [first = [], ...rest] = rows
   return width ? [line(first), `|${' --- |'.repeat(width)}`, ...rest.map(line)].join('\n') : ''
 }
+
+/** The same for cells that hold plain text: in "3*4*5" each sign stays one. */
+export const markdownTableOfTexts = (rows: readonly (readonly string[])[]): string =>
+  markdownTable(rows.map((row) => row.map((text) => escapeSigns(text.trim()).replaceAll('\\|', '|').replace(/\r?\n/g, '<br>'))))
 
 /** The size that an SVG gives itself, in whole pixels. */
 export function sniffSvgSize(markup: string): { w: number; h: number } {

@@ -19,14 +19,37 @@ export function nodeText({ type, text, content = [] }: DocNode): string {
 export function rowsOfNodes(nodes: readonly DocNode[]): string[][] {
   return nodes.flatMap((node): string[][] => {
     const { type, content = [] } = node
-    if (type === 'table') return content.map(cellsOfRow)
+    if (type === 'table') return cellsOfTable(content)
     if (HOLDERS.has(type)) return rowsOfNodes(content)
     const text = nodeText(node).trim()
     return text ? [[text]] : []
   })
 }
-const cellsOfRow = ({ content = [] }: DocNode): string[] =>
-  content.flatMap((cell) => [nodeText(cell).trim(), ...Array<string>(Math.max(0, Number(cell.attrs?.colspan ?? 1) - 1)).fill('')])
+
+/** Cells that are merged leave blank ones behind, so that each text stays below its heading. */
+export function cellsOfTable(rows: readonly DocNode[], textOf = (cell: DocNode) => nodeText(cell).trim()): string[][] {
+  /** So many rows more are taken in each column by a cell above. */
+  const taken: number[] = []
+  return rows.map(({ content = [] }) => {
+    const texts: string[] = []
+    const skipTaken = () => {
+      for (let left = taken[texts.length]; left; left = taken[texts.length]) {
+        taken[texts.length] = left - 1
+        texts.push('')
+      }
+    }
+    for (const cell of content) {
+      skipTaken()
+      const start = texts.length
+      const width = Math.max(1, Number(cell.attrs?.colspan ?? 1))
+      texts.push(textOf(cell), ...Array<string>(width - 1).fill(''))
+      taken.length = Math.max(taken.length, texts.length)
+      taken.fill(Math.max(1, Number(cell.attrs?.rowspan ?? 1)) - 1, start, texts.length)
+    }
+    skipTaken()
+    return texts
+  })
+}
 
 export const plainTextOfNodes = (nodes: readonly DocNode[]): string =>
   rowsOfNodes(nodes)
@@ -35,12 +58,12 @@ export const plainTextOfNodes = (nodes: readonly DocNode[]): string =>
 
 const linesOfBlock = (node: DocNode): string =>
   HOLDERS.has(node.type) ? (node.content ?? []).map(linesOfBlock).join('\n') : node.type === 'table' ? tableText(node) : nodeText(node)
-const tableText = ({ content = [] }: DocNode): string => writeTextRows(content.map(cellsOfRow))
+const tableText = ({ content = [] }: DocNode): string => writeTextRows(cellsOfTable(content))
 
 /** For the text fields of other programs: blocks apart, items and rows on lines of their own, tabs between cells. */
 export const copiedTextOfNodes = (nodes: readonly DocNode[]): string =>
   nodes[0]?.type === 'tableRow'
-    ? writeTextRows(nodes.map(cellsOfRow))
+    ? writeTextRows(cellsOfTable(nodes))
     : nodes
         .filter(({ type }) => type !== 'image')
         .map(linesOfBlock)
@@ -99,7 +122,7 @@ export function extractFirstTable(nodes: readonly DocNode[]): (RowsForm & { span
     const cells = lines.flatMap(({ content = [] }) => content)
     const first = lines[0]?.content ?? []
     return {
-      rows: lines.map(cellsOfRow),
+      rows: cellsOfTable(lines),
       header: first.length > 0 && first.every(({ type }) => type === 'tableHeader'),
       spans: cells.some(({ attrs }) => Number(attrs?.colspan ?? 1) > 1 || Number(attrs?.rowspan ?? 1) > 1),
     }

@@ -12,7 +12,8 @@ const words = (nodes: readonly Inline[]): string =>
       if (node.type === 'break') return '/'
       if (node.type === 'image') return `<img ${node.src} ${node.alt}>`
       if (node.type === 'link') return `<${node.href}|${words(node.children)}>`
-      return `${{ strong: 'B', emphasis: 'I', strike: 'S' }[node.type]}(${words(node.children)})`
+      const signs = { strong: 'B', emphasis: 'I', strike: 'S', underline: 'U', subscript: 'sub', superscript: 'sup', highlight: 'M' }
+      return `${signs[node.type]}(${words(node.children)})`
     })
     .join('')
 const tree = (blocks: readonly Block[]): string =>
@@ -43,6 +44,8 @@ test.each([
   ['```js\nlet a\n\n# no\n```\nthen\n~~~\nopen', 'code js:let a\n\n# no ¶ then ¶ code :open'],
   ['![p](https://evil.example/?q=1)', '<img https://evil.example/?q=1 p>'],
   ['<script>alert(1)</script>', '<script>alert(1)</script>'],
+  ['H<sub>2</sub>O, <u>*so* it</u> ==is==, a==b and c==d, <u>open', 'Hsub(2)O, U(I(so) it) M(is), a==b and c==d, <u>open'],
+  ['&lt;b&gt; R&D AT&amp;T &#42; &copy; &#0;', '<b> R&D AT&T * &copy; &#0;'],
 ])('%j', (text, expected) => expect(tree(parseMarkdown(text))).toBe(expected))
 
 test('drawn in parts, a text is the same as drawn whole', () => {
@@ -52,7 +55,7 @@ test('drawn in parts, a text is the same as drawn whole', () => {
   expect(parts.map((part) => tree(parseMarkdown(part))).join(' ¶ ')).toBe(tree(parseMarkdown(text)))
 })
 
-test.each(['*a ', '**', '[', '`', '- ', '> ', '| a ', '_a_', '![](', '<', '~~a', 'word\n', '> a\n'])(
+test.each(['*a ', '**', '<u>', '==a', '&lt;', '[', '`', '- ', '> ', '| a ', '_a_', '![](', '<', '~~a', 'word\n', '> a\n'])(
   'a text of nothing but %j is read at once',
   (mark) => {
     // So long that work which grows with its square would never end in the test's time.

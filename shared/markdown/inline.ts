@@ -3,21 +3,37 @@
 export type Inline =
   | { type: 'text'; text: string }
   | { type: 'code'; text: string }
-  | { type: 'strong' | 'emphasis' | 'strike'; children: Inline[] }
+  | { type: 'strong' | 'emphasis' | 'strike' | keyof typeof TAGS; children: Inline[] }
   | { type: 'link'; href: string; children: Inline[] }
   | { type: 'image'; src: string; alt: string }
   | { type: 'break' }
+
+/** What Markdown has no signs for; the editor of notes writes it so. */
+export const TAGS = { underline: 'u', subscript: 'sub', superscript: 'sup', highlight: 'mark' } as const
+const TAGGED = Object.entries(TAGS) as [keyof typeof TAGS, string][]
 
 const MARKERS = [
   { marker: '**', type: 'strong' },
   { marker: '__', type: 'strong' },
   { marker: '~~', type: 'strike' },
+  { marker: '==', type: 'highlight' },
   { marker: '*', type: 'emphasis' },
   { marker: '_', type: 'emphasis' },
 ] as const
 const PUNCTUATION = /[!-/:-@[-`{-~]/
 const WORD = /[\p{L}\p{N}]/u
 const DEEPEST = 12
+
+/** Between letters they are names_like_this and conditions like a==b. */
+const STANDS_ALONE = '_='
+
+const CHARACTERS: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'", nbsp: '\u00a0' }
+/** Written as "&lt;" or "&#42;": the letter, and where it ends. */
+function writtenCharacter(text: string, at: number): [string, number] | null {
+  const [whole = '', name, number] = /^&(?:([a-z]{2,4})|#(\d{1,6}));/.exec(text.slice(at, at + 12)) ?? []
+  const character = name ? CHARACTERS[name] : Number(number) > 31 ? String.fromCodePoint(Number(number)) : undefined
+  return character === undefined ? null : [character, at + whole.length]
+}
 
 const isBlank = (character: string | undefined) => character === undefined || /\s/.test(character)
 
@@ -61,7 +77,7 @@ function closerOf(text: string, marker: string, from: number): number {
       at++
       continue
     }
-    const isWordInside = marker.startsWith('_') && WORD.test(text[at + marker.length] ?? '')
+    const isWordInside = STANDS_ALONE.includes(marker[0] ?? '') && WORD.test(text[at + marker.length] ?? '')
     if (at > from && !isBlank(text[at - 1]) && !isWordInside) return at
   }
   return -1
@@ -81,7 +97,7 @@ function bareAddress(text: string, at: number): string {
 }
 
 /** Whatever can be more than a letter. Most of a text is none, and is passed over at one go. */
-const SPECIAL = /[\\\n`<[*_]|~(?=~)|!(?=\[)|h(?=ttps?:\/\/)|w(?=ww\.)/g
+const SPECIAL = /[\\\n`<[*_]|~(?=~)|=(?==)|&(?=#?\w+;)|!(?=\[)|h(?=ttps?:\/\/)|w(?=ww\.)/g
 /** The first of them from there on, or the end of the text. */
 function nextSpecial(text: string, from: number): number {
   SPECIAL.lastIndex = from
@@ -133,7 +149,16 @@ function parseSigns(text: string, depth: number, first: number): Inline[] {
       const code = text.slice(at + run, end - run).replaceAll('\n', ' ')
       return add({ type: 'code', text: code.startsWith(' ') && /^ .*[^ ].* $/.test(code) ? code.slice(1, -1) : code }, end)
     }
+    if (character === '&') {
+      const [letter, end] = writtenCharacter(text, at) ?? []
+      plain += letter ?? ''
+      return end ?? null
+    }
     if (character === '<') {
+      const [type, name] = TAGGED.find(([, one]) => text.startsWith(`<${one}>`, at)) ?? []
+      const close = type && depth < DEEPEST && !endless.has(name ?? '') ? text.indexOf(`</${name}>`, at) : -1
+      if (type && name && close < 0) endless.add(name)
+      else if (type && name) return add({ type, children: inner(at + name.length + 2, close) }, close + name.length + 3)
       const [tag, address] = /^<(?:br\s*\/?|((?:https?:\/\/|mailto:)[^\s<>]+))>/i.exec(text.slice(at, at + 2000)) ?? []
       if (!tag) return null
       if (!address) return add({ type: 'break' }, at + tag.length)
@@ -165,7 +190,7 @@ function parseSigns(text: string, depth: number, first: number): Inline[] {
     for (const { marker, type } of MARKERS) {
       if (!text.startsWith(marker, at)) continue
       const from = at + marker.length
-      const isInWord = marker.startsWith('_') && WORD.test(text[at - 1] ?? '')
+      const isInWord = STANDS_ALONE.includes(marker[0] ?? '') && WORD.test(text[at - 1] ?? '')
       if (depth >= DEEPEST || isInWord || isBlank(text[from]) || endless.has(marker)) continue
       const end = closerOf(text, marker, from)
       if (end < 0) {

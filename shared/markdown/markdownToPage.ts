@@ -4,7 +4,15 @@ import type { Inline } from './inline.ts'
 import type { PageDocument, PageNode } from './pageText.ts'
 
 type Marks = NonNullable<PageNode['marks']>
-const MARKS = { strong: 'bold', emphasis: 'italic', strike: 'strike' } as const
+const MARKS = {
+  strong: 'bold',
+  emphasis: 'italic',
+  strike: 'strike',
+  underline: 'underline',
+  subscript: 'subscript',
+  superscript: 'superscript',
+  highlight: 'highlight',
+} as const
 
 const NO_MARKS: Marks = []
 

@@ -14,7 +14,7 @@ Doors at **eleven**, see [the plan](https://example.org/plan)
 \`\`\`
 a - b
 \`\`\`
-2 * 3 * 4 and \`x * y\``
+2 * 3 * 4, 5 ** 2 ** 1, ~~ x ~~ and \`x * y\``
 
 test('a page becomes lines that make the same page again', () => {
   const page = textToPage(written)

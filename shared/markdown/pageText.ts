@@ -19,7 +19,8 @@ const MARKS: readonly (readonly [type: string, sign: string])[] = [
   ['strike', '~~'],
   ['italic', '*'],
 ]
-const INLINE = /`([^`]+)`|\*\*([^*]+)\*\*|~~([^~]+)~~|\*([^*\s](?:[^*]*[^*\s])?)\*|\[([^\]]+)\]\((https?:\/\/[^\s)]+)\)/g
+const INLINE =
+  /`([^`\s](?:[^`]*[^`\s])?)`|\*\*([^*\s](?:[^*]*[^*\s])?)\*\*|~~([^~\s](?:[^~]*[^~\s])?)~~|\*([^*\s](?:[^*]*[^*\s])?)\*|\[([^\]]+)\]\((https?:\/\/[^\s)]+)\)/g
 
 function readInline(line: string): PageNode[] {
   const nodes: PageNode[] = []

@@ -13,6 +13,7 @@ import { showNotice } from '../lib/notice/notices.ts'
 import { writeDocumentDrag } from '../lib/services/dragTypes.ts'
 import { useWidgetFileStore } from '../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { currentStep, recordUndo } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { type Presentation, PresentationContext } from '../lib/widgetFrame/surroundings.ts'
 import { WidgetBody } from '../lib/widgetFrame/WidgetBody.tsx'
@@ -24,6 +25,14 @@ import { TitleField } from './TitleField.tsx'
 import styles from './WidgetFileView.module.css'
 
 const EMBEDDED: Presentation = { surface: 'embedded', display: 'object', editable: true }
+
+async function rename(id: string, title: string) {
+  const step = currentStep()
+  const { files, rename: put } = useWidgetFileStore.getState()
+  const before = files.get(id)?.title
+  await put(id, title)
+  if (before && before !== title) recordUndo({ label: 'Rename work widget', step, undo: () => put(id, before), redo: () => put(id, title) })
+}
 
 export function WidgetFileView({ fileId }: { fileId: string }) {
   const file = useWidgetFileStore((state) => state.files.get(fileId))
@@ -113,12 +122,7 @@ export function WidgetFileView({ fileId }: { fileId: string }) {
         >
           <SymbolIcon name={type?.icon ?? findWidgetKind(file.kind)?.icon ?? 'widgets'} size={18} />
         </span>
-        <TitleField
-          key={fileId}
-          title={file.title}
-          placeholder="Untitled"
-          onCommit={(title) => void useWidgetFileStore.getState().rename(fileId, title)}
-        />
+        <TitleField key={fileId} title={file.title} placeholder="Untitled" onCommit={(title) => void rename(fileId, title)} />
         <span data-tip={type ? `${type.label} (${type.ext})` : file.kind}>
           <Chip>{type?.label ?? file.kind}</Chip>
         </span>

@@ -20,7 +20,7 @@ import styles from './FilesView.module.css'
 import { useHeldPlace } from './list/heldPlace.ts'
 import { EntryTable, EntryTiles } from './list/layouts.tsx'
 import { buildFilesBackgroundMenu } from './menus.ts'
-import { NotFiled } from './NotFiled.tsx'
+import { NotFiled, useNotFiled } from './NotFiled.tsx'
 import { showEntry, showEntryById, showFolder } from './showEntry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { TagLine } from './TagLine.tsx'
@@ -51,7 +51,11 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   const search = useFilesViewStore((state) => state.search)
   const isLoading = useFilesViewStore((state) => state.loading || state.searching)
   const selectedIds = useFilesViewStore((state) => state.selectedIds)
-  const isTop = useFilesViewStore((state) => state.cwd === null && state.typeFilter === 'all')
+  const here = useFilesViewStore((state) => state.entries)
+  const isTop = useFilesViewStore((state) => state.cwd === null)
+  const isOfAllKinds = useFilesViewStore((state) => state.typeFilter === 'all')
+  const unfiled = useNotFiled(here, search)
+  const notFiled = isOfAllKinds && !inTrash && (search.trim() || (isTop && isFolder && !tile)) ? unfiled : []
   const selectedId = useFilesViewStore((state) => state.selectedId)
 
   useEffect(() => {
@@ -151,7 +155,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       return (
         <EmptyState
           icon="search"
-          title={`Nothing is called “${wanted}”`}
+          title={`Nothing${notFiled.length ? ' in a folder' : ''} is called “${wanted}”`}
           action={<Button onClick={() => searchEverything(wanted)}>Search inside files</Button>}
         />
       )
@@ -216,7 +220,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       <div {...listFocus} className={join(styles.sheet, over && styles.over)} onContextMenu={inTrash ? undefined : openBackgroundMenu}>
         {content()}
       </div>
-      {isTop && isFolder && !inTrash && !tile && <NotFiled entries={listed} />}
+      <NotFiled documents={notFiled} entries={here} />
       {tagged && <TagsDialog entry={tagged} onClose={() => setTagged(null)} />}
       {filing && <FilingDialog onClose={() => setFiling(false)} />}
     </section>

@@ -1,5 +1,6 @@
 // What was written and never put into a folder: it belongs to the user's files as well.
-import { useEffect, useId, useState } from 'react'
+import { useEffect, useId, useMemo, useState } from 'react'
+import { titleMatchScore } from '../../../shared/mentions/titleMatch.ts'
 import type { DocumentMeta } from '../../../shared/records/document.ts'
 import type { FileEntry } from '../../../shared/records/file.ts'
 import { api } from '../lib/api/index.ts'
@@ -13,12 +14,19 @@ import styles from './NotFiled.module.css'
 import { useFilesViewStore } from './store/filesView.ts'
 import { documentIcon } from './store/kinds.ts'
 
-/** `entries`: those of the top level, among them the folders to choose from. */
-export function NotFiled({ entries }: { entries: readonly FileEntry[] }) {
-  const heading = useId()
-  const [documents, setDocuments] = useState<readonly Pick<DocumentMeta, 'id' | 'title' | 'docType'>[]>([])
+type NotFiledDocument = Pick<DocumentMeta, 'id' | 'title' | 'docType'>
+
+/** All of them, or those that are called so. They are read again whenever the entries change. */
+export function useNotFiled(entries: readonly FileEntry[], search: string): readonly NotFiledDocument[] {
+  const [documents, setDocuments] = useState<readonly NotFiledDocument[]>([])
   // biome-ignore lint/correctness/useExhaustiveDependencies: one that was filed stands among them from then on
   useEffect(() => attempt(api.fileManager.unfiledDocuments().then(setDocuments), 'The documents could not be read'), [entries])
+  return useMemo(() => documents.filter(({ title }) => titleMatchScore(title || 'Untitled', search) > 0), [documents, search])
+}
+
+/** `entries`: those of the folder that is shown, among them the folders to choose from. */
+export function NotFiled({ documents, entries }: { documents: readonly NotFiledDocument[]; entries: readonly FileEntry[] }) {
+  const heading = useId()
   if (!documents.length) return null
   const putInto = (id: string, folder: string | null) =>
     attempt(useFilesViewStore.getState().fileExistingDocument(id, folder), 'The document was not filed')

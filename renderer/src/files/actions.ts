@@ -11,6 +11,7 @@ import { openDeskId } from '../lib/services/openDesk.ts'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { confirmTrashWidgetFile } from '../lib/widgetRemoval/removeWidgets.ts'
 import { addEntriesFromFiles } from './drop/place.ts'
@@ -32,8 +33,12 @@ export function openEntry(entry: FileEntry, openFolder: (id: string) => Promise<
 }
 
 export async function trashEntries(entries: readonly FileEntry[]): Promise<void> {
-  const { removeMany, refresh, undo } = useFilesViewStore.getState()
-  for (const entry of entries) if (entry.kind === 'doc' && isWidgetEntry(entry)) await confirmTrashWidgetFile(entry.docId)
+  const { removeMany, refresh, undo, recordShared } = useFilesViewStore.getState()
+  for (const entry of entries) {
+    if (entry.kind !== 'doc' || !isWidgetEntry(entry) || !(await confirmTrashWidgetFile(entry.docId))) continue
+    const step = useUndoStore.getState().past.findLast(({ trashed }) => trashed?.includes(entry.docId))
+    if (step) recordShared(step)
+  }
   const others = entries.filter((entry) => !isWidgetEntry(entry))
   if (!others.length) return refresh()
   await removeMany(others.map(({ id }) => id))

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fileRefOf } from '../../../shared/interchange/fileDrag.ts'
-import type { FileEntry } from '../../../shared/records/file.ts'
+import type { FileEntry, SmartFolder } from '../../../shared/records/file.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { type SyncEmitter, setSyncEmitter } from '../lib/storeKit/syncEmitter.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
+import { recordUndo, useUndoStore } from '../lib/undo/undo.ts'
 import { decideFileDrop } from './drop/decide.ts'
 import { settlePersonalFiles } from './drop/personal.ts'
 import { clickSelection, moveKeyboardSelection, typeAhead } from './list/selection.ts'
@@ -123,6 +124,56 @@ test('moving, renaming, making and trashing are undone and done again, and other
   await store().removeMany(['gone'])
   expect(store().past).toHaveLength(1)
   setSyncEmitter(null)
+})
+
+test('a tag and a smart folder that were taken away come back', async () => {
+  const tags = new Map([['Fees', 'ai']])
+  let folders: SmartFolder[] = [{ id: 'old', name: 'Bills', tags: ['Fees'], search: '2027' }]
+  answerCalls({
+    fileManager: {
+      addTags: (_, names, source = 'user') => {
+        for (const tag of names) tags.set(tag, source)
+        return [...tags].map(([tag, from]) => ({ tag, source: from as 'user' }))
+      },
+      removeTag: (_, tag) => tags.delete(tag),
+      allTags: () => [],
+      listSmartFolders: () => folders,
+      deleteSmartFolder: (id) => {
+        folders = folders.filter((one) => one.id !== id)
+        return true
+      },
+      createSmartFolder: (name, wanted, search = '') => {
+        folders = [{ id: 'new', name, tags: wanted, search }]
+        return folders[0] as SmartFolder
+      },
+    },
+  })
+  await store().loadSmartFolders()
+  await store().removeTag('a', 'Fees')
+  await store().addTags('a', ['Kiln'])
+  await store().deleteSmart('old')
+  expect([tags.size, folders.length]).toEqual([1, 0])
+  await store().undo()
+  expect(folders).toMatchObject([{ name: 'Bills', tags: ['Fees'], search: '2027' }])
+  await store().redo()
+  expect(folders).toEqual([])
+  for (let step = 0; step < 3; step++) await store().undo()
+  expect([...tags]).toEqual([['Fees', 'ai']])
+})
+
+test('a work widget thrown away here is taken back by the keys of this screen, but not twice', async () => {
+  tree(folder('box'))
+  await store().createFolder('New folder')
+  const entry = { label: 'Delete “Sketch”', undo: vi.fn(async () => {}), redo: vi.fn(async () => {}) }
+  recordUndo(entry)
+  store().recordShared(entry)
+  await store().undo()
+  expect([entry.undo.mock.calls.length, useUndoStore.getState().past.length, store().past.length]).toEqual([1, 0, 1])
+  await store().redo()
+  // This time by the notice.
+  await useUndoStore.getState().undo()
+  await store().undo()
+  expect([entry.undo.mock.calls.length, store().past.length]).toEqual([2, 0])
 })
 
 test('a failed step stays where it was', async () => {

@@ -2,6 +2,8 @@
 import { MENU } from '../../../shared/commands.ts'
 import type { FileEntry } from '../../../shared/records/file.ts'
 import { type ContextMenuItem, joinMenuGroups, type MenuAction } from '../lib/menu/items.ts'
+import { undoKeyIntent } from '../lib/undo/undoKeys.ts'
+import { isWritten } from '../lib/widgetFrame/bodyHelpers.ts'
 import { isWidgetEntry } from './store/kinds.ts'
 
 export interface EntryMenuContext {
@@ -97,13 +99,10 @@ interface UndoKeySurroundings {
   /** The screen is all the window shows, not a tile among others. */
   fullScreen: boolean
 }
-const TEXT = 'input, textarea, select, [contenteditable]:not([contenteditable=false])'
 
 /** Typing keeps its own undo; elsewhere the keys count only for what has the focus. */
 export function filesUndoKeyIntent(event: KeyboardEvent, { root, focused, fullScreen }: UndoKeySurroundings): 'undo' | 'redo' | null {
-  const { key, metaKey, ctrlKey, altKey, shiftKey, defaultPrevented } = event
-  if (key.toLowerCase() !== 'z' || !(metaKey || ctrlKey) || altKey || defaultPrevented) return null
-  if (focused?.closest(TEXT)) return null
+  if (event.defaultPrevented || isWritten(focused)) return null
   const isFree = !focused || focused === focused.ownerDocument.body
-  return (isFree ? fullScreen : root?.contains(focused)) ? (shiftKey ? 'redo' : 'undo') : null
+  return (isFree ? fullScreen : root?.contains(focused)) ? undoKeyIntent(event) : null
 }

@@ -56,6 +56,12 @@ export function SnippetLibraryPanel({ kinds, targetId, onPick, onClose }: Omit<L
   const [kind, setKind] = useState<SnippetKind | 'all'>('all')
   const [busy, setBusy] = useState<string | null>(null)
   const [message, setMessage] = useState<string | null>(null)
+  const [gone, setGone] = useState<string | null>(null)
+  // Undo has brought it back.
+  if (gone && snippets.some(({ id }) => id === gone)) {
+    setGone(null)
+    setMessage(null)
+  }
   const limit = kinds?.join() ?? ''
   const asked = useRef(kinds)
   asked.current = kinds
@@ -94,7 +100,9 @@ export function SnippetLibraryPanel({ kinds, targetId, onPick, onClose }: Omit<L
     setTab('personal')
   }
   const removeOne = async ({ id, name }: Snippet) => {
-    if (await remove(id)) setMessage(`Deleted “${name}”. Any live instances of it will now show as missing.`)
+    if (!(await remove(id))) return
+    setMessage(`Deleted “${name}”. Any live instances of it will now show as missing.`)
+    setGone(id)
   }
   const openOriginal = ({ id }: Snippet) => {
     onClose()

@@ -4,6 +4,7 @@ import { type InsertMode, SNIPPET_KIND_LABELS, targetInsertModes } from '../../.
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
+import { recordUndoWithToast } from '../lib/undo/undo.ts'
 
 export type SnippetInsertResult = boolean | { ok: true; notice?: string | null } | { ok: false; reason?: string }
 /** An open place that can take a saved piece. */
@@ -62,6 +63,18 @@ export const useSnippetStore = createWindowStore<SnippetStore>((set, get) => {
     set({ error: answer.ok ? null : answer.error || otherwise })
     return answer.ok ? answer.snippet : null
   }
+  const save = async (draft: SnippetDraft) => {
+    const snippet = await ask(() => api.snippets.create(draft), 'The snippet could not be saved.')
+    if (snippet) set(({ snippets }) => ({ snippets: [snippet, ...snippets] }))
+    return snippet
+  }
+  const remove = async (id: string) => {
+    const otherwise = 'The snippet could not be deleted.'
+    const answer = await api.snippets.delete(id).catch((fault: unknown) => ({ ok: false as const, error: messageOf(fault, otherwise) }))
+    if (!answer.ok) return refuse(answer.error || otherwise)
+    set(({ snippets }) => ({ snippets: snippets.filter((one) => one.id !== id), error: null }))
+    return true
+  }
   const refuse = (error: string) => {
     set({ error })
     return false
@@ -82,11 +95,7 @@ export const useSnippetStore = createWindowStore<SnippetStore>((set, get) => {
         if (turn === listing) set({ loading: false, error: messageOf(fault, 'The snippet library could not be read.') })
       }
     },
-    async save(draft) {
-      const snippet = await ask(() => api.snippets.create(draft), 'The snippet could not be saved.')
-      if (snippet) set(({ snippets }) => ({ snippets: [snippet, ...snippets] }))
-      return snippet
-    },
+    save,
     async update(id, patch) {
       const snippet = await ask(() => api.snippets.update(id, patch), 'The snippet could not be updated.')
       if (!snippet) return null
@@ -95,10 +104,10 @@ export const useSnippetStore = createWindowStore<SnippetStore>((set, get) => {
       return snippet
     },
     async remove(id) {
-      const otherwise = 'The snippet could not be deleted.'
-      const answer = await api.snippets.delete(id).catch((fault: unknown) => ({ ok: false as const, error: messageOf(fault, otherwise) }))
-      if (!answer.ok) return refuse(answer.error || otherwise)
-      set(({ snippets }) => ({ snippets: snippets.filter((one) => one.id !== id), error: null }))
+      const before = get().snippets.find((one) => one.id === id) ?? (await api.snippets.get(id).catch(() => null))
+      if (!(await remove(id))) return false
+      // Under its own id: places that show it live find it again.
+      if (before) recordUndoWithToast({ label: `Delete “${before.name}”`, undo: () => save(before), redo: () => remove(id) })
       return true
     },
     async fork(id) {

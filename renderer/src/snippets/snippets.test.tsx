@@ -7,6 +7,7 @@ import type { Snippet, SnippetBody } from '../../../shared/records/snippet.ts'
 import { sessionOf } from '../../../shared/snippets/sessions.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { snippetLibrary } from '../lib/services/snippets.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 import { openSaveSnippet, openSnippetLibrary, useSnippetDialogs } from './dialogs.ts'
 import SnippetEmbedView from './embed/SnippetEmbedView.tsx'
 import { withSnippetTexts } from './embed/withSnippetTexts.ts'
@@ -91,6 +92,16 @@ test('saving asks for a name, keeps the tags, and saves once', async () => {
   openSaveSnippet({ body: { kind: 'slide', elements: [] } })
   rerender(<SaveSnippet />)
   expect(await screen.findByText(/nothing in the selection to save/)).toBeTruthy()
+})
+
+test('a deleted piece comes back as it was', async () => {
+  const { remove, refresh } = useSnippetStore.getState()
+  await refresh()
+  const before = useSnippetStore.getState().snippets.find(({ id }) => id === 'Greeting')
+  await remove('Greeting')
+  expect(useSnippetStore.getState().snippets).toHaveLength(1)
+  await useUndoStore.getState().undo()
+  expect(useSnippetStore.getState().snippets).toContainEqual(before)
 })
 
 test('a live piece follows its changes, shows what it cannot edit, and never itself', async () => {

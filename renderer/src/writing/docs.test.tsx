@@ -9,6 +9,7 @@ import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { noteMadeHere } from '../lib/stores/madeHere.ts'
+import { addCells } from './addCells.ts'
 import { buildWriteCommands, type DocActions } from './commands.ts'
 import { commentTextIndex, makeCommentAnchor, placeOfAnchor } from './comments/anchors.ts'
 import { DocEditor } from './DocEditor.tsx'
@@ -310,6 +311,30 @@ test('cells become a table, and lines that only hold tabs stay text', () => {
   expect(pasteRows(editor, 'if x:\n\treturn')).toBe(false)
   expect(pasteRows(editor, 'Name\tCost\nClay\t640\n')).toBe(true)
   expect(editor.getHTML()).toMatch(/<th.*Name.*<th.*Cost.*<td.*Clay.*<td.*640/)
+})
+
+test('what is typed after adding rows and columns stands in their first cells', () => {
+  const editor = write('')
+  editor.commands.setContent('<table><tr><th>Item</th><th>Price</th></tr><tr><td>Arch</td><td>480</td></tr></table>')
+  const placeOf = (text: string) => {
+    let at = 0
+    editor.state.doc.descendants((node, pos) => {
+      if (node.text === text) at = pos + 1
+    })
+    return at
+  }
+  for (const [side, word] of [
+    ['below', 'b'],
+    ['above', 'a'],
+    ['left', 'l'],
+    ['right', 'r'],
+  ] as const) {
+    editor.commands.setTextSelection(placeOf('480'))
+    addCells(editor.chain(), side).run()
+    type(editor, word)
+  }
+  const rows = [...editor.view.dom.querySelectorAll('tr')].map(({ cells }) => [...cells].map(({ textContent }) => textContent).join('|'))
+  expect(rows).toEqual(['Item|l|Price|r', 'a|||', 'Arch||480|', 'b|||'])
 })
 
 test('with nothing left to redo the key takes no step back, also with Caps Lock', () => {

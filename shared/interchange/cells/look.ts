@@ -114,6 +114,11 @@ export function cellsTable(cells: ShownCells): DocNode {
 const SIGNS: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 export const escapeMarkup = (text: string): string => text.replace(/[&<>"]/g, (sign) => SIGNS[sign] ?? sign)
 
+/** Texts that spreadsheets would compute, shorten or take for a day: "=1+1", "007", "1-2", the number of an account. */
+const isOnlyText = (text: string) => /^(?:0\d+|\d{16,}|\d{1,2}[-/]\d{1,2}|=[\s\S]+|[+@-]\D[\s\S]*)$/.test(text)
+/** One program reads the attribute, another the rule. */
+const AS_TEXT = { attribute: ' sdnum="1033;0;@"', rule: "mso-number-format:'\\@'" }
+
 /** For mail, documents and spreadsheets of other makers: values and looks, as their own copies bring them. */
 export function cellsMarkup(cells: ShownCells): string {
   const lines: string[] = []
@@ -131,12 +136,13 @@ export function cellsMarkup(cells: ShownCells): string {
         format?.underline && 'text-decoration:underline',
       ].filter(Boolean)
       const side = align && align !== 'left' ? `text-align:${align}` : ''
-      const ofCell = [side, isPlainColour(format?.bg) && `background-color:${format?.bg}`].filter(Boolean)
+      const isText = isOnlyText(text)
+      const ofCell = [side, isPlainColour(format?.bg) && `background-color:${format?.bg}`, isText && AS_TEXT.rule].filter(Boolean)
       const spans = (colspan > 1 ? ` colspan="${colspan}"` : '') + (rowspan > 1 ? ` rowspan="${rowspan}"` : '')
       const styleOf = (styles: readonly unknown[]) => (styles.length ? ` style="${styles.join(';')}"` : '')
       const words = escapeMarkup(text).replaceAll('\n', '<br>')
       const inner = ofWords.length && words ? `<span${styleOf(ofWords)}>${words}</span>` : words
-      return `<${tag}${spans}${styleOf(ofCell)}>${side ? `<p style="${side}">${inner}</p>` : inner}</${tag}>`
+      return `<${tag}${spans}${isText ? AS_TEXT.attribute : ''}${styleOf(ofCell)}>${side ? `<p style="${side}">${inner}</p>` : inner}</${tag}>`
     })
     lines.push(`<tr>${line.join('')}</tr>`)
     r++

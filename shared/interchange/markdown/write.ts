@@ -1,52 +1,84 @@
 // Rich text as Markdown, without an editor.
 import { type DocNode, markdownTable } from '../forms.ts'
-import { extractFirstTable, nodeText } from '../nodes.ts'
+import { cellsOfTable, nodeText } from '../nodes.ts'
+import { withReadableMarks } from './readableMarks.ts'
+import { escapeAll, escapeSigns } from './signs.ts'
 
-/** What would read as a sign of Markdown; a lone dot or hyphen inside a line is none. */
-const escapeSigns = (text: string): string => text.replace(/[\\`*_[\]<>|~]/g, '\\$&')
 const escapeStart = (line: string): string =>
-  line.replace(/^(\s*)(#{1,6}(?=\s)|[-+](?=\s)|\d+(?=[.)]\s))/, (_, blanks: string, sign: string) =>
-    /^\d/.test(sign) ? `${blanks}${sign}\\` : `${blanks}\\${sign}`,
-  )
+  line
+    .replace(/^( {0,3})(?=>|#{1,6}(?:\s|$)|[-+](?:\s|$)|-{3,}$|=+$)/, '$1\\')
+    .replace(/^( {0,3}\d{1,9})(?=[.)](?:\s|$))/, '$1\\')
+    .replace(/^(?: {4,}|\t)/, (blanks) => '\u00a0'.repeat(blanks.length))
 const address = (href: string): string =>
   href.replace(/[\s()]/g, (sign) => (sign === '(' ? '%28' : sign === ')' ? '%29' : encodeURIComponent(sign)))
 
-function codeSpan(text: string): string {
+function codeSpan(given: string): string {
+  const text = given.trim()
+  if (!text) return given
   const longest = Math.max(0, ...(text.match(/`+/g) ?? []).map(({ length }) => length))
   const fence = '`'.repeat(longest + 1)
   const room = /^`|`$/.test(text) ? ' ' : ''
-  return `${fence}${room}${text}${room}${fence}`
+  return given.replace(text, () => `${fence}${room}${text}${room}${fence}`)
 }
 
-const WRAPS = [
+const picture = ({ attrs = {} }: DocNode): string =>
+  attrs.src ? `![${escapeAll(String(attrs.alt ?? ''))}](${address(String(attrs.src))})` : ''
+
+/** The outermost first. */
+const MARKS = [
+  ['link', ''],
   ['bold', '**'],
   ['italic', '*'],
   ['strike', '~~'],
 ] as const
+type Mark = (typeof MARKS)[number]
 
-const picture = ({ attrs = {} }: DocNode): string =>
-  attrs.src ? `![${escapeSigns(String(attrs.alt ?? ''))}](${address(String(attrs.src))})` : ''
+const linkOf = ({ marks = [] }: DocNode): string => String(marks.find(({ type }) => type === 'link')?.attrs?.href ?? '')
+const has = (node: DocNode, type: string): boolean =>
+  type === 'link' ? linkOf(node) !== '' : !!node.marks?.some((mark) => mark.type === type)
 
-export function inlineToMarkdown(node: DocNode): string {
-  const { type, text = '', marks = [], content } = node
+function pieceToMarkdown(node: DocNode): string {
+  const { type, text = '', content } = node
   if (type === 'hardBreak') return '\\\n'
   if (type === 'image') return picture(node)
-  if (type !== 'text') return content?.length ? content.map(inlineToMarkdown).join('') : escapeSigns(text)
-  if (!marks.length) return escapeSigns(text)
-  const has = new Set(marks.map((mark) => mark.type))
-  // Signs that touch a blank mark nothing, so blanks stay outside.
-  const words = text.trim()
-  if (!words) return text
-  const start = text.indexOf(words)
-  const [before, after] = [text.slice(0, start), text.slice(start + words.length)]
-  let written = has.has('code') ? codeSpan(words) : escapeSigns(words)
-  for (const [mark, sign] of WRAPS) if (has.has(mark)) written = `${sign}${written}${sign}`
-  const href = marks.find((mark) => mark.type === 'link')?.attrs?.href
-  if (typeof href === 'string' && href) written = `[${written}](${address(href)})`
-  return before + written + after
+  if (type !== 'text' && content?.length) return inlineToMarkdown(content)
+  if (has(node, 'code')) return codeSpan(text)
+  return linkOf(node) ? escapeAll(text) : escapeSigns(text)
 }
 
-const line = ({ content = [] }: DocNode): string => content.map(inlineToMarkdown).join('')
+/** Pieces side by side that share a mark stand between one pair of signs. */
+function inlineToMarkdown(nodes: readonly DocNode[], marks: readonly Mark[] = MARKS): string {
+  const [mark, ...inner] = marks
+  if (!mark) return nodes.map(pieceToMarkdown).join('')
+  const [type, sign] = mark
+  let written = ''
+  for (let at = 0, end = 0; at < nodes.length; at = end) {
+    const first = nodes[at] as DocNode
+    const isSame = (node: DocNode) => has(node, type) === has(first, type) && (type !== 'link' || linkOf(node) === linkOf(first))
+    end = at + 1
+    while (end < nodes.length && isSame(nodes[end] as DocNode)) end++
+    const words = inlineToMarkdown(nodes.slice(at, end), inner)
+    written += has(first, type) ? marked(words, sign, linkOf(first)) : words
+  }
+  return written
+}
+
+/** Signs that touch a blank mark nothing, so blanks stay outside. */
+function marked(text: string, sign: string, href: string): string {
+  const [, before = '', words = '', after = ''] = /^(\s*)([\s\S]*?)((?:\\\n|\s)*)$/.exec(text) ?? []
+  if (!words) return text
+  return before + (sign ? sign + words + sign : `[${words}](${address(href)})`) + after
+}
+
+const line = ({ content = [] }: DocNode): string => inlineToMarkdown(withReadableMarks(content))
+/** One line, in which a sign between cells is escaped by the table. */
+const cellToMarkdown = ({ content = [] }: DocNode): string =>
+  content
+    .map((block) => (block.type === 'paragraph' ? line(block) : escapeSigns(nodeText(block))))
+    .join('\n')
+    .trim()
+    .replace(/\\?\n/g, '<br>')
+    .replaceAll('\\|', '|')
 const indented = (text: string, by: number): string => text.replace(/\n(?=.)/g, `\n${' '.repeat(by)}`)
 
 function list(node: DocNode): string {
@@ -89,7 +121,7 @@ export function blockToMarkdown(node: DocNode): string {
     case 'horizontalRule':
       return '---'
     case 'table':
-      return markdownTable(extractFirstTable([node])?.rows ?? [])
+      return markdownTable(cellsOfTable(content, cellToMarkdown))
     case 'image':
       return picture(node)
     default: {

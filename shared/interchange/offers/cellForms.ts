@@ -3,7 +3,7 @@ import type { CellsBody } from '../cells/block.ts'
 import { evaluatePastedBlock } from '../cells/evaluateBlock.ts'
 import { cellsTable, filledCells, shownRows } from '../cells/look.ts'
 import { renderCellsSvg } from '../cells/picture.ts'
-import { type ClipboardForm, form, markdownTable } from '../forms.ts'
+import { type ClipboardForm, form, markdownTableOfTexts } from '../forms.ts'
 import { joinLosses, lossesOf, outsideFormulas } from '../losses.ts'
 import { guessHeaderRow, writeTextRows } from '../textRows.ts'
 
@@ -28,7 +28,7 @@ export function cellForms(body: CellsBody, values?: readonly (readonly string[])
   forms.push(
     form('rows', { rows, header }, plain),
     form('docNodes', [cellsTable({ rows, header, body })], joinLosses(asValues, outside)),
-    form('markdown', markdownTable(rows), plain),
+    form('markdown', markdownTableOfTexts(rows), plain),
   )
   const picture = renderCellsSvg(rows, body)
   if (picture) forms.push(form('svg', picture.value, joinLosses(asValues, outside, picture.lossy)))

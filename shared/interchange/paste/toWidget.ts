@@ -1,6 +1,6 @@
 // Whatever arrives, as a work widget.
 import { startSizeFor } from '../../widgetSizes.ts'
-import { markdownTable, normaliseLines, pickBestForm } from '../forms.ts'
+import { markdownTableOfTexts, normaliseLines, pickBestForm } from '../forms.ts'
 import { cameAsPicture, joinLosses } from '../losses.ts'
 import { addressOfSvg, fitInto, linkText } from './pictures.ts'
 import { explainInsertRefusal } from './refusals.ts'
@@ -28,7 +28,7 @@ export const toWidget: Conversion<'widget'> = ({ body, forms, verb }): Converted
   const best = pickBestForm(forms, ['rows', 'docNodes', 'image', 'svg', 'text', 'link'])
   switch (best?.kind) {
     case 'rows':
-      return made('markdown', markdownTable(best.value.rows), best.lossy, { width: 460, height: 360 })
+      return made('markdown', markdownTableOfTexts(best.value.rows), best.lossy, { width: 460, height: 360 })
     case 'docNodes':
       return made('page', JSON.stringify({ type: 'doc', content: best.value }), best.lossy, { width: 480, height: 400 })
     case 'image':

@@ -1,6 +1,6 @@
 // Colours of PowerPoint: most are named by their role, and the theme says what they are.
 import type { Border, Fill, Shadow } from '../../../shared/slides/types.ts'
-import { all, at, childOf, childrenOf, numberOf, type Xml } from '../package.ts'
+import { all, at, childOf, childrenOf, first, numberOf, type Xml } from '../package.ts'
 
 export type ThemeColors = ReadonlyMap<string, string>
 
@@ -88,7 +88,7 @@ export function fillOf(shape: Xml, theme: ThemeColors): Fill | undefined {
 
 /** Of the fill: what shines through a shape belongs to how it looks. */
 export function opacityOf(properties: Xml | undefined): number {
-  const [color] = childrenOf(childOf(properties, 'a:solidFill'))
+  const [color] = childrenOf(childOf(properties, 'a:solidFill') ?? first(childOf(properties, 'a:gradFill'), 'a:gs'))
   return Math.min(1, Math.max(0, (numberOf(childOf(color, 'a:alpha'), 'val') ?? 100_000) / 100_000))
 }
 
@@ -100,6 +100,7 @@ export function shadowOf(properties: Xml | undefined): Shadow | undefined {
 }
 
 const DASHED = /^(?:dash|sysDash|lgDash|dashDot)$/
+const DOTTED = /^(?:dot|sysDot)$/
 
 /** `unit`: of the slide, in one point. */
 export function borderOf(shape: Xml, theme: ThemeColors, unit: number): Border | undefined {
@@ -108,5 +109,6 @@ export function borderOf(shape: Xml, theme: ThemeColors, unit: number): Border |
   const color = colorIn(childOf(line, 'a:solidFill'), theme) ?? styled(shape, 'a:lnRef', theme)
   if (!color) return undefined
   const width = Math.max(1, Math.round(((numberOf(line, 'w') ?? 12_700) / 12_700) * unit))
-  return { color, width, style: DASHED.test(childOf(line, 'a:prstDash')?.attribs.val ?? '') ? 'dashed' : 'solid' }
+  const dash = childOf(line, 'a:prstDash')?.attribs.val ?? ''
+  return { color, width, style: DASHED.test(dash) ? 'dashed' : DOTTED.test(dash) ? 'dotted' : 'solid' }
 }

@@ -21,6 +21,7 @@ import {
 import { hexColor, xmlText } from '../ooxml.ts'
 import type { StoredPictures } from '../pictures.ts'
 import { fitPicture } from './fitPicture.ts'
+import { gradientName } from './gradients.ts'
 import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
 import { outlinePoints } from './outlinePoints.ts'
 
@@ -44,18 +45,24 @@ function frameOf({ rotation, shadow }: SlideElement) {
   }
 }
 
-/** Of a gradient, its first colour: with none at all, white words on it would stand on nothing. */
+/** Of a gradient, its first colour; the writer knows no others, and `withGradients` puts the second beside it. */
 const colorOfFill = (fill: Fill | undefined) => (fill && fill.type !== 'none' ? hexColor(fill.color) : undefined)
 const fillOf = (fill: Fill | undefined, opacity = 1, otherwise?: string) => {
   const color = colorOfFill(fill) ?? (fill?.type === 'solid' ? otherwise : undefined)
-  return color ? { fill: { color, transparency: Math.round((1 - opacity) * 100) } } : {}
+  const second = fill?.type === 'gradient' ? hexColor(fill.color2) : undefined
+  return {
+    ...(color && { fill: { color, transparency: seeThrough(opacity) } }),
+    ...(color && second && fill?.type === 'gradient' && { objectName: gradientName(second, fill.angle) }),
+  }
 }
-const lineOf = (border: Border | undefined) =>
+const seeThrough = (opacity = 1) => Math.round((1 - opacity) * 100)
+const lineOf = (border: Border | undefined, opacity?: number) =>
   border && border.width > 0
     ? {
         line: {
           color: hexColor(border.color) ?? '000000',
           width: points(border.width),
+          transparency: seeThrough(opacity),
           dashType: border.style === 'dashed' ? ('dash' as const) : border.style === 'dotted' ? ('sysDot' as const) : ('solid' as const),
         },
       }
@@ -91,8 +98,8 @@ export async function addElement(page: Page, element: SlideElement, theme: Slide
 }
 
 /** `ink`: of words without a colour of their own. */
-function runsOf(words: Words, theme: SlideTheme, ink = theme.textColor): PptxGenJS.TextProps[] {
-  const { paragraphs, fontFamily, lineHeight = USUAL_LINE } = words
+function runsOf(words: Words & { opacity?: number }, theme: SlideTheme, ink = theme.textColor): PptxGenJS.TextProps[] {
+  const { paragraphs, fontFamily, lineHeight = USUAL_LINE, opacity } = words
   const fontFace = faceOf(fontFamily ?? theme.fontBody)
   const runs = paragraphs.flatMap(({ runs: given, align = 'left', listStyle, bulletLevel = 0 }, at) => {
     const own = given.length ? given : [{ text: '' }]
@@ -104,6 +111,7 @@ function runsOf(words: Words, theme: SlideTheme, ink = theme.textColor): PptxGen
         italic: !!run.italic,
         ...(run.underline && { underline: { style: 'sng' as const } }),
         color: hexColor(run.color) ?? hexColor(ink) ?? '000000',
+        transparency: seeThrough(opacity),
         fontSize: points(run.fontSize ?? theme.bodyStyle.fontSize),
         fontFace,
         align,
@@ -127,7 +135,7 @@ function addText(page: Page, element: TextElement, theme: SlideTheme) {
     ...placeOf(element),
     ...frameOf(element),
     ...fillOf(fill, opacity),
-    ...lineOf(border),
+    ...lineOf(border, opacity),
     margin: 0,
     valign: vAlign,
   })
@@ -151,7 +159,7 @@ async function addImage(page: Page, element: Of<'image'>, files: StoredPictures)
     ...frameOf(element),
     data: `image/${picture.type};base64,${Buffer.from(picture.data).toString('base64')}`,
     altText: xmlText(alt ?? ''),
-    ...(opacity < 1 && { transparency: Math.round((1 - opacity) * 100) }),
+    ...(opacity < 1 && { transparency: seeThrough(opacity) }),
   })
 }
 
@@ -165,7 +173,7 @@ function addShape(page: Page, element: Of<'shape'>, theme: SlideTheme) {
     ...placeOf(element),
     ...frameOf(element),
     ...fillOf(fill, opacity, hexColor(theme.accent)),
-    ...lineOf(border),
+    ...lineOf(border, opacity),
     // Inches here, and never more than half of the shorter side.
     ...(isDrawn && { points: outlinePoints(outline, { w, h }, { across, down }) }),
     ...(isRound && { rectRadius: across(Math.min(radius, Math.min(w, h) / 2)) }),
@@ -181,7 +189,7 @@ function addShape(page: Page, element: Of<'shape'>, theme: SlideTheme) {
 }
 
 function addLine(page: Page, element: Of<'line'>, theme: SlideTheme) {
-  const { x, y, w, h, stroke, strokeWidth = 2, arrowEnd, x2 = x + w, y2 = y + h } = element
+  const { x, y, w, h, stroke, strokeWidth = 2, arrowEnd, x2 = x + w, y2 = y + h, opacity } = element
   const box = { x: Math.min(x, x2), y: Math.min(y, y2), w: Math.abs(x2 - x), h: Math.abs(y2 - y) }
   page.addShape('line' as PptxGenJS.SHAPE_NAME, {
     ...placeOf(box),
@@ -191,6 +199,7 @@ function addLine(page: Page, element: Of<'line'>, theme: SlideTheme) {
     line: {
       color: hexColor(stroke) ?? hexColor(theme.accent) ?? '000000',
       width: points(strokeWidth),
+      transparency: seeThrough(opacity),
       endArrowType: arrowEnd ? 'triangle' : 'none',
     },
   })

@@ -167,6 +167,8 @@ function fontOf(body: Xml | undefined, styles: TextContext['styles'], { fonts }:
 
 interface Written extends Words {
   insets: Sides
+  /** Of all its words: faint ones behind a slide. */
+  opacity: number
   /** Its lines never break. */
   isUnbroken: boolean
 }
@@ -189,11 +191,12 @@ function wordsIn(shape: Xml, holder: Placeholder | undefined, { around, unit }: 
     ...(vAlign && { vAlign }),
     ...(fontFamily && { fontFamily }),
     insets: insetsOf(bodies, unit),
+    opacity: all(body, 'a:r').every((run) => opacityOf(childOf(run, 'a:rPr')) < 1) ? opacityOf(childOf(first(body, 'a:r'), 'a:rPr')) : 1,
     isUnbroken: bodies.find((one) => one?.attribs.wrap)?.attribs.wrap === 'none',
   }
 }
 
-function textElement({ insets, isUnbroken, ...words }: Written, placed: Placed, holder: Placeholder | undefined): Found {
+function textElement({ insets, isUnbroken, opacity, ...words }: Written, placed: Placed, holder: Placeholder | undefined): Found {
   const { paragraphs } = words
   const inside = insideOf(placed, insets)
   return {
@@ -201,6 +204,7 @@ function textElement({ insets, isUnbroken, ...words }: Written, placed: Placed, 
     ...boxOf(withRoom(isUnbroken ? withLongLines(inside, paragraphs) : inside, words)),
     ...turnOf(placed),
     ...words,
+    ...(opacity < 1 && { opacity }),
     ...(holder && { styleRole: holder.kind === 'title' ? ('title' as const) : ('body' as const) }),
   }
 }
@@ -209,7 +213,7 @@ const isUsual = (insets: Sides) => SIDES.every((side) => Math.abs(insets[side] -
 const SIDES = ['top', 'right', 'bottom', 'left'] as const
 
 /** Words belong to the shape that they stand in, where a shape here can hold them: none that runs over its sides, or stands on its head. */
-function joinWords(ground: readonly Found[], { insets, isUnbroken, ...words }: Written, placed: Placed): Found[] | null {
+function joinWords(ground: readonly Found[], { insets, isUnbroken, opacity: _, ...words }: Written, placed: Placed): Found[] | null {
   const [shape] = ground
   if (shape?.type !== 'shape' || placed.flipV) return null
   if (isUnbroken && withLongLines(insideOf(placed, insets), words.paragraphs).w > placed.w) return null
@@ -262,6 +266,7 @@ function pictureIn(
     'p:cNvPr',
   )?.attribs.descr
   const shadow = shadowOf(childOf(thing, 'p:spPr'))
+  const opacity = (numberOf(at(fill, 'a:blip', 'a:alphaModFix'), 'amt') ?? 100_000) / 100_000
   const isRound = at(thing, 'p:spPr', 'a:prstGeom')?.attribs.prst === 'ellipse'
   return [
     {
@@ -271,6 +276,7 @@ function pictureIn(
       src: `data:image/${type};base64,${Buffer.from(bytes).toString('base64')}`,
       fit: 'contain',
       ...(alt && { alt }),
+      ...(opacity < 1 && { opacity: Math.max(0, opacity) }),
       ...(shadow && { shadow }),
       ...(isRound && { cornerRadius: Math.round(Math.max(placed.w, placed.h) / 2) }),
       ...(l + t + r + b > 0 && { crop: { l, t, r, b } }),
@@ -293,6 +299,7 @@ function lineElement(line: Xml, { around, unit, place }: Reading): Found[] {
   if (!placed || !border) return []
   const hasHead = (name: string) => !/^(?:none)?$/.test(at(properties, 'a:ln', name)?.attribs.type ?? '')
   const { x, y, x2, y2 } = endsOf(placed)
+  const opacity = opacityOf(childOf(properties, 'a:ln'))
   const isBackwards = hasHead('a:headEnd') && !hasHead('a:tailEnd')
   return [
     {
@@ -302,6 +309,7 @@ function lineElement(line: Xml, { around, unit, place }: Reading): Found[] {
       h: Math.abs(y2 - y),
       stroke: border.color,
       strokeWidth: border.width,
+      ...(opacity < 1 && { opacity }),
       ...((isBackwards || hasHead('a:tailEnd')) && { arrowEnd: true }),
     },
   ]

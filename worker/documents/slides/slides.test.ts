@@ -244,6 +244,19 @@ test('words stand in the shape that holds them, on both ways', async () => {
   expect([typesOf(written('square')), typesOf(written('none'))]).toEqual([['shape'], ['shape', 'text']])
 })
 
+test('gradients and what shines through come back as they were', async () => {
+  const shown = [
+    { type: 'shape', shape: 'rect', fill: { type: 'gradient', color: '#0ea5e9', color2: '#ffee00', angle: 45 }, opacity: 0.4 },
+    { ...text({ align: 'justify', runs: [{ text: 'DRAFT' }] }), opacity: 0.2 },
+    { type: 'image', src: square, opacity: 0.5 },
+    { type: 'line', x2: 700, y2: 400, stroke: '#112233', opacity: 0.5 },
+    { type: 'shape', shape: 'rect', fill: { type: 'none' }, border: { color: '#112233', width: 4, style: 'dotted' } },
+  ]
+  const elements = readSlides(await writeSlides({ deck: deck(shown), title: 'T', files: {} })).body.slides[0]?.elements
+  expect(elements).toMatchObject(shown.map(({ src: _, ...element }: { src?: string }) => element))
+  expect(elements?.[2]).not.toHaveProperty('alt')
+})
+
 test('arrows and speech bubbles keep their form and their words on both ways', async () => {
   const filled = (preset: string, place: string, words: string) =>
     held('', `${place}<a:prstGeom prst="${preset}"/><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>`, said(words))

@@ -5,7 +5,7 @@ import { childOf, childrenOf, isOn, numberOf, textOf, type Xml } from '../packag
 import { colorIn, gradientIn, type ThemeColors } from './colors.ts'
 import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
 
-const ALIGN: Readonly<Record<string, TextAlign>> = { l: 'left', ctr: 'center', r: 'right', just: 'left', dist: 'left' }
+const ALIGN: Readonly<Record<string, TextAlign>> = { l: 'left', ctr: 'center', r: 'right', just: 'justify', dist: 'left' }
 const USUAL_POINTS = 18
 
 const paragraphsIn = (body: Xml | undefined) => childrenOf(body).filter(({ name }) => name === 'a:p')

@@ -9,6 +9,7 @@ import type { Slide, SlideDeck, SlideTheme } from '../../../shared/slides/types.
 import { hexColor, xmlText } from '../ooxml.ts'
 import type { StoredPictures } from '../pictures.ts'
 import { addElement, IN_H, IN_W } from './elements.ts'
+import { withGradients } from './gradients.ts'
 
 export interface SlidesFile {
   deck: SlideDeck
@@ -42,6 +43,9 @@ function withHeadRows(xml: string, heads: readonly boolean[]): string {
   const next = heads.values()
   return xml.replace(/<a:tblPr\b/g, (tag) => (next.next().value ? `${tag} firstRow="1"` : tag))
 }
+
+/** Pictures that say nothing themselves would be read out by the name that the writer gives them. */
+const withoutOwnNames = (xml: string): string => xml.replace(/ descr="preencoded\.\w+"/g, ' descr=""')
 
 /** The masters come before the slides; the writer has them the other way round. */
 const withOrderedLists = (xml: string): string =>
@@ -79,7 +83,7 @@ export async function writeSlides({ deck, title, files }: SlidesFile): Promise<U
       const heads = inFront(slide.elements).flatMap((element) =>
         element.type === 'table' && element.cells.some((row) => row.length) ? !!element.headerRow : [],
       )
-      parts[name] = strToU8(withHeadRows(withIndents(withSingleProperties(strFromU8(part))), heads))
+      parts[name] = strToU8(withoutOwnNames(withGradients(withHeadRows(withIndents(withSingleProperties(strFromU8(part))), heads))))
     } else if (name === 'ppt/presentation.xml') parts[name] = strToU8(withOrderedLists(strFromU8(part)))
     else if (/^ppt\/notesSlides\/[^/]+\.xml$/.test(name)) parts[name] = strToU8(withNoteLines(strFromU8(part)))
   }

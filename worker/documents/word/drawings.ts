@@ -25,6 +25,12 @@ export interface ParagraphLook {
   added?: true
   /** Of the size of its letters. */
   lineHeight?: number
+  /** How deep a task stands. */
+  depth?: number
+  /** "text-align" of items and headings of tables, whose style says what they are. */
+  side?: string
+  /** Of an item that does not follow the one before. */
+  number?: number
 }
 /** `levels`: which headings the contents name. */
 export type Drawn = DrawnPicture | { entries: readonly DiagramEntry[] } | { levels: number } | { paragraph: ParagraphLook }

@@ -9,6 +9,7 @@ import { commentsOf, countComments, type WordComment } from './comments.ts'
 import { Drawings, type Drawn, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
 import { leaveOutHidden } from './hidden.ts'
+import { listNumbers } from './numbers.ts'
 
 export interface Look {
   color?: string
@@ -35,7 +36,13 @@ export interface PreparedWord {
 
 export const lookName = (index: number): string => `zvLook${index}`
 
+/** As Word names them. */
+export const SIDES: Readonly<Record<string, string>> = { center: 'center', right: 'right', end: 'right', both: 'justify' }
+
 const TWIPS = 15
+/** Twips by which a task stands further in than the one that it belongs to. */
+const TASK_INSET = 360
+const DEEPEST_TASK = 8
 /** Twips: lower rows are as high as their words anyway. */
 const HIGH_ROW = 720
 /** Of 240 for a single line: from there on somebody has chosen it. */
@@ -463,12 +470,33 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
   const added = addedParagraphs(root, losses)
   const preparation = new Preparation(styles, losses, new Drawings(parts, main))
   readContents(root, preparation)
+  const numbers = listNumbers(parts, root, styles)
+  for (const [heading, label] of numbers.headings) {
+    const words = element('w:r', {}, run(`${label} `))
+    heading.children.splice(
+      childrenOf(heading)[0]?.name === 'w:pPr' ? heading.children.indexOf(childrenOf(heading)[0] as never) + 1 : 0,
+      0,
+      words as never,
+    )
+  }
   if (root) preparation.visit(root, { base: [] })
   // After their words, which may begin with the box of a task.
-  for (const node of new Set([...added, ...preparation.lineHeights.keys()])) {
+  for (const node of all(root, 'w:p')) {
+    const properties = childOf(node, 'w:pPr')
+    const isMeant = numbers.listed.has(node) || /^table heading/i.test(styles.nameOf(valOf(properties, 'w:pStyle')))
+    const side = isMeant ? SIDES[valOf(properties, 'w:jc') ?? ''] : undefined
     const lineHeight = preparation.lineHeights.get(node)
-    const look = { ...(added.has(node) && { added: true as const }), ...(lineHeight && { lineHeight }) }
-    add(node, element('w:r', {}, run(markOf(preparation.drawn.push({ paragraph: look }) - 1))))
+    const number = numbers.items.get(node)
+    const inset = first(node, 'w14:checkbox') ? (numberOf(childOf(properties, 'w:ind'), 'w:left') ?? 0) : 0
+    const depth = Math.min(DEEPEST_TASK, Math.floor(inset / TASK_INSET))
+    const look = {
+      ...(added.has(node) && { added: true as const }),
+      ...(lineHeight && { lineHeight }),
+      ...(side && { side }),
+      ...(depth > 0 && { depth }),
+      ...(number && { number }),
+    }
+    if (Object.keys(look).length) add(node, element('w:r', {}, run(markOf(preparation.drawn.push({ paragraph: look }) - 1))))
   }
   losses.add('page colour', /^[\da-f]{6}$/i.test(childOf(root, 'w:background')?.attribs['w:color'] ?? '') ? 1 : 0)
   countNumberings(parts, root, losses)

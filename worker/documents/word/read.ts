@@ -6,7 +6,7 @@ import { all, first, type OfficeParts, openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
 import type { WordComment } from './comments.ts'
 import { parseDocxPageSetup, runningText } from './pageSetup.ts'
-import { lookName, prepareWord } from './prepare.ts'
+import { lookName, prepareWord, SIDES } from './prepare.ts'
 import { ALIGNED, restoreMarkup } from './restore.ts'
 import { HIGHLIGHT_NAMES } from './tree.ts'
 import { paperTwips } from './write.ts'
@@ -23,10 +23,9 @@ interface WordNode {
   type?: string
   alignment?: string | null
   styleName?: string | null
+  numbering?: unknown
   children?: WordNode[]
 }
-
-const ALIGNMENTS: Readonly<Record<string, (typeof ALIGNED)[number]>> = { center: 'center', right: 'right', end: 'right', both: 'justify' }
 
 /** Styles that become more than a paragraph. */
 const MEANT = /^(?:(?:intense )?quote|code|horizontal line|table heading|list|footnote|endnote|annotation|heading)/i
@@ -34,7 +33,8 @@ const MEANT = /^(?:(?:intense )?quote|code|horizontal line|table heading|list|fo
 /** The converter maps names of styles only, so an aligned paragraph gets a name of its own. */
 function nameAlignments(node: WordNode): WordNode {
   const children = node.children?.map(nameAlignments)
-  const alignment = node.type === 'paragraph' ? ALIGNMENTS[node.alignment ?? ''] : undefined
+  // An item would be none any more.
+  const alignment = node.type === 'paragraph' && !node.numbering ? SIDES[node.alignment ?? ''] : undefined
   const name = node.styleName ?? ''
   const heading = /^heading [1-6]$/i.test(name) ? name.toLowerCase() : ''
   const isNamed = alignment && (heading || !MEANT.test(name))

@@ -56,9 +56,42 @@ function headingsWithMarks(nodes: readonly Node[], looks: readonly Look[]): Read
 const boxOf = (node: Element): Element | undefined => {
   const [first] = childrenOf(node).filter((child) => isElement(child) || textOf(child).trim())
   if (!isElement(first)) return undefined
-  return first.name === 'input' ? first : first.name === 'p' ? boxOf(first) : undefined
+  if (first.name === 'input') return first
+  // Its font makes a span of it.
+  return first.name === 'p' || first.name === 'span' ? boxOf(first) : undefined
 }
 const isTask = (node: Node | undefined): node is Element => isElement(node) && (node.name === 'p' || node.name === 'li') && !!boxOf(node)
+
+interface Task {
+  checked: boolean
+  depth: number
+  words: string
+}
+/** Those that stand further in belong to the one before. */
+function taskList(tasks: readonly Task[]): string {
+  let written = ''
+  for (let at = 0, end = 0; at < tasks.length; at = end) {
+    const { checked, depth, words } = tasks[at] as Task
+    end = at + 1
+    while ((tasks[end]?.depth ?? 0) > depth) end++
+    const inner = tasks.slice(at + 1, end)
+    written += `<li data-type="taskItem" data-checked="${checked}">${words}${inner.length ? taskList(inner) : ''}</li>`
+  }
+  return `<ul data-type="taskList">${written}</ul>`
+}
+
+/** Further paragraphs of an item stand in a list of their own where the item is a task, which the converter takes for no item. */
+function takeContinued(list: Element): Node[] {
+  const [item] = elementsOf(list)
+  const [first] = item ? childrenOf(item) : []
+  if (!item || !isElement(first)) return []
+  const end = childrenOf(item).findIndex((child) => !isElement(child) || child.name !== 'p')
+  const taken = first.name === 'ul' ? takeContinued(first) : childrenOf(item).slice(0, end < 0 ? undefined : end)
+  const isEmpty = (child: Node) => isElement(child) && child.name === 'ul' && !child.children.length
+  item.children = item.children.filter((child) => !taken.includes(child) && !isEmpty(child))
+  list.children = list.children.filter((child) => child !== item || item.children.length > 0)
+  return taken
+}
 
 interface LostMarkup {
   /** Widths in their order, in pixels. */
@@ -87,24 +120,33 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
   const writeAll = (all: readonly Node[]): string => {
     let text = ''
     for (let at = 0; at < all.length; at++) {
-      let end = at
-      while (isTask(all[end])) end++
-      if (end > at) {
-        text += taskList(all.slice(at, end) as Element[])
-        at = end - 1
-      } else text += write(all[at] as Node)
+      const tasks: Task[] = []
+      for (let node = all[at]; ; node = all[++at]) {
+        const list = isElement(node) && node.name === 'ul' ? node : undefined
+        if (isTask(node)) {
+          tasks.push(readTask(node))
+          continue
+        }
+        const last = tasks.at(-1)
+        const more = last && list ? takeContinued(list) : []
+        if (last && more.length) last.words += writeAll(more)
+        if (!more.length || !list || list.children.length) break
+      }
+      if (tasks.length) text += taskList(tasks)
+      if (at < all.length) text += write(all[at] as Node)
     }
     return text
   }
 
-  const taskList = (items: readonly Element[]) => {
-    const written = items.map((item) => {
-      const checked = 'checked' in (boxOf(item)?.attribs ?? {})
-      const inside = writeAll(childrenOf(item)).replace(/^(<p[^>]*>)?\s+/, '$1')
-      const words = item.name === 'p' ? `${openParagraph(lookHere())}${inside}</p>` : inside
-      return `<li data-type="taskItem" data-checked="${checked}">${words}</li>`
-    })
-    return `<ul data-type="taskList">${written.join('')}</ul>`
+  /** Those that say whether a task is done; others are signs among the words. */
+  const boxes = new Set<Element>()
+  const readTask = (item: Element): Task => {
+    const box = boxOf(item)
+    if (box) boxes.add(box)
+    const checked = 'checked' in (box?.attribs ?? {})
+    const inside = writeAll(childrenOf(item)).replace(/^(<p[^>]*>)?\s+/, '$1')
+    const { depth = 0, ...own } = item.name === 'p' ? lookHere() : {}
+    return { checked, depth, words: item.name === 'p' ? `${openParagraph(own)}${inside}</p>` : inside }
   }
 
   let latest: ParagraphLook = {}
@@ -113,6 +155,17 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     const own = latest
     latest = {}
     return own
+  }
+
+  /** Of items that do not follow the one before. */
+  const numbers = new Map<Element, number>()
+  const numberedList = (list: Element): string => {
+    const items = elementsOf(list).map((item) => ({ text: write(item), number: numbers.get(item) }))
+    const written = items.map(({ text, number }, at) => {
+      if (!number) return text
+      return `${at ? '</ol>' : ''}<ol${number > 1 ? ` start="${number}"` : ''}>${text}`
+    })
+    return `${items[0]?.number ? '' : '<ol>'}${written.join('')}</ol>`
   }
 
   /** Lists stand between paragraphs: they wait until the one that holds their mark is written. */
@@ -139,7 +192,8 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     // Before what is inside, which may be a table too.
     const ground = (name === 'td' || name === 'th') && hasAllCells ? grounds.next().value : ''
     const shown = name === 'img' ? width.next().value : undefined
-    if (name === 'input' || (name === 'img' && !attribs.src)) return ''
+    if (name === 'input') return boxes.has(node) ? '' : 'checked' in attribs ? '☒' : '☐'
+    if (name === 'img' && !attribs.src) return ''
     if (name === 'ol' && elementsOf(node).some(({ attribs: own }) => notes.has(`#${own.id}`))) return ''
     const link = name === 'sup' ? elementsOf(node)[0]?.attribs.href : undefined
     if (link && notes.has(link)) return `<sup data-footnote="${escapeHtml(notes.get(link) ?? '')}"></sup>`
@@ -151,7 +205,9 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
       const heading = marks.get(attribs.href.slice(1))
       return heading ? `<a href="#${encodeURIComponent(heading)}">${inside()}</a>` : inside()
     }
-    if (name === 'ul' && elementsOf(node).length && elementsOf(node).every(isTask)) return taskList(elementsOf(node))
+    if (name === 'ul' && elementsOf(node).length && elementsOf(node).every(isTask))
+      return taskList(elementsOf(node).map((item) => readTask(item)))
+    if (name === 'ol' && !elementsOf(node).some(isTask)) return numberedList(node)
     if (name === 'pre') return `<pre><code>${childrenOf(node).map(codeText).join('')}</code></pre>`
     if (name === 'td' && elementsOf(node).some(({ attribs: own }) => own.class === 'head')) return cell('th', node, inside(), ground)
     if (name === 'td' || name === 'th') return cell(name, node, inside(), ground)
@@ -170,12 +226,16 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
       const children = childrenOf(node)
       const end = children.findIndex((child) => isElement(child) && BLOCKS.has(child.name))
       const words = writeAll(children.slice(0, end < 0 ? children.length : end))
-      const own = lookHere()
+      const { number, ...own } = lookHere()
+      if (number) numbers.set(node, number)
       const first = Object.keys(own).length ? `${openParagraph(own)}${words}</p>` : words
       return `<li>${first}${end < 0 ? '' : writeAll(children.slice(end))}</li>`
     }
     const look = lookOfSpan(node, looks)
-    if (look) return withLook(inside(), look)
+    if (look) {
+      const words = inside()
+      return words && withLook(words, look)
+    }
     if (name === 'table' && hasAllTables) sizeColumns(node, grids.next().value ?? [], room)
     if (name === 'table') return `<table${elementsOf(node)[0]?.name === 'thead' ? ' data-header-repeat="true"' : ''}>${inside()}</table>`
     const words = EMPTY.has(name) ? '' : inside()
@@ -185,16 +245,20 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
   return text + waiting.join('')
 }
 
-const openParagraph = ({ added, lineHeight }: ParagraphLook): string =>
-  `<p${lineHeight ? ` style="line-height: ${lineHeight}"` : ''}${added ? ' data-added=""' : ''}>`
+const rulesOf = ({ side, lineHeight }: ParagraphLook): string =>
+  [side && `text-align: ${side}`, lineHeight && `line-height: ${lineHeight}`].filter(Boolean).join('; ')
+const openParagraph = (look: ParagraphLook): string => {
+  const style = rulesOf(look)
+  return `<p${style && ` style="${style}"`}${look.added ? ' data-added=""' : ''}>`
+}
 
-function element(node: Element, inside: string, width: number | undefined, { added, lineHeight }: ParagraphLook = {}): string {
+function element(node: Element, inside: string, width: number | undefined, own: ParagraphLook = {}): string {
   const { name, attribs } = node
   const { style: side, ...look } = lookOf(node)
-  const style = [side, lineHeight && `line-height: ${lineHeight}`].filter(Boolean).join('; ')
+  const style = [side, rulesOf(own)].filter(Boolean).join('; ')
   const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: width && String(width), ...look, style }
   const written = Object.entries(kept).map(([key, value]) => (value ? ` ${key}="${escapeHtml(value)}"` : ''))
-  return `<${name}${written.join('')}${added ? ' data-added=""' : ''}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
+  return `<${name}${written.join('')}${own.added ? ' data-added=""' : ''}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
 }
 
 function contentsOf(nodes: readonly Node[], levels: number, looks: readonly Look[]): string {

@@ -16,6 +16,10 @@ test.each([
   '<p style="text-align: right">H<sub>2</sub>O and x<sup>2</sup>, <code>a &lt; b</code></p><p></p><p style="text-align: justify">End</p>',
   '<ul><li>one<ul><li>inner</li></ul></li><li>two</li></ul><ol><li>first<p>and more</p></li><li>second</li></ol>',
   '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>done</p></li><li data-type="taskItem" data-checked="false"><p>open</p></li></ul>',
+  '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>a</p><p>and more</p><ul data-type="taskList"><li data-type="taskItem" data-checked="false"><p>inner</p><p>too</p></li></ul></li><li data-type="taskItem" data-checked="false"><p>b</p></li></ul><ul><li>c</li></ul>',
+  '<ol start="1987"><li>a</li><li>b</li></ol><pre><code>x</code></pre><ol start="1989"><li>c<ol start="4"><li>d</li></ol></li></ol><ol><li>anew</li></ol>',
+  '<ol><li><p style="text-align: justify">clause</p></li><li><p style="text-align: right">two</p></li></ol>',
+  '<table><tr><th><p style="text-align: right">Cost</p></th></tr></table>',
   '<blockquote><p>Clay remembers.</p><p>Always.</p></blockquote><pre><code>const a = 1\n  if (a &lt; 2) go()\n\nend</code></pre><hr><p>After</p>',
   '<p>Said<sup data-footnote="By the &quot;baker&quot;"></sup> and <a href="https://example.org/?a=1&amp;b=2">linked</a></p>',
   '<p style="line-height: 2">Wide</p><ul><li><p style="line-height: 2">lines</p></li></ul>',
@@ -103,6 +107,39 @@ test('words look as the styles of their file say', async () => {
   })
   const words = '<span style="color: #c00000"><strong>Fern</strong></span>'
   expect((await readWord(file)).html).toBe(`<p style="text-align: center">${words}</p>`)
+})
+
+test('numbers go on behind other paragraphs, and headings keep theirs as words', async () => {
+  const parts = unzipSync(await write('<ol><li>a</li></ol><p>between</p><p>Scope</p><h1>Aims</h1><h2>Costs</h2>'))
+  const edit = (name: string, from: RegExp, to: string) => ({
+    [name]: strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(from, to)),
+  })
+  const numbered = strFromU8(parts['word/document.xml'] ?? new Uint8Array()).match(/<w:numPr>.*?<\/w:numPr>/)?.[0] ?? ''
+  const level = (depth: number, text: string) =>
+    `<w:lvl w:ilvl="${depth}"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:pStyle w:val="Heading${depth + 1}"/><w:lvlText w:val="${text}"/></w:lvl>`
+  const outline = `<w:abstractNum w:abstractNumId="77">${level(0, '%1')}${level(1, '%1.%2')}</w:abstractNum><w:num w:numId="77"><w:abstractNumId w:val="77"/></w:num>`
+  const own = '<w:numPr><w:numId w:val="77"/></w:numPr>'
+  const file = zipSync({
+    ...parts,
+    ...edit('word/document.xml', /<w:p>(?=<w:r><w:t[^>]*>Scope)/, `<w:p><w:pPr>${numbered}</w:pPr>`),
+    ...edit('word/numbering.xml', /<\/w:numbering>/, `${outline}</w:numbering>`),
+    ...edit('word/styles.xml', /(w:styleId="Heading[12]">.*?<w:pPr>)/g, `$1${own}`),
+  })
+  expect((await readWord(file)).html).toBe(
+    '<ol><li>a</li></ol><p>between</p><ol start="2"><li>Scope</li></ol><h1>1 Aims</h1><h2>1.1 Costs</h2>',
+  )
+})
+
+test('boxes that Word has drawn are tasks, and signs where they stand among words', async () => {
+  const parts = unzipSync(await write('<p>A</p><p>B</p>'))
+  const box = (isDone: boolean) =>
+    `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${Number(isDone)}"/></w14:checkbox></w:sdtPr><w:sdtContent><w:r><w:rPr><w:rFonts w:ascii="MS Gothic"/></w:rPr><w:t>x</w:t></w:r></w:sdtContent></w:sdt>`
+  const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
+    .replace(/<w:p>(?=<w:r><w:t[^>]*>A)/, `<w:p>${box(true)}`)
+    .replace(/(>B<\/w:t><\/w:r>)/, `$1${box(true)}${box(false)}`)
+  expect((await readWord(zipSync({ ...parts, 'word/document.xml': strToU8(xml) }))).html).toBe(
+    '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>A</p></li></ul><p>B<span style="font-family: MS Gothic">☒☐</span></p>',
+  )
 })
 
 test('hidden text stays hidden, and is named', async () => {

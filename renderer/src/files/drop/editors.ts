@@ -9,7 +9,7 @@ import {
   type DocNode,
   type FormKind,
   form,
-  markdownTable,
+  markdownTableOfTexts,
   normaliseLines,
   paragraphNode,
   sniffSvgSize,
@@ -134,7 +134,12 @@ function cellsOf({ ext = '', mimeType = '' }: FileRef, text: string): ClipboardF
   const width = found.reduce((longest, row) => Math.max(longest, row.length), 0)
   const rows = found.map((row) => Array.from({ length: width }, (_, c) => row[c] ?? ''))
   const table = { rows, header: guessHeaderRow(rows) }
-  return [form('rows', table), form('docNodes', [tableNode(table)]), form('markdown', markdownTable(rows)), form('text', trimEnd(text))]
+  return [
+    form('rows', table),
+    form('docNodes', [tableNode(table)]),
+    form('markdown', markdownTableOfTexts(rows)),
+    form('text', trimEnd(text)),
+  ]
 }
 
 async function formsOfEntry(ref: FileRef, target: EditorDropTarget): Promise<readonly ClipboardForm[]> {

@@ -1,6 +1,6 @@
 // The first tab of a spreadsheet as it is shown: the results of its formulas, under their number formats.
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
-import { type ClipboardForm, form, markdownTable, tableNode } from '../../../../shared/interchange/forms.ts'
+import { type ClipboardForm, form, markdownTableOfTexts, tableNode } from '../../../../shared/interchange/forms.ts'
 import { guessHeaderRow } from '../../../../shared/interchange/textRows.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { computeSpills, evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
@@ -31,5 +31,5 @@ export function sheetForms(raw: unknown): ClipboardForm[] {
     ...(sheets.length > 1 ? ['Only the first sheet came along.'] : []),
     ...(sheet.rows.length > MOST_ROWS || sheet.columns.length > MOST_COLUMNS ? ['Only the beginning of a large sheet came along.'] : []),
   ]
-  return [form('rows', table, lossy), form('docNodes', [tableNode(table)], lossy), form('markdown', markdownTable(rows), lossy)]
+  return [form('rows', table, lossy), form('docNodes', [tableNode(table)], lossy), form('markdown', markdownTableOfTexts(rows), lossy)]
 }

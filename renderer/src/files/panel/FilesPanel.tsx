@@ -21,6 +21,7 @@ import { canDropInFolder, dropInFolder } from '../drop/move.ts'
 import { EntryArea } from '../list/EntryArea.tsx'
 import { useHeldPlace } from '../list/heldPlace.ts'
 import { buildFilesBackgroundMenu } from '../menus.ts'
+import { NotFiled, useNotFiled } from '../NotFiled.tsx'
 import { useFilesPanelBrowserStore } from '../store/browser.ts'
 import { useFilesViewStore } from '../store/filesView.ts'
 import { sortFileEntries } from '../store/kinds.ts'
@@ -60,6 +61,8 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
   const listed = isSearch ? searchResults : entries
   const sorted = useMemo(() => sortFileEntries(listed, sortKey, sortDir), [listed, sortKey, sortDir])
   const visible = useHeldPlace(sorted, renaming)
+  const unfiled = useNotFiled(entries, search)
+  const notFiled = isSearch || (!crumbs.length && host !== 'tile') ? unfiled : []
 
   useEffect(() => {
     void refresh()
@@ -183,7 +186,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
           !searching && (
             <EmptyState
               icon={isSearch ? 'search' : 'folder_open'}
-              title={isSearch ? `Nothing is called “${search.trim()}”` : 'This folder is empty'}
+              title={isSearch ? `Nothing${notFiled.length ? ' in a folder' : ''} is called “${search.trim()}”` : 'This folder is empty'}
               action={
                 isSearch && (
                   <Button small onClick={() => searchEverything(search.trim())}>
@@ -197,6 +200,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
           )
         )}
       </div>
+      <NotFiled documents={notFiled} entries={entries} />
       {previewed && <Preview entry={previewed} onClose={() => setPreviewed(null)} />}
       {tagged && <TagsDialog entry={tagged} onClose={() => setTagged(null)} />}
     </section>

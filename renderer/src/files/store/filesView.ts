@@ -6,7 +6,7 @@ import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/storeKit/syncEmitter.ts'
 import { showDocumentName } from '../../lib/stores/documents.ts'
-import { currentStep, noteRestored } from '../../lib/undo/undo.ts'
+import { currentStep, forgetUndo, noteLeftTrash, recordUndo, type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { createFileBrowserSlice, type FileBrowserState, messageOf, readViewSettings, useFilesPanelBrowserStore } from './browser.ts'
 
 export interface FilesStep {
@@ -17,6 +17,8 @@ export interface FilesStep {
   step?: symbol | undefined
   /** What it threw away. */
   trashed?: readonly string[]
+  /** It was taken back elsewhere. */
+  isOver?: () => boolean
 }
 export interface NewFile {
   buffer: Uint8Array
@@ -61,6 +63,8 @@ export interface FilesViewState extends FileBrowserState {
   removeMany(ids: readonly string[]): Promise<void>
   importFiles(parent?: string | null): Promise<void>
   importFolder(parent?: string | null): Promise<FolderImportCounts | null>
+  /** A step of the window's history that was made here: the keys of this screen take it back, too. */
+  recordShared(entry: UndoEntry): void
   /** For entries that somebody else has just made. */
   recordAdded(ids: readonly string[], label: string): void
   /** Without a folder into the one that is shown. */
@@ -123,9 +127,28 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     if (activeTag && get().activeTag === activeTag) set({ tagEntries: await api.fileManager.entriesByTag(activeTag) })
   }
 
+  /** Adding none gives those that are there. */
+  const tagsOf = (id: string) => api.fileManager.addTags(id, [])
+  /** It comes back under another id. */
+  const smartStep = ({ id: first, name, tags, search }: SmartFolder) => {
+    let id = first
+    return {
+      make: async () => {
+        id = (await api.fileManager.createSmartFolder(name, tags, search)).id
+        await get().loadSmartFolders()
+      },
+      remove: async () => {
+        await api.fileManager.deleteSmartFolder(id)
+        if (get().activeSmart?.id === id) get().clearSmart()
+        await get().loadSmartFolders()
+      },
+    }
+  }
+
   let stepping = false
   /** A step that fails stays where it was, so that it can be tried again. */
   const step = async (from: 'past' | 'future', to: 'past' | 'future', action: 'undo' | 'redo') => {
+    if (from === 'past') set({ past: get().past.filter(({ isOver }) => !isOver?.()) })
     const taken = get()[from].at(-1)
     if (!taken || stepping) return
     stepping = true
@@ -167,12 +190,15 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       set(({ past }) => ({ past: past.filter(({ trashed }) => !(trashed?.length === 1 && trashed[0] === id)) }))
       const entry = await api.fileManager.get(id)
       if (entry) emitFileCreate(entry)
-      noteRestored(entry?.kind === 'doc' ? [id, entry.docId] : [id])
+      noteLeftTrash(entry?.kind === 'doc' ? [id, entry.docId] : [id])
       await get().loadTrash()
       await changed()
     },
     async purge(id) {
+      const entry = get().trashed.find((one) => one.id === id)
       await api.fileManager.purge(id)
+      set(({ past }) => ({ past: past.filter(({ trashed }) => !(trashed?.length === 1 && trashed[0] === id)) }))
+      noteLeftTrash(entry?.kind === 'doc' ? [id, entry.docId] : [id])
       await get().loadTrash()
     },
 
@@ -180,12 +206,22 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       set({ tags: await api.fileManager.allTags() })
     },
     async addTags(id, tags, source = 'user') {
-      await api.fileManager.addTags(id, [...tags], source)
-      await tagsChanged()
+      const before = await tagsOf(id)
+      const add = () => api.fileManager.addTags(id, [...tags], source).then(tagsChanged)
+      await add()
+      const added = (await tagsOf(id)).filter(({ tag }) => !before.some((one) => one.tag === tag))
+      const takeOff = async () => {
+        for (const { tag } of added) await api.fileManager.removeTag(id, tag)
+        await tagsChanged()
+      }
+      if (added.length) record({ label: 'Add tags', undo: takeOff, redo: add })
     },
     async removeTag(id, tag) {
-      await api.fileManager.removeTag(id, tag)
-      await tagsChanged()
+      const own = (await tagsOf(id)).find((one) => one.tag === tag)
+      const takeOff = () => api.fileManager.removeTag(id, tag).then(tagsChanged)
+      await takeOff()
+      if (!own) return
+      record({ label: 'Remove tag', undo: () => api.fileManager.addTags(id, [tag], own.source).then(tagsChanged), redo: takeOff })
     },
     async openTag(tag) {
       const tagEntries = await api.fileManager.entriesByTag(tag)
@@ -197,13 +233,15 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       set({ smartFolders: await api.fileManager.listSmartFolders() })
     },
     async createSmart(name, tags, search) {
-      await api.fileManager.createSmartFolder(name, [...tags], search)
-      await get().loadSmartFolders()
+      const step = smartStep({ id: '', name, tags: [...tags], search })
+      await step.make()
+      record({ label: 'Save a smart folder', undo: step.remove, redo: step.make })
     },
     async deleteSmart(id) {
-      await api.fileManager.deleteSmartFolder(id)
-      if (get().activeSmart?.id === id) get().clearSmart()
-      await get().loadSmartFolders()
+      const folder = get().smartFolders.find((one) => one.id === id) ?? { id, name: '', tags: [], search: '' }
+      const step = smartStep(folder)
+      await step.remove()
+      record({ label: `Remove “${folder.name}”`, undo: step.make, redo: step.remove })
     },
     async openSmart(folder) {
       const smartEntries = await api.fileManager.smartFolderEntries(folder.tags, folder.search)
@@ -309,10 +347,29 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       return { files, folders, skipped }
     },
 
+    recordShared(entry) {
+      record({
+        label: entry.label,
+        undo: async () => {
+          await entry.undo()
+          forgetUndo(entry)
+        },
+        redo: async () => {
+          await entry.redo()
+          recordUndo(entry)
+        },
+        isOver: () => !useUndoStore.getState().past.includes(entry),
+      })
+    },
     recordAdded,
 
     async fileExistingDocument(docId, folderId = get().cwd) {
+      const before = (await api.fileManager.locateDocument(docId).catch(() => null))?.parentId ?? null
       await api.fileManager.fileDocument(docId, folderId)
+      if (before !== folderId) {
+        const put = (place: string | null) => () => api.fileManager.fileDocument(docId, place)
+        record({ label: 'File a document', undo: put(before), redo: put(folderId) })
+      }
       await changed()
     },
 

@@ -4,7 +4,7 @@ import {
   type ClipboardOffer,
   type DocNode,
   form,
-  markdownTable,
+  markdownTableOfTexts,
   normaliseLines,
   paragraphNode,
   type RowsForm,
@@ -166,5 +166,5 @@ export function preferRowsForms(forms: readonly ClipboardForm[]): ClipboardForm[
   if (!rows || (lead?.kind !== 'text' && lead?.kind !== 'rows')) return [...forms]
   const rest = forms.filter(({ kind }) => !['rows', 'docNodes', 'markdown'].includes(kind))
   const { value, lossy } = rows
-  return [rows, form('docNodes', [tableNode(value)], lossy), form('markdown', markdownTable(value.rows), lossy), ...rest]
+  return [rows, form('docNodes', [tableNode(value)], lossy), form('markdown', markdownTableOfTexts(value.rows), lossy), ...rest]
 }

@@ -1,6 +1,7 @@
 // The tab that stands there while the cursor is in a table.
 import type { ChainedCommands } from '@tiptap/core'
 import { BarButton, BarColorSwatch, BarToggle } from '../../editorKit/index.ts'
+import { addCells } from '../addCells.ts'
 import { useFact } from '../facts.ts'
 import { useDocSession } from '../session.ts'
 import { HIGHLIGHTS } from './choices.ts'
@@ -15,10 +16,10 @@ export function TableStrip() {
   )
   return (
     <>
-      {button('add_row_above', 'Add a row above', (chain) => chain.addRowBefore())}
-      {button('add_row_below', 'Add a row below', (chain) => chain.addRowAfter())}
-      {button('add_column_left', 'Add a column at the left', (chain) => chain.addColumnBefore())}
-      {button('add_column_right', 'Add a column at the right', (chain) => chain.addColumnAfter())}
+      {button('add_row_above', 'Add a row above', (chain) => addCells(chain, 'above'))}
+      {button('add_row_below', 'Add a row below', (chain) => addCells(chain, 'below'))}
+      {button('add_column_left', 'Add a column at the left', (chain) => addCells(chain, 'left'))}
+      {button('add_column_right', 'Add a column at the right', (chain) => addCells(chain, 'right'))}
       <Rule />
       {button('cell_merge', 'Merge or split the selected cells', (chain) => chain.mergeOrSplit())}
       {button('toolbar', 'First row is a header', (chain) => chain.toggleHeaderRow())}

@@ -1,0 +1,132 @@
+// The numbers of lists. The converter begins each at 1: after a paragraph between two items, and where the file says that one goes on.
+import { all, childOf, childrenOf, type OfficeParts, type Xml } from '../package.ts'
+
+const valOf = (holder: Xml | undefined, name: string) => childOf(holder, name)?.attribs['w:val']
+
+interface Level {
+  isCounted: boolean
+  start: number
+  /** "%1.%2" */
+  text: string
+  format: string
+  /** Paragraphs of this style stand at this level. */
+  style: string | undefined
+}
+interface Numbering {
+  /** Lists of one kind count on together. */
+  kind: string
+  levels: ReadonlyMap<number, Level>
+  restarts: ReadonlyMap<number, number>
+}
+
+function readNumberings(root: Xml | undefined): ReadonlyMap<string, Numbering> {
+  const parts = childrenOf(root)
+  const kinds = parts.filter(({ name }) => name === 'w:abstractNum')
+  const found = new Map<string, Numbering>()
+  for (const one of parts.filter(({ name }) => name === 'w:num')) {
+    const named = kinds.find(({ attribs }) => attribs['w:abstractNumId'] === valOf(one, 'w:abstractNumId'))
+    const link = valOf(named, 'w:numStyleLink')
+    const kind = (link && kinds.find((other) => valOf(other, 'w:styleLink') === link)) || named
+    const changes = childrenOf(one).filter(({ name }) => name === 'w:lvlOverride')
+    const written = [...childrenOf(kind), ...changes.flatMap(childrenOf)].filter(({ name }) => name === 'w:lvl')
+    const levels = written.map((level): [number, Level] => {
+      const format = valOf(level, 'w:numFmt') ?? 'decimal'
+      const start = Number(valOf(level, 'w:start') ?? 1)
+      return [
+        Number(level.attribs['w:ilvl']),
+        {
+          isCounted: !/^(?:bullet|none)$/.test(format),
+          start,
+          text: valOf(level, 'w:lvlText') ?? '',
+          format,
+          style: valOf(level, 'w:pStyle'),
+        },
+      ]
+    })
+    const restarts = changes
+      .filter((change) => valOf(change, 'w:startOverride') !== undefined)
+      .map((change): [number, number] => [Number(change.attribs['w:ilvl']), Number(valOf(change, 'w:startOverride'))])
+    found.set(one.attribs['w:numId'] ?? '', {
+      kind: kind?.attribs['w:abstractNumId'] ?? '',
+      levels: new Map(levels),
+      restarts: new Map(restarts),
+    })
+  }
+  return found
+}
+
+export interface ListNumbers {
+  /** Of the items that the converter would count otherwise. */
+  items: ReadonlyMap<Xml, number>
+  /** All items, also of lists without numbers. */
+  listed: ReadonlySet<Xml>
+  /** What stands before the words of numbered headings, such as "2.1". */
+  headings: ReadonlyMap<Xml, string>
+}
+
+interface ParagraphStyles {
+  nameOf(id: string | undefined): string
+  chain(id: string | undefined): readonly Xml[]
+}
+
+export function listNumbers(parts: OfficeParts, root: Xml | undefined, styles: ParagraphStyles): ListNumbers {
+  const numberings = readNumberings(parts.root('word/numbering.xml'))
+  const items = new Map<Xml, number>()
+  const listed = new Set<Xml>()
+  const headings = new Map<Xml, string>()
+  const counts = new Map<string, number[]>()
+  const begun = new Set<string>()
+  /** What the converter counts: it begins anew behind each paragraph that is no item. */
+  let run: number[] = []
+  let before: Xml | null = null
+  for (const paragraph of all(root, 'w:p')) {
+    const properties = childOf(paragraph, 'w:pPr')
+    const style = valOf(properties, 'w:pStyle')
+    const name = styles.nameOf(style)
+    const said = [properties, ...styles.chain(style).map((one) => childOf(one, 'w:pPr'))].map((one) => childOf(one, 'w:numPr'))
+    const id = said.map((one) => valOf(one, 'w:numId')).find((value) => value !== undefined) ?? ''
+    const numbering = numberings.get(id)
+    const named = [...(numbering?.levels ?? [])].find(([, level]) => style && level.style === style)?.[0]
+    const depth = Number(said.map((one) => valOf(one, 'w:ilvl')).find((value) => value !== undefined) ?? named ?? 0)
+    const isNext = before !== null && before === previousOf(paragraph)
+    if (!isNext) run = []
+    const isContinued = /^list continue/i.test(name)
+    before = numbering || isContinued ? paragraph : null
+    if (!numbering) continue
+    const count = counts.get(numbering.kind) ?? []
+    counts.set(numbering.kind, count)
+    const level = numbering.levels.get(depth)
+    const restart = begun.has(`${id} ${depth}`) ? undefined : numbering.restarts.get(depth)
+    begun.add(`${id} ${depth}`)
+    const number = restart ?? (count[depth] ?? (level?.start ?? 1) - 1) + 1
+    count[depth] = number
+    count.length = depth + 1
+    if (/^heading [1-6]$/i.test(name)) {
+      const label = headingLabel(numbering, depth, count)
+      if (label) headings.set(paragraph, label)
+      before = null
+      continue
+    }
+    listed.add(paragraph)
+    const expected = (run[depth] ?? 0) + 1
+    run.length = depth
+    if (!level?.isCounted) continue
+    run[depth] = number
+    if (number !== expected) items.set(paragraph, number)
+  }
+  return { items, listed, headings }
+}
+
+const previousOf = (node: Xml): unknown => {
+  let before = node.prev
+  while (before && !('attribs' in before)) before = before.prev
+  return before
+}
+
+/** Only where all of it is in figures: letters of chapters would have to be worked out. */
+function headingLabel({ levels }: Numbering, depth: number, count: readonly number[]): string {
+  const own = levels.get(depth)
+  if (!own?.isCounted) return ''
+  const isInFigures = [...own.text.matchAll(/%(\d)/g)].every(([, level]) => /^decimal/.test(levels.get(Number(level) - 1)?.format ?? ''))
+  return isInFigures ? own.text.replace(/%(\d)/g, (_, level) => String(count[Number(level) - 1] ?? 1)).trim() : ''
+}
