@@ -1,9 +1,11 @@
 // All keys of the studio: looked up, changed, taken away and put back.
 import { type KeyboardEvent, useEffect, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import type { DrawDialog } from '../core/registry.ts'
 import { formatKeyCombo, type KeyCombo, keyComboOf } from './keyCombo.ts'
 import { assignKey, checkKeyAssignment, describeBinding, onKeyMapChange, readKeyOverrides, resetKey, saveKeyOverrides } from './keyMap.ts'
@@ -68,12 +70,19 @@ const Body: DrawDialog['Body'] = () => {
     setMessage(null)
   }
 
+  const resetAll = async () => {
+    const count = Object.keys(commands).length + Object.keys(tools).length
+    const body = `${counted(count, 'key')} that you have chosen ${count === 1 ? 'goes' : 'go'} back to the default.`
+    if (await askToConfirm({ title: 'Reset all shortcuts?', body, confirmLabel: 'Reset all', danger: true }))
+      change(() => saveKeyOverrides({ commands: {}, tools: {} }))()
+  }
+
   return (
     <div className={styles.dialog}>
       <p className={styles.set}>
         Set: {hasChanges ? 'Illustrator defaults, changed' : 'Illustrator defaults'}
         {hasChanges && (
-          <button type="button" className={styles.link} onClick={change(() => saveKeyOverrides({ commands: {}, tools: {} }))}>
+          <button type="button" className={styles.link} onClick={() => void resetAll()}>
             Reset all to Illustrator defaults
           </button>
         )}

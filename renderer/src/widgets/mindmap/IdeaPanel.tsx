@@ -20,14 +20,16 @@ interface Props {
   agents: ReactNode
   error: string | null
   labelField: RefObject<HTMLTextAreaElement | null>
-  onChange: (patch: Partial<Pick<MindMapNode, 'label' | 'kind' | 'attachedWidgetIds'>>) => void
+  onLabel: (label: string) => void
+  onKind: (kind: IdeaKind) => void
+  onDetach: (widgetId: string) => void
   onDecideAll: (areWanted: boolean) => void
   onDone: () => void
   onClose: () => void
   actions: Record<'addChild' | 'expand' | 'attach' | 'openCanvas' | 'toTask', () => void>
 }
 
-export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onChange, onDecideAll, onDone, onClose, actions }: Props) {
+export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onDecideAll, onDone, onClose, actions, ...on }: Props) {
   const { label, kind, rationale, attachedWidgetIds, pendingChildren, taskId } = idea
   const widgets = useWidgetStore((state) => state.widgets)
   useKeptCaret(labelField, label)
@@ -41,7 +43,7 @@ export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onCha
         placeholder="Untitled"
         value={label}
         onFocus={(event) => isUnnamed(idea) && event.currentTarget.select()}
-        onChange={(text) => onChange({ label: text })}
+        onChange={on.onLabel}
         onKeyDown={(event) => {
           if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
           event.preventDefault()
@@ -54,7 +56,7 @@ export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onCha
           aria-label="Kind"
           value={kind}
           options={IDEA_KINDS.map((value) => ({ value, label: KINDS[value] }))}
-          onChange={(next) => onChange({ kind: next as IdeaKind })}
+          onChange={(next) => on.onKind(next as IdeaKind)}
         />
         <IconButton small icon="close" label="Close" onClick={onClose} />
       </div>
@@ -96,12 +98,7 @@ export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onCha
           {attached.map((widget) => (
             <li key={widget.id}>
               <span>{widgetDisplayTitle(widget)}</span>
-              <IconButton
-                small
-                icon="link_off"
-                label="Detach"
-                onClick={() => onChange({ attachedWidgetIds: attachedWidgetIds.filter((id) => id !== widget.id) })}
-              />
+              <IconButton small icon="link_off" label="Detach" onClick={() => on.onDetach(widget.id)} />
             </li>
           ))}
         </ul>

@@ -27,7 +27,7 @@ import { useDraft } from '../kit/useDraft.ts'
 import { AgentCreationWizard } from './AgentCreationWizard.tsx'
 import { AgentList } from './AgentList.tsx'
 import { deskFromIdea, openCanvas } from './canvas.ts'
-import { addIdeas, choose, recordRename, removeBranch, useChoices, withChoice } from './edits.ts'
+import { addIdeas, choose, editIdea, recordRename, removeBranch, useChoices, withChoice } from './edits.ts'
 import { IdeaPanel } from './IdeaPanel.tsx'
 import { type IdeaHandlers, IdeaTree } from './IdeaTree.tsx'
 import styles from './mindmap.module.css'
@@ -92,11 +92,20 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
   const remove = (id: string, word: 'Delete' | 'Cut' = 'Delete') => removeBranch(widget.id, map, edit, id, word)
 
   function decide(parentId: string, ids: readonly string[], areWanted: boolean) {
-    patchIdea(parentId, ({ children, pendingChildren }) => {
-      const [decided, left] = [true, false].map((is) => pendingChildren.filter(({ id }) => ids.includes(id) === is))
-      return { pendingChildren: left, ...(areWanted && { children: [...children, ...(decided ?? [])] }) }
-    })
-    void flush()
+    let rejected: MindMapNode[] = []
+    const split = (ideas: readonly MindMapNode[]) =>
+      [true, false].map((is) => ideas.filter(({ id }) => ids.includes(id) === is)) as [MindMapNode[], MindMapNode[]]
+    const settle = ({ children, pendingChildren }: MindMapNode) => {
+      const [decided, left] = split(pendingChildren)
+      rejected = decided
+      return { pendingChildren: left, ...(areWanted && { children: [...children, ...decided] }) }
+    }
+    const ask = ({ children, pendingChildren }: MindMapNode) => {
+      const [accepted, others] = split(children)
+      return { pendingChildren: [...pendingChildren, ...(areWanted ? accepted : rejected)], children: others }
+    }
+    const many = ids.length > 1 ? `${ids.length} ideas` : 'an idea'
+    editIdea(widget.id, edit, parentId, `${areWanted ? 'Accept' : 'Reject'} ${many}`, settle, ask)
   }
 
   async function expand(id: string) {
@@ -293,7 +302,29 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
             busy={busy}
             error={error}
             labelField={labelField}
-            onChange={(patch) => patchIdea(selected.id, () => patch)}
+            onLabel={(label) => patchIdea(selected.id, () => ({ label }))}
+            onKind={(kind) => {
+              const before = selected.kind
+              editIdea(
+                widget.id,
+                edit,
+                selected.id,
+                'Change the kind of an idea',
+                () => ({ kind }),
+                () => ({ kind: before }),
+              )
+            }}
+            onDetach={(attached) => {
+              const without = ({ attachedWidgetIds }: MindMapNode) => attachedWidgetIds.filter((id) => id !== attached)
+              editIdea(
+                widget.id,
+                edit,
+                selected.id,
+                'Detach a tool',
+                (idea) => ({ attachedWidgetIds: without(idea) }),
+                (idea) => ({ attachedWidgetIds: [...without(idea), attached] }),
+              )
+            }}
             onDecideAll={(areWanted) =>
               decide(
                 selected.id,

@@ -109,6 +109,17 @@ export function removeBranch(widgetId: string, map: MindMapContent, change: Chan
   recordStep({ widgetId, parentId: parent.id, at: parent.children.indexOf(idea), ideas: [idea], label }, 'removed')
 }
 
+type IdeaEdit = (idea: MindMapNode) => Partial<MindMapNode>
+/** One step on one idea. Both ways work on the idea as it is by then. */
+export function editIdea(widgetId: string, change: Change, id: string, label: string, edit: IdeaEdit, back: IdeaEdit) {
+  const on = (run: IdeaEdit) => (map: MindMapContent) => ({
+    ...map,
+    root: replaceIdea(map.root, id, (idea) => ({ ...idea, ...run(idea) })),
+  })
+  change(on(edit))
+  recordUndo({ label, undo: () => changeStored(widgetId, on(back)), redo: () => changeStored(widgetId, on(edit)) })
+}
+
 /** Before a label is typed over. Undoing brings the old one back. */
 export function recordRename(widgetId: string, { id, label }: MindMapNode) {
   let other = label
