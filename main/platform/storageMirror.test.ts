@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { mirrorStorage } from './storageMirror.ts'
+import { appOrigin } from './webApp.ts'
 
 /** The page's own storage, as far as the script asks for it. */
 function storageOf(items: Record<string, string>) {
@@ -15,6 +16,7 @@ function storageOf(items: Record<string, string>) {
       },
       getItem: (key: string) => kept.get(key) ?? null,
       setItem: (key: string, value: string) => void kept.set(key, value),
+      removeItem: (key: string) => void kept.delete(key),
     },
   }
 }
@@ -42,4 +44,24 @@ test('after a crash the first page gets the words that its browser had not writt
   mirror.restoreNext()
   expect(run({})).toEqual({ words: 'Cancel the old contr', view: 'plans' })
   expect(run({ words: 'Typed since' })).toEqual({ words: 'Typed since' })
+})
+
+test('after a crash nothing comes back that was taken out', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'ombrix-storage-'))
+  const file = join(folder, 'storage.json')
+  const mirror = mirrorStorage(file)
+  const told = new Map<string, (event: unknown) => void>()
+  const page = { on: (name: string, run: (event: unknown) => void) => told.set(name, run), send: async () => ({}) }
+  await mirror.watch(page as unknown as Parameters<typeof mirror.watch>[0])
+  const storageId = { isLocalStorage: true, securityOrigin: appOrigin }
+  const tell = (what: string, event: object) => told.get(`DOMStorage.domStorageItem${what}`)?.({ storageId, ...event })
+  for (const key of ['unsaved', 'sent', 'again']) tell('Added', { key, newValue: 'Dear Bo' })
+  for (const key of ['unsaved', 'sent', 'again']) tell('Removed', { key })
+  tell('Added', { key: 'again', newValue: 'Dear Cy' })
+  await mirror.save()
+  const next = mirrorStorage(file)
+  rmSync(folder, { recursive: true })
+  const { kept, storage } = storageOf({ unsaved: 'Dear Bo', sent: 'Dear Bo', again: 'Dear Bo', view: 'plans' })
+  new Function('localStorage', next.restoringScript())(storage)
+  expect(Object.fromEntries(kept)).toEqual({ again: 'Dear Cy', view: 'plans' })
 })

@@ -14,8 +14,13 @@ export interface StorageMirror {
   save(): Promise<void>
 }
 
+/** What was taken out lately: a browser that has not written that yet would bring it back. */
+const MOST_REMOVED = 200
+
 export function mirrorStorage(file: string): StorageMirror {
-  let items = new Map<string, string>(readItems(file))
+  const stored = readItems(file)
+  const items = new Map<string, string>(stored.filter((item): item is [string, string] => item.length === 2))
+  const removed = new Set(stored.flatMap(([key, ...value]) => (value.length ? [] : key)))
   let restoring = false
   /** The browser writes its storage now and then, the copy follows at once: for the first page of a start the copy is the newer one. */
   let isFirst = items.size > 0
@@ -27,11 +32,17 @@ export function mirrorStorage(file: string): StorageMirror {
     clearTimeout(timer)
     timer = null
     writing = writing.then(async () => {
-      await writeFile(`${file}.new`, JSON.stringify([...items]), { mode: 0o600 })
+      const taken = [...removed].slice(-MOST_REMOVED).map((key) => [key])
+      await writeFile(`${file}.new`, JSON.stringify([...items, ...taken]), { mode: 0o600 })
       await rename(`${file}.new`, file)
     })
     writing = writing.catch((error) => console.error('[window] the copy of the page storage could not be written:', error))
     return writing
+  }
+  function remove(key: string) {
+    items.delete(key)
+    removed.delete(key)
+    removed.add(key)
   }
   function changed() {
     timer ??= setTimeout(save, 200).unref()
@@ -48,15 +59,19 @@ export function mirrorStorage(file: string): StorageMirror {
       isFirst = false
       if (!isNewer && !restoring) return ''
       const differs = isNewer ? 'localStorage.getItem(key) !== value' : 'isEmpty'
-      return `const isEmpty = !localStorage.length; for (const [key, value] of ${JSON.stringify([...items])}) if (${differs}) localStorage.setItem(key, value);`
+      const taken = isNewer ? [...removed] : []
+      return `const isEmpty = !localStorage.length; for (const key of ${JSON.stringify(taken)}) localStorage.removeItem(key); for (const [key, value] of ${JSON.stringify([...items])}) if (${differs}) localStorage.setItem(key, value);`
     },
     async watch(page) {
       const ours = (id: { isLocalStorage: boolean; securityOrigin?: string; storageKey?: string }) =>
         id.isLocalStorage && `${id.securityOrigin ?? id.storageKey}`.startsWith(appOrigin)
       const set = (id: Parameters<typeof ours>[0], key: string, value: string | null) => {
         if (!ours(id)) return
-        if (value === null) items.delete(key)
-        else items.set(key, value)
+        if (value === null) remove(key)
+        else {
+          items.set(key, value)
+          removed.delete(key)
+        }
         changed()
       }
       page.on('DOMStorage.domStorageItemAdded', ({ storageId, key, newValue }) => set(storageId, key, newValue))
@@ -64,7 +79,7 @@ export function mirrorStorage(file: string): StorageMirror {
       page.on('DOMStorage.domStorageItemRemoved', ({ storageId, key }) => set(storageId, key, null))
       page.on('DOMStorage.domStorageItemsCleared', ({ storageId }) => {
         if (!ours(storageId)) return
-        items = new Map()
+        for (const key of [...items.keys()]) remove(key)
         changed()
       })
       await page.send('DOMStorage.enable')
@@ -72,11 +87,14 @@ export function mirrorStorage(file: string): StorageMirror {
   }
 }
 
-function readItems(file: string): [string, string][] {
+/** A key alone was taken out. */
+function readItems(file: string): [key: string, value?: string][] {
   try {
     const read: unknown = JSON.parse(readFileSync(file, 'utf8'))
     return Array.isArray(read)
-      ? read.filter((item) => Array.isArray(item) && item.length === 2 && item.every((part) => typeof part === 'string'))
+      ? read.filter(
+          (item) => Array.isArray(item) && (item.length === 1 || item.length === 2) && item.every((part) => typeof part === 'string'),
+        )
       : []
   } catch {
     return []

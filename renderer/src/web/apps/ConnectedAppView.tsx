@@ -2,12 +2,12 @@
 import { useEffect, useRef } from 'react'
 import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
 import { api } from '../../lib/api/index.ts'
+import { askToRemoveApp } from '../../lib/connectedApps/askToRemoveApp.ts'
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import type { GuestPane } from '../../lib/guests/panes.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
@@ -80,8 +80,7 @@ function Site({ app }: { app: ConnectedApp }) {
     void fillByItself(app, opened)
   }, [loading, app])
   async function forget() {
-    const body = 'It disappears from Connected Apps. You can add it again any time.'
-    if (!(await askToConfirm({ title: `Remove "${app.title}"?`, body, confirmLabel: 'Remove', danger: true }))) return
+    if (!(await askToRemoveApp(app))) return
     await remove(app.id)
     await useViewStore.getState().goHome()
   }
