@@ -8,7 +8,7 @@ import { createStandInPlatform } from '../platform/standIn.ts'
 import { getFlow } from './flows/store.ts'
 import { createForm, deleteForm, updateForm } from './forms/store.ts'
 import { generateReport, runDueReports } from './reports/generate.ts'
-import { createReport, getReport, updateReport } from './reports/store.ts'
+import { claimDueReport, createReport, getReport, listDueReports, updateReport } from './reports/store.ts'
 import { buildDataSummary } from './reports/summary.ts'
 import {
   computeCertificate,
@@ -62,6 +62,14 @@ test('a weekly report comes due a week after it was written, is written once and
   const both = await Promise.all([runDueReports(), runDueReports()])
   expect(both.map(({ generated }) => generated)).toEqual([1, 0])
   expect(getReport(id)?.nextRunAt).toBe(new Date(2026, 2, 16, 9, 14).getTime())
+
+  vi.setSystemTime(new Date(2026, 2, 16, 9, 20))
+  // The program ends while it is being written: the next start finds it begun.
+  const [report] = listDueReports()
+  expect(report && claimDueReport(report, Date.now())).toBe(true)
+  vi.setSystemTime(new Date(2026, 2, 16, 10))
+  expect([await runDueReports(), await runDueReports()].map(({ generated }) => generated)).toEqual([1, 0])
+  expect(getReport(id)).toMatchObject({ lastRunAt: Date.now(), nextRunAt: new Date(2026, 2, 23, 9, 14).getTime() })
 })
 
 test('a monthly report written on the 31st comes back to that day after February', async () => {

@@ -6,6 +6,7 @@ import type { FlowAction, FlowTrigger } from '../../../shared/automation/flows.t
 import { answerWith } from '../../ai/runtime/testing/index.ts'
 import { setAutomationDispatcher } from '../../db/automation.ts'
 import { listNodes } from '../../db/nodes.ts'
+import { setActiveOrgId } from '../../db/session.ts'
 import { createRow, createTable, listRows } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { setApiConfig } from '../../localApi/config.ts'
@@ -118,6 +119,21 @@ test('a circle through another service comes to a stop and says why', async () =
   const before = asked
   await settled()
   expect([before, asked - before]).toEqual([30, 0])
+})
+
+test('a flow writes nothing into an organisation that was opened while it ran', async () => {
+  reply = (_request, response) => {
+    setActiveOrgId('work')
+    response.end()
+  }
+  const { steps } = await runFlow(
+    makeFlow([
+      { type: 'http-request', url: address },
+      { type: 'create-task', title: 'Private' },
+    ]),
+  )
+  expect(steps).toMatchObject([{ ok: true }, { ok: false, message: expect.stringContaining('another organisation') }])
+  expect(listNodes()).toEqual([])
 })
 
 test('what an AI wrote goes into later steps', async () => {

@@ -2,6 +2,7 @@
 import { type Flow, type FlowAction, type FlowOutcome, type FlowStepResult, leadsOutside } from '../../../shared/automation/flows.ts'
 import { withNobodyAsked } from '../../ai/setup/consent.ts'
 import type { AutomationEvent } from '../../db/automation.ts'
+import { getActiveOrgId } from '../../db/session.ts'
 import { asFlow, isStartedBy } from './atWork.ts'
 import { runStep } from './steps.ts'
 import {
@@ -19,9 +20,11 @@ import {
 
 const refused = (message: string): FlowOutcome => ({ ok: false, steps: [{ actionId: '', type: 'ai-step', ok: false, message }] })
 
-async function runAction(action: FlowAction, ai: string): Promise<{ result: FlowStepResult; ai: string }> {
+/** `orgId`: where the flow began. Elsewhere its desks would land, and its mail leave, in the wrong place. */
+async function runAction(action: FlowAction, ai: string, orgId: string): Promise<{ result: FlowStepResult; ai: string }> {
   const about = { actionId: String(action.id ?? ''), type: String(action.type ?? '') }
   try {
+    if (getActiveOrgId() !== orgId) throw new Error('Not done: another organisation was opened while this flow ran.')
     const done = await runStep(action, ai)
     return { result: { ...about, ok: true, message: done.message }, ai: done.ai ?? ai }
   } catch (error) {
@@ -33,10 +36,11 @@ async function runAction(action: FlowAction, ai: string): Promise<{ result: Flow
 /** A failed step ends nothing: the others still run, with what the last good one brought. */
 async function runActions({ id, actions }: Flow): Promise<FlowStepResult[]> {
   const steps: FlowStepResult[] = []
+  const orgId = getActiveOrgId()
   let ai = ''
   for (const action of actions) {
     noteStepBegun(id, steps, action)
-    const done = await runAction(action, ai)
+    const done = await runAction(action, ai, orgId)
     ai = done.ai
     steps.push(done.result)
   }

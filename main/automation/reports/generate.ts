@@ -2,7 +2,7 @@
 import type { Report, ReportOutcome } from '../../../shared/automation/reports.ts'
 import { withNobodyAsked } from '../../ai/setup/consent.ts'
 import { askAi } from '../askAi.ts'
-import { claimDueReport, getReport, keepOutput, listDueReports } from './store.ts'
+import { claimDueReport, getReport, keepOutput, listBegunReports, listDueReports, noteEnded } from './store.ts'
 import { buildDataSummary } from './summary.ts'
 
 const promptFor = (title: string, summary: string) =>
@@ -41,10 +41,26 @@ function generate(id: string, isDue: boolean): Promise<ReportOutcome> {
   return run
 }
 
+/** Written because their time had come. */
+const underWay = new Set<string>()
+
+/** Each once: what the end of the program has interrupted is written now. */
+function takeDueReports(now: number): Report[] {
+  const interrupted = listBegunReports().filter((id) => !underWay.has(id))
+  const claimed = listDueReports(now).filter((report) => claimDueReport(report, now))
+  const ids = [...new Set([...interrupted, ...claimed.map(({ id }) => id)])]
+  for (const id of ids) underWay.add(id)
+  return ids.flatMap((id) => getReport(id) ?? endWriting(id))
+}
+function endWriting(id: string): [] {
+  underWay.delete(id)
+  noteEnded(id)
+  return []
+}
+
 export async function runDueReports(now = Date.now()): Promise<{ generated: number; failed: number }> {
   const counts = { generated: 0, failed: 0 }
-  for (const report of listDueReports(now)) {
-    if (!claimDueReport(report, now)) continue
+  for (const report of takeDueReports(now)) {
     try {
       // Nobody sits before it: what would need a question is written without AI.
       const { ok, reason } = await withNobodyAsked(() => generate(report.id, true))
@@ -53,6 +69,8 @@ export async function runDueReports(now = Date.now()): Promise<{ generated: numb
     } catch (error) {
       counts.failed++
       console.error(`[reports] "${report.title}" could not be written:`, error)
+    } finally {
+      endWriting(report.id)
     }
   }
   return counts

@@ -3,7 +3,7 @@ import { REPORT_SCHEDULES, type Report, type ReportPatch, type ReportSchedule } 
 import { newId } from '../../../shared/newId.ts'
 import { parseTextList } from '../../../shared/records/common.ts'
 import { notify } from '../../db/notices.ts'
-import { getActiveOrgId } from '../../db/session.ts'
+import { getActiveOrgId, getMeta, setMeta } from '../../db/session.ts'
 import { inTransaction, sql, updateColumns } from '../../db/statements.ts'
 import { chosenAt, columnsOf, FROM_NOW, nextOnTime, type Planned } from '../nextOnTime.ts'
 
@@ -126,9 +126,18 @@ export function keepOutput(id: string, { output, isAi, isDue }: WrittenReport): 
 export const listDueReports = (now = Date.now()): StoredReport[] =>
   listReports().filter(({ schedule, nextRunAt }) => schedule !== 'manual' && nextRunAt !== null && nextRunAt <= now)
 
-/** True for one of all who ask at the same time. */
+/** True for one of all who ask at the same time. It counts as begun until `noteEnded`. */
 export function claimDueReport(report: StoredReport, now: number): boolean {
   const { id, schedule, nextRunAt } = report
-  const claim = sql('UPDATE zv_reports SET next_run_at = ? WHERE id = ? AND next_run_at = ?')
-  return claim.run(computeNextRun(schedule, now, report), id, nextRunAt).changes > 0
+  return inTransaction(() => {
+    const claim = sql('UPDATE zv_reports SET next_run_at = ? WHERE id = ? AND next_run_at = ?')
+    const isOwn = claim.run(computeNextRun(schedule, now, report), id, nextRunAt).changes > 0
+    if (isOwn) setMeta(BEGUN, JSON.stringify([...listBegunReports(), id]))
+    return isOwn
+  })
 }
+
+const BEGUN = 'reports_begun'
+/** Their time had come. What nobody writes now was interrupted by the end of the program. */
+export const listBegunReports = (): string[] => parseTextList(getMeta(BEGUN))
+export const noteEnded = (id: string): void => setMeta(BEGUN, JSON.stringify(listBegunReports().filter((one) => one !== id)))

@@ -1,8 +1,9 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ApiStatus, ApiToken } from '../../../../shared/localApi/access.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { usePromptStore } from '../../lib/prompt/prompts.ts'
 import ApiAccessView from './ApiAccessView.tsx'
 
 let core: FakeCore
@@ -64,6 +65,8 @@ test('a token is shown once, made once by two clicks, and gone from the screen w
   expect(core.argsOf('api:createToken')).toEqual([['Kiln', ['read', 'write']]])
   expect(await screen.findByText('read/write')).toBeTruthy()
   await user.click(screen.getByRole('button', { name: 'Revoke token' }))
+  expect(usePromptStore.getState().req?.title).toBe('Revoke “Kiln”?')
+  act(() => usePromptStore.getState().settle(''))
   expect(await screen.findByText('No tokens yet. Create one to call the API.')).toBeTruthy()
   expect(screen.queryByText('omb_1234')).toBeNull()
 })

@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { ApiStatus, ApiToken } from '../../../../shared/localApi/access.ts'
 import { api } from '../../lib/api/index.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 
 const LAST_PORT = 65_535
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
@@ -76,6 +77,9 @@ export function useApiAccess() {
     return made
   }
   const revoke = async (id: string) => {
+    const name = tokens?.find((one) => one.id === id)?.name
+    const body = 'Programs that use it can do nothing more here. A new token has another secret.'
+    if (!(await askToConfirm({ title: `Revoke “${name ?? 'this token'}”?`, body, confirmLabel: 'Revoke', danger: true }))) return
     const done = await attempt('Could not revoke the token', async () => {
       await api.apiAccess.revokeToken(id)
       setShown((one) => (one?.id === id ? null : one))

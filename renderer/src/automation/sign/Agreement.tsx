@@ -16,6 +16,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Chip, type ChipProps } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { messageOf } from '../lib/recordStore.ts'
 import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
 import { useWorkingCopy } from '../lib/workingCopy.ts'
@@ -139,6 +140,20 @@ export function Agreement({ request }: { request: SignRequest }) {
   const addSigners = (names: string[]) =>
     putSigners([...signersInOrder(request), ...names.map((name, at) => newSigner(name, signers.length + at))])
 
+  const removeSigner = async (signer: Signer) => {
+    // As the agreement is by then.
+    const now = () => useSignRequestStore.getState().requests.find((one) => one.id === id) ?? request
+    const takeOff = () => putSigners(signersInOrder(now()).filter((one) => one.id !== signer.id))
+    const bringBack = () =>
+      putSigners(
+        signersInOrder(now())
+          .toSpliced(signer.order, 0, signer)
+          .map((one, order) => ({ ...one, order })),
+      )
+    await takeOff()
+    recordUndoWithToast({ label: `Remove ${signer.name}`, undo: bringBack, redo: takeOff })
+  }
+
   const open = async () => {
     // The last words belong to what will be signed.
     if (await flush()) await send(id)
@@ -194,7 +209,7 @@ export function Agreement({ request }: { request: SignRequest }) {
               key={signer.id}
               signer={signer}
               isNext={signer.id === turn?.id}
-              onRemove={isDraft && (() => void putSigners(signersInOrder(request).filter((one) => one !== signer)).catch(() => {}))}
+              onRemove={isDraft && (() => void removeSigner(signer).catch(() => {}))}
             />
           ))}
         </ol>
