@@ -2,7 +2,7 @@
 import type { ServiceReply, ServiceRequest, ServiceUnreachable, StoredBytes } from '../../bridge/families/accountService.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { readFileBytesForSync } from '../db/files.ts'
-import { takeFileBytes } from '../sync/fileVersions.ts'
+import { type Taken, takeFileBytes } from '../sync/fileVersions.ts'
 import { readTimes } from '../sync/rows.ts'
 import { addressOnService } from './serviceAddress.ts'
 
@@ -82,6 +82,9 @@ export async function storeFile(fileId: string, path: string, headers: Record<st
   const reply = await askService({ method: 'GET', path, headers })
   if ('unreachable' in reply) return { status: 0 }
   if (reply.status !== 200) return { status: reply.status }
-  const { isDone, other } = await takeFileBytes(fileId, reply.body)
+  const { isDone, other }: Taken = await takeFileBytes(fileId, reply.body).catch((error) => {
+    console.error(`[files] the bytes of ${fileId} could not take their place:`, error)
+    return { isDone: false }
+  })
   return { status: isDone ? 200 : 404, other }
 }

@@ -1,6 +1,6 @@
 // Another program saves into a stored file on one computer, or on two.
-import { readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { mkdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { personalRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 let time = 1_700_000_000_000
@@ -97,4 +97,18 @@ test('older bytes never take the place of newer ones while these are on their wa
   expect(await home.core.takeFileBytes(id, Buffer.from('bread'))).toEqual({ isDone: false })
   await syncAll()
   expect(seen(home)).toEqual({ 'List.txt': 'bread, cake' })
+})
+
+test('a file that cannot be read, as while a program holds it for itself, keeps no other from being synced', async () => {
+  const { id: held } = await office.core.ingestFromBuffer({ buffer: Buffer.from('soup'), originalName: 'Held.txt' })
+  await office.core.noteOpenedOutside(held)
+  const id = await shared()
+  const path = office.core.getFile(held)?.storedPath ?? ''
+  rmSync(path)
+  mkdirSync(path)
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  save(office, id, 'bread, cake')
+  await office.run(({ takeInOutsideChanges }) => takeInOutsideChanges())
+  expect([warn.mock.calls.length, office.core.filesToSend().map((file) => file.id)]).toEqual([1, [id]])
+  warn.mockRestore()
 })

@@ -58,7 +58,10 @@ export async function noteOpenedOutside(id: string): Promise<void> {
 }
 
 export async function takeInOutsideChanges(): Promise<void> {
-  for (const id of sqlValue<[], string>('SELECT id FROM file_bytes WHERE begun IS NOT NULL').all()) await takeInOutsideChange(id)
+  for (const id of sqlValue<[], string>('SELECT id FROM file_bytes WHERE begun IS NOT NULL').all()) {
+    // A program may hold its file for itself. All else is synced meanwhile.
+    await takeInOutsideChange(id).catch((error) => console.warn('[files] what another program saved could not be read yet:', error))
+  }
 }
 
 async function takeInOutsideChange(id: string): Promise<void> {
@@ -82,7 +85,7 @@ const CHANGES = 'my changes'
  * that they save, and the others' version comes back to the desk.
  */
 async function keepChanges(id: string, found: OnDisk, mark: string): Promise<void> {
-  const own = await idOfVersion(id, CHANGES)
+  const own = await idOfChanges(id)
   const marks = [mark, ...readMarks(own)].slice(0, MOST_MARKS).join(' ')
   const made = await keepBeside(id, own, CHANGES, found)
   if (made) untold.push(made)
@@ -92,6 +95,18 @@ async function keepChanges(id: string, found: OnDisk, mark: string): Promise<voi
   noteFileToSend(own)
   keepHere(id, { mark, time: found.time })
   fetchFileAnew(id)
+}
+
+/** One that was deleted since takes no more changes: they would be gone with it. */
+async function idOfChanges(id: string): Promise<string> {
+  const wasDeleted = sqlValue<{ own: string }[], number>(
+    `SELECT 1 FROM zv_files WHERE id = @own AND trashed_at IS NOT NULL
+     UNION ALL SELECT 1 FROM sync_gone WHERE type = 'file' AND id = @own AND @own NOT IN (SELECT id FROM zv_files)`,
+  )
+  for (let turn = 1; ; turn++) {
+    const own = await idOfVersion(id, `${CHANGES} ${turn}`)
+    if (wasDeleted.get({ own }) === undefined) return own
+  }
 }
 
 let untold: OtherVersion[] = []
@@ -121,7 +136,13 @@ export interface Taken {
   other?: OtherVersion | null
 }
 
-export async function takeFileBytes(id: string, bytes: Uint8Array): Promise<Taken> {
+export const takeFileBytes = (id: string, bytes: Uint8Array): Promise<Taken> =>
+  takeBytes(id, bytes).catch((error: unknown) => {
+    console.warn(`[files] newer bytes of ${id} could not be stored yet:`, error)
+    return { isDone: false }
+  })
+
+async function takeBytes(id: string, bytes: Uint8Array): Promise<Taken> {
   await takeInOutsideChange(id)
   const marks = readMarks(id)
   if (!marks.length) return { isDone: await writeSyncedFileBytes(id, bytes) }
@@ -130,7 +151,8 @@ export async function takeFileBytes(id: string, bytes: Uint8Array): Promise<Take
   const before = await onDisk(id)
   if (before && !isDone) return { isDone }
   const old = before && (await markOnDisk(before))
-  const other = old && old !== mark && !marks.includes(old) ? await keepBeside(id, await idOfVersion(id, old), OTHER, before) : null
+  const isOlder = !before || old === mark || marks.includes(String(old))
+  const other = isOlder ? null : await keepBeside(id, await idOfVersion(id, old || String(before.time)), OTHER, before)
   if (old !== mark && !(await writeSyncedFileBytes(id, bytes))) return { isDone: false, other }
   keepHere(id, { mark, time: (await onDisk(id))?.time ?? 0 })
   noteFileSent(id)

@@ -108,6 +108,10 @@ test('what somebody puts on a shared desk reaches the others once; what others o
   const own = ben.core.listIndexableFiles().map(({ id }) => readFileSync(ben.core.getFile(id)?.storedPath ?? '', 'utf8'))
   expect([own, sent]).toEqual([['by Ben again'], [PICTURE, PICTURE]])
   expect(await saveInto(ann, 'with less light')).toBe('with less light')
+  // What he does after he has deleted that is not deleted with it.
+  ben.run((core) => core.getDb().exec("UPDATE zv_files SET trashed_at = 1 WHERE original_name LIKE '%my changes%'"))
+  await saveInto(ben, 'by Ben once more')
+  expect(ben.core.takeUntoldVersions()).toMatchObject([{ name: 'Hall (my changes).png' }])
 
   // Placed for oneself alone, until one thinks better of it.
   ann.run((core) => {

@@ -1,7 +1,7 @@
 // Words as markup. Whatever a desk brought along, nothing of it can run, load or leave its place in the page.
 import { parseDocument } from 'htmlparser2'
 import { type Block, parseMarkdown } from '../../shared/markdown/blocks.ts'
-import type { Inline } from '../../shared/markdown/inline.ts'
+import { type Inline, TAGS } from '../../shared/markdown/inline.ts'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { isObject } from '../../shared/records/common.ts'
 
@@ -49,7 +49,7 @@ export const cleanMarkup = (html: string): string =>
     .children.map((node) => write(node, 0))
     .join('')
 
-const INLINE = { strong: 'strong', emphasis: 'em', strike: 's' } as const
+const INLINE = { strong: 'strong', emphasis: 'em', strike: 's', ...TAGS } as const
 function inlineHtml(nodes: readonly Inline[]): string {
   return nodes
     .map((node) => {

@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { LiveComment, LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { onRealtime } from '../lib/realtime/handlers.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import {
@@ -85,9 +86,14 @@ export function useLiveComments({ id, members }: Pick<LiveDocMeta, 'id' | 'membe
     () => ({
       onReply: async (parentId: string, text: string) => !!text.trim() && (await add(text.trim(), { parentId })) !== null,
       onResolve: (commentId: string, resolved: boolean) => void attempt((session) => resolveLiveComment(session, commentId, resolved)),
-      onDelete: (commentId: string) => void attempt((session) => deleteLiveComment(session, commentId)),
+      async onDelete(commentId: string) {
+        const replies = comments.filter(({ parentId }) => parentId === commentId).length
+        const body = `${replies ? 'Its replies go with it. ' : ''}Nobody who shares this document sees it any more.`
+        if (await askToConfirm({ title: 'Delete this comment?', body, confirmLabel: 'Delete', danger: true }))
+          await attempt((session) => deleteLiveComment(session, commentId))
+      },
     }),
-    [add, attempt],
+    [add, attempt, comments],
   )
   return { comments, threads, add, keepAnchor, acts }
 }

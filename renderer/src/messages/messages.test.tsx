@@ -304,3 +304,38 @@ test('small rules', () => {
   ]
   expect(inFeedOrder(list, new Set(['old'])).map(({ id }) => id)).toEqual(['old', 'me', 'new'])
 })
+
+test('a voice note that could not be attached is in Files; what is attached is there after a look elsewhere', async () => {
+  await connected()
+  vi.stubGlobal(
+    'MediaRecorder',
+    class {
+      mimeType = 'audio/webm'
+      onstop = () => {}
+      start() {}
+      stop() {
+        this.onstop()
+      }
+    },
+  )
+  const getUserMedia = async () => ({ getTracks: () => [], getAudioTracks: () => [] })
+  Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia }, configurable: true })
+  core.answer({ media: { micStatus: () => 'granted' }, files: { ingestBuffer: () => ({ id: 'f' }) as never } })
+  const show = () => render(<MessageComposer conversationId="c" onSend={() => true} />)
+  const speak = async () => {
+    fireEvent.click(screen.getByRole('button', { name: 'Record a voice note' }))
+    fireEvent.click(await screen.findByRole('button', { name: 'Stop recording' }))
+  }
+  const { unmount } = show()
+  vi.stubGlobal('fetch', async () => Response.error())
+  await speak()
+  await waitFor(() => expect(core.argsOf('files:ingestBuffer')).toMatchObject([[{ originalName: 'voice-note.webm' }]]))
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true, attachment: { id: 'a', sizeBytes: 2 } }))
+  await speak()
+  await screen.findByText('Voice note')
+  unmount()
+  show()
+  fireEvent.click(screen.getByRole('button', { name: 'Remove attachment' }))
+  expect(screen.queryByText('Voice note')).toBeNull()
+  expect(core.argsOf('files:ingestBuffer')).toHaveLength(1)
+})

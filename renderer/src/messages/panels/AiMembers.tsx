@@ -1,10 +1,13 @@
 // The AI members of an organisation: the one that is built in, with the organisation's key, and further ones with a role.
 import { useState } from 'react'
+import type { BotRole } from '../../../../shared/service/messages.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { askChat, chatResult } from '../store/requests.ts'
+import { orFail } from './orFail.ts'
 import styles from './panels.module.css'
 import { useChatResult } from './useChatResult.ts'
 
@@ -107,10 +110,22 @@ export function AiTeammatesSection({ orgId }: { orgId: string }) {
     setForm(EMPTY)
     await load()
   }
-  async function remove(botRoleId: string): Promise<void> {
-    const { token } = useMessagingStore.getState()
-    if (token) await chatResult(token, 'deleteBotRole', { orgId, botRoleId })
-    await load()
+  async function remove({ handle: own, name: called, instructions: role }: BotRole): Promise<void> {
+    const run = async (work: (token: string) => Promise<unknown>) => {
+      const { token } = useMessagingStore.getState()
+      const done = token ? !!(await work(token)) : false
+      await load()
+      return done
+    }
+    // Brought back it has another id.
+    const takeAway = () =>
+      run(async (token) => {
+        const found = (await chatResult(token, 'listBotRoles', { orgId }))?.find((one) => one.handle === own)
+        return found && chatResult(token, 'deleteBotRole', { orgId, botRoleId: found.id })
+      })
+    const bringBack = () =>
+      run(async (token) => (await chatResult(token, 'createBotRole', { orgId, handle: own, name: called, instructions: role }))?.ok)
+    if (await takeAway()) recordUndoWithToast({ label: `Remove @${own}`, undo: orFail(bringBack), redo: orFail(takeAway) })
   }
   return (
     <section>
@@ -122,7 +137,7 @@ export function AiTeammatesSection({ orgId }: { orgId: string }) {
             <span>
               @{role.handle} <small>{role.name}</small>
             </span>
-            <Button small tone="plain" onClick={() => void remove(role.id)}>
+            <Button small tone="plain" onClick={() => void remove(role)}>
               Remove
             </Button>
           </div>

@@ -5,8 +5,10 @@ import { formatMoment } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextArea } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { chatResult } from '../store/requests.ts'
+import { orFail } from './orFail.ts'
 import { PanelFrame } from './PanelFrame.tsx'
 import styles from './panels.module.css'
 import { useChatResult } from './useChatResult.ts'
@@ -37,6 +39,18 @@ export default function SchedulesPanel({ conversationId }: { conversationId: str
     if (await run((token) => chatResult(token, 'createSchedule', given))) setInstruction('')
     setBusy(false)
   }
+  async function remove({ id: first, instruction: words, recurrence: repeat, enabled }: ChannelSchedule): Promise<void> {
+    let scheduleId = first
+    const takeAway = () => run((token) => chatResult(token, 'deleteSchedule', { conversationId, scheduleId }))
+    const bringBack = () =>
+      run(async (token) => {
+        const made = await chatResult(token, 'createSchedule', { conversationId, instruction: words, recurrence: repeat })
+        scheduleId = made?.id ?? scheduleId
+        return made && !enabled ? chatResult(token, 'setScheduleEnabled', { conversationId, scheduleId, enabled }) : made
+      })
+    if (!(await takeAway())) return
+    recordUndoWithToast({ label: 'Delete a scheduled AI task', undo: orFail(bringBack), redo: orFail(takeAway) })
+  }
   return (
     <PanelFrame title="Scheduled AI tasks">
       <p>
@@ -61,33 +75,32 @@ export default function SchedulesPanel({ conversationId }: { conversationId: str
       {loaded.state === 'failed' && <p>The tasks could not be read right now.</p>}
       {loaded.state === 'ready' && !loaded.result.length && <p>No scheduled tasks yet.</p>}
       {loaded.state === 'ready' &&
-        loaded.result.map(({ id, instruction: words, recurrence: repeat, nextRunAt, enabled }) => (
-          <div key={id} className={styles.item}>
-            <p>{words}</p>
-            <footer>
-              <small>
-                {repeat} · next {formatMoment(nextRunAt)}
-                {!enabled && ' · paused'}
-              </small>
-              <Button
-                small
-                tone="plain"
-                onClick={() =>
-                  void run((token) => chatResult(token, 'setScheduleEnabled', { conversationId, scheduleId: id, enabled: !enabled }))
-                }
-              >
-                {enabled ? 'Pause' : 'Resume'}
-              </Button>
-              <Button
-                small
-                tone="plain"
-                onClick={() => void run((token) => chatResult(token, 'deleteSchedule', { conversationId, scheduleId: id }))}
-              >
-                Delete
-              </Button>
-            </footer>
-          </div>
-        ))}
+        loaded.result.map((schedule) => {
+          const { id, instruction: words, recurrence: repeat, nextRunAt, enabled } = schedule
+          return (
+            <div key={id} className={styles.item}>
+              <p>{words}</p>
+              <footer>
+                <small>
+                  {repeat} · next {formatMoment(nextRunAt)}
+                  {!enabled && ' · paused'}
+                </small>
+                <Button
+                  small
+                  tone="plain"
+                  onClick={() =>
+                    void run((token) => chatResult(token, 'setScheduleEnabled', { conversationId, scheduleId: id, enabled: !enabled }))
+                  }
+                >
+                  {enabled ? 'Pause' : 'Resume'}
+                </Button>
+                <Button small tone="plain" onClick={() => void remove(schedule)}>
+                  Delete
+                </Button>
+              </footer>
+            </div>
+          )
+        })}
     </PanelFrame>
   )
 }

@@ -35,16 +35,20 @@ async function idOfDeskChat(conversationId: string): Promise<string | undefined>
   return (await api.widgets.get(id)) ? undefined : id
 }
 
-/** The conversation of the people of a desk, on that desk. */
-export async function showDeskChat(deskId: string): Promise<void> {
+/** The conversation of the people of a desk, on that desk: the id of its widget. Null where no field has the keyboard then. */
+export async function showDeskChat(deskId: string): Promise<string | null> {
   const { token, resolveObjectChannel, openObjectChannel } = useMessagingStore.getState()
-  if (!token) return showNotice({ text: 'Sign in to chat about this desk.', icon: 'forum' }, 6000)
+  if (!token) {
+    showNotice({ text: 'Sign in to chat about this desk.', icon: 'forum' }, 6000)
+    return null
+  }
   const title = useNodeStore.getState().nodes.find(({ id }) => id === deskId)?.title
   const id = await resolveObjectChannel('desk', deskId, title || 'Desk')
   // Whoever may only look at the desk still talks with its people.
   if (!id || isDeskLocked()) {
     useViewStore.getState().goMessages()
-    return openObjectChannel('desk', deskId, title || 'Desk')
+    await openObjectChannel('desk', deskId, title || 'Desk')
+    return null
   }
   const known = useWidgetStore.getState().widgets.find(({ kind, content, archived }) => {
     const read = kind === 'chat-thread' && !archived && parseJson(content)
@@ -59,4 +63,5 @@ export async function showDeskChat(deskId: string): Promise<void> {
   // The button that was pressed lets the keyboard go, or the next letters would be commands of the desk.
   if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur()
   focusPrimaryInput(shown)
+  return shown
 }

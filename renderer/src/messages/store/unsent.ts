@@ -36,6 +36,7 @@ export async function readUnsent(accountId: string): Promise<Unsent> {
 export class UnsentKeeper {
   #accountId: string | null = null
   #newest: Unsent | null = null
+  #outgoing: Unsent['outgoing'] = []
   readonly #pause = new SavePause(() => this.save())
 
   get isBegun(): boolean {
@@ -48,7 +49,10 @@ export class UnsentKeeper {
   note({ outgoing, drafts }: Unsent): void {
     if (!this.#accountId) return
     this.#newest = { outgoing, drafts }
-    this.#pause.touch()
+    // What the user has sent is off the field: an end by force within the pause would bring it back there, or cost it.
+    if (outgoing !== this.#outgoing) void this.save()
+    else this.#pause.touch()
+    this.#outgoing = outgoing
   }
   async save(): Promise<void> {
     this.#pause.clear()

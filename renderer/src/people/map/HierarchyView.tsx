@@ -9,6 +9,7 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { type LivePerson, nameOf } from '../livePeople.ts'
 import { LiveAvatar } from '../PersonAvatar.tsx'
 import styles from './map.module.css'
@@ -72,9 +73,18 @@ export function HierarchyView({ data, now, refresh }: ViewProps & { refresh: () 
   }
   async function removeLine(accountId: string, target: string, kind: LineKind): Promise<void> {
     if (!token) return
-    const done = await removeDottedLine(token, { orgId, accountId, target, kind })
-    if (!done.ok) setError(done.error)
-    await refresh()
+    const line = { orgId, accountId, target, kind }
+    const change = (run: typeof addDottedLine | typeof removeDottedLine) => async () => {
+      const done = await run(token, line)
+      await refresh()
+      if (!done.ok) throw new Error(done.error || 'This did not reach the service.')
+    }
+    try {
+      await change(removeDottedLine)()
+      recordUndoWithToast({ label: 'Remove a dotted line', undo: change(addDottedLine), redo: change(removeDottedLine) })
+    } catch (fault) {
+      setError(fault instanceof Error ? fault.message : String(fault))
+    }
   }
 
   const lines = (person: LivePerson) =>

@@ -1,12 +1,14 @@
 // One shared live folder: everybody in it can browse, add, rename and delete.
 import { useEffect, useRef, useState } from 'react'
-import { childrenOf, openLiveFolderDoc, openSharedFolderFile, type SharedFolderEntry, sizeLabel } from '../../files/index.ts'
+import { counted } from '../../../../shared/counted.ts'
+import { childrenOf, idsUnder, openLiveFolderDoc, openSharedFolderFile, type SharedFolderEntry, sizeLabel } from '../../files/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { NameField } from '../../lib/NameField.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -91,6 +93,12 @@ export default function LiveFolderView({ liveFolderId }: { liveFolderId: string 
     } finally {
       setStatus('')
     }
+  }
+  /** It is gone from the others' computers, too: nothing brings it back. */
+  const remove = async ({ id, name, kind }: SharedFolderEntry) => {
+    const inside = kind === 'folder' ? idsUnder(manifest, id).size : 0
+    const body = `${inside ? `${counted(inside, 'item')} in it ${inside === 1 ? 'goes' : 'go'} too. ` : ''}It disappears for everyone who shares this folder.`
+    if (await askToConfirm({ title: `Delete “${name}”?`, body, confirmLabel: 'Delete', danger: true })) acts.remove(id)
   }
   const addFiles = async (files: readonly File[]) => {
     setError('')
@@ -198,7 +206,7 @@ export default function LiveFolderView({ liveFolderId }: { liveFolderId: string 
             {mayWrite && (
               <>
                 <IconButton icon="edit" label="Rename" small onClick={() => setRenaming(entry.id)} />
-                <IconButton icon="delete" label="Delete" small onClick={() => acts.remove(entry.id)} />
+                <IconButton icon="delete" label="Delete" small onClick={() => void remove(entry)} />
               </>
             )}
           </li>
