@@ -40,8 +40,8 @@ function ruleOf(recurrence: string, startMs: number): string | null {
 const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n')
 const stamp = (ms: number) => new Date(ms).toISOString().replace(/[-:]|\.\d+/g, '')
 
-/** Longer lines are refused by some programs. */
-const fold = (line: string) => line.match(/.{1,70}/gsu)?.join('\r\n ') ?? line
+/** Lines of more than 75 bytes are refused by some programs; a sign has up to four. */
+const fold = (line: string) => line.match(/[^\u0080-\u{10ffff}]{1,70}|.{1,17}/gsu)?.join('\r\n ') ?? line
 
 export function buildMeetingIcs(meeting: MeetingIcsEvent, now = meeting.startMs): string {
   const { uid, title, startMs, durationMin, description, joinUrl, location, organizer, guests = [] } = meeting

@@ -25,17 +25,29 @@ function eventOf(block: TimeBlock, provider: AccountProvider): object {
   return { subject: title, start: from, end: to, singleValueExtendedProperties }
 }
 
+/** The event of a block whose answer never came. */
+function searchFor(blockId: string, provider: AccountProvider): string {
+  if (provider === 'google') return `privateExtendedProperty=${encodeURIComponent(`ombrixBlockId=${blockId}`)}`
+  const filter = `singleValueExtendedProperties/Any(ep: ep/id eq '${BLOCK_PROPERTY}' and ep/value eq '${blockId}')`
+  return `$filter=${encodeURIComponent(filter)}`
+}
+
 export type Transport = (
-  method: 'POST' | 'PATCH',
+  method: 'GET' | 'POST' | 'PATCH',
   address: string,
   token: string,
-  body: object,
+  body?: object,
 ) => Promise<Result<{ body: Record<string, unknown> }>>
+
+interface Place {
+  externalEventId: string | null
+  externalCalendarId: string
+}
 
 const send: Transport = async (method, address, token, body) => {
   try {
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
-    const { ok, status, text } = await request(address, { method, headers, body: JSON.stringify(body) })
+    const { ok, status, text } = await request(address, { method, headers, ...(body && { body: JSON.stringify(body) }) })
     const answer = parseObject(text)
     if (ok) return { ok: true, body: answer ?? {} }
     const fault = answer?.error
@@ -51,24 +63,44 @@ export async function pushBlock(
   target: ExternalCalendar,
   token: string,
   transport = send,
-  persist: (id: string, patch: { externalEventId: string; externalCalendarId: string }) => unknown = updateTimeBlock,
+  persist: (id: string, patch: Place) => unknown = updateTimeBlock,
 ): Promise<Result<{ created: boolean }>> {
   const provider = target.provider as AccountProvider
   const events = `${providers[provider].calendar(target.sourceRef)}/events`
   const event = eventOf(block, provider)
-  if (block.externalCalendarId === target.id && block.externalEventId) {
-    const changed = await transport('PATCH', `${events}/${encodeURIComponent(block.externalEventId)}`, token, event)
+  const keep = (externalEventId: string | null) => persist(block.id, { externalEventId, externalCalendarId: target.id })
+  let known = block.externalCalendarId === target.id ? block.externalEventId : null
+  // It was on its way when the program ended or the line broke: a second one would stand beside it.
+  if (block.externalCalendarId === target.id && !known) {
+    const found = await transport('GET', `${events}?${searchFor(block.id, provider)}`, token)
+    if (!found.ok) return found
+    const [first] = [found.body.items, found.body.value].flatMap((list) => (Array.isArray(list) ? list : []))
+    if (typeof first?.id === 'string') known = first.id
+    if (known) keep(known)
+  }
+  if (known) {
+    const changed = await transport('PATCH', `${events}/${encodeURIComponent(known)}`, token, event)
     if (changed.ok) return { ok: true, created: false }
     // Somebody deleted it over there: it is written anew.
     if (!/404|410/.test(changed.error)) return changed
   }
+  keep(null)
   const made = await transport('POST', events, token, event)
   if (!made.ok) return made
-  if (typeof made.body.id === 'string') persist(block.id, { externalEventId: made.body.id, externalCalendarId: target.id })
+  if (typeof made.body.id === 'string') keep(made.body.id)
   return { ok: true, created: true }
 }
 
-export async function pushInternalCalendar(calendar: ExternalCalendar): Promise<PushResult> {
+const running = new Map<string, Promise<PushResult>>()
+
+/** Whoever asks while it is being written out gets the same answer: a second run would write every new event twice. */
+export function pushInternalCalendar(calendar: ExternalCalendar): Promise<PushResult> {
+  const own = running.get(calendar.id) ?? push(calendar).finally(() => running.delete(calendar.id))
+  running.set(calendar.id, own)
+  return own
+}
+
+async function push(calendar: ExternalCalendar): Promise<PushResult> {
   const counts = { calendarId: calendar.id, created: 0, updated: 0 }
   const fail = (error: string): PushResult => ({ ...counts, ok: false, error })
   if (calendar.provider !== 'internal') return fail('Only a Ombrix calendar can be pushed out.')

@@ -384,3 +384,32 @@ test('blocks appear in the linked calendar, and are written anew when they were 
   answer = () => ({ status: 403, body: { error: { message: 'Not yours' } } })
   expect(await pushNow(own.id)).toMatchObject({ ok: false, error: 'The calendar service answered 403: Not yours.' })
 })
+
+test.each(['google', 'microsoft'] as const)(
+  'a block whose answer never came, or that two write out at once, stands once at %s',
+  async (provider) => {
+    const accountId = await link(provider)
+    answer = () => ({ body: { items: [], value: [] } })
+    const added = await addCalendar({ provider, name: 'Work', sourceRef: 'w', accountId })
+    const own = ensureDefaultInternalCalendar()
+    updateCalendar(own.id, { syncMode: 'write', pushTargetId: added.ok ? added.calendar.id : null })
+    const block = createTimeBlock({ title: 'Write', startMs: Date.now(), durationMin: 30 })
+    const there: string[] = []
+    let isCut = true
+    answer = ({ method, body }) => {
+      if (method === 'GET') return { body: { [provider === 'google' ? 'items' : 'value']: there.map((id) => ({ id })) } }
+      // The line breaks after the first one was taken.
+      if (method === 'POST') there.push(body.includes(block.id) ? 'event' : 'other')
+      return isCut ? { status: 504, body: '' } : { body: { id: 'event' } }
+    }
+    expect(await pushNow(own.id)).toMatchObject({ ok: false })
+    isCut = false
+    expect(await Promise.all([pushNow(own.id), pushNow(own.id)])).toMatchObject([{ updated: 1 }, { updated: 1 }])
+    expect([there, getTimeBlock(block.id)?.externalEventId]).toEqual([['event'], 'event'])
+    const asks = asked.filter(({ method, path }) => method === 'GET' && path.endsWith('/events') && path.includes('w')).at(-1)
+    expect(`${asks?.query}`).toContain(encodeURIComponent(block.id))
+    createTimeBlock({ title: 'Read', startMs: Date.now(), durationMin: 30 })
+    await Promise.all([pushNow(own.id), pushNow(own.id)])
+    expect(there).toHaveLength(2)
+  },
+)

@@ -26,8 +26,7 @@ const fileOf = (orgId: string): string => {
 }
 
 /** Before accounts were kept for each organisation there was one file, which is the personal one now. */
-function accountFile(): string {
-  const orgId = getActiveOrgId()
+function accountFile(orgId = getActiveOrgId()): string {
   const file = fileOf(orgId)
   if (orgId !== PERSONAL_ORG_ID || existsSync(userDataPath(file)) || !existsSync(userDataPath(LEGACY_FILE))) return file
   try {
@@ -38,9 +37,9 @@ function accountFile(): string {
   }
 }
 
-function readAccount(): StoredAccount | null {
+function readAccount(orgId?: string): StoredAccount | null {
   try {
-    const file = readJsonFile(accountFile())
+    const file = readJsonFile(accountFile(orgId))
     if (!isObject(file)) return null
     const text = (key: string) => (typeof file[key] === 'string' ? file[key].trim() : '')
     const [host, user, passwordCipher] = [text('host'), text('user'), text('passwordCipher')]
@@ -73,8 +72,9 @@ export function getAccountKey(): string | null {
 /** Tells one connected account from another. */
 export const accountName = ({ host, user }: Pick<MailConfig, 'host' | 'user'>): string => `${host.toLowerCase()} ${accountKeyOf(user)}`
 
-export async function getFull(): Promise<MailConfig | null> {
-  const account = readAccount()
+/** Without an id that of the active organisation. */
+export async function getFull(orgId?: string): Promise<MailConfig | null> {
+  const account = readAccount(orgId)
   const { secrets } = platform()
   if (!account || !(await secrets.available())) return null
   const { passwordCipher, ...known } = account

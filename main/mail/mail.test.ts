@@ -1,8 +1,10 @@
-import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { meetingUid } from '../../shared/meetings/room.ts'
 import type { OutgoingMail } from '../../shared/records/mail.ts'
+import { createTimeBlock, deleteTimeBlock, updateTimeBlock } from '../calendar/blocks.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
@@ -18,6 +20,7 @@ import { countInbox, listPart } from './parts.ts'
 import { timeOf } from './reading.ts'
 import { sanitizeBody } from './replies.ts'
 import { searchStoredMail, storedThread, toMailFtsQuery } from './search.ts'
+import { sendOnce } from './sendOnce.ts'
 import { deriveSmtp } from './smtp.ts'
 import {
   getStoredMail,
@@ -395,29 +398,65 @@ test('opened attachments go after a day, but not what was written on', async () 
   expect(folders.map((folder) => existsSync(folder))).toEqual([true, false, true])
 })
 
+const GONE = { ok: true } as const
+const NO_LINE = { ok: false, error: 'No line.', isUnreached: true } as const
+const invitation = (title: string, startMs = Date.now() + 3_600_000, uid = title): OutgoingMail => ({
+  ...{ to: ['bo@example.org'], cc: [], bcc: [], subject: title, text: '' },
+  meeting: { uid, title, startMs, durationMin: 30 },
+})
+const isAnyKept = () => existsSync(join(workspace.folder, 'held-letters.json'))
+
 test('letters that wait for an undo still go when the application ends, and never twice', async () => {
   const gone: string[] = []
-  const send = (name: string) => async () => void gone.push(name)
-  holdLetters('a', 60_000, [], send('a'))
-  holdLetters('b', 60_000, [], send('b'))
+  const send = async ({ subject }: OutgoingMail) => {
+    gone.push(subject)
+    return GONE
+  }
+  holdLetters('a', 60_000, [invitation('Tea')], send)
+  holdLetters('b', 60_000, [invitation('Lunch')], send)
   expect([releaseLetters('b'), releaseLetters('b')]).toEqual([true, false])
   await core.emit('quit')
   await core.emit('quit')
-  expect([gone, releaseLetters('a')]).toEqual([['a'], false])
+  expect([gone, releaseLetters('a'), isAnyKept()]).toEqual([['Tea'], false, false])
 })
 
-test('letters of a start that was ended by force go at the next one, unless their meeting is over', async () => {
-  const letter = (subject: string, startMs: number): OutgoingMail => ({
-    ...{ to: ['bo@example.org'], cc: [], bcc: [], subject, text: '' },
-    meeting: { uid: subject, title: subject, startMs, durationMin: 30 },
-  })
-  const left = [letter('Tea', Date.now() + 3_600_000), letter('Past', 0)].map((one) => ({ account: null, letter: one }))
-  writeFileSync(join(workspace.folder, 'held-letters.json'), JSON.stringify({ left }))
-  holdLetters('new', 60_000, [letter('New', Date.now())], async () => {})
+test('letters that an end by force or a missing line has kept go later, unless their meeting is over, moved or off', async () => {
+  const startMs = Date.now() + 3_600_000
+  const book = (roomId: string) => createTimeBlock({ title: roomId, startMs, durationMin: 30, meeting: { roomId, invitees: [] } })
+  const [, moved, off] = ['stays', 'moved', 'off'].map(book)
+  const letters = [invitation('Past', 0), ...['stays', 'moved', 'off'].map((room) => invitation(room, startMs, meetingUid(room)))]
+  holdLetters('left', 60_000, letters, async () => NO_LINE)
+  await core.emit('quit')
+  updateTimeBlock(moved?.id ?? '', { startMs: startMs + 60_000 })
+  deleteTimeBlock(off?.id ?? '', 'one')
+  holdLetters('new', 60_000, [invitation('New')], async () => GONE)
   const tried: string[] = []
-  const send = (isSent: boolean) => async (one: OutgoingMail) => tried.push(one.subject) > 0 && isSent
-  for (const isSent of [false, true, true]) await sendLeftLetters(send(isSent))
-  expect(tried).toEqual(['Tea', 'Tea'])
+  for (const answer of [NO_LINE, GONE, GONE])
+    await sendLeftLetters(async ({ subject }) => {
+      tried.push(subject)
+      return answer
+    })
+  expect(tried).toEqual(['stays', 'stays'])
   releaseLetters('new')
-  expect(existsSync(join(workspace.folder, 'held-letters.json'))).toBe(false)
+  expect(isAnyKept()).toBe(false)
+})
+
+test('a letter that was on its way when the program ended is not sent again, and the user hears of it', async () => {
+  const letters = ['Gone', 'Cut off', 'Waiting'].map((subject) => ({ ...invitation(subject), id: subject }))
+  holdLetters('a', 60_000, letters, async () => GONE)
+  releaseLetters('a', true)
+  expect(await sendOnce('Gone', async () => GONE)).toEqual(GONE)
+  // What the next start finds, had this one ended in the middle of the second.
+  const noted = join(workspace.folder, 'letters-on-their-way.json')
+  writeFileSync(noted, JSON.stringify({ ...JSON.parse(readFileSync(noted, 'utf8')), 'Cut off': 'begun' }))
+  const sent: string[] = []
+  await sendLeftLetters(({ id, subject }) =>
+    sendOnce(id, async () => {
+      sent.push(subject)
+      return GONE
+    }),
+  )
+  expect([sent, isAnyKept()]).toEqual([['Waiting'], false])
+  const told = workspace.db.prepare('SELECT title FROM wi_notifications').pluck().all()
+  expect(told).toEqual(['“Cut off” to bo@example.org may not have gone'])
 })

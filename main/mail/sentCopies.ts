@@ -1,4 +1,4 @@
-// Copies of sent messages that the mail server could not take. Each waits in a file of its own until it can.
+// Copies of sent messages for the user's own folder. Each waits in a file of its own until the mail server has it.
 import { createHash, randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -11,20 +11,30 @@ import { accountKeyOf } from './store.ts'
 const folderOf = ({ user }: MailConfig): string =>
   userDataPath(join('sent-mail', createHash('sha256').update(accountKeyOf(user)).digest('hex').slice(0, 16)))
 
-async function keepForLater(config: MailConfig, message: Buffer): Promise<void> {
-  const folder = folderOf(config)
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  await writeWhole(join(folder, `${Date.now()}-${randomUUID()}.eml`), message)
-}
-
-/** What the recipients have must not be missing from the user's own folder. */
-export async function fileSentCopy(config: MailConfig, message: Buffer): Promise<void> {
+const underWay = new Set<string>()
+async function file(config: MailConfig, path: string, message: Buffer): Promise<void> {
+  if (underWay.has(path)) return
+  underWay.add(path)
   try {
     await keepSent(config, message)
-  } catch (error) {
-    console.warn(`[mail] the sent message is filed later: ${error instanceof Error ? error.message : error}`)
-    await keepForLater(config, message)
+    rmSync(path, { force: true })
+  } finally {
+    underWay.delete(path)
   }
+}
+
+/**
+ * What the recipients have must not be missing from the user's own folder. The message has gone: whoever waits for that waits for the
+ * disk alone.
+ */
+export async function fileSentCopy(config: MailConfig, message: Buffer): Promise<void> {
+  const folder = folderOf(config)
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const path = join(folder, `${Date.now()}-${randomUUID()}.eml`)
+  await writeWhole(path, message)
+  file(config, path, message).catch((error) =>
+    console.warn(`[mail] the sent message is filed later: ${error instanceof Error ? error.message : error}`),
+  )
 }
 
 /** The oldest first; one that fails keeps the others waiting. */
@@ -33,7 +43,7 @@ export async function fileWaitingCopies(config: MailConfig): Promise<void> {
   if (!existsSync(folder)) return
   for (const name of readdirSync(folder).sort()) {
     if (!name.endsWith('.eml')) continue
-    await keepSent(config, readFileSync(join(folder, name)))
-    rmSync(join(folder, name))
+    const path = join(folder, name)
+    await file(config, path, readFileSync(path))
   }
 }

@@ -119,6 +119,9 @@ export function explainSendError(error: unknown): string {
   return message || 'Sending failed.'
 }
 
+/** No server has heard of the message yet. Any later failure may have come after it was taken. */
+const isUnreached = (error: unknown) => ['connect', 'getaddrinfo'].includes(String((error as { syscall?: unknown } | null)?.syscall))
+
 export async function send(config: MailConfig, mail: OutgoingMail): Promise<SendResult> {
   if (!mail.to.length) return { ok: false, error: 'Add at least one recipient.' }
   try {
@@ -126,6 +129,6 @@ export async function send(config: MailConfig, mail: OutgoingMail): Promise<Send
     return { ok: true, ...(rejected.length && { rejected }) }
   } catch (error) {
     console.warn(`[mail] sending failed: ${error instanceof Error ? error.message : error}`)
-    return { ok: false, error: explainSendError(error) }
+    return { ok: false, error: explainSendError(error), ...(isUnreached(error) && { isUnreached: true }) }
   }
 }

@@ -1,7 +1,6 @@
-import { getFull } from './account.ts'
 import { removeOpenedAttachments } from './attachments.ts'
 import { sendLeftLetters } from './heldLetters.ts'
-import { send } from './smtp.ts'
+import { sendFrom } from './sendOnce.ts'
 import { SWEEP_MS, sweepMail } from './sweep.ts'
 
 const FIRST_MS = 45_000
@@ -13,6 +12,7 @@ let asked = 0
 
 async function run(): Promise<void> {
   const before = asked
+  void sendWhatIsLeft()
   const wait = await sweepMail().catch((error) => {
     console.error('[mail] the sweep failed:', error)
     return SWEEP_MS
@@ -24,19 +24,15 @@ function runAfter(ms: number): void {
   timer = setTimeout(run, ms).unref()
 }
 
-async function sendWhatIsLeft(): Promise<void> {
-  await sendLeftLetters(async (letter) => {
-    const config = await getFull()
-    return config !== null && (await send(config, letter)).ok
-  })
-}
+const sendWhatIsLeft = () =>
+  sendLeftLetters(sendFrom).catch((error) => console.error('[mail] messages that were kept could not be sent:', error))
 
 /** Reads the connected mailbox from time to time. Returns what ends it. */
 export function startMailSync(): () => void {
   if (!timer) {
     runAfter(FIRST_MS)
     removeOpenedAttachments().catch((error) => console.warn('[mail] opened attachments were not looked through:', error))
-    sendWhatIsLeft().catch((error) => console.error('[mail] messages of the last start could not be sent:', error))
+    void sendWhatIsLeft()
   }
   return () => {
     if (timer) clearTimeout(timer)

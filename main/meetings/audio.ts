@@ -73,7 +73,7 @@ const recorded = new Set<string>()
 onDatabaseClose(() => recorded.clear())
 
 /** A part that comes again, since its first answer got lost, takes its own place once more. */
-async function writeAt(file: string, bytes: Uint8Array, at: number): Promise<void> {
+export async function writeAt(file: string, bytes: Uint8Array, at: number): Promise<void> {
   const handle = await open(file, constants.O_RDWR | constants.O_CREAT, 0o600)
   try {
     const { size } = await handle.stat()

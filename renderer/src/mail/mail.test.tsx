@@ -1,7 +1,8 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { InboxItem, MailAccount, MailMessage, MailTag } from '../../../shared/records/mail.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { useNoticeStore } from '../lib/notice/notices.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useMailModalStore } from '../lib/stores/mailModal.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
@@ -306,6 +307,9 @@ test('people who have written are found by their name, and an address that is wr
   expect(write('brack')).toBe('Helen Brackett <helen@x.org>, ')
   expect(write('bo')).toBe('Bo Lind <bo@x.org>, ')
   expect(write('Helen Brackett <helen@x.org>, info@a.com')).toBe('Helen Brackett <helen@x.org>, info@a.com')
+  // Nothing is left to choose: the key leads on.
+  fireEvent.change(to, { target: { value: 'bo@x.org' } })
+  expect([fireEvent.keyDown(to, { key: 'Tab' }), to.value]).toEqual([true, 'Bo Lind <bo@x.org>, '])
 })
 
 test('a message that is being written is still there after a look elsewhere, and after a restart', async () => {
@@ -333,6 +337,38 @@ test('a message that is being written is still there after a look elsewhere, and
   useMailStore.getState().closeCompose()
   await useMailStore.getState().loadAccount()
   expect(useMailStore.getState().composing).toBeNull()
+})
+
+test.each([
+  ['gone', undefined, 'Your message to bo@example.org was sent.'],
+  ['begun', 'Dear Bo', expect.stringContaining('Look into your sent mail')],
+  [null, 'Dear Bo', undefined],
+] as const)('a message that was being sent when the window ended: %s', async (outcome, words, told) => {
+  const account = useMailStore.getState().account as MailAccount
+  core.answer({
+    mail: {
+      getAccount: () => account,
+      list: () => ({ ok: false, error: 'Offline.' }),
+      send: () => new Promise(() => {}),
+      outcomeOf: () => outcome,
+    },
+  })
+  useMailStore.getState().startCompose({ to: ['bo@example.org'], subject: 'Kiln' })
+  const draft = useMailStore.getState().composing
+  const { unmount } = render(draft && <ComposeDialog draft={draft} onClose={() => {}} onSent={() => {}} />)
+  fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'Dear Bo' } })
+  fireEvent.click(screen.getByText('Send'))
+  fireEvent.click(await screen.findByText('Confirm send'))
+  await waitFor(() => expect(core.argsOf('mail:send')).toHaveLength(1))
+  unmount()
+  useNoticeStore.getState().clear()
+  useMailStore.setState({ ...first })
+  await useMailStore.getState().loadAccount()
+  const [[sent] = []] = core.argsOf('mail:send')
+  await waitFor(() => expect(core.argsOf('mail:outcomeOf')).toEqual([[Object(sent).id]]))
+  await act(async () => {})
+  expect([useMailStore.getState().composing?.written?.text, useNoticeStore.getState().notice?.text]).toEqual([words, told])
+  useMailStore.getState().closeCompose()
 })
 
 test('an answer set aside lets another be written, and both are there after a restart', async () => {

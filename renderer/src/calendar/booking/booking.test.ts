@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import type { TimeBlock, TimeBlockDraft } from '../../../../shared/records/timeBlock.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { provideMeetingRooms } from '../../lib/services/meetingRoom.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { writeMail } from '../../mail/index.ts'
 import { createBlockWithInvites, removeBlock, updateBlockWithUndo } from './booking.ts'
@@ -71,6 +74,21 @@ test('what a closing window has promised goes from the core, as it stands then, 
   core.answer({ mail: { releaseLetters: () => false } })
   await vi.advanceTimersByTimeAsync(2 * INVITE_HOLD_MS)
   expect(mails()).toEqual([])
+})
+
+test('whoever goes to another organisation meanwhile has invited all the same, and hears when there is no line', async () => {
+  const block = await book()
+  useOrgStore.setState({ activeOrgId: 'work' })
+  useTimeBlockStore.setState({ blocks: [], rangeFrom: block.startMs - 1, rangeTo: block.startMs + 1 })
+  core.answer({ mail: { send: () => ({ ok: false, error: 'No line.', waits: true }) } })
+  await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
+  expect(useNoticeStore.getState().notice?.text).toBe(
+    "The mail server can't be reached: kim@example.org will be invited once it can. No invitation went to nobody: an email address is missing.",
+  )
+  const [, held] = core.argsOf('mail:holdLetters').at(-1) as [string, { id: string }[]]
+  expect(mails()).toMatchObject([{ id: held[0]?.id }])
+  useOrgStore.setState({ activeOrgId: PERSONAL_ORG_ID })
+  useTimeBlockStore.setState({ rangeFrom: null, rangeTo: null })
 })
 
 test('guests get the time that holds when their invitations go, and later changes are left to the user', async () => {

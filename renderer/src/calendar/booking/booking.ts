@@ -14,6 +14,7 @@ import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
@@ -43,13 +44,17 @@ const TELL_MS = 20_000
 /** Meetings whose guests know nothing yet, as they stand: moved or deleted meanwhile, they are announced so, or not at all. */
 interface Unannounced {
   block: TimeBlock
+  /** Where it was booked: the list of another organisation does not have it. */
+  orgId: string
   deleted: boolean
   /** Has the core hold the letters as they would read now. */
   keep(): void
 }
 const unannounced = new Map<string, Unannounced>()
 useTimeBlockStore.subscribe(({ blocks, rangeFrom, rangeTo }) => {
+  const { activeOrgId } = useOrgStore.getState()
   for (const known of unannounced.values()) {
+    if (known.orgId !== activeOrgId) continue
     const { id, startMs } = known.block
     const now = blocks.find((one) => one.id === id)
     const isInRange = rangeFrom !== null && rangeTo !== null && startMs >= rangeFrom && startMs < rangeTo
@@ -71,12 +76,12 @@ function inviteLater(block: TimeBlock): () => void {
   const keep = () => {
     const held = unannounced.get(block.id)
     if (!held) return
-    const letters = held.deleted ? [] : invitationLetters(letterOf(held.block))
+    const letters = held.deleted ? [] : invitationLetters(letterOf(held.block), holdId)
     api.mail
       .holdLetters(holdId, letters, INVITE_HOLD_MS)
       .catch((error) => console.error('[calendar] invitations are held here alone:', error))
   }
-  unannounced.set(block.id, { block, deleted: false, keep })
+  unannounced.set(block.id, { block, orgId: useOrgStore.getState().activeOrgId, deleted: false, keep })
   api.mail
     .getAccount()
     .then(({ email, user, name }) => {
@@ -91,9 +96,10 @@ function inviteLater(block: TimeBlock): () => void {
     const now = known?.block
     if (!now?.meeting || known?.deleted) return
     try {
-      const result = await sendMeetingInvitations(letterOf(now))
+      const result = await sendMeetingInvitations(letterOf(now), holdId)
       const text = describeSending(result)
-      if (text) showNotice({ text, icon: result.failed.length || result.unreached.length ? 'warning' : 'mail' }, NOTICE_MS)
+      const isWhole = ![result.failed, result.waiting, result.unreached].some(({ length }) => length)
+      if (text) showNotice({ text, icon: isWhole ? 'mail' : 'warning' }, NOTICE_MS)
     } catch {
       showNotice({ text: 'The meeting is saved, but the invitation email could not be sent.', icon: 'error' }, NOTICE_MS)
     }

@@ -27,6 +27,8 @@ export interface SendingResult {
   sent: number
   /** The addresses. */
   failed: string[]
+  /** There was no line: the core sends these once there is one. */
+  waiting: string[]
   /** Named without an address. */
   unreached: string[]
   noAccount: boolean
@@ -75,22 +77,32 @@ export function calendarEntry({ title, startMs, durationMin, roomId, joinUrl, lo
   }
 }
 
-/** One for each guest. */
-export function invitationLetters(invitation: Invitation): (Partial<OutgoingMail> & { to: string[] })[] {
+/** One for each guest. `holdId`: what they are held under, so that none goes twice. */
+export function invitationLetters(invitation: Invitation, holdId?: string): (Partial<OutgoingMail> & { to: string[] })[] {
   const addresses = [...new Set(invitation.invitees.map((one) => one.trim().toLowerCase()).filter((one) => one.includes('@')))]
   const { title, recurrence } = invitation
   const host = [...new Set([invitation.hostName, invitation.hostAddress])].filter(Boolean).join(', ')
   const text = `${host ? `${host} has invited you to a meeting.` : 'You have been invited to a meeting.'}\n\n${describeMeeting(invitation)}`
   const meeting = { ...calendarEntry(invitation), ...(recurrence && { recurrence }) }
-  return addresses.map((address) => ({ to: [address], subject: `Meeting invitation: ${title}`, text, meeting }))
+  return addresses.map((address) => ({
+    id: holdId && `${holdId} ${address}`,
+    to: [address],
+    subject: `Meeting invitation: ${title}`,
+    text,
+    meeting,
+  }))
 }
 
-export async function sendMeetingInvitations(invitation: Invitation): Promise<SendingResult> {
+export async function sendMeetingInvitations(invitation: Invitation, holdId?: string): Promise<SendingResult> {
   const unreached = invitation.invitees.filter((one) => one.trim() && !one.includes('@'))
-  const result: SendingResult = { sent: 0, failed: [], unreached, noAccount: false }
-  for (const letter of invitationLetters(invitation)) {
+  const result: SendingResult = { sent: 0, failed: [], waiting: [], unreached, noAccount: false }
+  for (const letter of invitationLetters(invitation, holdId)) {
     try {
       const answer: unknown = await api.mail.send(letter)
+      if (isObject(answer) && answer.waits === true) {
+        result.waiting.push(...letter.to)
+        continue
+      }
       if (isObject(answer) && answer.ok === false) throw new Error(String(answer.error))
       result.sent++
     } catch (error) {
@@ -102,8 +114,10 @@ export async function sendMeetingInvitations(invitation: Invitation): Promise<Se
 }
 
 /** One sentence for the user; null when there was nothing to send. */
-export function describeSending({ sent, failed, unreached, noAccount }: SendingResult): string | null {
-  const names = unreached.length ? `No invitation went to ${unreached.join(', ')}: an email address is missing.` : ''
+export function describeSending({ sent, failed, waiting, unreached, noAccount }: SendingResult): string | null {
+  const later = waiting.length ? `The mail server can't be reached: ${waiting.join(', ')} will be invited once it can.` : ''
+  const missing = unreached.length ? `No invitation went to ${unreached.join(', ')}: an email address is missing.` : ''
+  const names = [later, missing].filter(Boolean).join(' ')
   if (!sent && !failed.length) return names || null
   if (noAccount) return 'The meeting is saved. Connect a mailbox to send its invitations.'
   const people = (count: number) => `${count} ${count === 1 ? 'invitation' : 'invitations'}`
@@ -113,13 +127,12 @@ export function describeSending({ sent, failed, unreached, noAccount }: SendingR
 
 /** Returns what holds them back. The core has them as well, for the case that this window is gone by then. */
 export function holdInvitations(id: string, send: () => unknown, ms = INVITE_HOLD_MS): () => void {
-  const release = () => api.mail.releaseLetters(id).catch(() => true)
   const timer = setTimeout(async () => {
     // False: they went from there.
-    if (await release()) await send()
+    if (await api.mail.releaseLetters(id, true).catch(() => true)) await send()
   }, ms)
   return () => {
     clearTimeout(timer)
-    void release()
+    void api.mail.releaseLetters(id).catch(() => {})
   }
 }

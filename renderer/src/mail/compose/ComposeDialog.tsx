@@ -1,5 +1,6 @@
 // Writes one message. Nothing leaves the mailbox before a second press has confirmed to whom it goes.
 import { type MouseEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { newId } from '../../../../shared/newId.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -12,7 +13,7 @@ import { AddressInput } from './AddressInput.tsx'
 import { looksLikeAddress, splitAddresses } from './addresses.ts'
 import styles from './compose.module.css'
 import type { ComposeDraft } from './keptDraft.ts'
-import { keepDraft } from './keptDraft.ts'
+import { keepDraft, noteSending } from './keptDraft.ts'
 import { tellNotSent, tellRefused } from './outcome.ts'
 
 interface Props {
@@ -83,8 +84,11 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     setState('sending')
     const { subject, text } = fields
     const { inReplyTo, references, meeting } = draft
-    const mail = { to, cc, bcc, subject, text, inReplyTo, references, meeting }
+    const id = newId()
+    noteSending(id)
+    const mail = { id, to, cc, bcc, subject, text, inReplyTo, references, meeting }
     const answer = await send(mail).catch(() => null)
+    noteSending(null)
     if (!answer?.ok) {
       const reason = answer?.error || 'Sending failed — nothing left your mailbox.'
       if (!isHere.current) tellNotSent(mail, reason)
@@ -172,19 +176,20 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
             <label htmlFor={`${ids}-${field}`} className={styles.name}>
               {LABELS[field]}
             </label>
+            {/* Before the field for the Tab key, which leads from there to the subject. */}
+            {field === 'to' && !copies && (
+              <Button tone="plain" small className={styles.copies} onClick={() => setCopies(true)}>
+                Cc/Bcc
+              </Button>
+            )}
             <AddressInput
               id={`${ids}-${field}`}
               value={fields[field]}
               onChange={(value) => change(field)({ target: { value } })}
               placeholder={field === 'to' ? 'name@example.com' : undefined}
-              // The button that brought it is gone, and with it the focus.
-              autoFocus={field === 'cc' && !hadCopies}
+              // The button that brought the copies is gone, and with it the focus.
+              autoFocus={field === 'to' ? !start.to : field === 'cc' && !hadCopies}
             />
-            {field === 'to' && !copies && (
-              <Button tone="plain" small onClick={() => setCopies(true)}>
-                Cc/Bcc
-              </Button>
-            )}
           </div>
         ))}
         <div className={styles.line}>

@@ -27,6 +27,16 @@ export function keptDraft(user: string): ComposeDraft | null {
   return isObject(kept) && kept.user === user && isObject(kept.draft) && isObject(kept.draft.written) ? (kept.draft as ComposeDraft) : null
 }
 
+const SENDING_KEY = 'zv.mail.sending'
+/** The draft is on its way under that id: if the window ends now, the core knows what becomes of it. */
+export const noteSending = (id: string | null): void => writeStored(SENDING_KEY, id)
+export function takeSending(): string | null {
+  const id = readStored(SENDING_KEY)
+  if (typeof id !== 'string') return null
+  noteSending(null)
+  return id
+}
+
 const isKept = (one: unknown): one is KeptMail => isObject(one) && isObject(one.draft) && isObject(one.draft.written)
 /** Those of every account: what one writes must not cost another's. */
 function allAside(): KeptMail[] {

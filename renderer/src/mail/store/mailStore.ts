@@ -10,6 +10,7 @@ import type {
   SendResult,
 } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { onOrgSwitch } from '../../lib/stores/organisations.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
@@ -22,6 +23,7 @@ import {
   keptDraft,
   mailAside,
   putAside,
+  takeSending,
   type WrittenMail,
 } from '../compose/keptDraft.ts'
 import { conversationOf, readLetter, readStored } from './letters.ts'
@@ -152,9 +154,12 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     set({ accountError: null })
     const account = await api.mail.getAccount().catch((error: unknown) => said(error, 'The application did not answer.'))
     if (typeof account === 'string') return set({ accountError: account })
-    const composing = get().composing ?? (account.configured ? keptDraft(account.user) : null)
+    const draft = get().composing ?? (account.configured ? keptDraft(account.user) : null)
+    const sending = draft && draft !== get().composing ? takeSending() : null
+    const composing = sending ? null : draft
     const aside = account.configured ? mailAside(account.user) : []
     set({ account: account.configured ? account : null, loadedAccount: true, composing, aside })
+    if (sending && draft) void afterSending(sending, draft)
     if (account.configured) await get().refresh()
   },
   async saveAccount(config) {
@@ -351,6 +356,22 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     if (get().draftUid === uid) set({ replyDraft, loadingDraft: false })
   },
 }))
+
+/** The window ended while this was being sent: nobody is to send it twice, or to take it for sent. */
+async function afterSending(id: string, draft: ComposeDraft): Promise<void> {
+  const outcome = await api.mail.outcomeOf(id).catch(() => 'begun' as const)
+  const to = draft.written?.to ?? ''
+  if (outcome === 'gone') {
+    forgetDraft()
+    return showNotice({ text: `Your message to ${to} was sent.`, icon: 'send' })
+  }
+  const { composing, startCompose } = useMailStore.getState()
+  if (!composing) startCompose(draft)
+  if (outcome === 'begun') {
+    const text = `OmbrixDesk ended while your message to ${to} was being sent. Look into your sent mail before you send it again.`
+    showNotice({ text, icon: 'warning' })
+  }
+}
 
 /** Each organisation has a mailbox of its own. */
 onOrgSwitch(() => {

@@ -2,6 +2,7 @@
 import { withLength } from '../../../../shared/meetings/webmLength.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { isTalking } from '../../lib/peers/talking.ts'
+import { GrowingSound } from '../../lib/sound/growingSound.ts'
 import { uploadChatAttachment, useMessagingStore } from '../../messages/index.ts'
 import { endStream, openMicrophone } from '../audio/microphone.ts'
 import { useMeetingCaptureStore } from '../recording.ts'
@@ -18,6 +19,7 @@ interface Running {
   slices: Blob[]
   text: string
   recorded: Recorded | null
+  growing: GrowingSound
 }
 let running: Running | null = null
 const set = useMessageRecorder.setState
@@ -48,7 +50,8 @@ export async function recordMessage(teammate: Teammate | null, { text, video }: 
   const recorder = new MediaRecorder(stream)
   recorder.ondataavailable = ({ data }) => data.size > 0 && slices.push(data)
   recorder.start(250)
-  running = { recorder, stream, slices, text: text.trim(), recorded: null }
+  const growing = new GrowingSound(slices, recorder.mimeType || (kind === 'video' ? 'video/webm' : 'audio/webm'))
+  running = { recorder, stream, slices, text: text.trim(), recorded: null, growing }
   set({ status: 'recording', teammate, kind, startedAt: Date.now(), preview: kind === 'video' ? stream : null, error: null })
   return null
 }
@@ -61,6 +64,7 @@ async function stopRecorder(own: Running): Promise<Recorded> {
     await stopped
   }
   endStream(own.stream)
+  own.growing.stop()
   const { kind } = useMessageRecorder.getState()
   const bytes = withLength(new Uint8Array(await new Blob(own.slices).arrayBuffer()), durationMs)
   return { bytes, durationMs, mime: own.recorder.mimeType || (kind === 'video' ? 'video/webm' : 'audio/webm') }
@@ -90,6 +94,7 @@ export async function sendMessage(): Promise<void> {
   if (running !== own) return
   if (error) return set({ status: 'kept', error })
   running = null
+  void own.growing.forget()
   set(NO_MESSAGE)
   showNotice({ text: `Sent to ${teammate.name}.` }, 5000)
 }
@@ -100,6 +105,8 @@ export function discardMessage(): void {
   if (own) {
     if (own.recorder.state !== 'inactive') own.recorder.stop()
     endStream(own.stream)
+    own.growing.stop()
+    void own.growing.forget()
   }
   set(NO_MESSAGE)
 }

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MeetingRecord } from '../../../../shared/meetings/records.ts'
+import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
 import { notesText } from './documents.ts'
 import { useWrapupStore } from './wrapup.ts'
@@ -78,6 +80,20 @@ test('a recording becomes a meeting with summary, Brief and commitments, which t
     ['heard', 'A report'],
   ])
   expect(core.argsOf('meetings:saveAudioTakes')).toEqual([['Roof', []]])
+})
+
+test('nothing of a meeting lands in an organisation that was opened while it was written down', async () => {
+  const works = hear
+  hear = () => {
+    useOrgStore.setState({ activeOrgId: 'other' })
+    return works()
+  }
+  const done = state().begin({ recording: recordingOf('Roof') })
+  await vi.waitFor(() => expect(state().step).toContain('when you are back in Personal'))
+  expect(core.argsOf('documents:create')).toEqual([])
+  useOrgStore.setState({ activeOrgId: PERSONAL_ORG_ID })
+  await done
+  expect([state().status, core.argsOf('documents:create').length]).toEqual(['review', 1])
 })
 
 test('without a speech model the recording stays, and the same one can be tried again', async () => {

@@ -7,6 +7,7 @@ import type { MeetingCommitment } from '../../../../shared/meetings/validate.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useOrgStore, whenActive } from '../../lib/stores/organisations.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { isPlausible } from '../audio/silences.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
@@ -143,6 +144,7 @@ class Run {
   readonly #options: RunOptions
   readonly #notes: string
   readonly #startedAt: number
+  readonly #orgId = useOrgStore.getState().activeOrgId
 
   constructor(kept: KeptRecording, options: RunOptions) {
     this.#kept = kept
@@ -154,6 +156,15 @@ class Run {
   get #seriesId(): string | null {
     const { origin } = this.#options
     return (origin?.kind === 'calendar' && origin.seriesId) || null
+  }
+
+  /** What a meeting leaves belongs where it was held. Whoever has opened another organisation meanwhile comes back first. */
+  async #atHome(): Promise<void> {
+    const { activeOrgId, orgs } = useOrgStore.getState()
+    if (activeOrgId === this.#orgId) return
+    const name = orgs.find(({ id }) => id === this.#orgId)?.name ?? 'the organisation of this meeting'
+    this.#options.show({ step: `Goes on when you are back in ${name}. The recording is kept with the meeting.` })
+    await whenActive(this.#orgId)
   }
 
   async go(): Promise<void> {
@@ -168,6 +179,7 @@ class Run {
     if (yours.length) await update(meetingId, { record: { spans: yours, generatedAt: Date.now() } })
 
     const heard = await hearTakes({ id: meetingId, record: null }, (step) => show({ step }), accounts)
+    await this.#atHome()
     if (!heard.ok) {
       const whose = heard.speaker ? ` for ${heard.speaker}` : ''
       const why = 'Meeting audio never leaves this machine, so there is no cloud fallback — fix the local engine and re-run.'
@@ -182,6 +194,7 @@ class Run {
     const said = await this.#summarise(transcript, segments)
     const prep = this.#seriesId ? await orNull('the last meeting', this.#prepare(this.#seriesId)) : null
     await orNull('removing the recording', this.#forgetSound())
+    await this.#atHome()
     const deskNodeId = await orNull('the desk of a meeting', this.#place(transcriptDocId))
     show({ status: 'review', step: '', ...said, carried: prep?.carried ?? [], lastMeeting: prep?.lastMeeting ?? null, deskNodeId })
   }
@@ -195,12 +208,14 @@ class Run {
     const end = await api.voiceNote
       .processMeetingEnd({ transcript, meetingTitle: title })
       .catch((fault: unknown) => ({ ok: false as const, error: messageOf(fault), needsApiKey: undefined }))
+    await this.#atHome()
     const summary = end.ok ? end.summary : ''
     const proposals = end.ok ? end.proposals : []
     const tasks = proposals.flatMap((one) => (one.kind === 'create-task' || one.kind === 'create-work-item' ? [one.title] : []))
     await update(meetingId, { summary, actionItems: tasks })
     // Without a key the two other questions would be refused as well.
     const commitments = end.ok ? await this.#askModel(segments) : []
+    await this.#atHome()
     if (commitments.length) await update(meetingId, { actionItems: commitments.map((one) => one.title) })
 
     if (summary) await this.#tellSummary(summary)

@@ -4,6 +4,7 @@ import { withLength } from '../../../../shared/meetings/webmLength.ts'
 import { api } from '../../lib/api/index.ts'
 import { quitKeys } from '../../lib/computerWords.ts'
 import { onFlush } from '../../lib/link/flush.ts'
+import { GrowingSound } from '../../lib/sound/growingSound.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { endStream, openMicrophone, transcribeRecording } from '../../meetings/index.ts'
@@ -28,6 +29,7 @@ interface Running {
   /** One that was saved when the window was hidden. */
   saved: string | null
   note: VoiceNote
+  growing: GrowingSound
 }
 const running = new Map<string, Running>()
 
@@ -65,12 +67,15 @@ export async function startRecording(widgetId: string, before: VoiceNote, captur
       running.delete(widgetId)
       endCaptions?.()
       endStream(stream)
-      void orFail(widgetId, takeRecording(widgetId, soFar(), Date.now() - startedAt, note, own?.saved ?? null))
+      own?.growing.stop()
+      const taking = takeRecording(widgetId, soFar(), Date.now() - startedAt, note, own?.saved ?? null, () => own?.growing.forget())
+      void orFail(widgetId, taking)
     }
     // A device that is unplugged ends the recording, not what was said before.
     stream.getAudioTracks()[0]?.addEventListener('ended', () => stopRecording(widgetId))
     recorder.start(250)
-    running.set(widgetId, { recorder, startedAt, soFar, saved: null, note })
+    const growing = new GrowingSound(slices, recorder.mimeType || `${captureMode}/webm`, widgetId)
+    running.set(widgetId, { recorder, startedAt, soFar, saved: null, note, growing })
   } catch (fault) {
     endStream(stream)
     return fail(widgetId, refusal(captureMode, fault))
@@ -107,11 +112,21 @@ onFlush(async () => {
     const outdated = isOver ? id : own.saved
     if (!isOver) own.saved = id
     if (outdated) await api.files.delete(outdated)
-    if (!isOver && !own.note.transcript) await keepNote(widgetId, { ...own.note, fileId: id })
+    if (!isOver && !own.note.transcript) {
+      await keepNote(widgetId, { ...own.note, fileId: id })
+      await own.growing.forget()
+    }
   }
 })
 
-async function takeRecording(widgetId: string, blob: Blob, ms: number, before: VoiceNote, earlier: string | null): Promise<void> {
+async function takeRecording(
+  widgetId: string,
+  blob: Blob,
+  ms: number,
+  before: VoiceNote,
+  earlier: string | null,
+  onKept: () => unknown,
+): Promise<void> {
   setActivity(widgetId, { status: 'transcribing' })
   let file: Awaited<ReturnType<typeof keepFile>>
   try {
@@ -131,6 +146,7 @@ async function takeRecording(widgetId: string, blob: Blob, ms: number, before: V
   }
   // Kept before the long part, so that it can be tried again whatever happens.
   await keep(kept)
+  void onKept()
   if (earlier) void api.files.delete(earlier).catch(() => {})
   await transcribe(widgetId, file.bytes, blob.type, { ...kept, durationSec: Math.round(ms / 1000) }, keep)
 }

@@ -1,10 +1,12 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { RecordedPart } from '../../../../bridge/families/recordings.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { flushPage } from '../../lib/link/flush.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useVoiceActivity } from './activity.ts'
+import { bringBackRecordings } from './cutOff.start.ts'
 import { appended, readNote } from './note.ts'
 import VoiceWidget from './VoiceWidget.tsx'
 
@@ -102,6 +104,31 @@ test('nothing is lost when the widget goes away or the window may close', async 
   unmount()
   await waitFor(() => expect(stored()).toMatchObject({ fileId: 'f2', transcript: 'Call Jo' }))
   expect(core.argsOf('files:delete')).toEqual([['f1']])
+})
+
+test('a recording goes to the disk while it is made, and an end by force leaves it in its widget', async () => {
+  const grown: { id: string; at: number; widgetId: string | null }[] = []
+  const recordings = {
+    grow: (part: RecordedPart) => void grown.push(part),
+    forget: () => {},
+    takeCutOff: () => [{ fileId: 'cut', widgetId: 'w' }],
+  }
+  core.answer({ recordings, widgets: { get: () => widget } })
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  render(<Shown />)
+  press('Voice')
+  await screen.findByRole('button', { name: 'Stop' })
+  await act(() => vi.advanceTimersByTimeAsync(20_000))
+  vi.useRealTimers()
+  // Nothing more was said.
+  expect(grown).toMatchObject([{ at: 0, widgetId: 'w' }])
+  fireEvent.click(screen.getByRole('button', { name: 'Stop' }))
+  await waitFor(() => expect(core.argsOf('recordings:forget')).toEqual([[grown[0]?.id]]))
+
+  useWidgetStore.setState({ widgets: [widget] })
+  await bringBackRecordings()
+  expect(core.argsOf('recordings:takeCutOff')).toEqual([[expect.arrayContaining([grown[0]?.id])]])
+  expect(stored()).toMatchObject({ fileId: 'cut', transcript: '' })
 })
 
 test('a refused microphone is explained and stores nothing', async () => {
