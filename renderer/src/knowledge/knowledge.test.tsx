@@ -154,6 +154,10 @@ test('an entry is written, tagged, deleted and brought back', async () => {
   type('Add tag', 'people,kiln')
   press('Add tag', { key: 'Enter' })
   await later()
+  fireEvent.click(screen.getByRole('button', { name: 'Remove the tag kiln' }))
+  await later()
+  expect(entries[0]?.tags).toEqual(['people'])
+  await act(() => useUndoStore.getState().undo())
   // Deleting takes the last words along, and so does bringing it back.
   fireEvent.click(screen.getByRole('button', { name: 'Delete entry' }))
   await later()

@@ -8,13 +8,15 @@ import { applyProposal } from './applyProposal.ts'
 
 test('a proposed wire is on the desk at once, with its instruction also after undo and redo', async () => {
   let stored: WidgetLink[] = []
+  let made = 0
   answerCalls({
     widgetLinks: {
-      listByTask: () => [],
+      listByTask: () => stored,
       create: (sourceWidgetId, targetWidgetId, taskId, type = 'context') => {
         stored = [
           {
-            id: 'w',
+            // As in the core, it comes back under another id.
+            id: `w${made++}`,
             sourceWidgetId,
             targetWidgetId,
             taskId,
@@ -28,9 +30,9 @@ test('a proposed wire is on the desk at once, with its instruction also after un
         ]
         return stored[0] as WidgetLink
       },
-      update: (_, patch) => {
-        stored = stored.map((link) => ({ ...link, ...patch }))
-        return stored[0] ?? null
+      update: (id, patch) => {
+        stored = stored.map((link) => (link.id === id ? { ...link, ...patch } : link))
+        return stored.find((link) => link.id === id) ?? null
       },
       delete: () => {
         stored = []

@@ -1,13 +1,11 @@
 // The order of a desk: widgets in rows, in a section, wired to each other.
 import type { Rect } from '../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
-import { api } from '../../lib/api/index.ts'
 import { drawnRect, looseWidgets, nextSectionColour, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
 import { boundsOf, fitBoundsToView } from '../../lib/deskGeometry/view.ts'
 import { measureCanvasViewport } from '../../lib/deskGeometry/viewport.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
-import { recordUndo } from '../../lib/undo/undo.ts'
 import { widgetsOf } from './onDesk.ts'
 import { counted, done, type Handlers, refused, resolveRef } from './types.ts'
 
@@ -95,18 +93,7 @@ export const arrangeHandlers: Handlers<'arrange-widgets' | 'create-section' | 'l
     const link = await wires.create(source.id, target.id, activeTaskId, wireType)
     if (!link) return refused('Link already exists or was rejected by the server.')
     const patch = { ...(wireType && wireType !== link.type && { type: wireType }), ...(verb && { verb }) }
-    if (Object.keys(patch).length) {
-      await wires.update(link.id, patch)
-      recordUndo({
-        label: 'Link work widgets',
-        undo: () => wires.update(link.id, { type: link.type, verb: link.verb }),
-        async redo() {
-          // The wire may have come back under another id.
-          const again = await api.widgetLinks.create(source.id, target.id, activeTaskId, wireType)
-          if (again) await wires.update(again.id, patch)
-        },
-      })
-    }
+    if (Object.keys(patch).length) await wires.update(link.id, patch)
     return done(`Linked ${sourceLabel} → ${targetLabel}`)
   },
 }

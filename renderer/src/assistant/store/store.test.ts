@@ -6,7 +6,9 @@ import type {
   ChatStreamRequest,
   StoredConversation,
 } from '../../../../shared/assistant/types.ts'
+import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { humaniseChatError } from './chatError.ts'
 import { PENDING_THREAD_KEY, useChatStore } from './chatStore.ts'
 import { toSpeechText } from './speech.ts'
@@ -101,6 +103,19 @@ test('an answer keeps the conversation it began in, wherever the user has gone m
   await sent
   expect(texts('c1')).toEqual(['user: One', 'assistant: On it.'])
   expect(stored.c1).toHaveLength(2)
+})
+
+test('an answer that comes while another organisation is open is kept once its own one is open again', async () => {
+  const sent = store().send(null, 'What is open?', PENDING_THREAD_KEY)
+  made(metaOf('c1'))
+  await settled()
+  useOrgStore.setState({ activeOrgId: 'other' })
+  say('complete', answer('Three things.'))
+  await sent
+  expect(stored.c1).toHaveLength(1)
+  useOrgStore.setState({ activeOrgId: PERSONAL_ORG_ID })
+  await settled()
+  expect(stored.c1?.map(({ content }) => content)).toEqual(['What is open?', 'Three things.'])
 })
 
 test('a turn always ends with an answer: a failure in plain words, a stop as a stop', async () => {

@@ -9,6 +9,7 @@ import type {
 } from '../../../../shared/assistant/types.ts'
 import { api } from '../../lib/api/index.ts'
 import { recordTrail } from '../../lib/storeKit/trail.ts'
+import { useOrgStore, whenActive } from '../../lib/stores/organisations.ts'
 import { parseFocusCapture, useCompletionOfferStore } from '../../workItems/index.ts'
 import { noteArrivals } from '../cards/autonomy.ts'
 import { humaniseChatError } from './chatError.ts'
@@ -112,6 +113,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
     let replyTs: number | null = null
     let settled = false
     let written = ''
+    const { activeOrgId } = useOrgStore.getState()
     const trace = (change: (live: TurnTrace) => Partial<TurnTrace>) =>
       set(({ liveTraceByThread }) => {
         const live = liveTraceByThread[turn.key]
@@ -177,15 +179,19 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
       const content = written
       if (response.ok && content) void speakAnswer(content)
       const answer = response.ok ? response : null
-      await keep(conversationId, {
-        role: 'assistant',
+      const message = {
+        role: 'assistant' as const,
         content,
         ts,
         ...(answer && { proposals: answer.proposals ?? [], sources: answer.sources ?? [], blocks: answer.blocks ?? [] }),
         question: answer?.question ?? null,
         grounding: answer?.grounding ?? null,
         trace: done,
-      })
+      }
+      // Conversations can only be written in their own organisation. Nobody waits in another one.
+      const kept = whenActive(activeOrgId).then(() => keep(conversationId, message))
+      if (useOrgStore.getState().activeOrgId !== activeOrgId) return
+      await kept
       if (conversationId) await get().refreshConversations()
     }
     return { trace, write, finish }

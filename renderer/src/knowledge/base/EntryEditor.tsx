@@ -8,6 +8,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useSavePause } from '../../lib/savePause.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import styles from './EntryEditor.module.css'
 
@@ -43,11 +44,24 @@ function useTagChanges({ id, tags }: KnowledgeEntry): (change: TagChange) => voi
   }, [tags])
   return async (change) => {
     const { update } = useKnowledgeStore.getState()
-    wanted.current = change(wanted.current)
+    const before = wanted.current
+    wanted.current = change(before)
+    const taken = before.filter((tag) => !wanted.current.includes(tag))
     underWay.current++
     const isKept = await update(id, { tags: [...wanted.current] })
     underWay.current--
-    if (!isKept) wanted.current = useKnowledgeStore.getState().entries.find((entry) => entry.id === id)?.tags ?? []
+    const stored = () => useKnowledgeStore.getState().entries.find((entry) => entry.id === id)?.tags ?? []
+    if (!isKept) wanted.current = stored()
+    else if (taken.length) {
+      recordUndoWithToast({
+        label: `Remove the tag “${taken.join(', ')}”`,
+        undo: () => {
+          const now = stored()
+          return update(id, { tags: [...new Set([...before.filter((tag) => taken.includes(tag) || now.includes(tag)), ...now])] })
+        },
+        redo: () => update(id, { tags: stored().filter((tag) => !taken.includes(tag)) }),
+      })
+    }
   }
 }
 

@@ -1,7 +1,7 @@
 // What has been decided, and which of it a later change has put at risk.
 import { useCallback, useEffect, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
-import type { DecisionRisk } from '../../../../shared/records/event.ts'
+import type { Decision, DecisionRisk } from '../../../../shared/records/event.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -13,6 +13,7 @@ import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { VirtualCards } from '../../lib/page/VirtualCards.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './DecisionsView.module.css'
 
@@ -104,9 +105,20 @@ export default function DecisionsView() {
   const isSought = findWords(sought)
   const found = rows?.filter(({ decision }) => isSought(`${decision.title} ${decision.decisionStatement}`)) ?? []
   const risky = rows?.filter(({ atRisk }) => atRisk).length ?? 0
-  const retire = async (id: string) => {
-    await api.decisions.cancel(id).catch(() => showNotice({ text: 'This decision could not be retired.', icon: 'error' }, 8000))
-    await load()
+  const retire = async ({ id, title, state }: Decision) => {
+    const put = (work: () => Promise<unknown>) => () => work().finally(load)
+    const away = put(() => api.decisions.cancel(id))
+    try {
+      await away()
+      recordUndoWithToast({
+        label: `Retire “${title}”`,
+        toast: `Retired “${title}”`,
+        undo: put(() => api.decisions.reopen(id, state)),
+        redo: away,
+      })
+    } catch {
+      showNotice({ text: 'This decision could not be retired.', icon: 'error' }, 8000)
+    }
   }
   /** The user has looked at what changed. */
   const keep = async ({ riskyObjectIds }: DecisionRisk) => {
@@ -150,7 +162,7 @@ export default function DecisionsView() {
             width={860}
             height={104}
             draw={(row) => (
-              <DecisionCard key={row.decision.id} row={row} onKeep={() => void keep(row)} onRetire={() => void retire(row.decision.id)} />
+              <DecisionCard key={row.decision.id} row={row} onKeep={() => void keep(row)} onRetire={() => void retire(row.decision)} />
             )}
           />
         </div>

@@ -1,7 +1,7 @@
 // Markdown drawn as the assistant's answer. Each part is drawn by itself, so that a growing answer draws only its last one anew.
 import { Fragment, memo, type ReactNode } from 'react'
 import { type Block, parseMarkdown, splitMarkdown } from '../../../../../shared/markdown/blocks.ts'
-import type { Inline } from '../../../../../shared/markdown/inline.ts'
+import { type Inline, TAGS } from '../../../../../shared/markdown/inline.ts'
 import { join } from '../../../lib/kit/join.ts'
 import { pageAddress } from '../../../lib/link/pageAddress.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
@@ -115,7 +115,7 @@ export function InlineView({ nodes, style = plainStyle }: { nodes: readonly Inli
           </Link>
         )
       default: {
-        const Tag = ({ strong: 'strong', emphasis: 'em', strike: 'del' } as const)[node.type]
+        const Tag = ({ strong: 'strong', emphasis: 'em', strike: 'del', ...TAGS } as const)[node.type]
         return (
           <Tag key={key}>
             <InlineView nodes={node.children} style={style} />
