@@ -65,6 +65,7 @@ test('what an agent writes appears in the open window, until its token is taken 
 
   await go('goApi()')
   await page.getByRole('button', { name: 'Revoke token' }).click()
+  await page.getByRole('button', { name: 'Revoke', exact: true }).click()
   await page.getByText('No tokens yet. Create one to call the API.').waitFor()
   await expect(agent.callTool({ name: 'ombrix_list_desks' })).rejects.toThrow(/401|Unauthorized|token/i)
 }, 120_000)

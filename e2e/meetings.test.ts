@@ -52,6 +52,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await app?.end()
+  if (app) rmSync(app.folder, { recursive: true, force: true })
   world?.end()
 })
 
@@ -90,4 +91,25 @@ test.runIf(isPossible)('a voice note is heard, kept and written down; a meeting 
   await page.getByTestId('meeting-record').getByRole('button', { name: 'Transcribe' }).waitFor()
   const kept = await page.evaluate('api.meetings.list().then(([meeting]) => api.meetings.audioInfo(meeting.id))')
   expect(kept).toMatchObject({ present: true, files: 1 })
+})
+
+test.runIf(isPossible)('a voice note that an end by force has cut off is there again', async () => {
+  if (!app) return
+  const { folder, page, pid } = app
+  await page.evaluate(`(async () => {
+    const desk = await api.nodes.create({ kind: 'task', title: 'Cellar', parentId: null })
+    await api.widgets.create({ taskId: desk.id, kind: 'voice-recorder', title: 'Damp', x: 60, y: 60, width: 320, height: 320 })
+    await __zvNodes.getState().refresh()
+    __zvView.getState().goTask(desk.id)
+  })()`)
+  await page.getByRole('button', { name: 'Voice', exact: true }).click()
+  await page.getByTestId('voice-recording').getByText('0:08').waitFor()
+  process.kill(pid, 'SIGKILL')
+  await app.stop('SIGKILL')
+  app = await startApplication({ folder, env: world?.env })
+  const next = app.page
+  await next.getByText('Your last recording was cut off. What was said is in its voice note, “Damp”.').waitFor()
+  await next.evaluate(`api.nodes.list().then((nodes) => __zvView.getState().goTask(nodes.find(({ title }) => title === 'Cellar').id))`)
+  await next.locator('[data-testid=voice-note] audio').waitFor({ state: 'attached' })
+  await expect.poll(() => next.evaluate('document.querySelector("[data-testid=voice-note] audio").duration')).toBeGreaterThan(4)
 })

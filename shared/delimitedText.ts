@@ -62,29 +62,34 @@ const DELIMITERS = [',', ';', '\t', '|']
 const LOOKED_THROUGH = { characters: 65_536, rows: 100 }
 const NAMED_DELIMITER = /^\ufeff?sep=(.)\r?\n/i
 
-/** How often each sign stands outside quotes, by row. */
-function countSigns(text: string, takesQuotes = true): Map<string, number>[] {
+/** How often each sign stands outside quotes, by row that has any; `lines`: how many hold anything. */
+function countSigns(text: string, takesQuotes = true): { rows: Map<string, number>[]; lines: number } {
+  let lines = 0
+  let isBlank = true
   const rows: Map<string, number>[] = []
   let row = new Map<string, number>()
   let isQuoted = false
   const end = Math.min(text.length, LOOKED_THROUGH.characters)
   for (let at = 0; at < end && rows.length < LOOKED_THROUGH.rows; at++) {
     const sign = text[at] ?? ''
+    if (sign.trim()) isBlank = false
     if (sign === '"') isQuoted = takesQuotes && !isQuoted
     else if (isQuoted) continue
     else if (sign === '\n') {
       if (row.size) rows.push(row)
       row = new Map()
+      if (!isBlank) lines++
+      isBlank = true
     } else if (DELIMITERS.includes(sign)) row.set(sign, (row.get(sign) ?? 0) + 1)
   }
   if (row.size) rows.push(row)
   // A quote that nothing ends would hide every row.
-  return isQuoted && rows.length < 2 ? countSigns(text, false) : rows
+  return isQuoted && rows.length < 2 ? countSigns(text, false) : { rows, lines: lines + (isBlank ? 0 : 1) }
 }
 
 /** What parts the fields: the sign that cuts most rows into equally many. Decimal commas and commas in sentences do so less often. */
 export function findDelimiter(text: string): string {
-  const rows = countSigns(text)
+  const { rows, lines } = countSigns(text)
   let best = { delimiter: ',', rows: 0, count: 0 }
   for (const delimiter of DELIMITERS) {
     const alike = new Map<number, number>()
@@ -96,7 +101,8 @@ export function findDelimiter(text: string): string {
       if (found > best.rows || (found === best.rows && count > best.count)) best = { delimiter, rows: found, count }
     }
   }
-  return best.delimiter
+  // One semicolon in a few lines parts nothing: it stands in the words of a file with one column.
+  return best.count === 1 && best.rows * 2 < lines ? ',' : best.delimiter
 }
 
 /** The rows of a file whose delimiter nobody knows; some programs name it in a first line of its own. */

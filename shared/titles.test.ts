@@ -25,6 +25,8 @@ test.each([
   [{ url: 'https://www.example.com/blog/holiday-0123456789.html' }, 'Holiday'],
   [{ url: 'https://www.example.com/' }, 'example.com'],
   [{ url: 'file:///etc/passwd' }, null],
+  [{ text: '2 * 3 **pots** for price_list, _at_ `noon`' }, '2 * 3 pots for price_list, at noon'],
+  [{ text: '*** Sale ** today ***' }, 'Sale ** today'],
   [{ text: '[x] Ring Maya\n[ ] shelves' }, 'Ring Maya'],
   [{ text: '# \n\n- ' }, null],
   [{ text: '![Kiln shelf](zv-file://a)\nThen words' }, 'Kiln shelf'],

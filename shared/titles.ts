@@ -24,6 +24,8 @@ export function isUntitled(title: string | null | undefined): boolean {
 
 const endTrimmed = (text: string) => text.replace(/[\s:.,;]+$/, '')
 
+/** Between words they mark nothing, nor does a line within a name: "2 * 3", "price_list". */
+const MARKS = /(?<![\p{L}\p{N}_])_+|_+(?![\p{L}\p{N}_])|(?<![*`~]|\S\s)[*`~]+|[*`~]+(?![*`~]|\s\S)/gu
 /** One clean line without Markdown marks, at most 60 long. The steps run once each, in this order. */
 export function cleanDerivedTitle(raw: string): string {
   const line = endTrimmed(
@@ -33,7 +35,7 @@ export function cleanDerivedTitle(raw: string): string {
       .replace(/^ {0,3}(?:[-*+•]\s+(?:\[[ xX]\]\s+)?|\[[ xX]\]\s+)/, '')
       .replace(/^ {0,3}\d+[.)]\s+/, '')
       .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-      .replace(/[*_`~]+/g, '')
+      .replace(MARKS, '')
       .replace(/[\r\n\t]+/g, ' ')
       .replace(/\s{2,}/g, ' ')
       .trim(),

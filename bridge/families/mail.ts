@@ -25,7 +25,7 @@ import type {
   TriageResult,
   Unsubscribe,
 } from '../../shared/records/mail.ts'
-import { any, call, event, number, object, optional, type Page, string } from '../family.ts'
+import { any, boolean, call, event, number, object, optional, type Page, string } from '../family.ts'
 
 export const mail = {
   onNewMail: event<[mail: NewMail]>('mail:newMail'),
@@ -71,8 +71,10 @@ export const mail = {
   send: call<(mail: Partial<OutgoingMail>) => SendResult>([object], { large: true }),
   /** Letters that the window will send itself after so many milliseconds. If it is gone by then, the core does. */
   holdLetters: call<(id: string, letters: Partial<OutgoingMail>[], ms: number) => void>([string, any, number], { large: true }),
-  /** False when they have gone already. */
-  releaseLetters: call<(id: string) => boolean>([string]),
+  /** False when they have gone already. `isToSend`: the window sends them now, each with the id it was held with. */
+  releaseLetters: call<(id: string, isToSend?: boolean) => boolean>([string, optional(boolean)]),
+  /** What became of a letter that was sent with this id. `begun`: the program ended meanwhile, and nobody knows. */
+  outcomeOf: call<(id: string) => 'begun' | 'gone' | null>([string]),
   suggestReply: call<(incoming: Partial<MailToAnswer>, trail?: TrailEntry[]) => ReplyDraft>([object, optional(any)]),
 }
 

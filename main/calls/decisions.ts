@@ -1,5 +1,12 @@
 import type { decisions } from '../../bridge/families/decisions.ts'
-import { cancelDecision, createDecision, listDecisions, listDecisionsForObject, listDecisionsWithRisk } from '../db/decisions.ts'
+import {
+  cancelDecision,
+  createDecision,
+  listDecisions,
+  listDecisionsForObject,
+  listDecisionsWithRisk,
+  reopenDecision,
+} from '../db/decisions.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof decisions> = {
@@ -8,4 +15,5 @@ export const handlers: Handlers<typeof decisions> = {
   forObject: listDecisionsForObject,
   withRisk: () => listDecisionsWithRisk(),
   cancel: cancelDecision,
+  reopen: reopenDecision,
 }

@@ -22,7 +22,7 @@ import { announceNewMail } from '../mail/announce.ts'
 import { openAttachment, readAttachedLetter, readAttachment, readChoice, saveAttachment } from '../mail/attachments.ts'
 import { resetConnection, testConnection } from '../mail/connection.ts'
 import { conversationsOf, withoutDoubles } from '../mail/conversations.ts'
-import { holdLetters, releaseLetters } from '../mail/heldLetters.ts'
+import { forgetLetter, holdLetters, orgOfKept, releaseLetters } from '../mail/heldLetters.ts'
 import {
   archiveMessage,
   createMailbox,
@@ -40,7 +40,7 @@ import { countInbox, listPart } from '../mail/parts.ts'
 import { toMessage } from '../mail/reading.ts'
 import { resetToneCache, suggestReply } from '../mail/replies.ts'
 import { searchStoredMail, storedThread } from '../mail/search.ts'
-import { send } from '../mail/smtp.ts'
+import { outcomeOf, sendFrom } from '../mail/sendOnce.ts'
 import { getStoredAttachments, listStoredInbox, noteSeen } from '../mail/store.ts'
 import { forgetFailures, isWaitingForServer, mailSyncProgress } from '../mail/sweep.ts'
 import { sweepSoon } from '../mail/sync.start.ts'
@@ -144,6 +144,7 @@ function readMeeting(value: unknown): MeetingInMail | undefined {
 }
 
 const readLetter = (draft: Partial<Record<keyof OutgoingMail, unknown>>): OutgoingMail => ({
+  id: asText(draft.id) || undefined,
   to: addresses(draft.to),
   cc: addresses(draft.cc),
   bcc: addresses(draft.bcc),
@@ -281,13 +282,17 @@ export const handlers: Handlers<typeof mail> = {
       const plan = await triageInbox(messages, categories, liveTriageDeps())
       return { ...plan, unsubTargets: Object.fromEntries(targets), mails }
     }).then((answer) => ('plan' in answer ? answer : { ...answer, plan: { suggestions: [], newCategories: [], rejected: [] } })),
-  send: (draft) => withAccount((config) => send(config, readLetter(draft))),
-  holdLetters(id, letters, ms) {
-    const held = (Array.isArray(letters) ? letters : []).filter(isObject).map(readLetter)
-    holdLetters(id, ms, held, () =>
-      withAccount(async (config) => ({ ok: true, sent: await Promise.all(held.map((one) => send(config, one))) })),
-    )
+  async send(draft) {
+    const letter = readLetter(draft)
+    const keptBy = orgOfKept(letter.id)
+    const answer = await sendFrom(letter, keptBy).catch(failure)
+    if (!letter.id || keptBy === undefined) return answer
+    if (!answer.ok && 'isUnreached' in answer && answer.error !== NO_ACCOUNT.error) return { ...answer, waits: true }
+    forgetLetter(letter.id)
+    return answer
   },
+  outcomeOf,
+  holdLetters: (id, letters, ms) => holdLetters(id, ms, (Array.isArray(letters) ? letters : []).filter(isObject).map(readLetter), sendFrom),
   releaseLetters,
   suggestReply: (incoming, trail) =>
     withAccount((config) =>

@@ -116,6 +116,15 @@ export function cancelDecision(id: string): true {
   return true
 }
 
+/** What it rests on counts as reviewed when it did before. */
+export function reopenDecision(id: string, state: DecisionState): boolean {
+  const wanted = state === 'approved' ? 'approved' : 'proposed'
+  return (
+    sql("UPDATE decisions SET state = ?, updated_at = ? WHERE id = ? AND state = 'superseded'").run(wanted, new Date().toISOString(), id)
+      .changes > 0
+  )
+}
+
 const isOpen = ({ state }: Decision): boolean => state !== 'superseded' && state !== 'cancelled'
 
 export function listDecisionsWithRisk(): DecisionRisk[] {

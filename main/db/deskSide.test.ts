@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Snippet } from '../../shared/records/snippet.ts'
 import { listClusters, saveCluster } from './clusters.ts'
 import { loadDeskLayout, saveDeskLayout, saveWorkcentre } from './deskLayouts.ts'
 import { listDocSnapshots } from './documentSnapshots.ts'
@@ -7,7 +8,7 @@ import { getRecentHistory, recordHistory } from './history.ts'
 import { setActiveOrgId } from './session.ts'
 import { acceptSharedItem, createShareLink, listSharedWithMe, setShareLinkScope } from './shares.ts'
 import { branchSnapshot, createSnapshot, listSnapshots, restoreSnapshot } from './snapshots.ts'
-import { createSnippet, forkSnippet, getSnippet, listSnippets, recordSnippetUse, updateSnippet } from './snippets.ts'
+import { createSnippet, deleteSnippet, forkSnippet, getSnippet, listSnippets, recordSnippetUse, updateSnippet } from './snippets.ts'
 import { createTemplateFromTask, listTemplates } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { getRecentActivity, recordActivity } from './trail.ts'
@@ -42,6 +43,17 @@ test('of two edits of one snippet the second is told of the first', () => {
   })
   expect(forkSnippet(id)).toMatchObject({ ok: true, snippet: { name: 'Hi (copy)', revision: 1 } })
   expect(listSnippets({ kinds: ['doc'], search: 'hello YOU' })).toHaveLength(2)
+})
+
+test('a deleted snippet comes back as the one it was, and a draft takes no place that is taken', () => {
+  const made = createSnippet({ kind: 'doc', name: 'Terms', body: text('Pay soon') })
+  if (!made.ok) throw new Error(made.error)
+  const { id } = made.snippet
+  updateSnippet(id, { body: text('Pay now') })
+  const before = getSnippet(id) as Snippet
+  expect(createSnippet(before)).toMatchObject({ ok: true, snippet: { id: expect.not.stringMatching(id), revision: 1 } })
+  deleteSnippet(id)
+  expect(createSnippet(before)).toMatchObject({ ok: true, snippet: { id, revision: 2, body: text('Pay now') } })
 })
 
 test.each([

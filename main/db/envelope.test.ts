@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { filesShownIn, namesInContent } from '../../shared/widgetContent/names.ts'
+import { addDocComment, listDocComments } from './comments.ts'
 import { createDocument } from './documents.ts'
 import { exportOmbrixFile, importOmbrixFileText, parseWidgetFileExport } from './envelope.ts'
 import { locateDocument } from './fileManager.ts'
@@ -30,11 +31,25 @@ test('a table file comes back as a second table with the same rows', async () =>
   expect(listRows(answer.file.content).map((row) => row.cells)).toEqual([{ a: 1 }, {}])
 })
 
-test('a document comes back filed', async () => {
+test('a document comes back filed, with its comments', async () => {
   const { id } = createDocument({ docType: 'doc', title: 'Letter', body: { type: 'doc', content: [] } })
+  const thread = addDocComment({
+    docId: id,
+    anchorId: 'c1',
+    anchor: 'Dear',
+    author: 'Ann',
+    body: 'Too stiff?',
+    resolved: true,
+    createdAt: 7,
+  })
+  addDocComment({ docId: id, parentId: thread.id, author: 'Bo', body: 'Yes', createdAt: 8 })
   const answer = await importOmbrixFileText((await exportOmbrixFile(id))?.text ?? '', null)
   expect(answer).toMatchObject({ ok: true, kind: 'document', document: { title: 'Letter', docType: 'doc' } })
-  expect(answer.ok && answer.kind === 'document' && locateDocument(answer.document.id)?.path).toEqual([])
+  const own = answer.ok && answer.kind === 'document' ? answer.document.id : ''
+  expect(locateDocument(own)?.path).toEqual([])
+  const [first, second] = listDocComments(own)
+  expect(first).toEqual({ ...thread, id: expect.not.stringMatching(thread.id), docId: own })
+  expect(second).toMatchObject({ parentId: first?.id, author: 'Bo', body: 'Yes', createdAt: 8 })
 })
 
 test('pictures and the table of a chart go along and come back under ids of their own', async () => {

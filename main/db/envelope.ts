@@ -15,6 +15,7 @@ import {
   kindForWidgetFileType,
   widgetFileTypeOf,
 } from '../../shared/widgetFileTypes.ts'
+import { addDocComment, listDocComments } from './comments.ts'
 import { MAX_BODY_LENGTH } from './documentBodies.ts'
 import { createDocument, getDocument } from './documents.ts'
 import { packFiles, unpackFiles } from './envelopeFiles.ts'
@@ -44,6 +45,7 @@ const BAD_TABLE = 'The table in that file could not be read.'
 const BAD_BODY = 'The document in that file could not be read.'
 const TOO_LARGE = 'That file is too large to open here.'
 const SPARE = 1024
+const MOST_COMMENTS = 10_000
 
 type Refused = { error: string }
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -111,16 +113,34 @@ export async function importOmbrixFileText(source: string, parentId: string | nu
     if ('error' in widget) return { ok: false, error: widget.error }
     return { ok: true, kind: 'widget', file: importWidgetFile(widget, parentId, await unpackFiles(widget.files, parentId)) }
   }
-  const { title, body, tables, files } = envelope.fields
+  const { title, body, comments, tables, files } = envelope.fields
   if (!isObject(body)) return { ok: false, error: BAD_BODY }
   const ids = await unpackFiles(files, parentId)
   const document = inTransaction(() => {
     unpackTables(readTables(tables), parentId, ids)
     const created = createDocument({ docType, title: text(title), body: renamed(body, ids) })
     placeDocument(created.id, parentId)
+    if (Array.isArray(comments)) importComments(comments.filter(isObject), created.id)
     return created
   })
   return { ok: true, kind: 'document', document }
+}
+
+function importComments(comments: readonly Record<string, unknown>[], docId: string): void {
+  const ids = new Map<unknown, string>()
+  for (const { id, parentId, anchorId, anchor, author, body, resolved, createdAt } of comments.slice(0, MOST_COMMENTS)) {
+    const own = addDocComment({
+      docId,
+      parentId: ids.get(parentId) ?? null,
+      anchorId: text(anchorId) || null,
+      anchor: text(anchor) || null,
+      author: text(author),
+      body: text(body),
+      resolved: resolved === true,
+      ...(typeof createdAt === 'number' && Number.isFinite(createdAt) && { createdAt }),
+    })
+    ids.set(id, own.id)
+  }
 }
 
 export function exportWidgetFile(id: string): WidgetFileExport | null {
@@ -153,7 +173,16 @@ export function exportDocumentFile(id: string): DocumentFileExport | null {
   if (!document || !type) return null
   const { title, body } = document
   const tables = document.docType === 'map' ? packLinked(linksOfDiagram(body)) : []
-  return { type: type.typeId, version: 1, title, body, ...(tables.length && { tables }), exportedAt: new Date().toISOString() }
+  const comments = listDocComments(id).map(({ docId: _, ...comment }) => comment)
+  return {
+    type: type.typeId,
+    version: 1,
+    title,
+    body,
+    ...(comments.length && { comments }),
+    ...(tables.length && { tables }),
+    exportedAt: new Date().toISOString(),
+  }
 }
 
 function filesNamedIn(envelope: WidgetFileExport | DocumentFileExport): string[] {

@@ -1,5 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cancelDecision, createDecision, getChangesSinceVisit, getObjectHealth, listDecisionsWithRisk } from './decisions.ts'
+import {
+  cancelDecision,
+  createDecision,
+  getChangesSinceVisit,
+  getObjectHealth,
+  listDecisionsWithRisk,
+  reopenDecision,
+} from './decisions.ts'
 import { emitObjectEvent, getContextEngine, markReviewed } from './events.ts'
 import { createNode } from './nodes.ts'
 import { mirrorUserRelation, relatedObjectIds, unmirrorUserRelation } from './relationships.ts'
@@ -77,6 +84,9 @@ test('a decision is at risk from an edit of what it rests on until the user has 
 
   expect([cancelDecision(decision.id), cancelDecision(decision.id)]).toEqual([true, true])
   expect(listDecisionsWithRisk()).toEqual([])
+  reopenDecision(decision.id, decision.state)
+  expect(listDecisionsWithRisk()).toMatchObject([{ decision: { title: 'Paint it blue', state: 'proposed' } }])
+  cancelDecision(decision.id)
   expect(() => cancelDecision('unknown')).toThrow('no longer exists')
 
   const desk = createNode({ kind: 'task', title: 'Kitchen' })

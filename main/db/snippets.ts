@@ -56,10 +56,11 @@ export function createSnippet(draft: SnippetDraft): SnippetAnswer {
   const orgId = getActiveOrgId()
   const scope: SnippetScope = draft.scope === 'org' && orgId !== PERSONAL_ORG_ID ? 'org' : 'personal'
   const now = Date.now()
-  const id = newId()
+  const isBack = draft.id !== undefined && !getSnippet(draft.id)
+  const id = (isBack && draft.id) || newId()
   sql(
-    `INSERT INTO zv_snippets (id, kind, name, description, body_json, tags_json, scope, org_id, author_id, created_at, updated_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO zv_snippets (id, kind, name, description, body_json, tags_json, scope, org_id, author_id, revision, created_at, updated_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     id,
     kind,
@@ -70,9 +71,11 @@ export function createSnippet(draft: SnippetDraft): SnippetAnswer {
     scope,
     orgId,
     getCachedEmail(),
+    (isBack && draft.revision) || 1,
     now,
     now,
   )
+  if (isBack) notify('snippetChanged', id)
   return { ok: true, snippet: getSnippet(id) as Snippet }
 }
 

@@ -200,6 +200,8 @@ export interface ParsedMail {
 
 // ── writing ──────────────────────────────────────────────────────────────────
 export interface OutgoingMail {
+  /** Whoever gives one can ask again after a break: a letter of one id goes once. */
+  id?: string
   to: string[]
   cc: string[]
   bcc: string[]
@@ -228,8 +230,11 @@ export interface MeetingInMail {
   /** It will not take place. */
   cancelled?: boolean
 }
-/** `rejected` are the recipients that the server refused while it took the message for the others. */
-export type SendResult = { ok: true; rejected?: string[] } | { ok: false; error: string }
+/**
+ * `rejected` are the recipients that the server refused while it took the message for the others. `isUnreached`: the server has heard
+ * nothing of it. `waits`: it is kept, and goes once the server can be reached.
+ */
+export type SendResult = { ok: true; rejected?: string[] } | { ok: false; error: string; isUnreached?: true; waits?: true }
 
 export interface MailToAnswer {
   subject: string

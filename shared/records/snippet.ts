@@ -39,6 +39,9 @@ export interface Snippet {
   updatedAt: number
 }
 export interface SnippetDraft {
+  /** Both of one that was deleted and comes back. */
+  id?: string
+  revision?: number
   kind: SnippetKind
   name: string
   description?: string

@@ -1,4 +1,5 @@
 // A widget that lives in Files and is shown on any number of desks; stored as a document of type `widget`.
+import type { DocComment } from './document.ts'
 import type { TableColumn } from './table.ts'
 
 export const TITLE_SOURCES = ['placeholder', 'derived', 'model', 'user'] as const
@@ -79,6 +80,8 @@ export interface DocumentFileExport {
   version: 1
   title: string
   body: unknown
+  /** What stands at the edge of a text, threads before their answers. */
+  comments?: Omit<DocComment, 'docId'>[]
   /** Those that its shapes show. */
   tables?: NamedTable[]
   files?: ExportedFile[]

@@ -12,7 +12,7 @@ import { useAccountStore } from '../lib/stores/account.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
-import { recordUndoWithToast, useUndoStore } from '../lib/undo/undo.ts'
+import { noteLeftTrash, recordUndoWithToast, useUndoStore } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 
 export const isShared = (node: Node): boolean => node.sharedRootId !== null
@@ -96,6 +96,7 @@ export async function deleteNodePermanently(node: Pick<Node, 'id' | 'kind' | 'ti
   }
   const { nodeIds, revived } = await api.nodes.deletePermanent(node.id)
   tellNodeChange({ type: 'removed', ids: nodeIds })
+  noteLeftTrash(nodeIds)
   await refreshAll()
   announceWorkItems()
   if (revived) {

@@ -2,6 +2,7 @@
 import { isObject } from '../../../shared/records/common.ts'
 import { createWindowStore } from './storeKit/createWindowStore.ts'
 import { readStored, writeStored } from './storeKit/stored.ts'
+import { recordUndoWithToast } from './undo/undo.ts'
 
 export interface AgentProfile {
   id: string
@@ -103,7 +104,18 @@ export const useAgentProfileStore = createWindowStore<Profiles>((set, get) => {
       const isKnown = custom.some(({ id }) => id === profile.id)
       keep(isKnown ? custom.map((one) => (one.id === profile.id ? profile : one)) : [...custom, profile])
     },
-    remove: (id) => keep(get().custom.filter((profile) => profile.id !== id)),
+    remove(id) {
+      const at = get().custom.findIndex((profile) => profile.id === id)
+      const profile = get().custom[at]
+      if (!profile) return
+      const remove = async () => keep(get().custom.filter((one) => one.id !== id))
+      void remove()
+      recordUndoWithToast({
+        label: `Delete “${profile.name}”`,
+        undo: async () => keep(get().custom.toSpliced(at, 0, profile)),
+        redo: remove,
+      })
+    },
   }
 })
 

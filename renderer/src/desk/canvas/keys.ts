@@ -8,6 +8,7 @@ import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { quickAddKindFor } from '../../lib/shortcuts/quickAddKeys.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
+import { isWritten } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { frameElement } from '../frame/frameElements.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
@@ -18,7 +19,7 @@ import { addObject } from './addObject.ts'
 import { fieldIn } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
-import { followWriting, hasNothingToUndo, isInSentence, isWalkedTo, isWritten } from './ownKeys.ts'
+import { followWriting, hasNothingToUndo, isInSentence, isWalkedTo } from './ownKeys.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
 import { canvasElement, viewport } from './surface.ts'
 import { bringIntoSight, fitAllToView, fitsView, goToWidget, resetDeskView } from './views.ts'
@@ -101,6 +102,7 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
   '[': () => zoomBy(-1),
   ']': () => zoomBy(1),
   z: ({ shiftKey }) => (shiftKey ? useUndoStore.getState().redo() : useUndoStore.getState().undo()),
+  y: () => useUndoStore.getState().redo(),
   a: () => useWidgetStore.getState().setSelection(selectableWidgets().map(({ id }) => id)),
   c: () => (getSelection()?.isCollapsed === false ? false : runDeskCommand('copy')),
   x: () => (getSelection()?.isCollapsed === false ? false : runDeskCommand('cut')),

@@ -3,7 +3,7 @@
 
 import { isLetter } from '../../lib/earlyKeys.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { isWritten } from '../../lib/widgetFrame/bodyHelpers.ts'
 
 /** After this pause a letter is no longer the next one of a word. */
 const MOMENT_MS = 2000
@@ -12,10 +12,6 @@ let wroteAt = Number.NEGATIVE_INFINITY
 let choseAt = Number.NEGATIVE_INFINITY
 /** A press leaves the focus on the button that was pressed by the way; the Tab key goes there on purpose. */
 let hasWalked = false
-
-const CHECK = 'input[type="checkbox"]'
-/** A box that is ticked takes no text. */
-export const isWritten = (target: EventTarget | null): boolean => isEditableTarget(target) && !(target as Element).matches(CHECK)
 
 const touched = new WeakSet<EventTarget>()
 export const noteTouch = ({ target }: Event) => void (target && touched.add(target))

@@ -10,6 +10,7 @@ import { assistant } from '../../lib/services/assistant.ts'
 import { useWidgetFilePlacements } from '../../lib/stores/widgetFiles.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { givenTitle, syncedCopyHint, widgetName } from '../../lib/widgetKinds.ts'
+import { renameWidget } from '../menus/objectActions.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
 import { aiOfWidget, openWidgetAi } from '../templates/ai/widgetAi.ts'
 import { arrangement } from './arrangement.ts'
@@ -46,7 +47,7 @@ export function FrameTitle({ id, label }: { id: string; label: string }) {
       start={givenTitle(widget.title)}
       keepsFirst
       placeholder={widgetName({ ...widget, title: '' })}
-      onSave={(title) => useWidgetStore.getState().update(id, { title }).catch(tellNotSaved)}
+      onSave={(title) => renameWidget(id, title).catch(tellNotSaved)}
       onDone={() => setRenaming(null)}
     />
   )

@@ -13,7 +13,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openShareDialog } from '../../lib/services/shareDialog.ts'
 import { useOfWidgets, useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
-import { changeWidget, togglePin } from '../menus/objectActions.ts'
+import { changeWidget, renameWidget, togglePin } from '../menus/objectActions.ts'
 import { openWidgetMenu } from '../menus/openMenu.ts'
 import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
@@ -103,7 +103,7 @@ function SectionChip({ section, colour, count }: { section: Widget; colour: stri
   const title = section.title || 'Section'
   const layout = normaliseSectionLayout(section.layout)
 
-  const rename = (name: string) => update(id, { title: name || 'Section' }).catch(tellNotSaved)
+  const rename = (name: string) => renameWidget(id, name || 'Section').catch(tellNotSaved)
   const arrange = (next: string) => changeWidget(id, { layout: next }, 'Change section layout').catch(tellNotSaved)
   const onContextMenu = (event: MouseEvent) => {
     event.preventDefault()

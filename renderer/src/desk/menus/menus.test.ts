@@ -3,9 +3,12 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import type { ContextMenuItem } from '../../lib/menu/items.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { asOneStep, useUndoStore } from '../../lib/undo/undo.ts'
 import { buildSelectionMenuContext, buildWidgetMenuContext, type DeskAction, type WidgetMenuOptions } from './actions.ts'
 import { composeDeskMenu } from './composeMenu.ts'
 import { attentionItemForKind } from './focusItem.ts'
+import { renameWidget } from './objectActions.ts'
 
 const file = { id: 'f', title: 'Plan', titleSource: 'user', content: 'Words', color: null, orgId: null, trashed: false } as const
 const widget = (kind: string, more: Partial<Widget> = {}): Widget => ({
@@ -73,4 +76,15 @@ it.each([
   ['shape', '', '', 'Attend to this', 'to_do'],
 ])('proposes for a %s', (kind, title, text, expected, intentClass) => {
   expect(attentionItemForKind(kind, title, text)).toEqual({ text: expected, intentClass })
+})
+
+it('takes back a name at once, however often it was stored while it was typed', async () => {
+  const named = widget('note', { title: 'Plan' })
+  answerCalls({ widgets: { update: (_id, patch) => ({ ...named, ...patch }) } })
+  useWidgetStore.setState({ deskId: 'desk', widgets: [named] })
+  const [typing, title] = [Symbol('typing'), () => useWidgetStore.getState().widgets[0]?.title]
+  for (const name of ['Ga', 'Gard', 'Garden']) await asOneStep(typing, () => renameWidget('w', name))
+  expect(title()).toBe('Garden')
+  await useUndoStore.getState().undo()
+  expect(title()).toBe('Plan')
 })

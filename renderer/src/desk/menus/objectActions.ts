@@ -8,7 +8,7 @@ import { flushDrafts } from '../../lib/drafts.ts'
 import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import type { WidgetChangeOfMany } from '../../lib/stores/widgetState.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
-import { recordUndo, recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
+import { currentStep, recordUndo, recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
 import { confirmTrashWidgetFile, removeOrDeleteWidgets } from '../../lib/widgetRemoval/removeWidgets.ts'
 import { freedChildren } from '../frame/sectionActions.ts'
@@ -26,6 +26,16 @@ export async function changeWidget(id: string, patch: WidgetPatch, label: string
   }
   await write(patch)
   recordUndo({ label, undo: () => write(before), redo: () => write(patch) })
+}
+
+/** All that is stored of a name while it is typed is one step. */
+export async function renameWidget(id: string, title: string) {
+  const step = currentStep()
+  const before = widgetById(id)?.title
+  if (before === undefined || before === title) return
+  const write = (name: string) => () => store().update(id, { title: name }, { record: false })
+  await write(title)()
+  recordUndo({ label: 'Rename work widget', step, undo: write(before), redo: write(title) })
 }
 
 const PLACE = ['pinned', 'pinnedZone', 'pinnedScreenX', 'pinnedScreenY', 'x', 'y', 'width', 'height'] as const

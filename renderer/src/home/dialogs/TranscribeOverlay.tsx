@@ -112,7 +112,9 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
       state.at === 'wrapup' && state.transcript
         ? { title: 'Discard this transcript?', body: 'The recording stays in Files.' }
         : isUnsaved && { title: 'Discard this recording?', body: 'It could not be saved to Files yet.' }
-    if (!question || (await askToConfirm({ ...question, confirmLabel: 'Discard', danger: true }))) onClose()
+    if (question && !(await askToConfirm({ ...question, confirmLabel: 'Discard', danger: true }))) return
+    if (isUnsaved) void sound.current?.growing.forget()
+    onClose()
   }
   const title = name.trim() || DEFAULT_NAME
   const once = (work: () => Promise<unknown>) => async () => {

@@ -2,6 +2,7 @@
 import { withLength } from '../../../../shared/meetings/webmLength.ts'
 import { api } from '../../lib/api/index.ts'
 import { onFlush } from '../../lib/link/flush.ts'
+import { GrowingSound } from '../../lib/sound/growingSound.ts'
 import { endStream, openMicrophone } from '../../meetings/index.ts'
 import { startCaptions } from '../../widgets/index.ts'
 
@@ -13,6 +14,8 @@ export interface Sound {
   fileId: string | null
   /** Its first part, kept when the window was about to go. */
   earlier: string | null
+  /** On the disk until it is in Files, or thrown away. */
+  growing: GrowingSound
 }
 export interface SpeechRecording {
   startedAt: number
@@ -31,10 +34,11 @@ export async function recordSpeech(onCaption: (caption: string) => void): Promis
     const slices: Blob[] = []
     let earlier: string | null = null
     let endCaptions: (() => void) | null = null
+    const growing = new GrowingSound(slices, recorder.mimeType || 'audio/webm')
     const soFar = async (): Promise<Sound> => {
       const blob = new Blob(slices, { type: recorder.mimeType || 'audio/webm' })
       const ms = Date.now() - startedAt
-      return { bytes: withLength(new Uint8Array(await blob.arrayBuffer()), ms), mimeType: blob.type, ms, fileId: null, earlier }
+      return { bytes: withLength(new Uint8Array(await blob.arrayBuffer()), ms), mimeType: blob.type, ms, fileId: null, earlier, growing }
     }
     // The window may be about to close, or is only hidden.
     const forget = onFlush(async () => {
@@ -44,6 +48,7 @@ export async function recordSpeech(onCaption: (caption: string) => void): Promis
       recorder.ondataavailable = ({ data }) => data.size > 0 && slices.push(data)
       recorder.onstop = () => {
         forget()
+        growing.stop()
         endCaptions?.()
         endStream(stream)
         soFar().then(done, fail)
@@ -73,6 +78,7 @@ export async function keepSound(sound: Sound): Promise<string> {
   if (!sound.fileId) {
     const file = { buffer: sound.bytes, originalName: `transcription-${Date.now()}.webm`, mimeType: sound.mimeType }
     sound.fileId = (await api.files.ingestBuffer(file)).id
+    void sound.growing.forget()
     if (sound.earlier) void api.files.delete(sound.earlier).catch(() => {})
   }
   return sound.fileId

@@ -1,7 +1,7 @@
 // The dashboards of the window. Every change is stored at once.
 import { newId } from '../../../../shared/newId.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
-import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
+import { recentStep, recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
 import type { HomeSize, HomeWidgetSlot, SlotConfig } from '../types.ts'
 import { fitHomeSize, homeWidgetDef } from './catalogue.ts'
 import { type DashboardId, loadHomeLayout, storeHomeLayout } from './storedLayout.ts'
@@ -87,14 +87,24 @@ export function setSlotSize(dashboard: DashboardId, key: string, wanted: HomeSiz
   commitWithUndo(dashboard, resized, `Changed the size of ${homeWidgetDef(slot.widget).name}`, { toast: false })
 }
 
+/** Folders are looked up by the card itself: nothing that anybody has set. */
+const chosenIn = (config: SlotConfig) => JSON.stringify(config, (name, value) => (name === 'detail' ? undefined : value))
+
 export function setSlotConfig(dashboard: DashboardId, key: string, config: SlotConfig) {
-  const slots = homeSlots(dashboard)
+  const slot = homeSlots(dashboard).find((one) => one.key === key)
   // A card that is gone stays gone: its late answer must not bring it back.
-  if (!slots.some((slot) => slot.key === key)) return
-  commitLayout(
-    dashboard,
-    slots.map((slot) => (slot.key === key ? { ...slot, config } : slot)),
-  )
+  if (!slot) return
+  const put = (wanted: SlotConfig) =>
+    commitLayout(
+      dashboard,
+      homeSlots(dashboard).map((one) => (one.key === key && one.widget === slot.widget ? { ...one, config: wanted } : one)),
+    )
+  put(config)
+  const before = slot.config
+  // What a new card is first set to belongs to its adding.
+  if (!before || chosenIn(before) === chosenIn(config)) return
+  const label = `Changed ${homeWidgetDef(slot.widget).name}`
+  recordUndo({ label, step: recentStep(`card ${key}`), undo: async () => put(before), redo: async () => put(config) })
 }
 
 export function removeSlot(dashboard: DashboardId, key: string) {

@@ -7,20 +7,21 @@ void openLink().then((link) => {
   files = link.files
 })
 
-/** Files whose bytes came while this page was open: under their plain address it may still hold the picture that stood for them. */
-const arrived = new Set<string>()
+/** Files whose bytes came while this page was open, and how often: under their former address it may still hold what was there before. */
+const arrived = new Map<string, number>()
 
 /** Turns `zv-file://…` and its kin into what pictures, frames and fetch can load; other addresses stay as they are. */
 export function pageAddress(address: string): string {
   const shown = standInAddress(address, files)
-  return arrived.size && arrived.has(address) ? `${shown}?arrived` : shown
+  const times = arrived.get(address)
+  return times ? `${shown}?arrived=${times}` : shown
 }
 
 /** What shows it already loads it again, whoever has drawn it. */
 export function showArrivedFile(id: string): void {
   const address = `zv-file://${id}`
-  const before = standInAddress(address, files)
-  arrived.add(address)
+  const before = pageAddress(address)
+  arrived.set(address, (arrived.get(address) ?? 0) + 1)
   const after = pageAddress(address)
   for (const element of document.querySelectorAll<HTMLImageElement>('img, video, audio'))
     if (element.getAttribute('src') === before) element.src = after

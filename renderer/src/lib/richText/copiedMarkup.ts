@@ -1,5 +1,5 @@
 // What is copied from a document, as other programs read it: footnotes the way word processors write them, since their words would be lost
-// otherwise, and tables with lines. Pasted here again, `officeMarkup.ts` reads them back.
+// otherwise, tasks with a sign, and tables with lines. Pasted here again, `officeMarkup.ts` reads them back.
 import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
@@ -7,6 +7,14 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 export function writeOfficeMarkup(copied: DocumentFragment): void {
   for (const table of copied.querySelectorAll('table')) {
     for (const [name, value] of Object.entries({ border: '1', cellspacing: '0', cellpadding: '5' })) table.setAttribute(name, value)
+  }
+  // Other programs leave boxes out, and nobody would see what is done.
+  for (const task of copied.querySelectorAll<HTMLElement>('li[data-type="taskItem"]')) {
+    task.querySelector(':scope > label')?.remove()
+    const sign = task.ownerDocument.createElement('span')
+    sign.dataset.taskSign = ''
+    sign.textContent = task.dataset.checked === 'true' ? '☑ ' : '☐ '
+    task.querySelector('p')?.prepend(sign)
   }
   for (const [index, mark] of [...copied.querySelectorAll<HTMLElement>('sup[data-footnote]')].entries()) {
     const document = mark.ownerDocument

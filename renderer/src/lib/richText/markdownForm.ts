@@ -1,5 +1,6 @@
 // How parts of a text are written as Markdown, where the library's own way would not bring them back.
-import type { AnyExtension, JSONContent, MarkdownParseHelpers, MarkdownParseResult, MarkdownToken } from '@tiptap/core'
+import type { AnyExtension, JSONContent, MarkdownParseHelpers, MarkdownParseResult, MarkdownToken, MarkdownTokenizer } from '@tiptap/core'
+import { areOrderedListMarkersSequential } from '@tiptap/extension-list'
 
 type Render = (node: JSONContent, ...more: never[]) => string
 type Parse = (token: MarkdownToken, helpers: MarkdownParseHelpers) => MarkdownParseResult
@@ -15,24 +16,63 @@ const asWords = (text: string) =>
     .replace(/^( {0,3}\d{1,9})(?=[.)](?:\s|$))/gm, '$1\\')
     .replace(/^(?: {4,}|\t)/gm, (blanks) => '\u00a0'.repeat(blanks.length))
 
-const inTag = (tag: string) => ({
-  renderMarkdown: (node: JSONContent, helpers: { renderChildren(node: JSONContent): string }) =>
-    `<${tag}>${helpers.renderChildren(node)}</${tag}>`,
-})
+/** Words between tags are Markdown too: read as markup, each sign in them would come back as two. */
+function inTag(name: string, tag: string) {
+  const whole = new RegExp(`^<${tag}>((?:\\\\[\\s\\S]|(?!</${tag}>)[\\s\\S])+)</${tag}>`)
+  const tokenizer: MarkdownTokenizer = {
+    name,
+    level: 'inline',
+    start: (text) => text.indexOf(`<${tag}>`),
+    tokenize(text, _tokens, lexer) {
+      const [raw, words] = whole.exec(text) ?? []
+      return raw && words ? { type: name, raw, text: words, tokens: lexer.inlineTokens(words) } : undefined
+    },
+  }
+  return {
+    renderMarkdown: (node: JSONContent, helpers: { renderChildren(node: JSONContent): string }) =>
+      `<${tag}>${helpers.renderChildren(node)}</${tag}>`,
+    markdownTokenName: name,
+    parseMarkdown: (token: MarkdownToken, helpers: MarkdownParseHelpers) =>
+      helpers.applyMark(name, helpers.parseInline(token.tokens ?? [])),
+    markdownTokenizer: tokenizer,
+  }
+}
+
+const marked = inTag('highlight', 'mark')
+/** "==E=mc²==" is no mark: its signs hold none of their own kind. */
+function marksFormulas(extension: AnyExtension): AnyExtension {
+  const own = extension.name === 'highlight' ? extension.config.markdownTokenizer : undefined
+  if (!own) return extension
+  const starts = ['==', '<mark>']
+  const tokenizer: MarkdownTokenizer = {
+    ...own,
+    start: (text) => Math.min(...starts.map((sign) => text.indexOf(sign)).filter((at) => at >= 0)),
+    tokenize: (text, ...more) => (text.startsWith('<') ? marked.markdownTokenizer : own).tokenize(text, ...more),
+  }
+  return extension.extend({
+    markdownTokenizer: tokenizer,
+    renderMarkdown(node: JSONContent, helpers: Parameters<typeof marked.renderMarkdown>[1], { meta }: { meta?: { markText?: string } }) {
+      return meta?.markText?.includes('=') ? marked.renderMarkdown(node, helpers) : `==${helpers.renderChildren(node)}==`
+    },
+  })
+}
 
 /** The mark of an item that begins with a picture needs something behind it on its line. */
 const item = {
   renderMarkdown(this: Own<Render>, node: JSONContent, ...more: never[]) {
     const written = this.parent?.(node, ...more) ?? ''
     const second = node.content?.[1]
-    return second?.type === 'image' && !second.attrs?.width ? written.replace(/^(\S+ (?:\[[ x]\] )?)(?=\n)/, '$1&nbsp;') : written
+    const whole = second?.type === 'image' && !second.attrs?.width ? written.replace(/^(\S+ (?:\[[ x]\] )?)(?=\n)/, '$1&nbsp;') : written
+    // A second line that begins with a sign would leave the list.
+    return whole.replace(/( {2}\n) ?(?=\S)/g, `$1${' '.repeat(whole.indexOf(' ') + 1)}`)
   },
 }
 
 const changes: Record<string, Record<string, unknown>> = {
   paragraph: {
     renderMarkdown(this: Own<Render>, ...given: Parameters<Render>) {
-      return asWords(this.parent?.(...given) ?? '')
+      // Two line feeds would end the paragraph.
+      return asWords((this.parent?.(...given) ?? '').replace(/ {2}\n(?= *(?:\n|$))/g, '<br>'))
     },
   },
   // Bold code and links to code are usual; the library would refuse the whole text for them.
@@ -48,19 +88,94 @@ const changes: Record<string, Record<string, unknown>> = {
       return { ...result, content }
     },
   },
+  codeBlock: {
+    /** Longer than any row of such signs in the code, which would end it. */
+    renderMarkdown(this: Own<Render>, node: JSONContent, ...more: never[]) {
+      const written = this.parent?.(node, ...more) ?? ''
+      const longest = Math.max(2, ...(written.slice(3, -3).match(/`+/g) ?? []).map(({ length }) => length))
+      const longer = '`'.repeat(longest - 2)
+      return longer + written + longer
+    },
+  },
+  heading: {
+    /** It is one line of the text, and signs at its end would belong to those at its start. */
+    renderMarkdown(this: Own<Render>, ...given: Parameters<Render>) {
+      const written = this.parent?.(...given) ?? ''
+      return written.replace(/ *\n/g, '<br>').replace(/( )(#+ *)$/, '$1\\$2')
+    },
+  },
   listItem: item,
-  taskItem: item,
-  subscript: inTag('sub'),
-  superscript: inTag('sup'),
+  taskItem: {
+    ...item,
+    /** The library takes its further paragraphs for loose words, which no item can hold. */
+    parseMarkdown(this: Own<Parse>, token: MarkdownToken, helpers: MarkdownParseHelpers) {
+      const nestedTokens = token.nestedTokens?.map((one: MarkdownToken) => (one.type === 'text' ? { ...one, type: 'paragraph' } : one))
+      return this.parent?.({ ...token, nestedTokens }, helpers)
+    },
+  },
+  orderedList: {
+    /** Its items are read as those of every list. The library's own way leaves signs in their words and blanks in their code. */
+    parseMarkdown(this: Own<Parse>, token: MarkdownToken, helpers: MarkdownParseHelpers) {
+      const list = this.parent?.(token, helpers)
+      return list && 'type' in list ? { ...list, content: helpers.parseChildren(token.items ?? []) } : list
+    },
+  },
+  subscript: inTag('subscript', 'sub'),
+  superscript: inTag('superscript', 'sup'),
 }
 
+/** "A. Smith" is no list: letters number one only where they follow each other. */
+function hasInitials(list: string): boolean {
+  const runs: string[][] = []
+  const open = new Map<number, string[]>()
+  for (const [, { length: depth } = '', mark = ''] of list.matchAll(/^( *)(\w+)[.)][ \t]/gm)) {
+    for (const deeper of open.keys()) if (deeper > depth) open.delete(deeper)
+    const run = open.get(depth) ?? []
+    if (!run.length) runs.push(run)
+    run.push(mark)
+    open.set(depth, run)
+  }
+  return runs.some((marks) => marks.some((mark) => /[a-z]/i.test(mark)) && (marks.length < 2 || !areOrderedListMarkersSequential(marks)))
+}
+
+type Tokenize = MarkdownTokenizer['tokenize']
 /** The library cuts all that follows into lines at every block, only to see that no list begins there. */
-const FIRST_LINE: Readonly<Record<string, RegExp>> = { taskList: /^\s*[-+*]\s+\[[ xX]\]\s/, orderedList: /^\s*\w+[.)]\s/ }
+const onlyAt =
+  (first: RegExp, tokenize: Tokenize): Tokenize =>
+  (text, ...more) =>
+    first.test(text) ? tokenize(text, ...more) : undefined
+
+/**
+ * The library finds the lists, also those whose inner items stand too far to the left. But it leaves a blank before each line of code
+ * in them, so that what is written as it should be is read as every other list.
+ */
+function readNumbers(tokenize: Tokenize): Tokenize {
+  let isInside = false
+  return (text, tokens, lexer) => {
+    const isNumbered = /^\s*\d/.test(text)
+    if (isNumbered && isInside) return undefined
+    const list = tokenize(text, tokens, lexer)
+    if (!list?.raw || hasInitials(list.raw)) return undefined
+    if (!isNumbered) return list
+    isInside = true
+    try {
+      const [same, ...rest] = lexer.blockTokens(list.raw)
+      return same?.type === 'list' && rest.every(({ type }) => type === 'space') ? { ...same, raw: list.raw } : list
+    } finally {
+      isInside = false
+    }
+  }
+}
+
 function readsOnlyLists(extension: AnyExtension): AnyExtension {
-  const first = FIRST_LINE[extension.name]
   const own = extension.config.markdownTokenizer
-  if (!first || !own) return extension
-  const tokenize: typeof own.tokenize = (text, ...more) => (first.test(text) ? own.tokenize(text, ...more) : undefined)
+  if (!own) return extension
+  if (extension.name === 'taskList') {
+    const tokenize = onlyAt(/^\s*[-+*]\s+\[[ xX]\]\s/, own.tokenize)
+    return extension.extend({ markdownTokenizer: { ...own, tokenize } })
+  }
+  if (extension.name !== 'orderedList') return extension
+  const tokenize = onlyAt(/^\s*\w+[.)]\s/, readNumbers(own.tokenize))
   return extension.extend({ markdownTokenizer: { ...own, tokenize } })
 }
 
@@ -78,7 +193,7 @@ function readsOnlyTables(extension: AnyExtension): AnyExtension {
 
 export function withMarkdownForm(extension: AnyExtension): AnyExtension {
   const change = changes[extension.name]
-  return readsOnlyTables(readsOnlyLists(change ? extension.extend(change) : extension))
+  return marksFormulas(readsOnlyTables(readsOnlyLists(change ? extension.extend(change) : extension)))
 }
 
 /**
@@ -90,6 +205,10 @@ export const escapeWords = (text: string) =>
     .replace(/&lt;(?![a-z!?/])/gi, '<')
     .replaceAll('&gt;', '>')
     .replace(/&amp;(?!#?\w+;)/g, '&')
-    .replace(/(https?:\/\/[^\s<]+|(?<=[\p{L}\p{N}])_(?=[\p{L}\p{N}]))|[\\`*_[\]~]/gu, (found, kept?: string) =>
+    .replace(/(https?:\/\/[^\s<]+|(?<=[\p{L}\p{N}])_(?=[\p{L}\p{N}]))|[\\`*_[\]~]|=(?==[^\s=][^=]*(?<!\s)==)/gu, (found, kept?: string) =>
       kept ? kept.replaceAll('&amp;', '&') : `\\${found}`,
     )
+
+/** An address that is the text of a link is text like any other. */
+export const escapeLinkWords = (text: string) =>
+  escapeWords(text).replace(/(https?:\/\/)([^\s<]+)/g, (_, start: string, rest: string) => start + escapeWords(rest))

@@ -2,7 +2,8 @@
 // what each leaves behind is gone before the next begins.
 import type { JSONContent, MarkdownParseHelpers } from '@tiptap/core'
 import { MarkdownManager } from '@tiptap/markdown'
-import { escapeWords } from './markdownForm.ts'
+import { withReadableMarks } from '../../../../shared/interchange/markdown/readableMarks.ts'
+import { escapeLinkWords, escapeWords } from './markdownForm.ts'
 
 type Options = NonNullable<ConstructorParameters<typeof MarkdownManager>[0]>
 type Patterns = Record<string, unknown>
@@ -14,7 +15,9 @@ interface Inner {
   createLexer(): Lexer
   createTokenizerHelpers(lexer: Lexer): object
   createParseHelpers(): MarkdownParseHelpers
+  encodeTextForMarkdown(text: string, node: JSONContent, parent?: JSONContent): string
   parse(text: string): JSONContent
+  serialize(content: JSONContent): string
 }
 const Library = MarkdownManager as unknown as new (options: Options) => Inner
 
@@ -62,12 +65,27 @@ export function markdownSections(written: string): string[] {
   return [...sections, text.slice(from)]
 }
 
+/** Markdown has no table without a heading: an empty one would be written above the first row. */
+function asWritable(node: JSONContent): JSONContent {
+  const content = node.content && withReadableMarks(node.content.map(asWritable))
+  const [first, ...rows] = content ?? []
+  if (node.type !== 'table' || !first || first.content?.some(({ type }) => type === 'tableHeader'))
+    return { ...node, ...(content && { content }) }
+  const heading = { ...first, content: first.content?.map((cell) => ({ ...cell, type: 'tableHeader' })) }
+  return { ...node, content: [heading, ...rows] }
+}
+
 class MarkdownReader extends Library {
   /** Signs of the text that would be read as marks. */
   escapeMarkdownSyntax = escapeWords
   #lexer: Lexer | undefined
   #ofLexer: object = {}
   #helpers: MarkdownParseHelpers | undefined
+
+  override encodeTextForMarkdown(text: string, node: JSONContent, parent?: JSONContent): string {
+    this.escapeMarkdownSyntax = node.marks?.some(({ type }) => type === 'link') ? escapeLinkWords : escapeWords
+    return super.encodeTextForMarkdown(text, node, parent)
+  }
 
   override createLexer(): Lexer {
     const lexer = super.createLexer()
@@ -91,6 +109,10 @@ class MarkdownReader extends Library {
         attrs && Object.keys(attrs).length ? { type, attrs, content: content || undefined } : { type, content: content || undefined },
     } as MarkdownParseHelpers
     return this.#helpers
+  }
+
+  override serialize(content: JSONContent): string {
+    return super.serialize(asWritable(content))
   }
 
   override parse(text: string): JSONContent {

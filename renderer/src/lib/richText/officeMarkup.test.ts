@@ -31,6 +31,19 @@ test('copied footnotes keep their words in other programs, and are footnotes aga
   expect(readOfficeMarkup(holder.innerHTML)).toBe(html)
 })
 
+test('copied tasks say in other programs what is done, and are tasks again here', () => {
+  const task = (isDone: boolean, text: string, inner = '') =>
+    `<li data-type="taskItem" data-checked="${isDone}"><label><input type="checkbox"></label><div><p>${text}</p>${inner}</div></li>`
+  const list = (...tasks: string[]) => `<ul data-type="taskList">${tasks.join('')}</ul>`
+  const html = list(task(true, 'a', list(task(false, 'b'))), task(false, ''))
+  const { content } = Object.assign(document.createElement('template'), { innerHTML: html })
+  writeOfficeMarkup(content)
+  const holder = document.createElement('div')
+  holder.append(content)
+  expect(holder.textContent).toBe('☑ a☐ b☐ ')
+  expect(readOfficeMarkup(holder.innerHTML)).toBe(html.replaceAll('<label><input type="checkbox"></label>', ''))
+})
+
 test('items that are written as paragraphs with a sign become lists, each at its depth', () => {
   const item = (list: string, sign: string, text: string) =>
     `<p style="mso-list:${list} lfo1"><![if !supportLists]><span style="mso-list:Ignore">${sign}<span>&nbsp; </span></span><![endif]>${text}</p>\n`

@@ -88,8 +88,12 @@ function readMarked(holder: HTMLElement): void {
 
 const WORD_PROCESSOR = /\bmso-|docs-internal-guid|content="(?:Libre|Open)Office/i
 
+/** The sign that our own copies bring beside the box of a task. */
+const TASK_SIGN = /<span data-task-sign(?:="")?>[☑☐] <\/span>/g
+
 /** Footnotes stay words at the end where nothing would show those of a note. */
-export function readOfficeMarkup(html: string, showsNotes = true): string {
+export function readOfficeMarkup(copied: string, showsNotes = true): string {
+  const html = copied.replace(TASK_SIGN, '')
   const isOffice = WORD_PROCESSOR.test(html)
   if (!isOffice && !/<font\b|\salign=|line-height|<a\b[^>]*\sname=/i.test(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')

@@ -8,16 +8,6 @@ import { copiedTextOfNodes } from '../../../../shared/interchange/nodes.ts'
 import { type DocTree, prepareTree } from './body.ts'
 import { createMarkdownReader, markdownSections } from './markdownReader.ts'
 
-/** Markdown has no table without a heading: an empty one would be written above the first row. */
-function withHeadings(node: JSONContent): JSONContent {
-  const content = node.content?.map(withHeadings)
-  const [first, ...rows] = content ?? []
-  if (node.type !== 'table' || !first || first.content?.some(({ type }) => type === 'tableHeader'))
-    return { ...node, ...(content && { content }) }
-  const heading = { ...first, content: first.content?.map((cell) => ({ ...cell, type: 'tableHeader' })) }
-  return { ...node, content: [heading, ...rows] }
-}
-
 /** The parser is made when it is first needed: a text that is stored as a tree may never ask for it. */
 export const textAsMarkdown = (breaks: boolean) =>
   Markdown.extend({
@@ -31,7 +21,7 @@ export const textAsMarkdown = (breaks: boolean) =>
           return manager
         },
       })
-      editor.getMarkdown = () => editor.markdown?.serialize(withHeadings(editor.getJSON())) ?? ''
+      editor.getMarkdown = () => editor.markdown?.serialize(editor.getJSON()) ?? ''
     },
   }).configure({ markedOptions: { gfm: true, breaks } })
 

@@ -30,6 +30,8 @@ export function PeopleInput({ people, value, typed, taken, onChange, onTake, onK
     const { key, nativeEvent } = event
     if (nativeEvent.isComposing) return
     if (!highlighted || event.metaKey || event.ctrlKey) return onKeyDown?.(event)
+    // Who has typed the whole address goes on.
+    if (key === 'Tab' && typed.trim().toLowerCase() === highlighted.email.toLowerCase()) return take(highlighted)
     if (key === 'Enter' || key === 'Tab') take(highlighted)
     else if (key === 'Escape') setTyping(false)
     else if (key === 'ArrowDown' || key === 'ArrowUp') setActive((active + (key === 'ArrowDown' ? 1 : found.length - 1)) % found.length)

@@ -1,14 +1,20 @@
 // Clears the desk for a while. What was parked is one press away, and the notice says so.
 import { showNotice, useNoticeStore, type WindowNotice } from '../notice/notices.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
+import { recordUndo } from '../undo/undo.ts'
 
 const NOTICE_MS = 12_000
 
 export const parkedWidgets = () => useWidgetStore.getState().widgets.filter(({ archived }) => archived)
 
+const work = (count: number) => `${count} work ${count === 1 ? 'widget' : 'widgets'}`
+const archiveAll = (ids: readonly string[]) => Promise.all(ids.map(useWidgetStore.getState().archive))
+const restoreAll = (ids: readonly string[]) => Promise.all(ids.map(useWidgetStore.getState().restore))
+
 export async function bringBack(ids: readonly string[]): Promise<void> {
-  const { restore } = useWidgetStore.getState()
-  const answers = await Promise.allSettled(ids.map(restore))
+  const answers = await Promise.allSettled(ids.map(useWidgetStore.getState().restore))
+  const back = ids.filter((_, at) => answers[at]?.status === 'fulfilled')
+  if (back.length) recordUndo({ label: `Bring back ${work(back.length)}`, undo: () => archiveAll(back), redo: () => restoreAll(back) })
   if (answers.some(({ status }) => status === 'rejected'))
     showNotice({ text: 'Not everything could be brought back. Please try again.', icon: 'warning' }, NOTICE_MS)
 }
@@ -29,6 +35,7 @@ export async function parkEverything(): Promise<number> {
   const count = await useWidgetStore.getState().parkAll(true)
   const parked = parkedWidgets().flatMap(({ id }) => (before.has(id) ? [] : [id]))
   if (!count) return 0
+  recordUndo({ label: `Park ${work(count)}`, undo: () => restoreAll(parked), redo: () => archiveAll(parked) })
   const notice = { text: `${count} parked`, icon: 'inventory_2', action: { label: 'Bring back', run: () => bringBack(parked) } }
   showNotice(notice, NOTICE_MS)
   endWithLast(notice)

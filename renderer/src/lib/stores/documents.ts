@@ -13,7 +13,7 @@ import { showNewerBody } from '../documents/newerBody.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { emitDocumentAttrs, emitDocumentCreate, emitDocumentDelete } from '../storeKit/syncEmitter.ts'
-import { noteRestored, recordUndoWithToast } from '../undo/undo.ts'
+import { noteLeftTrash, recordUndoWithToast } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { onOrgSwitch } from './organisations.ts'
 
@@ -275,11 +275,12 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
     },
     async restore(id) {
       await api.documents.restore(id)
-      noteRestored([id])
+      noteLeftTrash([id])
       await refreshBoth()
     },
     async purge(id) {
       await api.documents.purge(id)
+      noteLeftTrash([id])
       await get().refreshTrashed()
     },
   }

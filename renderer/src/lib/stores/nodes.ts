@@ -30,7 +30,10 @@ interface NodeState {
 }
 
 const ATTEMPTS = 3
-const UNDOABLE = ['title', 'description', 'status', 'priority', 'interest', 'importance', 'dueDate', 'estimateMinutes', 'isPlan'] as const
+const UNDOABLE = [
+  ...(['title', 'description', 'status', 'priority', 'interest', 'importance', 'dueDate', 'estimateMinutes', 'isPlan'] as const),
+  ...(['plannedStartAt', 'assignee', 'dependsOn', 'lagDays', 'attachmentsJson'] as const),
+]
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 const counted = (count: number) => `Delete ${count} ${count === 1 ? 'item' : 'items'}`
 

@@ -92,3 +92,16 @@ export const useOrgStore = createWindowStore<OrgState>((set, get) => {
     },
   }
 })
+
+/** For what began in an organisation and belongs there: whoever has opened another one meanwhile comes back first. */
+export function whenActive(orgId: string): Promise<void> {
+  const isActive = () => useOrgStore.getState().activeOrgId === orgId
+  if (isActive()) return Promise.resolve()
+  return new Promise((done) => {
+    const stop = useOrgStore.subscribe(() => {
+      if (!isActive()) return
+      stop()
+      done()
+    })
+  })
+}

@@ -39,6 +39,22 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
     scheduleChangeNotice()
     await api.widgetLinks.delete(id)
   }
+  const write = async (id: string, patch: WidgetLinkPatch) => {
+    const link = find(id)
+    if (link) {
+      set(({ links }) => ({ links: links.map((one) => (one.id === id ? { ...one, ...patch } : one)) }))
+      const { type, verb, enabled } = patch
+      const shared = {
+        ...(type !== undefined && { type }),
+        ...(verb !== undefined && { verb }),
+        ...(enabled !== undefined && { enabled }),
+      }
+      if (Object.keys(shared).length) emitLinkAttrs(id, link.taskId, shared)
+    }
+    const saved = await api.widgetLinks.update(id, patch)
+    scheduleChangeNotice()
+    if (saved) set(({ links }) => ({ links: links.map((one) => (one.id === id ? saved : one)) }))
+  }
   return {
     links: [],
     loadingFor: null,
@@ -89,19 +105,18 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
     },
     async update(id, patch) {
       const link = find(id)
-      if (link) {
-        set(({ links }) => ({ links: links.map((one) => (one.id === id ? { ...one, ...patch } : one)) }))
-        const { type, verb, enabled } = patch
-        const shared = {
-          ...(type !== undefined && { type }),
-          ...(verb !== undefined && { verb }),
-          ...(enabled !== undefined && { enabled }),
-        }
-        if (Object.keys(shared).length) emitLinkAttrs(id, link.taskId, shared)
+      await write(id, patch)
+      if (!link) return
+      const { type, verb, enabled } = link
+      const before: WidgetLinkPatch = Object.fromEntries(Object.entries({ type, verb, enabled }).filter(([key]) => key in patch))
+      if (Object.entries(before).every(([key, value]) => patch[key as keyof WidgetLinkPatch] === value)) return
+      // An undo before this one may have brought it back under another id.
+      const put = (wanted: WidgetLinkPatch) => async () => {
+        const links = await api.widgetLinks.listByTask(link.taskId)
+        const now = links.find((one) => one.sourceWidgetId === link.sourceWidgetId && one.targetWidgetId === link.targetWidgetId)
+        await write(now?.id ?? id, wanted)
       }
-      const saved = await api.widgetLinks.update(id, patch)
-      scheduleChangeNotice()
-      if (saved) set(({ links }) => ({ links: links.map((one) => (one.id === id ? saved : one)) }))
+      recordUndo({ label: 'Change a wire', undo: put(before), redo: put(patch) })
     },
     async remove(id) {
       const link = find(id)

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { besideBatch, noteRestored, recordUndo, recordUndoWithToast, type UndoEntry, useUndoStore } from './undo.ts'
+import { besideBatch, noteLeftTrash, recordUndo, recordUndoWithToast, type UndoEntry, useUndoStore } from './undo.ts'
 
 const log: string[] = []
 const entry = (label: string, undo: () => unknown = () => {}): UndoEntry => ({
@@ -36,9 +36,9 @@ test('the newest hundred steps are kept, also after undo and redo', async () => 
 test('what was brought back from the Trash by hand is no longer offered to be undone', () => {
   recordUndo(entry('other'))
   recordUndoWithToast({ ...entry('Delete 2 desks'), trashed: ['a', 'b'] })
-  noteRestored(['b'])
+  noteLeftTrash(['b'])
   expect(labels()[0]).toBe('other,Delete 2 desks')
-  noteRestored(['a'])
+  noteLeftTrash(['a'])
   expect([labels()[0], state().toast]).toEqual(['other', null])
 })
 

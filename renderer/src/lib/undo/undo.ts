@@ -69,6 +69,16 @@ export function asOneStep<T>(step: symbol | undefined, work: () => T): T {
 /** For stores that record a step only once the core has answered: to be asked before. */
 export const currentStep = (): symbol | undefined => current
 
+const ONE_STEP_MS = 1000
+let recent = { what: '', step: Symbol('recent'), at: 0 }
+/** For what is stored several times while it is typed, where nothing tells of the typing: what follows within a second is one step. */
+export function recentStep(what: string): symbol {
+  const now = Date.now()
+  const isSame = recent.what === what && now - recent.at < ONE_STEP_MS
+  recent = { what, step: isSame ? recent.step : Symbol(what), at: now }
+  return recent.step
+}
+
 let depth = 0
 let batch: UndoEntry[] = []
 let batchToast = false
@@ -184,8 +194,8 @@ export function forgetUndo(entry: UndoEntry) {
   }))
 }
 
-/** It was brought back from the Trash by hand: where nothing is left to bring back, the step has nothing to undo. */
-export function noteRestored(ids: readonly string[]) {
+/** It was brought back from the Trash by hand, or deleted for good: where nothing is left in there, the step has nothing to undo. */
+export function noteLeftTrash(ids: readonly string[]) {
   const back = new Set(ids)
   for (const entry of useUndoStore.getState().past) {
     if (entry.trashed?.length && entry.trashed.every((id) => back.has(id))) forgetUndo(entry)

@@ -1,12 +1,13 @@
 // On screens of lists, and where a table or another widget stands alone, the undo key means the window's history. Desks and editors take
 // it themselves.
-import { api } from '../api/index.ts'
+import { findSectionEntry } from '../catalogue/navSections.ts'
 import { useNodeStore } from '../stores/nodes.ts'
 import { useWidgetFileStore } from '../stores/widgetFiles.ts'
 import { useViewStore } from '../view/viewStore.ts'
-import type { ViewKind } from '../view/views.ts'
-import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
+import type { View, ViewKind } from '../view/views.ts'
+import { isWritten } from '../widgetFrame/bodyHelpers.ts'
 import { useUndoStore } from './undo.ts'
+import { undoKeyIntent } from './undoKeys.ts'
 
 const SCREENS: readonly ViewKind[] = [
   'home',
@@ -21,68 +22,75 @@ const SCREENS: readonly ViewKind[] = [
   'projects',
 ]
 
-/** Their fields have an undo of their own: here the key means a step only while the notice offers it. */
-const SCREENS_OF_FIELDS: readonly ViewKind[] = [
-  'zuderuvoze',
-  'forms',
-  'flows',
-  'apps',
-  'knowledge',
-  'documents',
-  'office',
-  'design',
-  'draw',
-  'meetings',
-  'messages',
-]
+/** They have a history of their own. */
+const APART: readonly ViewKind[] = ['files', 'livedoc', 'mdext']
+
+/** The pages of a segment have screens of their own. */
+function screenOf(view: View): ViewKind {
+  const isSegment = view.kind === 'office' || view.kind === 'ombridesk' || view.kind === 'ombripeople' || view.kind === 'zuderuvoze'
+  return (isSegment && findSectionEntry(view.kind, view.app)?.screen) || view.kind
+}
 
 /** Where the desk itself was taken back there is nobody else to bring it again. */
-function isHere({ shiftKey }: KeyboardEvent): boolean {
+function isHere(isRedo: boolean): boolean {
   const { view } = useViewStore.getState()
-  if (SCREENS_OF_FIELDS.includes(view.kind)) return useUndoStore.getState().toast?.kind === (shiftKey ? 'undo' : 'action')
   if (view.kind === 'document') return useWidgetFileStore.getState().files.has(view.documentId)
-  if (view.kind !== 'task') return SCREENS.includes(view.kind)
-  const { nodes, loaded } = useNodeStore.getState()
-  return loaded && !nodes.some(({ id }) => id === view.taskId)
+  if (view.kind === 'task') {
+    const { nodes, loaded } = useNodeStore.getState()
+    return loaded && !nodes.some(({ id }) => id === view.taskId)
+  }
+  const screen = screenOf(view)
+  // The fields of all others have an undo of their own: there the key means a step only while the notice offers it.
+  return SCREENS.includes(screen) || (!APART.includes(screen) && useUndoStore.getState().toast?.kind === (isRedo ? 'undo' : 'action'))
 }
 
 const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
-  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && isWritten(target)
 /** What a field held when the keyboard first came to it. */
 const untouched = new WeakMap<EventTarget, string>()
 const noteFirst = ({ target }: Event) => {
   if (isField(target) && !untouched.has(target)) untouched.set(target, target.value)
 }
+/** What it held after the last letter or cut, unless that was taken back since. */
+const edited = new WeakMap<EventTarget, string>()
+const noteEdit = (event: Event) => {
+  const { target, inputType } = event as InputEvent
+  if (!isField(target)) return
+  if (inputType === 'historyUndo') edited.delete(target)
+  else edited.set(target, target.value)
+}
 /** Where a field has nothing to take back, the browser takes back what was typed last anywhere, also behind a dialog. */
-function hasOwnUndo({ target, shiftKey }: KeyboardEvent): boolean {
-  if (!isField(target)) return isEditableTarget(target)
-  // Redo brings back what Undo has just taken, also when that was all.
-  return shiftKey || (untouched.has(target) && untouched.get(target) !== target.value)
+function hasOwnUndo({ target }: KeyboardEvent, isRedo: boolean): boolean {
+  if (!isField(target)) return isWritten(target)
+  // Redo brings back what Undo has just taken, also when that was all. And words may have been typed and deleted again.
+  return isRedo || edited.get(target) === target.value || (untouched.has(target) && untouched.get(target) !== target.value)
 }
 
 export function undoByKey(): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
-    const held = api.platform === 'darwin' ? event.metaKey : event.ctrlKey
-    if (!held || event.altKey || event.defaultPrevented || event.key.toLowerCase() !== 'z') return
+    const intent = undoKeyIntent(event)
+    if (!intent || event.defaultPrevented) return
+    const isRedo = intent === 'redo'
     // Also in a panel that leaves the rest of the window free.
     const isInPanel = isField(event.target) && event.target.closest('[role="dialog"]') !== null
     if (isInPanel || document.querySelector('[aria-modal="true"]')) {
-      if (!hasOwnUndo(event)) event.preventDefault()
+      if (!hasOwnUndo(event, isRedo)) event.preventDefault()
       return
     }
-    if (isEditableTarget(event.target)) {
-      if (!hasOwnUndo(event)) event.preventDefault()
+    if (isWritten(event.target)) {
+      if (!hasOwnUndo(event, isRedo)) event.preventDefault()
       return
     }
-    if (!isHere(event) || document.querySelector('[role="menu"]')) return
+    if (!isHere(isRedo) || document.querySelector('[role="menu"]')) return
     event.preventDefault()
-    const { undo, redo } = useUndoStore.getState()
-    void (event.shiftKey ? redo() : undo())
+    void useUndoStore.getState()[intent]()
   }
   addEventListener('focusin', noteFirst)
+  addEventListener('input', noteEdit, true)
   addEventListener('keydown', onKeyDown)
   return () => {
     removeEventListener('focusin', noteFirst)
+    removeEventListener('input', noteEdit, true)
     removeEventListener('keydown', onKeyDown)
   }
 }

@@ -1,8 +1,14 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useViewStore } from '../view/viewStore.ts'
+import type { View } from '../view/views.ts'
+import { recordUndo, recordUndoWithToast, useUndoStore } from './undo.ts'
 import { undoByKey } from './undoByKey.start.ts'
 
-const stop = undoByKey()
-afterEach(stop)
+let stop = () => {}
+beforeEach(() => {
+  stop = undoByKey()
+})
+afterEach(() => stop())
 
 test('behind a dialog the undo key changes nothing, and in its fields only what was typed there', () => {
   document.body.innerHTML =
@@ -26,4 +32,44 @@ test('behind a dialog the undo key changes nothing, and in its fields only what 
   expect(isLeftToBrowser(outside)).toBe(true)
   // A panel that leaves the rest of the window free.
   expect(isLeftToBrowser(field)).toBe(false)
+  // All that was typed has been deleted by mistake; an undo that ends there has nothing before it.
+  outside.value = 'Bring shoes'
+  outside.dispatchEvent(new InputEvent('input', { inputType: 'deleteContentBackward', bubbles: true }))
+  expect(isLeftToBrowser(outside)).toBe(true)
+  outside.dispatchEvent(new InputEvent('input', { inputType: 'historyUndo', bubbles: true }))
+  expect(isLeftToBrowser(outside)).toBe(false)
+})
+
+test('the key means a step on every page of lists, and where fields are only while the notice offers it', async () => {
+  document.body.innerHTML = ''
+  const undone: string[] = []
+  const press = async (view: View) => {
+    useViewStore.setState({ view })
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true, cancelable: true }))
+    await vi.waitFor(() => expect(useUndoStore.getState().busy).toBe(false))
+    return undone.splice(0).join()
+  }
+  const step = (label: string) => ({ label, undo: async () => undone.push(label), redo: async () => {} })
+  recordUndo(step('move'))
+  recordUndo(step('plan'))
+  // As the sidebar opens them.
+  expect(await press({ kind: 'ombridesk', app: 'plans' })).toBe('plan')
+  expect(await press({ kind: 'zuderuvoze', app: 'decisions' })).toBe('')
+  recordUndoWithToast(step('decision'))
+  expect(await press({ kind: 'office', app: 'files' })).toBe('')
+  expect(await press({ kind: 'zuderuvoze', app: 'decisions' })).toBe('decision')
+  // Also from a box that was ticked, and back by either key.
+  const send = async (target: Element, more: KeyboardEventInit) => {
+    target.dispatchEvent(new KeyboardEvent('keydown', { ctrlKey: true, bubbles: true, cancelable: true, ...more }))
+    await vi.waitFor(() => expect(useUndoStore.getState().busy).toBe(false))
+  }
+  document.body.innerHTML = '<input type="checkbox">'
+  const box = document.querySelector('input') as HTMLInputElement
+  useViewStore.setState({ view: { kind: 'attention' } })
+  const done: string[] = []
+  recordUndo({ label: 'tick', undo: async () => done.push('undo'), redo: async () => done.push('redo') })
+  box.click()
+  for (const more of [{ key: 'z' }, { key: 'y' }, { key: 'z' }, { key: 'Z', shiftKey: true }]) await send(box, more)
+  expect(done).toEqual(['undo', 'redo', 'undo', 'redo'])
+  useUndoStore.getState().clear()
 })

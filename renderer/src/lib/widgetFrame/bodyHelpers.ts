@@ -6,6 +6,9 @@ export const fieldAround = (target: Element) =>
 
 /** Inside a text field or editable text, where a right-click keeps the platform's own menu. */
 export const isEditableTarget = (target: EventTarget | null): boolean => target instanceof Element && fieldAround(target) !== null
+/** A box that is ticked takes no text. */
+export const isWritten = (target: EventTarget | null): boolean =>
+  isEditableTarget(target) && !(target as Element).matches('input[type="checkbox"]')
 
 const OFFICE = ['doc', 'sheet', 'slides', 'map', 'design', 'draw'] as const
 export type OfficeKind = (typeof OFFICE)[number]

@@ -34,7 +34,7 @@ export function CognitiveLoadMeter() {
     if (await parkEverything()) playDismissCue()
   }
   async function restore(id: string) {
-    await useWidgetStore.getState().restore(id)
+    await bringBack([id])
     playConfirmCue()
   }
   return (

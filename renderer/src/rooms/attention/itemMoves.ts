@@ -44,10 +44,20 @@ export async function moveItemToDesk(item: WorkItem): Promise<void> {
     choices: desks.map(({ id, title }) => ({ value: id, label: title || 'Untitled desk' })),
   })
   if (!deskId) return
-  await api.nodes.move(item.id, deskId, null)
-  tellNodeChange({ type: 'updated', id: item.id, patch: { parentId: deskId } })
-  await api.workItems.clearDetached(item.id)
-  await useWorkItemStore.getState().refresh()
+  const put = (parentId: string | null) => async () => {
+    await api.nodes.move(item.id, parentId, null)
+    tellNodeChange({ type: 'updated', id: item.id, patch: { parentId } })
+    if (parentId) await api.workItems.clearDetached(item.id)
+    await useWorkItemStore.getState().refresh()
+  }
+  await put(deskId)()
+  recordUndo({ label: `Move “${item.title || 'Untitled task'}”`, undo: put(item.parentId), redo: put(deskId) })
+}
+
+async function takeOutOfGroup({ id, title, groupId }: WorkItem) {
+  const put = (group: string | null) => () => useWorkItemStore.getState().updateFields(id, { groupId: group })
+  if (!(await put(null)())) return
+  recordUndo({ label: `Detach “${title || 'Untitled task'}”`, undo: put(groupId), redo: put(null) })
 }
 
 async function write(patches: readonly ItemPatch[]) {
@@ -114,7 +124,7 @@ export function openItemMenu(event: MouseEvent, item: WorkItem): void {
           ...(sourceUrl && { openSource: { label: sourceLabel(sourceUrl), run: () => openItemSource(sourceUrl) } }),
           ...snoozeOrWake(item),
           ...(!isPersonalOrg(useOrgStore.getState().activeOrgId) && { assign: open }),
-          ...(groupId && { detach: () => useWorkItemStore.getState().updateFields(id, { groupId: null }) }),
+          ...(groupId && { detach: () => takeOutOfGroup(item) }),
           copy: () => copy(item),
           askAssist: () => askAssistantAboutItems([item]),
           archive: () => archiveItem(item),

@@ -11,6 +11,7 @@ import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { askForText } from '../../lib/prompt/prompts.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { acceptShare } from '../../lib/services/shareDialog.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { publicAddress, useShareLinkStore } from '../../sharing/index.ts'
 import styles from './SharedIndexView.module.css'
 import { parseShareLink } from './shareLink.ts'
@@ -93,9 +94,15 @@ export default function SharedIndexView() {
     }
   }
   const remove = async (item: SharedItem) => {
-    try {
-      await api.shares.removeInbox(item.id)
+    let { id } = item
+    const takeAway = () => api.shares.removeInbox(id).then(load)
+    const bringBack = async () => {
+      id = (await api.shares.accept(item)).id
       await load()
+    }
+    try {
+      await takeAway()
+      recordUndoWithToast({ label: `Remove “${titleOf(item)}”`, undo: bringBack, redo: takeAway })
     } catch (error) {
       setFault(`“${titleOf(item)}” could not be removed: ${saying(error)}`)
     }

@@ -8,7 +8,7 @@ import { askForText, tell } from '../../lib/prompt/prompts.ts'
 import { tellNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
-import { noteRestored } from '../../lib/undo/undo.ts'
+import { noteLeftTrash } from '../../lib/undo/undo.ts'
 
 export const nameOf = ({ title, kind }: Pick<TrashedNode, 'title' | 'kind'>) =>
   title || (kind === 'folder' ? 'Untitled room' : 'Untitled desk')
@@ -25,7 +25,7 @@ export async function restoreFromTrash(entries: readonly TrashedNode[]): Promise
   for (const entry of entries) {
     try {
       tellNodeChange({ type: 'restored', ids: await api.nodes.restoreTree(entry.id) })
-      noteRestored([entry.id])
+      noteLeftTrash([entry.id])
     } catch (error) {
       console.error('[trash] something could not be restored', error)
       stayed.push(`“${nameOf(entry)}”`)
@@ -67,6 +67,7 @@ export async function deleteSelectedPermanently(ids: readonly string[]): Promise
     try {
       const result = await api.nodes.deletePermanent(id)
       tellNodeChange({ type: 'removed', ids: result.nodeIds })
+      noteLeftTrash(result.nodeIds)
       revived += result.revived
     } catch (error) {
       console.error('[trash] something could not be deleted', error)

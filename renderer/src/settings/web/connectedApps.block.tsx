@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
+import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
 import AddConnectedAppDialog from '../../lib/connectedApps/AddConnectedAppDialog.tsx'
+import { askToRemoveApp } from '../../lib/connectedApps/askToRemoveApp.ts'
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
@@ -20,6 +22,7 @@ function ConnectedApps() {
     work.catch(() => setProblem('That could not be saved. Please try again.'))
   }
   const store = useConnectedAppStore.getState()
+  const remove = async (app: ConnectedApp) => (await askToRemoveApp(app)) && store.remove(app.id)
   return (
     <Group
       title="Connected apps"
@@ -39,7 +42,7 @@ function ConnectedApps() {
               on={app.pinned}
               onClick={() => run(store.togglePinned(app.id))}
             />
-            <IconButton small icon="delete" label={`Remove ${app.title}`} onClick={() => run(store.remove(app.id))} />
+            <IconButton small icon="delete" label={`Remove ${app.title}`} onClick={() => run(remove(app))} />
           </div>
         ))}
       </Rows>

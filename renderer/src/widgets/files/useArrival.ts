@@ -15,7 +15,13 @@ export function useArrival(fileId: string): Arrival | null {
     }
     const report = (error: unknown) => console.error('[file-widget] a file could not be looked up', error)
     ask().catch(report)
-    const stop = api.files.onArrived((id) => id === fileId && void ask().catch(report))
+    // Another program may have saved into it, here or on another computer.
+    const renew = async () => {
+      const file = await api.files.get(fileId)
+      useStoredFileStore.setState(({ files }) => ({ files: { ...files, [fileId]: file } }))
+      await ask()
+    }
+    const stop = api.files.onArrived((id) => id === fileId && void renew().catch(report))
     return () => {
       isHere = false
       stop()

@@ -6,16 +6,19 @@ import { Popover } from '../../lib/kit/Popover.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { askForText } from '../../lib/prompt/prompts.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { recordContentStep } from '../kit/contentStep.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 import { useJsonDraft } from '../kit/useDraft.ts'
 import { CustomBlockFieldView } from './CustomBlockFieldView.tsx'
-import { recordContentStep } from './contentStep.ts'
 import {
   type CustomBlockContent,
   type CustomBlockField,
+  type CustomBlockTemplate,
   FIELD_TYPES,
   type FieldType,
   fromTemplate,
@@ -50,9 +53,25 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
     setMode(next)
     setSelected(null)
   }
+  /** Which fields there are is a step to undo, and what was written in them since stays. */
+  function putFields(label: string, next: CustomBlockField[], toast?: string) {
+    const [before, after] = [content, { ...content, fields: next }].map((value) => JSON.stringify(value)) as [string, string]
+    recordContentStep({ widgetId: widget.id, label, toast, before, after, merge: mergeElements })
+    setFields(() => next)
+    void flush()
+  }
+  function remove(field: CustomBlockField) {
+    const name = field.label ? `“${field.label}”` : 'a field'
+    putFields(
+      `Delete ${name}`,
+      fields.filter(({ id }) => id !== field.id),
+      `Deleted ${name}`,
+    )
+    setSelected(null)
+  }
   function add(type: FieldType) {
     const field = newField(type, fields.length)
-    setFields((all) => [...all, field])
+    putFields(`Add ${FIELD_TYPES[type].label}`, [...fields, field])
     setSelected(field.id)
   }
   function dragCustomBlockField(event: PointerEvent, { id, x, y, w, h }: CustomBlockField, how: 'move' | 'resize') {
@@ -119,16 +138,7 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
             ))}
           </div>
         )}
-        {isDesign && chosen && (
-          <FieldBar
-            field={chosen}
-            onChange={(part) => setField(chosen.id, part)}
-            onDelete={() => {
-              setFields((all) => all.filter(({ id }) => id !== chosen.id))
-              setSelected(null)
-            }}
-          />
-        )}
+        {isDesign && chosen && <FieldBar field={chosen} onChange={(part) => setField(chosen.id, part)} onDelete={() => remove(chosen)} />}
         <div
           className={join(styles.form, isDesign && styles.grid)}
           onPointerDown={(event) => event.target === event.currentTarget && setSelected(null)}
@@ -204,6 +214,16 @@ function FieldBar({ field: { id, type, label, options, required }, onChange, onD
   )
 }
 
+function removeTemplate(template: CustomBlockTemplate) {
+  const remove = async () => saveTemplates(readTemplates().filter(({ id }) => id !== template.id))
+  void remove()
+  recordUndoWithToast({
+    label: `Delete “${template.name}”`,
+    undo: async () => saveTemplates([...readTemplates(), template]),
+    redo: remove,
+  })
+}
+
 function Templates({ content, onInsert }: { content: CustomBlockContent; onInsert(data: CustomBlockContent): void }) {
   const templates = useSyncExternalStore(watchTemplates, readTemplates)
   const button = useRef<HTMLButtonElement>(null)
@@ -236,12 +256,7 @@ function Templates({ content, onInsert }: { content: CustomBlockContent; onInser
                   onInsert(data)
                 }}
               />
-              <IconButton
-                small
-                icon="delete"
-                label="Delete template"
-                onClick={() => saveTemplates(readTemplates().filter((template) => template.id !== id))}
-              />
+              <IconButton small icon="delete" label="Delete template" onClick={() => removeTemplate({ id, name, data })} />
             </div>
           ))}
           {!templates.length && <p>No templates yet.</p>}

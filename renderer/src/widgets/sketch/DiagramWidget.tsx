@@ -12,10 +12,10 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { recordContentStep } from '../kit/contentStep.ts'
 import { besideOthers, mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { ARROW, type BoxData, type BoxNode, type BoxShape, type DiagramContent, readDiagram, structureOf, writeDiagram } from './boxes.ts'
-import { recordContentStep } from './contentStep.ts'
 import styles from './sketch.module.css'
 
 const LARGEST = 1_500_000

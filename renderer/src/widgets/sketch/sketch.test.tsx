@@ -1,5 +1,5 @@
-import { fireEvent, render, screen } from '@testing-library/react'
-import { beforeEach, expect, test } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -25,6 +25,8 @@ beforeEach(() => {
     },
   })
 })
+
+afterEach(cleanup)
 
 test('the eraser takes whole strokes within its reach, and leaves the list alone elsewhere', () => {
   const strokes: Stroke[] = [
@@ -110,4 +112,31 @@ test('a new form begins in its design, and what is filled in is saved', async ()
   fireEvent.click(screen.getByRole('button', { name: 'use' }))
   fireEvent.change(screen.getByRole('textbox', { name: 'Text' }), { target: { value: 'Mira' } })
   await expect.poll(() => readCustomBlock(saved.at(-1) ?? '').fields[0]?.value).toBe('Mira')
+})
+
+test('a deleted field of a form comes back with its words, beside what was written since', async () => {
+  const form = {
+    title: '',
+    fields: [
+      { ...newField('text', 0), id: 'a', label: 'Fee', value: '40' },
+      { ...newField('text', 1), id: 'b', label: 'Name', value: '' },
+    ],
+  }
+  const block = widget('custom-block', JSON.stringify(form))
+  useWidgetStore.setState({ deskId: 't', widgets: [block] })
+  render(<CustomBlockWidget widget={block} />)
+  fireEvent.click(screen.getByRole('button', { name: 'design' }))
+  fireEvent.pointerDown(screen.getByText('Fee'))
+  fireEvent.click(screen.getByRole('button', { name: 'Delete field' }))
+  await expect.poll(() => saved.length).toBe(1)
+  const left = readCustomBlock(saved[0] ?? '')
+  expect(left.fields.map(({ id }) => id)).toEqual(['b'])
+  const since = JSON.stringify({ ...left, fields: left.fields.map((field) => ({ ...field, value: 'Maya' })) })
+  await useWidgetStore.getState().update('w', { content: since }, { record: false })
+  await useUndoStore.getState().undo()
+  const { fields } = readCustomBlock(saved.at(-1) ?? '')
+  expect(fields.map(({ id, value }) => [id, value])).toEqual([
+    ['a', '40'],
+    ['b', 'Maya'],
+  ])
 })

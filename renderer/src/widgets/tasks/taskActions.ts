@@ -1,5 +1,6 @@
 // What the list does to the desk's tasks. A task is a node and, to Focus, a work item: both lists learn of each change.
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
+import { DEFAULT_INTENT_CLASS } from '../../../../shared/workItems/intents.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { tellNodeChange } from '../../lib/stores/nodeChanges.ts'
@@ -62,9 +63,18 @@ export async function addTaskLines(parentId: string, lines: readonly TaskLine[])
   }
 }
 
-export async function reclassifyTask({ id }: Node, intentClass: string): Promise<void> {
-  await useWorkItemStore.getState().reclassify(id, intentClass).catch(notSaved)
-  await refreshTasks()
+export async function reclassifyTask({ id, title, intentClass: before }: Node, intentClass: string): Promise<void> {
+  const put = (kind: string) => async () => {
+    await useWorkItemStore.getState().reclassify(id, kind)
+    await refreshTasks()
+  }
+  try {
+    await put(intentClass)()
+  } catch (error) {
+    return notSaved(error)
+  }
+  const undo = put(before ?? DEFAULT_INTENT_CLASS)
+  recordUndo({ label: `Change the kind of “${title || 'Untitled'}”`, undo, redo: put(intentClass) })
 }
 
 export async function snoozeTask({ id, title }: Node, until: number | null): Promise<void> {

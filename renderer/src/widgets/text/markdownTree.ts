@@ -18,6 +18,7 @@ const CHARACTERS: Readonly<Record<string, string>> = { lt: '<', gt: '>', quot: '
 /** As it reads: without tags, and without what keeps a character from marking something. */
 const readable = (text: string) =>
   text
+    .replace(/<br>(?: *\n)?/g, '\n')
     .replace(TAG, '')
     .replace(/&(lt|gt|quot|nbsp|amp);/g, (_, name: string) => CHARACTERS[name] ?? '')
     .replace(/\\([!-/:-@[-`{-~])/g, '$1')

@@ -140,6 +140,28 @@ test.each([
   for (const word of markdown.match(/[\w:/]{3,}/g) ?? []) expect(once).toContain(word)
 })
 
+test.each([
+  ['initials are no letters of a list', 'M. Curie came first.\n\nA. Einstein\nB. Roe\nA. Poe'],
+  ['code in numbered lists', '1. a\n   ```\n   x\n     y\n   ```\n2. b\n\n- c\n  51. d\n      ```\n      x\n      ```'],
+  ['code that holds a fence', '````\n```js\nx\n```\n````'],
+  ['more paragraphs in items', '- a\n  - [x] b\n  \n    **c** \\* d\n  - [ ] e\n- f\n  1. g\n  \n     **h** \\* i'],
+  ['signs between tags', 'Price<sup>\\*</sup> H<sub>2</sub>O and <mark>E=mc \\* c</mark>'],
+  ['signs that mark nothing', 'if a\\==b and c==d, 2 \\* 3'],
+  ['an address as its own link', '[https://x.example/\\_a\\_/b_c](https://x.example/_a_/b_c)'],
+])('Markdown stays as it is: %s', (_, markdown) => {
+  const own = open(false)
+  own.commands.setContent(readMarkdown(own, markdown))
+  expect(own.getMarkdown().trim()).toBe(markdown)
+})
+
+test('lines and marks that Markdown has no signs for stay together', () => {
+  const own = open(false)
+  const markup = '<p>ab<strong>Note:</strong>text<br><br>c</p><h2>One<br>two #</h2><ul><li><p>a<br>#b</p></li><li><p>c</p></li></ul>'
+  own.commands.setContent(markup)
+  own.commands.setContent(readMarkdown(own, own.getMarkdown()))
+  expect(own.getHTML()).toBe(`${markup.replace(':</strong>', '</strong>:')}<p></p>`)
+})
+
 /** Kinds of parts and their words, without what a reader does not see. */
 const outline = (part: { type?: string; text?: string; attrs?: object; marks?: { type: string }[]; content?: unknown[] }): unknown =>
   part.type === 'text'

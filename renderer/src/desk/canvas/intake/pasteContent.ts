@@ -1,5 +1,5 @@
 // Places what was pasted or dropped on the desk as the widget that fits it best.
-import { markdownTable } from '../../../../../shared/interchange/forms.ts'
+import { markdownTableOfTexts } from '../../../../../shared/interchange/forms.ts'
 import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { showNotice } from '../../../lib/notice/notices.ts'
@@ -28,7 +28,7 @@ async function prepare(plan: DeskPlan, taskId: string, isWritten = false): Promi
       const table = await createTableFromRows(taskId, undefined, rows, header, isWritten)
       if (table) return { kind: 'table', content: table, lossy }
       lossy.push('The rows could not become a table and were kept as a Markdown table.')
-      return { kind: 'markdown', content: markdownTable(rows), lossy }
+      return { kind: 'markdown', content: markdownTableOfTexts(rows), lossy }
     }
     case 'page': {
       const { nodes, unstored } = await storeNodePictures(plan.nodes, { fetches: isWritten })

@@ -12,6 +12,7 @@ import { centreWidget } from '../../canvas/views.ts'
 import { NameField } from '../../frame/FrameControls.tsx'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { buildWidgetMenuContext } from '../actions.ts'
+import { renameWidget } from '../objectActions.ts'
 import { showDeskMenu } from '../openMenu.ts'
 import styles from './DeskJumpList.module.css'
 
@@ -45,7 +46,7 @@ export function DeskJumpList({ onEditing }: { onEditing: (is: boolean) => void }
     const options = { frame: { onRename: () => setRenaming(widget.id) }, contributions, renameFirst: true }
     showDeskMenu(buildWidgetMenuContext(widget, event, options), () => setInMenu(false))
   }
-  const rename = ({ id }: Widget, title: string) => useWidgetStore.getState().update(id, { title }).catch(tellNotSaved)
+  const rename = ({ id }: Widget, title: string) => renameWidget(id, title).catch(tellNotSaved)
   return (
     <div className={styles.list} role="menu" aria-label="Jump to an item on this desk" data-testid="desk-jump-list">
       <p>Jump to · last touched</p>
