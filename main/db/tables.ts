@@ -18,7 +18,7 @@ import { emitAutomationEvent } from './automation.ts'
 import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
 import { getActiveOrgId } from './session.ts'
-import { DESK_OF_TABLE } from './shown.ts'
+import { DESK_OF_TABLE, tablesInTrash } from './shown.ts'
 import { inTransaction, sql, sqlValue, updateColumns } from './statements.ts'
 import { selectWidgets } from './widgetRecords.ts'
 import { updateWidget } from './widgets.ts'
@@ -48,7 +48,9 @@ const readTables = (desk: string, rest: string, ...args: unknown[]): Table[] =>
 
 /** Each with the desk on which it stands now. */
 export function listTables(): Table[] {
-  return readTables(DESK_OF_TABLE, 'org_id = ? AND trashed_at IS NULL ORDER BY updated_at DESC, id', getActiveOrgId())
+  const gone = tablesInTrash()
+  const live = readTables(DESK_OF_TABLE, 'org_id = ? AND trashed_at IS NULL ORDER BY updated_at DESC, id', getActiveOrgId())
+  return live.filter(({ id }) => !gone.has(id))
 }
 
 /** Only a live table. */

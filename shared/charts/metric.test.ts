@@ -72,6 +72,7 @@ test.each([
   [1234.5, { decimals: 0 }, '1,235'],
   [12.5, { format: 'percent' }, '12.5%'],
   [-40, { format: 'currency' }, '-$40'],
+  [1227.5, { format: 'currency', agg: 'avg' }, '$1,227.50'],
   [12_345, { compact: true, suffix: ' kg' }, '12K kg'],
   [2, { agg: 'avg' }, '2.0'],
   [null, { format: 'currency' }, '—'],

@@ -216,10 +216,12 @@ type Written = Pick<MetricBinding, 'agg' | 'format' | 'compact' | 'decimals' | '
 
 export function formatMetricValue(value: number | null, { agg, format, compact, decimals, prefix, suffix }: Written): string {
   if (value === null) return '—'
-  const digits = decimals ?? (agg === 'avg' || format === 'percent' ? 1 : 0)
+  const size = Math.abs(value)
+  // Money that is no round sum has two decimals.
+  const usual = format === 'currency' ? (compact || Number.isInteger(size) ? 0 : 2) : agg === 'avg' || format === 'percent' ? 1 : 0
+  const digits = decimals ?? usual
   // Where nobody has chosen, the cents of a sum are not rounded away.
   const most = decimals ?? (digits || 2)
-  const size = Math.abs(value)
   const number = compact
     ? Number(size.toFixed(digits)).toLocaleString(undefined, { notation: 'compact' })
     : size.toLocaleString(undefined, { minimumFractionDigits: digits, maximumFractionDigits: most })

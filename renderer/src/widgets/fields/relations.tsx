@@ -8,7 +8,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { MenuRow, MenuTitle } from '../../lib/kit/Menu.tsx'
-import { useTableStore } from '../../lib/stores/tables.ts'
+import { useTableStore, withChosen } from '../../lib/stores/tables.ts'
 import { ChoiceList, ChoiceSearch } from './ChoiceList.tsx'
 import type { EditorProps } from './fieldProps.ts'
 import styles from './fields.module.css'
@@ -140,7 +140,9 @@ export function RelationConfigEditor({ config, excludeTableId, onChange }: Relat
   useEffect(() => {
     api.tables.list().then(setTables, () => {})
   }, [])
-  const choices = tables.filter(({ id }) => id !== excludeTableId).sort((a, b) => a.title.localeCompare(b.title))
+  const choices = withChosen(tables, table)
+    .filter(({ id }) => id !== excludeTableId)
+    .sort((a, b) => a.title.localeCompare(b.title))
   const columns = (table?.schema.columns ?? []).filter(({ type }) => type === 'text-short' || type === 'text-long' || type === 'number')
   return (
     <div className={styles.settings}>

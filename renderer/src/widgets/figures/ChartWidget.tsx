@@ -32,7 +32,7 @@ export default function ChartWidget({ widget }: WidgetBodyProps) {
   const [isOpen, setIsOpen] = useState(!config.tableId)
   const { table, rows, error } = useSource(config.tableId)
   const isSettingUp = editable && isOpen
-  const tables = useTableChoices(isSettingUp)
+  const tables = useTableChoices(isSettingUp, table)
   useSetupRequest(widget.id, () => setIsOpen(true))
   const columns = table?.schema.columns ?? NO_COLUMNS
   const named = useNamedRows(

@@ -50,8 +50,8 @@ interface MetricBindingEditorProps {
 }
 
 export function MetricBindingEditor({ anchor, binding, onChange, onClose, children }: MetricBindingEditorProps) {
-  const tables = useTableChoices(true)
   const { table, error } = useSource(binding?.source.tableId)
+  const tables = useTableChoices(true, table)
   const columns = (table?.schema.columns ?? NO_COLUMNS).filter(({ type }) => type !== 'button')
   const change = (part: Partial<MetricBinding>) => binding && onChange({ ...binding, ...part })
   const measurable = (agg: MetricAgg) => columns.filter(({ type }) => !MEASURED[agg] || MEASURED[agg].includes(type))

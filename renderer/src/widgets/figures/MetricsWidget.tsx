@@ -21,6 +21,8 @@ import { useMeasured } from './useSource.ts'
 /** Without a name of its own it would be called by its first figure. */
 const nameOfMetrics = ({ title, cells }: MetricsContent) => title?.trim() || (cells.length ? 'Metrics' : undefined)
 
+const NEW_FIGURE = 'New figure'
+
 export default function MetricsWidget({ widget }: WidgetBodyProps) {
   const [metrics, change, flush] = useFigureDraft(widget, readMetrics, nameOfMetrics)
   const { editable } = usePresentation()
@@ -30,7 +32,7 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
     change((before) => ({ ...before, ...make(before) }))
     void flush()
   }
-  const add = () => set((before) => ({ cells: [...before.cells, { label: 'New figure', value: 0 }], editingCell: before.cells.length }))
+  const add = () => set((before) => ({ cells: [...before.cells, { label: NEW_FIGURE, value: 0 }], editingCell: before.cells.length }))
   useSetupRequest(widget.id, add)
   const setCell = (part: Partial<MetricCell>) =>
     change((before) => ({ ...before, cells: before.cells.map((cell, at) => (at === before.editingCell ? { ...cell, ...part } : cell)) }))
@@ -83,7 +85,13 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
           onClose={() => set(() => ({ editingCell: null }))}
         >
           <div className={styles.pair}>
-            <TextField label="Name" value={edited.label} onChange={(label) => setCell({ label })} />
+            <TextField
+              label="Name"
+              value={edited.label}
+              autoFocus={edited.label === NEW_FIGURE}
+              onFocus={({ target }) => edited.label === NEW_FIGURE && target.select()}
+              onChange={(label) => setCell({ label })}
+            />
             {!edited.binding && (
               <TextField
                 label="Value"

@@ -5,7 +5,7 @@ import { computeMetric, type MetricBinding, type MetricResult } from '../../../.
 import type { Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useTableStore } from '../../lib/stores/tables.ts'
+import { useTableStore, withChosen } from '../../lib/stores/tables.ts'
 import { givenTitle } from '../../lib/widgetKinds.ts'
 
 const NO_ROWS: readonly TableRow[] = []
@@ -89,8 +89,11 @@ export function useMeasured(binding: MetricBinding | undefined): Measured {
   return { ...source, result: isCut ? null : result, isCut }
 }
 
-/** Every table there is, read again each time somebody is about to choose one. The desk tells apart what has no name of its own. */
-export function useTableChoices(isWanted: boolean): readonly Table[] {
+/**
+ * Every table there is, read again each time somebody is about to choose one, and the chosen one, which may lie in the trash. The desk
+ * tells apart what has no name of its own.
+ */
+export function useTableChoices(isWanted: boolean, chosen: Table | undefined): readonly Table[] {
   const [tables, setTables] = useState<readonly Table[]>([])
   useEffect(() => {
     if (!isWanted) return
@@ -111,7 +114,7 @@ export function useTableChoices(isWanted: boolean): readonly Table[] {
       isCurrent = false
     }
   }, [isWanted])
-  return tables.map((table) => {
+  return withChosen(tables, chosen).map((table) => {
     const { nodes } = useNodeStore.getState()
     const desk = nodes.find(({ id }) => id === table.taskId)?.title.trim()
     const title = givenTitle(table.title) || 'Table'

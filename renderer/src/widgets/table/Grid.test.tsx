@@ -1,8 +1,9 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useOpenMenu } from '../../lib/menu/openMenu.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
 import { ColumnHeader } from './ColumnHeader.tsx'
 import { Grid } from './Grid.tsx'
@@ -208,4 +209,26 @@ test('choices are written one below the other like any list, and become options'
     ['r1', 'Pear'],
     ['r2', 'Plum'],
   ])
+})
+
+test('a column that was taken back comes again with its panel closed', async () => {
+  answerCalls()
+  const props = { allRows: costs, arranged: { rows: costs, groups: null }, config: {}, editable: true, canReorder: true }
+  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
+  let shown = table
+  const write = vi.fn(async ({ schema }: TableEdit): Promise<TableRow[]> => {
+    if (schema) shown = { ...table, schema }
+    rerender(grid(shown))
+    return []
+  })
+  const grid = (known: Table) => <Grid {...props} {...{ actions, write }} table={known} setViewConfig={vi.fn()} insertRows={vi.fn()} />
+  const { rerender } = render(grid(table))
+  fireEvent.click(screen.getByRole('button', { name: 'Add column' }))
+  const date = useOpenMenu.getState().menu?.items.find((item) => 'label' in item && item.label === 'Date')
+  await act(async () => void (date && 'onClick' in date && date.onClick?.()))
+  fireEvent.keyDown(await screen.findByLabelText('Column name'), { key: 'Enter' })
+  rerender(grid(table))
+  rerender(grid(shown))
+  expect(screen.getByRole('button', { name: 'Date' })).toBeTruthy()
+  expect(screen.queryByLabelText('Column name')).toBeNull()
 })

@@ -60,6 +60,8 @@ export function Grid(props: GridProps) {
   const [notice, setNotice] = useState('')
   const [fill, setFill] = useState<Range | null>(null)
   const [opened, setOpened] = useState({ id: '', count: 0 })
+  // A column that was taken back and comes again does not open once more: the panel would take the keys of the next step.
+  if (opened.id && !columns.some(({ id }) => id === opened.id)) setOpened({ ...opened, id: '' })
 
   useEffect(() => {
     if (!notice) return

@@ -63,7 +63,7 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
     newColumns.length > 0 && counted(newColumns.length, 'new column'),
     merged > 0 && `${merged.toLocaleString()} merged with others of the file`,
     rowsSkipped > 0 && `${rowsSkipped.toLocaleString()} empty skipped`,
-    unread.length > 0 && `${sayUnread(unread)} and stay out`,
+    unread.length > 0 && `${sayUnread(unread)} and ${unread.length === 1 ? 'stays' : 'stay'} out`,
   ]
 
   const aim = (index: number, target: Target) =>
@@ -79,15 +79,16 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
     setError('')
     const columns = asColumns(newColumns)
     // What a new table begins with, so that there is something to type in, would stand empty beside the file.
-    const isFresh = !updates.length && columns.length === mapped.length && rows.every(({ cells }) => !Object.keys(cells).length)
+    const isBlank = !updates.length && rows.every(({ cells }) => !Object.keys(cells).length)
+    const isFresh = isBlank && columns.length === mapped.length
     const isUnnamed = ['', 'Untitled', findWidgetKind('table')?.label].includes(givenTitle(table.title))
     try {
       await useTableStore.getState().change(
         id,
         {
           ...(columns.length && { schema: { columns: isFresh ? columns : [...schema.columns, ...columns] } }),
-          ...(isFresh && { remove: rows.map((row) => row.id) }),
-          ...(isFresh && isUnnamed && { title: name.replace(/\.[^.]+$/, '') }),
+          ...(isBlank && { remove: rows.map((row) => row.id) }),
+          ...(isBlank && isUnnamed && { title: name.replace(/\.[^.]+$/, '') }),
           create: inserts,
           cells: updates,
         },
