@@ -1,6 +1,7 @@
 // The dialogs that every editor of elements has: what is cut off a picture, the sheet behind a chart, a work widget to put in.
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, useEffect } from 'react'
 import type { SlideElement } from '../../../shared/slides/types.ts'
+import { LateDialog } from '../lib/kit/LateDialog.tsx'
 import { placeWidget } from './place.ts'
 import type { ElementSession, ElementState } from './session.ts'
 import { ChartLinkDialog } from './strips/ChartLinkDialog.tsx'
@@ -25,7 +26,7 @@ export function ElementDialogs<State extends ElementState, Step>({ session, open
   if (open?.id === 'chart-link') return element?.type === 'chart' && <ChartLinkDialog element={element} />
   if (open?.id !== 'widget') return null
   return (
-    <Suspense>
+    <LateDialog>
       <WidgetPicker
         onClose={close}
         onPick={(widgetId) => {
@@ -33,6 +34,6 @@ export function ElementDialogs<State extends ElementState, Step>({ session, open
           void placeWidget(session, widgetId)
         }}
       />
-    </Suspense>
+    </LateDialog>
   )
 }

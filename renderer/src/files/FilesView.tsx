@@ -155,7 +155,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       return (
         <EmptyState
           icon="search"
-          title={`Nothing${notFiled.length ? ' in a folder' : ''} is called “${wanted}”`}
+          title={`Nothing is called “${wanted}”`}
           action={<Button onClick={() => searchEverything(wanted)}>Search inside files</Button>}
         />
       )
@@ -217,7 +217,13 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       </div>
       {!inTrash && <TagLine />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: every way to add something is a button too */}
-      <div {...listFocus} className={join(styles.sheet, over && styles.over)} onContextMenu={inTrash ? undefined : openBackgroundMenu}>
+      <div
+        {...listFocus}
+        className={join(styles.sheet, over && styles.over)}
+        // What was found stands below, by itself.
+        hidden={!!search.trim() && !visible.length && notFiled.length > 0}
+        onContextMenu={inTrash ? undefined : openBackgroundMenu}
+      >
         {content()}
       </div>
       <NotFiled documents={notFiled} entries={here} />

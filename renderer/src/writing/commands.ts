@@ -204,7 +204,11 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
     add('Insert', id, label, icon, run, { ...gate, keywords, ...(shortLabel && { shortLabel }) })
   const table = edit((chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }))
   const contents = edit((chain) => chain.insertTableOfContents())
-  const footnote = edit((chain) => chain.insertFootnote())
+  const footnote = () => {
+    // Its own field opens only for whoever is in the text.
+    editor.view.focus()
+    edit((chain) => chain.insertFootnote())()
+  }
   insert('insert-image', 'Insert image', 'Image', 'image', actions.insertImage, 'picture photo')
   insert('insert-table', 'Insert table', 'Table', 'grid_on', table, 'grid')
   insert('insert-toc', 'Insert table of contents', 'Table of contents', 'toc', contents, 'toc outline contents')

@@ -313,6 +313,23 @@ test('cells become a table, and lines that only hold tabs stay text', () => {
   expect(editor.getHTML()).toMatch(/<th.*Name.*<th.*Cost.*<td.*Clay.*<td.*640/)
 })
 
+test('what is typed after pasting a table stands below it, and in a table it stays there', () => {
+  const editor = write('Prices', '')
+  editor.commands.setTextSelection(9)
+  const table = '<table><tr><th>Peony</th></tr><tr><td>2.40</td></tr></table>'
+  editor.view.pasteHTML(table)
+  type(editor, 'Per stem.')
+  expect(editor.state.doc.textBetween(0, editor.state.doc.content.size, '|')).toBe('Prices|Peony|2.40|Per stem.')
+  editor.commands.undo()
+  editor.commands.undo()
+  expect(editor.getText().trim()).toBe('Prices')
+  editor.commands.setContent(table)
+  editor.commands.setTextSelection(4)
+  editor.view.pasteHTML('<p>Rose</p>')
+  type(editor, '!')
+  expect(editor.getText()).toContain('Rose!Peony')
+})
+
 test('what is typed after adding rows and columns stands in their first cells', () => {
   const editor = write('')
   editor.commands.setContent('<table><tr><th>Item</th><th>Price</th></tr><tr><td>Arch</td><td>480</td></tr></table>')

@@ -132,7 +132,8 @@ function makeActions(now: () => DocActionsOptions): DocActions {
         if (editor.state.selection.from <= place.to) editor.commands.scrollIntoView()
       })
       void storePictures(editor)
-      onImported(answer.fileName ?? '')
+      // A chapter that comes in names no book.
+      if (isFirst) onImported(answer.fileName ?? '')
       if (answer.page) {
         const { header, footer, ...page } = normalizePageSetup(answer.page)
         // A chapter that comes in leaves the book's own lines at the head and foot.

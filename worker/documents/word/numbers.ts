@@ -3,6 +3,9 @@ import { all, childOf, childrenOf, type OfficeParts, type Xml } from '../package
 
 const valOf = (holder: Xml | undefined, name: string) => childOf(holder, name)?.attribs['w:val']
 
+/** A damaged file may name any level. */
+const DEEPEST = 8
+
 interface Level {
   isCounted: boolean
   start: number
@@ -87,7 +90,8 @@ export function listNumbers(parts: OfficeParts, root: Xml | undefined, styles: P
     const id = said.map((one) => valOf(one, 'w:numId')).find((value) => value !== undefined) ?? ''
     const numbering = numberings.get(id)
     const named = [...(numbering?.levels ?? [])].find(([, level]) => style && level.style === style)?.[0]
-    const depth = Number(said.map((one) => valOf(one, 'w:ilvl')).find((value) => value !== undefined) ?? named ?? 0)
+    const given = Number(said.map((one) => valOf(one, 'w:ilvl')).find((value) => value !== undefined) ?? named ?? 0)
+    const depth = given > 0 ? Math.min(DEEPEST, Math.trunc(given)) : 0
     const isNext = before !== null && before === previousOf(paragraph)
     if (!isNext) run = []
     const isContinued = /^list continue/i.test(name)

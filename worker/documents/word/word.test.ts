@@ -130,6 +130,14 @@ test('numbers go on behind other paragraphs, and headings keep theirs as words',
   )
 })
 
+test('an item at a level that no file has is an item all the same', async () => {
+  const parts = unzipSync(await write('<ol><li>a</li></ol>'))
+  for (const level of ['-1', 'x', '99999999999']) {
+    const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array()).replace(/<w:ilvl w:val="0"\/>/, `<w:ilvl w:val="${level}"/>`)
+    expect((await readWord(zipSync({ ...parts, 'word/document.xml': strToU8(xml) }))).html, level).toContain('a')
+  }
+})
+
 test('boxes that Word has drawn are tasks, and signs where they stand among words', async () => {
   const parts = unzipSync(await write('<p>A</p><p>B</p>'))
   const box = (isDone: boolean) =>

@@ -14,6 +14,7 @@ export const AiPrompt = ({ label, placeholder, value, onChange, onAsk, rows = 2 
   <TextArea
     rows={rows}
     aria-label={label}
+    data-first-words
     placeholder={placeholder}
     value={value}
     onChange={onChange}

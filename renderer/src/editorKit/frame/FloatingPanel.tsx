@@ -1,5 +1,5 @@
 // A panel over the work. It closes by a press elsewhere, unless it is pinned.
-import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -37,22 +37,25 @@ function OpenPanel(props: FloatingPanelProps) {
   const { id, title, icon, width, fill, pinnable, pinned = false, onPinnedChange, onRectChange, children, testid } = props
   const { sheetPanels, raise } = useShell()
   const panel = useRef<HTMLElement>(null)
-  const before = useRef<Element | null>(null)
+  // A field inside may take the focus as soon as it is there.
+  const [before] = useState(() => document.activeElement)
   const latest = useRef(props)
   latest.current = props
 
   useLayoutEffect(() => {
-    before.current = document.activeElement
     raise('panels')
   }, [raise])
 
-  const close = useCallback((refocus: boolean) => {
-    const { onClose, returnFocus } = latest.current
-    onClose()
-    if (!refocus) return
-    if (returnFocus) returnFocus()
-    else if (before.current instanceof HTMLElement && before.current.isConnected) before.current.focus({ preventScroll: true })
-  }, [])
+  const close = useCallback(
+    (refocus: boolean) => {
+      const { onClose, returnFocus } = latest.current
+      onClose()
+      if (!refocus) return
+      if (returnFocus) returnFocus()
+      else if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    },
+    [before],
+  )
 
   useEffect(() => {
     if (pinned) return

@@ -31,6 +31,13 @@ export function SidePaneTabs({ panes, activeId, onChange, width = 300, testid, c
   }, [shownId, raise])
 
   const open = shownId !== undefined
+  const pane = useRef<HTMLElement>(null)
+  const wasOpen = useRef(open)
+  useEffect(() => {
+    // It was opened to write there. On a canvas the letters would be commands.
+    if (open && !wasOpen.current) pane.current?.querySelector<HTMLElement>('[data-first-words]')?.focus()
+    wasOpen.current = open
+  }, [open])
   useEffect(() => {
     if (!sheetPanels || !open) return
     const onKey = (event: globalThis.KeyboardEvent) => {
@@ -82,6 +89,7 @@ export function SidePaneTabs({ panes, activeId, onChange, width = 300, testid, c
   const clear = pillCorner && !sheetPanels
   return (
     <aside
+      ref={pane}
       id={SIDE_PANE_ID}
       aria-label={active.title}
       data-pane={active.id}

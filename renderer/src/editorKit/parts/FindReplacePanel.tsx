@@ -69,6 +69,7 @@ export function FindReplacePanel({
   const [wholeWord, setWholeWord] = useState(false)
   const [regex, setRegex] = useState(false)
   const [showsReplace, setShowsReplace] = useState(startsWithReplace)
+  const isAskedFor = useRef(false)
   const [index, setIndex] = useState(0)
 
   const refusal = regex && query ? refusalOfPattern(query, caseSensitive) : null
@@ -168,7 +169,14 @@ export function FindReplacePanel({
       {refusal && <p role="status">{refusal}</p>}
       <div className={styles.options}>
         {canReplace && (
-          <button type="button" aria-expanded={showsReplace} onClick={() => setShowsReplace(!showsReplace)}>
+          <button
+            type="button"
+            aria-expanded={showsReplace}
+            onClick={() => {
+              isAskedFor.current = true
+              setShowsReplace(!showsReplace)
+            }}
+          >
             Replace
           </button>
         )}
@@ -185,6 +193,8 @@ export function FindReplacePanel({
           <input
             className="zv-field"
             aria-label="Replace with"
+            // biome-ignore lint/a11y/noAutofocus: its button was pressed to write there
+            autoFocus={isAskedFor.current}
             placeholder="Replace with"
             value={replacement}
             spellCheck={false}

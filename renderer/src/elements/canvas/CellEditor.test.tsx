@@ -2,6 +2,8 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
 import type { TableElement } from '../../../../shared/slides/types.ts'
+import { TableTab } from '../strips/elementTabs.tsx'
+import { type ElementTools, ElementToolsProvider } from '../strips/tools.tsx'
 import { CellEditor, FIRST_CELL } from './CellEditor.tsx'
 
 afterEach(cleanup)
@@ -41,6 +43,33 @@ test('Tab goes from cell to cell, past those that are merged, and from the last 
     ['one', 'two'],
     ['three', ''],
   ])
+})
+
+test('whoever adds a row or column while writing in a cell goes on in it', () => {
+  let table: TableElement = { id: 't', z: 1, type: 'table', x: 0, y: 0, w: 400, h: 100, cells: [['Arch', '480']] }
+  const host = {
+    store: { subscribe: () => () => undefined },
+    single: table,
+    changeElement: (_id: string, change: (element: TableElement) => TableElement) => {
+      table = change(table)
+    },
+  } as unknown as ElementTools['host']
+  render(
+    <ElementToolsProvider value={{ host, name: 'slides' } as ElementTools}>
+      <TableTab />
+      <Table given={table} onCells={() => undefined} />
+    </ElementToolsProvider>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'Add row' }))
+  expect([table.cells, document.activeElement?.getAttribute('aria-label')]).toEqual([
+    [
+      ['Arch', '480'],
+      ['', ''],
+    ],
+    'Row 2, column 1',
+  ])
+  fireEvent.click(screen.getByRole('button', { name: 'Add column' }))
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Row 1, column 3')
 })
 
 test('rows of a spreadsheet that are pasted into a cell fill as many', () => {

@@ -1,5 +1,5 @@
 // One cell of a table in a field of its own, where it stands. Tab goes on to the next, and from the last one into a new row.
-import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import { fillCells, shownCells } from '../../../../shared/slides/tables.ts'
 import type { TableElement } from '../../../../shared/slides/types.ts'
@@ -22,6 +22,10 @@ export function cellAt(frame: Element, { clientX: x, clientY: y }: { clientX: nu
   return { r, c }
 }
 
+const openTables = new Map<string, (to: CellPlace) => void>()
+/** Whoever is writing in this table goes on there, as in a row that was just added. */
+export const goOnInCell = (tableId: string, to: CellPlace): void => openTables.get(tableId)?.(to)
+
 interface CellEditorProps {
   table: TableElement
   at: CellPlace
@@ -34,7 +38,11 @@ interface CellEditorProps {
 
 export function CellEditor({ table, at: { r, c }, typed, onSet, onMove, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
-  const { cells, fontSize = 16 } = table
+  const { id, cells, fontSize = 16 } = table
+  useEffect(() => {
+    openTables.set(id, onMove)
+    return () => void openTables.delete(id)
+  }, [id, onMove])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words make other rows
   useLayoutEffect(() => {
     const own = field.current

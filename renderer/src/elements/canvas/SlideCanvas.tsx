@@ -84,6 +84,16 @@ export function SlideCanvas(props: SlideCanvasProps) {
       onEditing(element.id, { x: event.clientX, y: event.clientY })
   }
 
+  /** A handle can lie over the words of another element: pressed twice, these are meant. */
+  const openBeneath = ({ target, clientX, clientY, nativeEvent }: React.MouseEvent) => {
+    if (!(target as Element).closest('[data-handles]')) return
+    const frames = document.elementsFromPoint(clientX, clientY).map((node) => node.closest<HTMLElement>('[data-element-id]'))
+    const frame = frames.find((one) => one && !lockedIds.has(one.dataset.elementId ?? ''))
+    if (!frame?.dataset.elementId) return
+    latest.current.onSelect(frame.dataset.elementId, false)
+    frame.dispatchEvent(new MouseEvent('dblclick', nativeEvent))
+  }
+
   /** The words of a text or shape in a field of their own, where they stand. */
   const wordsOf = (element: SlideElement): ReactNode => {
     if (editing !== element.id || lockedIds.has(element.id) || (element.type !== 'text' && element.type !== 'shape')) return undefined
@@ -112,6 +122,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
   const single = selectedIds.size === 1 ? slide.elements.find(({ id }) => selectedIds.has(id)) : undefined
   const resizable = single && !readOnly && !lockedIds.has(single.id) && editing !== single.id ? single : undefined
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: reached by key through the canvas
     <div
       ref={surface}
       className={styles.surface}
@@ -120,6 +131,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
       data-open={props.outside ? (placing ? 'wide' : '') : undefined}
       onPointerDownCapture={place}
       onPointerDown={pressSurface}
+      onDoubleClick={openBeneath}
     >
       <div
         className={styles.layer}

@@ -51,10 +51,11 @@ export function useGrowingText<State extends ElementState, Step>(
     // Smaller words are to bring the last rows back onto the page: then no row keeps more room than it needs.
     const isTight = y + h > session.size.h + 1 && last?.type === 'table' && isSetAnew(own, last)
     const rows = isTight ? heightOfRows(table) : table.offsetHeight
-    if (isTight ? Math.abs(rows - h) <= 1 : rows <= h + 1) return
     const spare = session.size.h - rows
+    const top = spare < 0 ? y : Math.min(y, spare)
+    if (isTight ? Math.abs(rows - h) <= 1 && top === y : rows <= h + 1) return
     if (spare < 0) session.tell('The last rows of this table do not fit. Make its text smaller, or put them into another table.')
-    session.amendElement(id, (element) => ({ ...element, y: spare < 0 ? y : Math.min(y, spare), h: rows }))
+    session.amendElement(id, (element) => ({ ...element, y: top, h: rows }))
   }
   const fitWords = (own: WordElement) => {
     const needed = heightFor(own, heightOfWords(frameOf(own.id)))

@@ -14,6 +14,7 @@ import {
   BarToggle,
 } from '../../editorKit/index.ts'
 import { patchElement } from '../actions.ts'
+import { goOnInCell } from '../canvas/CellEditor.tsx'
 import type { ElementHost } from '../host.ts'
 import { replacePicture } from '../replacePicture.ts'
 import { refreshChart } from './chartLink.ts'
@@ -228,16 +229,18 @@ export function TableTab() {
   const width = cells[0]?.length ?? 1
   const patch = patcher(host, id)
   const set = (next: string[][]) => host.changeElement(id, (one) => (one.type === 'table' ? withCells(one, next) : one))
+  const addRow = () => {
+    set([...cells, Array.from({ length: width }, () => '')])
+    goOnInCell(id, { r: cells.length, c: 0 })
+  }
+  const addColumn = () => {
+    set(cells.map((row) => [...row, '']))
+    goOnInCell(id, { r: 0, c: width })
+  }
   return (
     <>
-      <BarButton
-        icon="add_row_below"
-        label="Add row"
-        showLabel
-        onClick={() => set([...cells, Array.from({ length: width }, () => '')])}
-        testid={`${name}-add-row`}
-      />
-      <BarButton icon="add_column_right" label="Add column" showLabel onClick={() => set(cells.map((row) => [...row, '']))} />
+      <BarButton icon="add_row_below" label="Add row" showLabel onClick={addRow} testid={`${name}-add-row`} />
+      <BarButton icon="add_column_right" label="Add column" showLabel onClick={addColumn} />
       <BarButton
         icon="delete"
         label="Remove last row"

@@ -136,6 +136,8 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
       <div
         {...listFocus}
         className={join(styles.body, over && styles.over)}
+        // What was found stands below, by itself.
+        hidden={isSearch && !visible.length && notFiled.length > 0}
         onContextMenu={(event) => {
           if (event.defaultPrevented || isEditableTarget(event.target)) return
           event.preventDefault()
@@ -186,7 +188,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
           !searching && (
             <EmptyState
               icon={isSearch ? 'search' : 'folder_open'}
-              title={isSearch ? `Nothing${notFiled.length ? ' in a folder' : ''} is called “${search.trim()}”` : 'This folder is empty'}
+              title={isSearch ? `Nothing is called “${search.trim()}”` : 'This folder is empty'}
               action={
                 isSearch && (
                   <Button small onClick={() => searchEverything(search.trim())}>

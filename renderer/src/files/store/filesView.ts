@@ -127,6 +127,11 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     if (activeTag && get().activeTag === activeTag) set({ tagEntries: await api.fileManager.entriesByTag(activeTag) })
   }
 
+  /** There is nothing left to bring back. */
+  const leftTrash = (id: string, entry: FileEntry | null | undefined) => {
+    set(({ past }) => ({ past: past.filter(({ trashed }) => !(trashed?.length === 1 && trashed[0] === id)) }))
+    noteLeftTrash(entry?.kind === 'doc' ? [id, entry.docId] : [id])
+  }
   /** Adding none gives those that are there. */
   const tagsOf = (id: string) => api.fileManager.addTags(id, [])
   /** It comes back under another id. */
@@ -186,19 +191,16 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     },
     async restoreFromTrash(id) {
       await api.fileManager.restoreDeep(id)
-      // There is nothing left to bring back.
-      set(({ past }) => ({ past: past.filter(({ trashed }) => !(trashed?.length === 1 && trashed[0] === id)) }))
       const entry = await api.fileManager.get(id)
       if (entry) emitFileCreate(entry)
-      noteLeftTrash(entry?.kind === 'doc' ? [id, entry.docId] : [id])
+      leftTrash(id, entry)
       await get().loadTrash()
       await changed()
     },
     async purge(id) {
       const entry = get().trashed.find((one) => one.id === id)
       await api.fileManager.purge(id)
-      set(({ past }) => ({ past: past.filter(({ trashed }) => !(trashed?.length === 1 && trashed[0] === id)) }))
-      noteLeftTrash(entry?.kind === 'doc' ? [id, entry.docId] : [id])
+      leftTrash(id, entry)
       await get().loadTrash()
     },
 

@@ -1,4 +1,5 @@
 // Reads what a paste or a drop brings into forms, the richest first.
+import { isNumeric } from '../../../../shared/interchange/cells/look.ts'
 import {
   type ClipboardForm,
   type ClipboardOffer,
@@ -14,7 +15,7 @@ import {
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { CellFormat, Merge } from '../../../../shared/sheets/body.ts'
 import { dataAddressOf } from '../link/dataAddressOf.ts'
-import { readOfficeMarkup } from '../richText/officeMarkup.ts'
+import { bracketNotes, notesIn, readOfficeMarkup } from '../richText/officeMarkup.ts'
 import { looksOfCell } from './cellLooks.ts'
 import { copiedDrawingIn } from './copiedDrawing.ts'
 import { ELEMENTS_TYPE, OWN_TYPES, type OwnTexts } from './ownTypes.ts'
@@ -88,12 +89,24 @@ export function readTable(table: HTMLTableElement, hasLooks = false) {
   return { rows: rows.map((row) => Array.from(row, (cell) => cell ?? '')), formats, merges }
 }
 
+/** The footnotes of a table become its last rows, and figures stay figures. */
+function settleNotes(body: HTMLElement, table: HTMLTableElement): void {
+  bracketNotes(body)
+  for (const { mark, note } of notesIn(body)) {
+    const cell = mark.closest('td, th')
+    if (!cell || !table.contains(cell)) continue
+    if (!table.contains(note)) table.insertRow().insertCell().append(note)
+    if (isNumeric((cell.textContent ?? '').replace(mark.textContent ?? '', ''))) mark.remove()
+  }
+}
+
 function tableIn(html: string): RowsForm | null {
   if (!/<table/i.test(html)) return null
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   const table = body.querySelector('table')
   if (!table) return null
   for (const element of body.querySelectorAll('style, script, title')) element.remove()
+  settleNotes(body, table)
   const { rows, formats, merges } = readTable(table, html.length < MOST_LOOKED_AT)
   const filled = rows.filter((row) => row.length)
   if (!filled.length) return null

@@ -212,6 +212,21 @@ it('cells of another spreadsheet bring their looks into a sheet, and a page only
   expect(converted.ok && Object.keys(converted.body.formats ?? {})).toEqual(['0,0', '1,1'])
 })
 
+it.each(['sheet', 'slide'] as const)('the footnotes of a table stand below it in a %s, and change no figure', async (kind) => {
+  const mark = (n: number) => `<a name="f${n}anc" href="#f${n}sym"><sup>${n}</sup></a>`
+  const note = (n: number, text: string) => `<div id="f${n}"><p><a name="f${n}sym" href="#f${n}anc">${n}</a> ${text}</p></div>`
+  const html = `<table><tr><td>HEB 160${mark(1)}</td><td>9,324.00${mark(2)}</td></tr></table>${note(1, 'Steel')}${note(2, 'Net')}`
+  const converted = convertOfferTo(await offerOf({ text: 'HEB 160\t9,324.00', html, pictures: [] }), kind)
+  const rows = [
+    ['HEB 160[1]', '9,324.00'],
+    ['[1] Steel', ''],
+    ['[2] Net', ''],
+  ]
+  expect(converted).toMatchObject({
+    body: kind === 'sheet' ? { rows: [rows[0], ['[1] Steel'], ['[2] Net']] } : { elements: [{ cells: rows }] },
+  })
+})
+
 it('cells of an office program keep the looks of their words on a slide', async () => {
   const html = `<table><tr><td style="font-weight:700">Room</td><td align="right" style="font-weight:700">Size</td></tr>
     <tr><td><b>Bells</b></td><td align="right">41.5</td></tr><tr><td style="text-align:center;color:#C00000">Café</td><td>28</td></tr></table>`

@@ -64,7 +64,7 @@ export async function importPptx(session: SlidesSession, onImported: (fileName: 
     )
     const at = isNew ? 0 : index + 1
     session.changeDeck({ ...deck, slides: deck.slides.toSpliced(at, isNew ? 1 : 0, ...fresh) }, { index: at, selected: new Set() })
-    onImported(answer.name)
+    if (isNew) onImported(answer.name)
     const { skippedShapes = 0, notKept } = answer
     const boxes = skippedShapes === 1 ? ' 1 shape became a plain box.' : skippedShapes ? ` ${skippedShapes} shapes became plain boxes.` : ''
     session.tell(`Imported ${answer.name}.${boxes}${tellNotKept(notKept)}`)

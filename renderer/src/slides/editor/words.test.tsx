@@ -1,5 +1,5 @@
 // What is typed into texts and shapes of a slide: the looks of its words, its steps, and what others write there meanwhile.
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useRef } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
@@ -155,6 +155,18 @@ test.each<[string, SlideElement, number, { y: number; h: number }, isEnded?: boo
   expect(session.elements[0]).toMatchObject(room)
 })
 
+test('a handle that lies over the words of another text does not keep them from being opened', () => {
+  const text = (id: string): SlideElement => ({ ...at, id, type: 'text', paragraphs: [{ runs: [{ text: id, fontSize: 20 }] }] })
+  const slide = { id: 's', schemaVersion: 2 as const, elements: [text('title'), text('subtitle')] }
+  const session = new SlidesSession({ ...emptySlidesBody(), slides: [slide] }, { readOnly: false, onChange: vi.fn() })
+  const onEditing = vi.fn()
+  const common = { slide, theme: session.theme, width: 640, selectedIds: new Set(['title']), editing: null, onEditing }
+  const { container } = render(<SlideCanvas {...common} {...canvasChanges(session)} />)
+  document.elementsFromPoint = () => [...container.querySelectorAll('[data-handle="s"], [data-element-id="subtitle"]')]
+  fireEvent.doubleClick(container.querySelector('[data-handle="s"]') as Element)
+  expect([onEditing.mock.calls[0]?.[0], ...session.selected]).toEqual(['subtitle', 'subtitle'])
+})
+
 test('another layout leaves room for a title of several lines', () => {
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(300)
   const title: SlideElement = { ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'A long title' }] }] }
@@ -268,4 +280,7 @@ test('smaller words bring the last rows of a table back onto the page', () => {
   expect(session.elements[0]?.h).toBe(900)
   act(() => session.changeElement('t', (element) => ({ ...element, fontSize: 12, h: 800 }) as SlideElement))
   expect(session.elements[0]).toMatchObject({ fontSize: 12, y: 0, h: 500 })
+  // One more row, which is just as high as the frame has grown.
+  act(() => session.changeElement('t', (element) => ({ ...element, y: 300, cells: [['Wine'], ['Bread'], ['']] }) as SlideElement))
+  expect(session.elements[0]).toMatchObject({ y: 220, h: 500 })
 })

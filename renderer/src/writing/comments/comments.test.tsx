@@ -91,11 +91,11 @@ test('a Word file that comes into a text brings its comments, and leaves the lin
   })
   editor.commands.setTextSelection(14)
   editor.commands.splitBlock()
-  const setPage = vi.fn()
+  const [setPage, onImported] = [vi.fn(), vi.fn()]
   const { result, unmount } = renderHook(() => {
     const { threads, onFile } = useDocComments('d', editor)
     const page = { ...defaultPageSetup(), header: { text: 'The whole book' } }
-    const rest = { headingStyles: {}, title: 'Book', onImported: vi.fn(), setPageView: vi.fn(), setPane: vi.fn(), setFind: vi.fn() }
+    const rest = { headingStyles: {}, title: 'Book', onImported, setPageView: vi.fn(), setPane: vi.fn(), setFind: vi.fn() }
     const more = { setDialog: vi.fn(), setFocusMode: vi.fn(), setPicker: vi.fn() }
     return { threads, actions: useDocActions({ editor, page, setPage, threads, onFileComments: onFile, ...rest, ...more }) }
   })
@@ -104,6 +104,7 @@ test('a Word file that comes into a text brings its comments, and leaves the lin
   expect(importDocx).toHaveBeenCalledWith(true)
   expect(setPage.mock.lastCall?.[0]).toMatchObject({ size: 'a4', footer: { text: 'Ada' } })
   expect(setPage.mock.lastCall?.[0]).not.toHaveProperty('header')
+  expect(onImported).not.toHaveBeenCalled()
   const words = [...commentRanges(editor.state).values()]
   expect(words).toHaveLength(1)
   expect(editor.state.doc.resolve(words[0]?.from ?? 0).index(0)).toBe(1)

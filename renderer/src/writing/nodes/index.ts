@@ -88,8 +88,10 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
   }
 }
 
+const GAP = 4
+
 const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
-  const dom = make('span', styles.footnote)
+  const dom = make('span')
   dom.dataset.noteMark = ''
   const mark = make('button', styles.mark)
   mark.type = 'button'
@@ -107,15 +109,29 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     return count
   }
   const show = () => {
-    mark.textContent = `[${numberNow()}]`
+    const label = `[${numberNow()}]`
+    if (mark.textContent !== label) mark.textContent = label
     mark.title = current.attrs.text || 'Empty footnote — click to edit'
   }
   const close = () => {
     panel?.remove()
     panel = null
+    removeEventListener('scroll', place, true)
+  }
+  const place = () => {
+    if (!panel) return
+    const { left, top, bottom } = mark.getBoundingClientRect()
+    const { width, height } = panel.getBoundingClientRect()
+    const isBelow = bottom + GAP + height <= innerHeight
+    panel.style.left = `${Math.max(GAP, Math.min(left, innerWidth - width - GAP))}px`
+    panel.style.top = `${isBelow ? bottom + GAP : Math.max(GAP, top - GAP - height)}px`
   }
   const open = () => {
     panel = make('span', styles.note)
+    // Above the page: within a table it would be cut off, and make the table scroll. It closes when somebody goes on elsewhere.
+    panel.popover = 'auto'
+    Object.assign(mark, { popoverTargetElement: panel, popoverTargetAction: 'show' })
+    panel.addEventListener('toggle', ({ newState }) => newState === 'closed' && close())
     const field = make('textarea')
     field.placeholder = 'Footnote text'
     field.value = current.attrs.text ?? ''
@@ -138,12 +154,11 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     })
     panel.append(make('b', undefined, `Footnote ${numberNow()}`), field, done)
     dom.append(panel)
-    // Near the end of a line it would reach beyond the page.
-    const beyond = panel.getBoundingClientRect().right - editor.view.dom.getBoundingClientRect().right
-    if (beyond > 0) panel.style.translate = `${-beyond / (panel.getBoundingClientRect().width / panel.offsetWidth || 1)}px`
+    mark.scrollIntoView({ block: 'nearest' })
+    panel.showPopover()
+    place()
+    addEventListener('scroll', place, true)
     field.focus()
-    // At the foot of the window only its first line would be seen.
-    panel.scrollIntoView({ block: 'nearest' })
   }
   mark.addEventListener('click', () => (panel ? close() : open()))
   // Its number depends on the footnotes before it.
@@ -170,6 +185,7 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     stopEvent: () => true,
     ignoreMutation: () => true,
     destroy() {
+      close()
       cancelAnimationFrame(frame)
       editor.off('update', renumber)
     },

@@ -59,12 +59,13 @@ export function MarginsMenu({ margin, onPick }: MarginsMenuProps) {
 }
 
 interface HeaderFooterMenuProps {
+  takesFocus: boolean
   header: RunningLine | undefined
   footer: RunningLine | undefined
   onChange: (patch: { header?: RunningLine; footer?: RunningLine }) => void
 }
 
-export function HeaderFooterMenu({ header, footer, onChange }: HeaderFooterMenuProps) {
+export function HeaderFooterMenu({ takesFocus, header, footer, onChange }: HeaderFooterMenuProps) {
   const part = (name: 'header' | 'footer', label: string, line: RunningLine = {}) => (
     <section className={styles.part}>
       <h3>{label}</h3>
@@ -72,6 +73,8 @@ export function HeaderFooterMenu({ header, footer, onChange }: HeaderFooterMenuP
         className="zv-field"
         aria-label={`${label} text`}
         placeholder={`${label} text`}
+        // biome-ignore lint/a11y/noAutofocus: it is opened to write there
+        autoFocus={takesFocus && name === 'header'}
         value={line.text ?? ''}
         onChange={(event) => onChange({ [name]: { ...line, text: event.target.value } })}
       />

@@ -42,7 +42,7 @@ export function DocPanels({ pinned, onPin }: DocPanelsProps) {
           'headerfooter',
           'Header and footer',
           'toolbar',
-          <HeaderFooterMenu header={page.header} footer={page.footer} onChange={setPage} />,
+          <HeaderFooterMenu takesFocus={!pinned.includes('headerfooter')} header={page.header} footer={page.footer} onChange={setPage} />,
         )}
       {pageView && panel('margins', 'Margins', 'margin', <MarginsMenu margin={page.margin} onPick={(margin) => setPage({ margin })} />)}
       {panel('office', 'Office files', 'file_export', <OfficeFiles onRun={() => pinned.includes('office') || togglePanel('office')} />)}

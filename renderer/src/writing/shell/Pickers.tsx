@@ -1,6 +1,7 @@
 // Lets the user choose what to show inside a document.
 import type { Editor } from '@tiptap/core'
-import { lazy, Suspense } from 'react'
+import { lazy } from 'react'
+import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 
 const WidgetPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).WorkWidgetPickerDialog }))
@@ -13,7 +14,7 @@ interface PickerProps {
 
 export function PickWidget({ editor, onClose }: PickerProps) {
   return (
-    <Suspense>
+    <LateDialog>
       <WidgetPicker
         onClose={onClose}
         onPick={(widgetId) => {
@@ -21,13 +22,13 @@ export function PickWidget({ editor, onClose }: PickerProps) {
           editor.chain().focus().insertWidgetEmbed(widgetId).run()
         }}
       />
-    </Suspense>
+    </LateDialog>
   )
 }
 
 export function PickDocument({ editor, documentId, onClose }: PickerProps & { documentId: string }) {
   return (
-    <Suspense>
+    <LateDialog>
       <DocumentPicker
         onClose={onClose}
         onPick={({ id }) => {
@@ -36,6 +37,6 @@ export function PickDocument({ editor, documentId, onClose }: PickerProps & { do
           else editor.chain().focus().insertWidgetEmbed(`doc:${id}`).run()
         }}
       />
-    </Suspense>
+    </LateDialog>
   )
 }
