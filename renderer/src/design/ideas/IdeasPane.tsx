@@ -51,6 +51,7 @@ function Generate({ session, onStart }: PartProps) {
       <TextArea
         rows={3}
         aria-label="What the design is for"
+        data-first-words
         placeholder="A poster for our summer pottery classes, six Thursdays from 26 June"
         value={prompt}
         onChange={setPrompt}

@@ -43,6 +43,8 @@ export function StockPanel() {
         <input
           className="zv-field"
           aria-label="Search free photos"
+          // biome-ignore lint/a11y/noAutofocus: there is nothing else to do at first
+          autoFocus
           placeholder="Search free photos (e.g. mountains, office, coffee)"
           value={query}
           onChange={(event) => setQuery(event.target.value)}

@@ -1,5 +1,5 @@
 // Ties a diagram to the rest of the workspace: shapes from the rows of a table, and live work widgets.
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { lazy, useEffect, useState } from 'react'
 import { layoutDiagram } from '../../../../shared/diagrams/layout/layoutDiagram.ts'
 import { newDiagramId } from '../../../../shared/diagrams/pages.ts'
 import type { Table } from '../../../../shared/records/table.ts'
@@ -8,6 +8,7 @@ import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
+import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { insertGraph } from '../actions/shapes.ts'
@@ -195,7 +196,7 @@ function WidgetTab({ session, onDone }: TabProps) {
         </Button>
       </div>
       {isPicking && (
-        <Suspense>
+        <LateDialog>
           <WidgetPicker
             onClose={() => setIsPicking(false)}
             onPick={(widgetId) => {
@@ -203,7 +204,7 @@ function WidgetTab({ session, onDone }: TabProps) {
               onDone()
             }}
           />
-        </Suspense>
+        </LateDialog>
       )}
     </>
   )
