@@ -1,6 +1,7 @@
 // What the tables of a report hold, in words that need no AI.
 import { readableCellValue } from '../../../shared/cellValues.ts'
 import type { Table, TableColumn, TableRow } from '../../../shared/records/table.ts'
+import { tablesInTrash } from '../../db/shown.ts'
 import { getTable, listRows, listTables } from '../../db/tables.ts'
 
 const counted = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`
@@ -33,7 +34,9 @@ function describeTable({ id, title, schema: { columns } }: Table): string[] {
 /** Without ids: of every table. */
 export function buildDataSummary(tableIds: readonly string[]): string {
   const chosen = [...new Set(tableIds)]
-  const tables = chosen.length ? chosen.map(getTable).filter((table) => table !== null) : listTables()
+  const gone = tablesInTrash()
+  const known = (id: string) => (gone.has(id) ? null : getTable(id))
+  const tables = chosen.length ? chosen.map(known).filter((table) => table !== null) : listTables()
   if (!tables.length) {
     return chosen.length
       ? 'Every table this report was built on has since been deleted, so there is no data to report on.'
