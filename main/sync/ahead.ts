@@ -18,6 +18,8 @@ export interface Ahead {
   /** The latest edit of somebody else in it, and the mark of their computer. */
   othersAt: number
   by?: string | undefined
+  /** By this computer's clock. */
+  heardAt?: number
   /** It holds for this revision of the row alone. */
   rev: number
 }
@@ -87,7 +89,7 @@ export function noteAhead(
 ): void {
   if (!isOfWidget(type, row)) return
   const { editedAt } = ownWords(type, row, times)
-  keepAhead(row.id, { shown: String(shown ?? ''), shownAt: at, baseAt: editedAt, othersAt: at, by, rev: row.sync_rev })
+  keepAhead(row.id, { shown: String(shown ?? ''), shownAt: at, baseAt: editedAt, othersAt: at, by, heardAt: Date.now(), rev: row.sync_rev })
 }
 
 /** What of a text meets the row that has come. */

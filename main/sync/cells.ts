@@ -43,6 +43,12 @@ export function joinCells(ours: Row, given: RowValues, merged: MergedRow, values
 }
 type Cells = Record<string, unknown>
 
+/** Whether something stands in these cells that did not stand there before. */
+export function hasNewCells(before: unknown, cells: unknown): boolean {
+  const [old, now] = [before, cells].map(readCells) as [Cells, Cells]
+  return Object.entries(now).some(([cell, value]) => !!value && JSON.stringify(value) !== JSON.stringify(old[cell]))
+}
+
 /** Where the table stands. */
 export const deskOfTable = (tableId: string): { id: string; title: string; deskId: string } | undefined =>
   sql<[string], { id: string; title: string; deskId: string }>(

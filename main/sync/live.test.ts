@@ -68,6 +68,24 @@ test('a word shows on the other device before its row comes, in the widget and i
   ])
 })
 
+test('words that no row brings give way after a while to what the service has, and their row may still bring them', () => {
+  makeDesk()
+  laptop.run((core) => core.updateWidget('a', { content: 'roses' }))
+  const events = laptop.run((core) => core.collectLiveEdits([{ itemType: 'widget', id: 'a' }]))
+  desktop.run((core) => core.receiveLiveEdits(events))
+  const wait = (milliseconds: number) => {
+    time += milliseconds
+    desktop.run((core) => core.letGoOfUnbroughtWords('personal'))
+    return contents(desktop)
+  }
+  expect([wait(60_000), wait(600_000)]).toEqual([
+    ['roses', 'roses', 0],
+    ['first', 'first', 0],
+  ])
+  sync(laptop, desktop)
+  expect(contents(desktop)).toEqual(['roses', 'roses', 0])
+})
+
 test.each([
   ['of another account', 'w:acct:eve', 'a'],
   ['of a shared desk that this one is not', 'w:desk:other', 'a'],

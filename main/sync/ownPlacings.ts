@@ -99,6 +99,8 @@ export function forgetPlaces(place: string, documentId?: string): void {
 
 /** Another device of this person has put a file on such a desk, or taken it away: the widget there follows here. */
 export function followPlacings(entry: RowValues, before: RowValues | null): void {
+  // It went to the trash as it was: what it names may show another file by now.
+  if (entry === before) return
   const group = toWidgetFileRef(String(entry.doc_id))
   const places = parseTextList(entry.placed_json)
   const left = parseTextList(before?.placed_json).filter((place) => !places.includes(place))

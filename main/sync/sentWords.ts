@@ -1,13 +1,14 @@
 // The words of a row that are on their way to the service. Its answer may get lost, with the line or with this program: until a row tells,
 // the same words go out again, and what was written since waits for the next round. So nothing meets itself.
-import { parseJson } from '../../shared/records/common.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { EditTimes, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import { sql, sqlValue } from '../db/statements.ts'
+import { widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { type Ahead, aheadOf, forgetAhead, keepAhead, type OwnWords, ownWords, wordsOf } from './ahead.ts'
 import { baseOf, forgetBase, joinedColumn, keepBase, MOST_MERGED_LENGTH } from './bases.ts'
 import { wordsOfItsFile } from './itsFile.ts'
-import { type Row, writeTimes } from './rows.ts'
+import { type Row, readRow, writeTimes } from './rows.ts'
 import { hasWords, OWN_MARK } from './wordMarks.ts'
 
 export interface SentWords {
@@ -43,10 +44,23 @@ export function timesOfSent(column: string, { own, cells }: SentWords, edited: E
 
 /** The first copy of a workspace goes out at once, and would be written anew here. */
 const MOST_NEW_LENGTH = 20_000
+/** What its file goes out with. Where the widget came with later words, the file's older ones would take their place there. */
+function wordsOfSentFile(type: SyncItemType, row: Row): OwnWords | null {
+  if (wordsOfItsFile(type, row) === undefined) return null
+  const fileId = widgetFileIdFromGroup(String(row.sync_group_id))
+  const sent = fileId ? readSent(fileId) : undefined
+  if (!fileId || !sent || sent.rev !== readRow('document', fileId)?.sync_rev) return null
+  const body = parseJson(sent.own.text)
+  return isObject(body) && typeof body.content === 'string' ? { text: body.content, editedAt: sent.own.editedAt } : null
+}
+
 /** The words that go out now, and the times of the row with their mark. */
 export function wordsToSend(type: SyncItemType, row: Row, times: EditTimes): { words: SentWords; edited: EditTimes } {
   const before = readSent(row.id)
   if (before?.rev === row.sync_rev) return { words: before, edited: times }
+  const ofFile = wordsOfSentFile(type, row)
+  if (ofFile && ofFile.text !== row.content)
+    return { words: { own: ofFile, shown: ofFile, known: undefined, mark: OWN_MARK, rev: row.sync_rev }, edited: times }
   const base = baseOf(type, row.id)
   const shown = type === 'row' ? { text: row.cells_json ?? null, editedAt: times._ ?? 0 } : wordsOf(type, row, times)
   const own = type === 'row' ? shown : ownWords(type, row, times)

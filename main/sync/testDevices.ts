@@ -91,6 +91,8 @@ async function loadCore() {
     fileBytes,
     fileVersions,
     begunRows,
+    unbroughtWords,
+    liveCopies,
   ] = await Promise.all([
     import('../db/database.ts'),
     import('../db/statements.ts'),
@@ -124,6 +126,8 @@ async function loadCore() {
     import('./fileBytes.ts'),
     import('./fileVersions.ts'),
     import('./begunRows.ts'),
+    import('./unbroughtWords.ts'),
+    import('./liveCopies.ts'),
   ])
   return {
     ...database,
@@ -157,6 +161,8 @@ async function loadCore() {
     ...fileBytes,
     ...fileVersions,
     ...begunRows,
+    ...unbroughtWords,
+    ...liveCopies,
     setPlatform: contract.setPlatform,
   }
 }
@@ -301,5 +307,6 @@ export function* syncPass(
     }
     note(core.applyItems(items, source))
     core.writeCursor(cursor, now)
+    core.letGoOfUnbroughtWords('')
   })
 }

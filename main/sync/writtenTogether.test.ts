@@ -207,8 +207,9 @@ function run(seed: number, place: Place): { texts: unknown[]; words: string[]; l
       tell(device)
       tellOf(device, 'thinks better of it')
     } else if (dice < 0.3) {
-      // The line breaks, or the program ends.
+      // The line breaks, perhaps for long, or the program ends.
       passes.delete(device)
+      if (random() < 0.2) time += 600_000
       if (dice < 0.285) {
         for (let at = flying.length - 1; at >= 0; at--) if (flying[at]?.to === device) flying.splice(at, 1)
         shown.delete(device)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeContent } from './mergeContent.ts'
+import { joinField, mergeContent } from './mergeContent.ts'
 
 const idea = (label: string, id = label) => ({ id, label, children: [] })
 const map = (...children: (string | object)[]) =>
@@ -38,4 +38,9 @@ test('an idea in which somebody writes stays, though the other removes it', () =
   expect(mergeContent(map('Ada', 'Ben'), map('Ada'), map('Ada', idea('Ben sings', 'Ben')))?.content).toBe(
     map('Ada', idea('Ben sings', 'Ben')),
   )
+})
+
+test('two who go on behind the same comma in one cell both keep theirs', () => {
+  const joined = joinField('witness, vegan', 'witness, vegan, 2 children', 'witness, vegan, comes late')
+  expect(joined).toEqual({ text: 'witness, vegan, comes late, 2 children', areApart: false })
 })

@@ -85,7 +85,9 @@ export function joinField(old: string, first: string, second: string): JoinedTex
   if (first === old || second === old) return { text: first === old ? second : first, areApart: false }
   if (first.includes(second) || second.includes(first)) return { text: first.length > second.length ? first : second, areApart: false }
   const start = startOfBoth(first, second)
-  return joinTexts(start.startsWith(old) ? start : old, first, second, ' / ')
+  // The same comma is no word of the other's.
+  const goesOn = start.startsWith(old) && /[\p{L}\p{N}]/u.test(start.slice(old.length))
+  return joinTexts(goesOn ? start : old, first, second, ' / ')
 }
 
 /** A field of a form, or one of its own, into which people write words. */

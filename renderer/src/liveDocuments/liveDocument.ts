@@ -23,7 +23,8 @@ const COPY_AFTER_MS = 1000
 /** What others write is copied less often: they store it as well. */
 const FOREIGN_COPY_AFTER_MS = 2500
 const COPY = 'copy'
-const MOST_COPIES = 50
+/** Three windows store one each second, and a row may be on its way for minutes. */
+const MOST_COPIES = 400
 
 type Body = Readonly<Record<string, unknown>>
 const NOBODY: LiveUser = { name: '', color: '' }

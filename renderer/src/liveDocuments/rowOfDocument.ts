@@ -106,7 +106,9 @@ export class RowOfDocument {
     if (this.#written && sameBody(given, this.#written)) return
     let body = given
     for (let attempt = 0; attempt < MOST_TRIES; attempt++) {
-      const answer = await api.documents.updateBody(this.id, body, this.#rev)
+      // Whoever gets the row knows it by then, also when this window is gone.
+      live.noteCopy(await markOf(body))
+      const answer = await api.documents.keepLiveCopy(this.id, body, this.#rev)
       if (answer.ok) {
         const { bodyRev, body: stored, title } = answer.doc
         this.#rev = bodyRev

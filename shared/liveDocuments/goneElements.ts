@@ -1,0 +1,79 @@
+// A slide, a shape or a tab that one person deletes while another writes in it. The shared element is gone with all that was written, also
+// with what the first had not seen: whoever still has that puts the element back, for everybody in the same way.
+import * as Y from 'yjs'
+import { isObject } from '../records/common.ts'
+import { beginAlike } from './beginAlike.ts'
+import type { KeyedElement } from './keyedLists.ts'
+import { writtenIn } from './mergeBodies.ts'
+
+/** For each writer, the last of their changes in it that was known here. */
+type Seen = Record<string, number>
+type Item = Y.Item | null
+type Type = Y.AbstractType<unknown>
+
+function visitItems(type: Type, visit: (item: Y.Item) => void): void {
+  const visitOne = (item: Y.Item) => {
+    visit(item)
+    if (item.content instanceof Y.ContentType) visitItems(item.content.type as Type, visit)
+  }
+  for (const item of type._map.values()) visitOne(item)
+  for (let item: Item = type._start; item; item = item.right) visitOne(item)
+}
+const lastOf = ({ id, length }: Y.Item) => id.clock + length - 1
+
+function seenIn(element: Type): Seen {
+  const seen: Seen = {}
+  visitItems(element, (item) => {
+    seen[item.id.client] = Math.max(seen[item.id.client] ?? -1, lastOf(item))
+  })
+  return seen
+}
+
+function hasWords({ content, parentSub }: Y.Item): boolean {
+  if (content instanceof Y.ContentString) return content.str.trim() !== ''
+  if (!(content instanceof Y.ContentAny)) return false
+  const isCell = parentSub?.includes(':') === true
+  return writtenIn({ [isCell ? 'text' : (parentSub ?? '')]: content.arr }).some((words) => words.trim() !== '')
+}
+
+const goneKey = (id: string) => `gone ${id}`
+const partsOf = (list: Y.Map<unknown>) => ({ order: list.get('order') as Y.Map<string>, elements: list.get('elements') as Y.Map<unknown> })
+
+export function deleteElement(list: Y.Map<unknown>, id: string): void {
+  const { order, elements } = partsOf(list)
+  const element = elements.get(id)
+  if (element instanceof Y.AbstractType) list.set(goneKey(id), { place: order.get(id) ?? '', seen: seenIn(element) })
+  elements.delete(id)
+}
+
+/** Two who put the same one back make the same of it. */
+function inOrder(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(inOrder)
+  if (!isObject(value)) return value
+  const entries = Object.entries(value).map(([key, one]) => [key, inOrder(one)] as const)
+  return Object.fromEntries(entries.sort(([a], [b]) => (a < b ? -1 : Number(a > b))))
+}
+
+interface Before {
+  /** As it was shown here until now. */
+  shown(element: object): unknown
+  make(element: KeyedElement): unknown
+}
+export function bringBackElements(list: Y.Map<unknown>, events: readonly Y.YEvent<Type>[], { shown, make }: Before): void {
+  const { order, elements } = partsOf(list)
+  const changes = events.filter(({ target }) => (target as unknown) === elements).flatMap((event) => [...event.changes.keys])
+  for (const [id, { action, oldValue }] of changes) {
+    const gone = list.get(goneKey(id))
+    if (action !== 'delete' || !(oldValue instanceof Y.AbstractType) || !isObject(gone) || !isObject(gone.seen)) continue
+    const { place, seen } = gone
+    let isNew = false
+    visitItems(oldValue, (item) => {
+      isNew ||= lastOf(item) > Number((seen as Seen)[item.id.client] ?? -1) && hasWords(item)
+    })
+    const element = isNew ? shown(oldValue) : undefined
+    if (!isObject(element) || typeof place !== 'string' || !place) continue
+    const same = inOrder(element) as KeyedElement
+    beginAlike(elements, id, make(same), same)
+    list.doc?.transact(() => order.set(id, place), 'brought back')
+  }
+}
