@@ -140,7 +140,7 @@ export async function sendLeftLetters(send: SendFrom): Promise<void> {
       }
       forgetLetter(letter.id)
       if (outcome === 'begun')
-        tell(letter, 'may not have gone', 'OmbrixDesk ended while it was being sent. Look into your sent mail before you send it again.')
+        tell(letter, 'may not have gone', 'OmbrixDesk ended while it was being sent. Check your sent mail before you send it again.')
     }
   }
 }

@@ -451,7 +451,7 @@ test('a letter that was on its way when the program ended is not sent again, and
   writeFileSync(noted, JSON.stringify({ ...JSON.parse(readFileSync(noted, 'utf8')), 'Cut off': 'begun' }))
   const sent: string[] = []
   await sendLeftLetters(({ id, subject }) =>
-    sendOnce(id, async () => {
+    sendOnce(id ?? '', async () => {
       sent.push(subject)
       return GONE
     }),

@@ -1,4 +1,5 @@
 // A letter that was given an id goes once. One that was on its way when the program ended may have gone: it is not sent again unasked.
+import { newId } from '../../shared/newId.ts'
 import { isObject } from '../../shared/records/common.ts'
 import type { OutgoingMail, SendResult } from '../../shared/records/mail.ts'
 import { readJsonFile, writeJsonFile } from '../db/userData.ts'
@@ -28,36 +29,37 @@ function note(id: string, state: State | null): void {
   }
 }
 
-export function sendOnce(id: string | undefined, send: () => Promise<SendResult>): Promise<SendResult> {
-  if (!id) return send()
+export function sendOnce(id: string, send: () => Promise<SendResult>): Promise<SendResult> {
   const known = underWay.get(id)
   if (known) return known
   if (stateOf(id) === 'gone') return Promise.resolve({ ok: true })
   note(id, 'begun')
-  const sending = send().finally(() => {
-    underWay.delete(id)
-    if (underWay.size) return
-    stopWaitingForQuit?.()
-    stopWaitingForQuit = null
-  })
-  const noted = sending.then(
-    (answer) => {
-      note(id, answer.ok ? 'gone' : null)
-      return answer
-    },
-    (error) => {
-      note(id, null)
-      throw error
-    },
-  )
-  underWay.set(id, noted)
+  const sending = sendAndNote(id, send)
+  underWay.set(id, sending)
   stopWaitingForQuit ??= platform().life.onQuit(() => Promise.allSettled(underWay.values()))
-  return noted
+  return sending
+}
+
+async function sendAndNote(id: string, send: () => Promise<SendResult>): Promise<SendResult> {
+  let isGone = false
+  try {
+    const answer = await send()
+    isGone = answer.ok
+    return answer
+  } finally {
+    // Before anybody can ask for it again.
+    note(id, isGone ? 'gone' : null)
+    underWay.delete(id)
+    if (!underWay.size) {
+      stopWaitingForQuit?.()
+      stopWaitingForQuit = null
+    }
+  }
 }
 
 /** Without an id, from the mailbox of the active organisation. */
 export const sendFrom = (letter: OutgoingMail, orgId?: string): Promise<SendResult> =>
-  sendOnce(letter.id, async () => {
+  sendOnce(letter.id ?? newId(), async () => {
     const config = await getFull(orgId)
     return config ? send(config, letter) : { ok: false, error: 'No mail account connected.', isUnreached: true }
   })

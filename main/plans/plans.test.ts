@@ -121,14 +121,15 @@ test('rescheduling makes room for what took longer, once', () => {
   expect(shown()).toEqual(once)
 })
 
-test('a task that is only due ends on that day, whatever happens around it', () => {
+test('a task that is only due ends on that day, and a milestone stands there, whatever happens around it', () => {
   const late = add('Glaze', { planStart: at(3, 23), planDue: dueOn(3, 24) })
   addDependency(late, add('Fire'))
   // At five, on a Saturday, and on a day that was over when the plan began.
   const dues = [at(4, 9, 17), at(4, 4, 17), at(3, 20, 17)]
   const [order, , past] = ['Order', 'Sell', 'Clean'].map((title, index) => add(title, { planDue: dues[index], estimateMinutes: 960 }))
   add('Fair', { planDue: dueOn(4, 10), isMilestone: true })
-  const places = ['Clean 23/3-24/3', 'Sell 2/4-3/4', 'Order 8/4-9/4', 'Fair 10/4-10/4']
+  add('Feast', { planStart: at(3, 23), planDue: dueOn(4, 10), isMilestone: true })
+  const places = ['Clean 23/3-24/3', 'Sell 2/4-3/4', 'Order 8/4-9/4', 'Fair 10/4-10/4', 'Feast 10/4-10/4']
   expect(shown()).toEqual(expect.arrayContaining(places))
   updateNode(late, { status: 'done' })
   database.db.prepare('UPDATE nodes SET completed_at = ? WHERE id = ?').run(at(3, 27, 15), late)

@@ -79,13 +79,16 @@ function prepare(rows: TaskRow[], deps: TaskDependency[], calendar: ProjectCalen
     const days = durationDays(row, calendar)
     // Without a start it ends on the day it is due: at the beginning of the plan it would count as late.
     const latest = row.planDue === null ? undefined : finishOffset(anchor, row.planDue, calendar) - Math.max(1, days)
+    const start = offset(row.planStart)
+    // A milestone is reached on the day it is due, whenever the task began.
+    const isDueLater = row.isMilestone === 1 && latest !== undefined && latest > (start ?? 0)
     return {
       id: row.id,
       durationDays: days,
       deps: own.map(({ id }) => id),
       links: own,
       isMilestone: row.isMilestone === 1,
-      minStartDay: offset(row.planStart) ?? latest,
+      minStartDay: isDueLater ? latest : (start ?? latest),
       mustStartDay: offset(row.mustStart),
       deadlineDay: row.deadline === null ? undefined : finishOffset(anchor, row.deadline, calendar),
     }

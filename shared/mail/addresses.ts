@@ -7,7 +7,8 @@ const withoutSpaces = (text: string) => text.replace(/\s/g, '')
 /** At commas, semicolons and line breaks outside quotes. "Ann Lee <ann@example.org>" stays whole: that is how she is greeted. */
 export function splitAddresses(text: string): string[] {
   return (text.match(/(?:"[^"]*"|[^",;\n])+/g) ?? []).flatMap((part) => {
-    const several = part.match(EACH) ?? []
+    // A long text that got here by mistake has no addresses, and looking for some takes seconds.
+    const several = part.indexOf('@') < part.lastIndexOf('@') ? (part.match(EACH) ?? []) : []
     return withoutSpaces(several.join('')) === withoutSpaces(part) ? several.map((one) => one.trim()) : part.trim() || []
   })
 }

@@ -341,7 +341,7 @@ test('a message that is being written is still there after a look elsewhere, and
 
 test.each([
   ['gone', undefined, 'Your message to bo@example.org was sent.'],
-  ['begun', 'Dear Bo', expect.stringContaining('Look into your sent mail')],
+  ['begun', 'Dear Bo', expect.stringContaining('Check your sent mail')],
   [null, 'Dear Bo', undefined],
 ] as const)('a message that was being sent when the window ended: %s', async (outcome, words, told) => {
   const account = useMailStore.getState().account as MailAccount

@@ -116,7 +116,8 @@ function Head({ plan }: { plan: ProjectPlan }) {
         )}
       </div>
       {plan.hasCycle && <Chip tone="bad">Cycle</Chip>}
-      <AddTask key={`${id} ${isNaming}`} planId={id} isFirst={!tasks.length && !isNaming && !isLeft} />
+      {/* Pressed while the plan is being named, its button must not be drawn anew under the press. */}
+      <AddTask key={`${id} ${isNaming || isLeft}`} planId={id} isFirst={!tasks.length && !isNaming && !isLeft} />
       <IconButton ref={more} icon="more_horiz" label="More" onClick={openMore} />
       {showsDays && <PlanCalendarSettings planId={id} anchor={more} onClose={() => setShowsDays(false)} />}
     </header>

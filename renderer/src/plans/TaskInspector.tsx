@@ -123,6 +123,7 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
   const setDue = (day: number | null) => {
     setDueError('')
     if (day === null) return change({ planDue: null })
+    if (task.isMilestone) return change({ planStart: startOfDay(day), planDue: endOfDay(day) })
     const start = task.scheduledStartMs
     if (day < dayOf(start)) return setDueError('This day lies before the start. Choose a later one, or move the start first.')
     // From where the task stands now, which its links may have put later than planned.

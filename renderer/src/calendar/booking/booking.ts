@@ -205,9 +205,9 @@ export async function removeBlock(block: TimeBlock, scope: DeleteScope): Promise
   let offer: Offer | null = null
   await useTimeBlockStore.getState().remove(id, scope, block, () => {
     if (!withdraw(offer)) return
-    const text = `Our meeting takes place after all.\n\n${describeMeeting(invitationOf(block))}`
+    const text = `Our meeting is on after all.\n\n${describeMeeting(invitationOf(block))}`
     const entry = scope === 'one' && { meeting: changedEntry({ ...block, updatedAt: Date.now() }, block) }
-    const letter = { subject: `Takes place: ${block.title || 'Meeting'}`, text, ...entry }
+    const letter = { subject: `Still on: ${block.title || 'Meeting'}`, text, ...entry }
     offerToTell(guestsOf(block, later), 'The guests may still think that it is off.', letter)
   })
   offer = tellOfCancelling(block, scope, later)

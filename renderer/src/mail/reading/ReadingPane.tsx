@@ -118,7 +118,7 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
           <span className={styles.gap} />
           <IconButton icon="auto_awesome" label="Draft a reply with AI" onClick={() => void suggestReply(message)} />
           <IconButton icon="add_task" label="Make a task from this email" onClick={() => setCard('task')} />
-          <IconButton ref={deskButton} icon="desk" label="Put on a desk" onClick={() => setCard('desk')} />
+          <IconButton ref={deskButton} icon="desk" label="Put on a desk" onClick={() => setCard(card === 'desk' ? null : 'desk')} />
           {folder ? (
             <IconButton icon="move_to_inbox" label="Move back to the inbox" onClick={() => void bringBack(uid)} />
           ) : (

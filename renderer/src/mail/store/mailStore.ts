@@ -368,7 +368,7 @@ async function afterSending(id: string, draft: ComposeDraft): Promise<void> {
   const { composing, startCompose } = useMailStore.getState()
   if (!composing) startCompose(draft)
   if (outcome === 'begun') {
-    const text = `OmbrixDesk ended while your message to ${to} was being sent. Look into your sent mail before you send it again.`
+    const text = `OmbrixDesk ended while your message to ${to} was being sent. Check your sent mail before you send it again.`
     showNotice({ text, icon: 'warning' })
   }
 }

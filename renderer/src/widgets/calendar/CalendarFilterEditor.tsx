@@ -18,11 +18,12 @@ const STATUSES = [
 ] as const
 
 interface Props {
+  takesKeys: boolean
   filter: CalendarFilter
   onChange(filter: CalendarFilter): void
   onDone(): void
 }
-export function CalendarFilterEditor({ filter, onChange, onDone }: Props) {
+export function CalendarFilterEditor({ takesKeys, filter, onChange, onDone }: Props) {
   const [typed, setTyped] = useState<Partial<Record<'match' | 'exclude' | 'assignees', string>>>({})
   const put = (change: Partial<CalendarFilter>) => onChange({ ...filter, ...change })
   const terms = (key: 'match' | 'exclude' | 'assignees') => ({
@@ -58,7 +59,7 @@ export function CalendarFilterEditor({ filter, onChange, onDone }: Props) {
           />
         ))}
       </div>
-      <TextField aria-label="About" placeholder="About… ridge st, auction (commas mean “or”)" {...terms('match')} />
+      <TextField aria-label="About" autoFocus={takesKeys} placeholder="About… ridge st, auction (commas mean “or”)" {...terms('match')} />
       <TextField aria-label="But not" placeholder="But not… draft, internal" {...terms('exclude')} />
       <SelectField
         label="Tasks"

@@ -38,6 +38,8 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
   const { days: buckets, blockError, reload } = useMonth(days[0] ?? month, end, filter, widget.taskId)
   const [selected, setSelected] = useState(today)
   const [open, setOpen] = useState<number | null>(null)
+  // It stays open until the next visit, and only a press of its button is meant to go on by keyboard.
+  const [takesKeys, setTakesKeys] = useState(false)
   const colourOf = useCalendarColour()
 
   const save = (change: Partial<CalendarWidgetContent>) => {
@@ -56,12 +58,28 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
       inline={inline}
       flush
       aside={
-        editable && <IconButton small icon="filter_list" label="Filter criteria" on={editing} onClick={() => save({ editing: !editing })} />
+        editable && (
+          <IconButton
+            small
+            icon="filter_list"
+            label="Filter criteria"
+            on={editing}
+            onClick={() => {
+              setTakesKeys(!editing)
+              save({ editing: !editing })
+            }}
+          />
+        )
       }
     >
       <div className={styles.calendar}>
         {editing ? (
-          <CalendarFilterEditor filter={filter} onChange={(next) => save({ filter: next })} onDone={() => save({ editing: false })} />
+          <CalendarFilterEditor
+            takesKeys={takesKeys}
+            filter={filter}
+            onChange={(next) => save({ filter: next })}
+            onDone={() => save({ editing: false })}
+          />
         ) : (
           <p className={styles.quiet}>{describeCalendarFilter(filter)}</p>
         )}

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { quitKeys } from '../../lib/computerWords.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { GrowingSound } from '../../lib/sound/growingSound.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { endStream, openMicrophone, transcribeRecording } from '../../meetings/index.ts'
@@ -30,6 +31,7 @@ interface Running {
   saved: string | null
   note: VoiceNote
   growing: GrowingSound
+  orgId: string
 }
 const running = new Map<string, Running>()
 
@@ -68,6 +70,11 @@ export async function startRecording(widgetId: string, before: VoiceNote, captur
       endCaptions?.()
       endStream(stream)
       own?.growing.stop()
+      // Its desk was left for another organisation, in whose Files it must not land: it was saved on the way there.
+      if (own?.saved && own.orgId !== useOrgStore.getState().activeOrgId) {
+        void own.growing.forget()
+        return setActivity(widgetId, null)
+      }
       const taking = takeRecording(widgetId, soFar(), Date.now() - startedAt, note, own?.saved ?? null, () => own?.growing.forget())
       void orFail(widgetId, taking)
     }
@@ -75,7 +82,7 @@ export async function startRecording(widgetId: string, before: VoiceNote, captur
     stream.getAudioTracks()[0]?.addEventListener('ended', () => stopRecording(widgetId))
     recorder.start(250)
     const growing = new GrowingSound(slices, recorder.mimeType || `${captureMode}/webm`, widgetId)
-    running.set(widgetId, { recorder, startedAt, soFar, saved: null, note, growing })
+    running.set(widgetId, { recorder, startedAt, soFar, saved: null, note, growing, orgId: useOrgStore.getState().activeOrgId })
   } catch (fault) {
     endStream(stream)
     return fail(widgetId, refusal(captureMode, fault))
@@ -112,10 +119,9 @@ onFlush(async () => {
     const outdated = isOver ? id : own.saved
     if (!isOver) own.saved = id
     if (outdated) await api.files.delete(outdated)
-    if (!isOver && !own.note.transcript) {
-      await keepNote(widgetId, { ...own.note, fileId: id })
-      await own.growing.forget()
-    }
+    if (isOver) continue
+    if (!own.note.transcript) await keepNote(widgetId, { ...own.note, fileId: id })
+    await own.growing.forget()
   }
 })
 

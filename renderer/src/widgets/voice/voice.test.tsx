@@ -1,9 +1,11 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RecordedPart } from '../../../../bridge/families/recordings.ts'
+import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { flushPage } from '../../lib/link/flush.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useVoiceActivity } from './activity.ts'
 import { bringBackRecordings } from './cutOff.start.ts'
@@ -129,6 +131,18 @@ test('a recording goes to the disk while it is made, and an end by force leaves 
   await bringBackRecordings()
   expect(core.argsOf('recordings:takeCutOff')).toEqual([[expect.arrayContaining([grown[0]?.id])]])
   expect(stored()).toMatchObject({ fileId: 'cut', transcript: '' })
+})
+
+test('whoever leaves for another organisation while recording leaves the sound behind', async () => {
+  const { unmount } = render(<Shown />)
+  press('Voice')
+  await screen.findByRole('button', { name: 'Stop' })
+  await act(() => flushPage())
+  useOrgStore.setState({ activeOrgId: 'other' })
+  unmount()
+  await act(async () => {})
+  useOrgStore.setState({ activeOrgId: PERSONAL_ORG_ID })
+  expect([stored().fileId, core.argsOf('files:ingestBuffer').length, core.argsOf('files:delete')]).toEqual(['f1', 1, []])
 })
 
 test('a refused microphone is explained and stores nothing', async () => {
