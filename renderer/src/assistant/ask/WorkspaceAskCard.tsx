@@ -53,6 +53,8 @@ export interface WorkspaceAskCardProps {
   examples?: readonly string[]
   /** Keeps the answers under this name while the window is open: whoever looks up a source leaves the card. */
   keptAs?: string
+  /** Whoever has opened it wants to ask. */
+  takesFocus?: boolean
 }
 
 const NOTHING: { entries: readonly AskEntry[]; applied: Readonly<Record<string, AppliedProposal>>; consumed: readonly string[] } = {
@@ -61,7 +63,7 @@ const NOTHING: { entries: readonly AskEntry[]; applied: Readonly<Record<string, 
   consumed: [],
 }
 
-export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES, keptAs }: WorkspaceAskCardProps) {
+export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES, keptAs, takesFocus }: WorkspaceAskCardProps) {
   const [scope, setScope] = useState<Scope>('workspace')
   // They quote from everywhere, and are stored nowhere.
   const [{ entries, applied, consumed }, setAsked] = useKeptWords(keptAs ? `${keptAs} answers` : null, NOTHING, { isSecret: true })
@@ -207,6 +209,8 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES, 
           type="text"
           className="zv-field"
           aria-label="Question"
+          // biome-ignore lint/a11y/noAutofocus: see above
+          autoFocus={takesFocus}
           placeholder="Ask anything about your work…"
           value={text}
           onChange={(event) => setText(event.target.value)}

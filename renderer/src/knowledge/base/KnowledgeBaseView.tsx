@@ -50,6 +50,7 @@ export default function KnowledgeBaseView() {
   const organisation = useOrgStore((state) => state.activeOrgId)
   const [selected, setSelected] = useState<string | null>(wanted ?? null)
   const [fresh, setFresh] = useState<string | null>(null)
+  const [asks, setAsks] = useState(false)
   const [text, setText] = useState('')
   const found = useFound(text.trim(), entries)
   useEffect(() => {
@@ -70,6 +71,10 @@ export default function KnowledgeBaseView() {
       setSelected(entry.id)
       return entry
     })
+  const ask = () => {
+    setAsks(true)
+    setSelected(null)
+  }
   const shown = found === 'failed' ? [] : (found ?? entries)
   const nothing = entries.length ? 'Nothing matches that search.' : 'No knowledge yet. Add what your team and your AI should remember.'
   const entry = entries.find(({ id }) => id === selected)
@@ -95,7 +100,7 @@ export default function KnowledgeBaseView() {
           </Button>
         </div>
         {entry && (
-          <Button icon="auto_awesome" className={styles.back} onClick={() => setSelected(null)}>
+          <Button icon="auto_awesome" className={styles.back} onClick={ask}>
             Ask OmbrixBrain
           </Button>
         )}
@@ -120,7 +125,7 @@ export default function KnowledgeBaseView() {
       ) : (
         <div className={styles.placeholder}>
           <div className={styles.ask}>
-            <WorkspaceAskCard key={organisation} keptAs={`brain ${organisation}`} examples={EXAMPLES} />
+            <WorkspaceAskCard key={organisation} keptAs={`brain ${organisation}`} examples={EXAMPLES} takesFocus={asks} />
             <p>Or select an entry to read or edit it. Everything here grounds the AI's answers in your own documented truth.</p>
           </div>
         </div>
