@@ -193,3 +193,25 @@ test('a form’s answer makes a row elsewhere, a desk and a mail', async ({ skip
   expect(await inPage(`api.tables.listRows('${log}').then((rows) => rows.length)`)).toBe(1)
   expect(mail.sent.filter(({ to }) => to.includes('kiln@example.org'))).toHaveLength(1)
 })
+
+test('an invitation that was held when the program ended without a line goes at a later start, once', async ({ skip }) => {
+  if (!server || !application) return skip()
+  const mail = server
+  await application.stop()
+  // Nobody listens there.
+  application = await start({ ...mail, smtps: 9 })
+  await inPage(`(async () => {
+    const meeting = { title: 'Tea', startMs: Date.now() + 3_600_000, durationMin: 30 }
+    await api.timeBlocks.create({ ...meeting, meeting: { roomId: 'meet-tea', invitees: ['ruth@example.org'] } })
+    const letter = { to: ['ruth@example.org'], subject: 'Tea', text: 'Please join us.', meeting: { ...meeting, uid: 'meet-tea@ombridesk' } }
+    await api.mail.holdLetters('tea', [letter], 10_000)
+  })()`)
+  const got = () => mail.sent.filter(({ to }) => to.includes('ruth@example.org')).length
+  for (const signal of ['SIGTERM', 'SIGKILL'] as const) {
+    await application.stop(signal)
+    application = await start(mail)
+    await expect.poll(got).toBe(1)
+  }
+  expect(await inPage(`api.mail.list().then(({ ok }) => ok)`)).toBe(true)
+  expect(got()).toBe(1)
+})

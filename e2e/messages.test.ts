@@ -129,3 +129,16 @@ test('the map shows three offices, and who of them is there', async ({ skip }) =
     .click()
   await message(shop.page, 'Good morning, Toronto').waitFor()
 })
+
+test('where there is little room the tools of a message lie on the next one, and can be pressed', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const { page } = studio
+  await page.setViewportSize({ width: 1100, height: 680 })
+  await say(page, 'At ten?')
+  await say(page, 'No, at eleven.')
+  await message(page, 'No, at eleven.').waitFor()
+  const first = message(page, 'At ten?')
+  await first.hover()
+  await first.getByRole('button', { name: 'Message actions' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).waitFor()
+})

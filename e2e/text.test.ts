@@ -83,6 +83,44 @@ test('text is saved when another desk opens, and reads formatted when one comes 
   expect(await sticky.locator('strong').textContent()).toBe('Ring')
 })
 
+test('all words of a note, deleted by mistake, come back with Undo', async () => {
+  const { page } = application
+  await openDeskOf(page, [{ kind: 'note' }])
+  const field = page.locator('[data-widget-kind="note"] textarea')
+  await field.click()
+  await page.keyboard.type('Ring Maya')
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('ControlOrMeta+z')
+  expect(await field.inputValue()).toBe('Ring Maya')
+})
+
+test('figures are read as they are typed: a comma parts decimals or thousands', async () => {
+  const { page } = application
+  await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input id="figure" type="number" step="0.125">'))
+  const read = async (...keys: string[]) => {
+    await page.evaluate(() => {
+      const field = document.querySelector<HTMLInputElement>('#figure')
+      field?.blur()
+      if (field) field.value = ''
+      field?.focus()
+    })
+    for (const key of keys) await (key.length > 1 && /^[A-Z]/.test(key) ? page.keyboard.press(key) : page.keyboard.type(key))
+    return page.locator('#figure').inputValue()
+  }
+  for (const [typed, figure] of [
+    ['4,5', '4.5'],
+    ['0,125', '0.125'],
+    ['1,234', '1234'],
+    ['1,234,567.5', '1234567.5'],
+    ['1234,5', '1234.5'],
+  ] as const)
+    expect(await read(typed), typed).toBe(figure)
+  expect(await read('1,5', 'ArrowUp')).toBe('1.625')
+  expect(await read('1,5', 'Backspace', 'Backspace', '.250')).toBe('1.250')
+  await page.evaluate(() => document.querySelector('#figure')?.remove())
+})
+
 test('killed in the middle of a word, while nobody pauses, it keeps all but the last moment', async () => {
   const deskId = await openDeskOf(application.page, [{ kind: 'note' }])
   await application.page.locator('[data-widget-kind="note"] textarea').click()

@@ -88,6 +88,52 @@ const made: readonly { what: string; make: (page: Page) => Promise<unknown>; sto
     stored: 'api.fileManager.list(null).then((all) => JSON.stringify(all.map(({ name }) => name)))',
   },
   {
+    what: 'the task of a plan that is still being named',
+    make: async (page) => {
+      await go(page, 'goProjects()')
+      await press(page, 'New plan')
+      await page.keyboard.type('Fair')
+      await press(page, 'Add task')
+    },
+    stored: 'document.activeElement.value',
+  },
+  {
+    what: 'the question to the knowledge',
+    make: async (page) => {
+      await go(page, 'goKnowledge()')
+      await press(page, 'New')
+      await press(page, 'Ask OmbrixBrain')
+    },
+    stored: 'document.activeElement.value',
+  },
+  {
+    what: 'a document made from the menu of another one',
+    make: async (page) => {
+      await inNewDocument(page, 'doc')
+      await page.keyboard.type('Older')
+      await page.getByRole('menuitem', { name: 'File', exact: true }).click()
+      await page.getByRole('menuitem', { name: /^New document/ }).click()
+    },
+    stored: 'document.activeElement.textContent',
+  },
+  {
+    what: 'the header of its pages',
+    make: async (page) => {
+      await page.getByRole('tab', { name: 'Layout', exact: true }).click()
+      await page.getByRole('button', { name: 'Header and footer', exact: true }).last().click()
+    },
+    stored: 'document.activeElement.value',
+  },
+  {
+    what: 'the search for a work widget, whose dialog is still loading',
+    make: async (page) => {
+      await page.keyboard.press('Escape')
+      await page.getByRole('menuitem', { name: 'Insert', exact: true }).click()
+      await page.getByRole('menuitem', { name: /^Work widget from a desk/ }).click()
+    },
+    stored: 'document.activeElement.value',
+  },
+  {
     what: 'a person of a desk',
     make: async (page) => {
       await onDesk(page, 'contacts')

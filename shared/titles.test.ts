@@ -26,6 +26,7 @@ test.each([
   [{ url: 'https://www.example.com/' }, 'example.com'],
   [{ url: 'file:///etc/passwd' }, null],
   [{ text: '2 * 3 **pots** for price_list, _at_ `noon`' }, '2 * 3 pots for price_list, at noon'],
+  [{ text: '1986\\. 2 \\* 3 \\[draft\\] for R&amp;D' }, '1986. 2 * 3 [draft] for R&D'],
   [{ text: '*** Sale ** today ***' }, 'Sale ** today'],
   [{ text: '[x] Ring Maya\n[ ] shelves' }, 'Ring Maya'],
   [{ text: '# \n\n- ' }, null],

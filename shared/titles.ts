@@ -26,6 +26,8 @@ const endTrimmed = (text: string) => text.replace(/[\s:.,;]+$/, '')
 
 /** Between words they mark nothing, nor does a line within a name: "2 * 3", "price_list". */
 const MARKS = /(?<![\p{L}\p{N}_])_+|_+(?![\p{L}\p{N}_])|(?<![*`~]|\S\s)[*`~]+|[*`~]+(?![*`~]|\s\S)/gu
+/** Signs that Markdown keeps from marking anything. */
+const ESCAPED = /\\([\\`*_[\]~=#<>+.-])/g
 /** One clean line without Markdown marks, at most 60 long. The steps run once each, in this order. */
 export function cleanDerivedTitle(raw: string): string {
   const line = endTrimmed(
@@ -35,6 +37,9 @@ export function cleanDerivedTitle(raw: string): string {
       .replace(/^ {0,3}(?:[-*+•]\s+(?:\[[ xX]\]\s+)?|\[[ xX]\]\s+)/, '')
       .replace(/^ {0,3}\d+[.)]\s+/, '')
       .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+      .replace(ESCAPED, '$1')
+      .replaceAll('&lt;', '<')
+      .replaceAll('&amp;', '&')
       .replace(MARKS, '')
       .replace(/[\r\n\t]+/g, ' ')
       .replace(/\s{2,}/g, ' ')

@@ -46,6 +46,8 @@ export const documents = {
     [string, any, number, optional(string)],
     { large: true },
   ),
+  /** The same with a copy of what several people write in live. */
+  keepLiveCopy: call<(id: string, body: unknown, expectedBodyRev: number) => DocumentSave>([string, any, number], { large: true }),
   delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   listTrashed: call<() => DocumentMeta[]>(null),
   listComments: call<(docId: string) => DocComment[]>([string], { channel: 'docComments:list' }),

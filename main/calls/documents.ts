@@ -25,6 +25,7 @@ import {
 import { byOrigin } from '../db/origin.ts'
 import { getDocMetadata } from '../knowledge/metadata.ts'
 import { meanings } from '../knowledge/vectors/index.ts'
+import { saveLiveCopy } from '../sync/liveCopies.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof documents> = {
@@ -39,6 +40,7 @@ export const handlers: Handlers<typeof documents> = {
     return writeWhenSound(patch.body, () => byOrigin(rest.includes('sync') ? 'sync' : undefined, change))
   },
   updateBody: (id, body, expectedBodyRev, label) => saveWhenSound(id, body, expectedBodyRev, label ?? ''),
+  keepLiveCopy: saveLiveCopy,
   delete: (id, origin) => byOrigin(origin, () => trashDocument(id)),
   listTrashed: () => listTrashedDocuments(),
   listComments: listDocComments,

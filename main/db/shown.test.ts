@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createDocument, getDocumentMeta, updateDocument } from './documents.ts'
+import { createDocument, getDocumentMeta, restoreDocument, trashDocument, updateDocument } from './documents.ts'
 import { getFileEntry, renameFileEntry } from './fileManager.ts'
 import { createNode, listNodes } from './nodes.ts'
 import type { ShownChange } from './notices.ts'
@@ -8,7 +8,7 @@ import { asSyncApply } from './origin.ts'
 import { SHOWS_RECORD } from './schema/core.ts'
 import { followShownRecords } from './shown.ts'
 import { followTables } from './tableFiles.ts'
-import { createRow, createTable, getTable, updateRow } from './tables.ts'
+import { createRow, createTable, getTable, listTables, updateRow } from './tables.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { bringBackCopies, copyWidgets, takeBackCopies } from './widgetCopies.ts'
 import { createWidgetFile, getWidgetFile } from './widgetFiles.ts'
@@ -65,6 +65,21 @@ test('a copy is new, and nothing has changed in it until somebody writes there',
   expect(told.filter((change) => change.widgets.length)).toEqual([])
   createRow({ tableId: widgets[0]?.content ?? '', cells: { a: 1 } })
   await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ type: 'table', widgets: [{ id: widgets[0]?.id }] }))
+})
+
+test('a table is offered until its file and all that shows it lie in the trash, and again when it comes back', () => {
+  const [id = '', bare = '', other = ''] = ['Costs', 'Bare', 'Other'].map((title) => createTable({ title }).id)
+  const file = createWidgetFile({ kind: 'table', content: id }).id
+  createWidgetFile({ kind: 'note', content: other })
+  const offered = () => new Set(listTables().map((table) => table.id))
+  trashDocument(file)
+  expect(offered()).toEqual(new Set([bare, other]))
+  expect(getTable(id)).not.toBeNull()
+  restoreDocument(file)
+  expect(offered()).toEqual(new Set([id, bare, other]))
+  trashDocument(file)
+  show(desk(), 'table', id)
+  expect(offered()).toEqual(new Set([id, bare, other]))
 })
 
 test('who shows a record is found by index among tens of thousands', () => {

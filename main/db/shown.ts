@@ -34,6 +34,18 @@ export const DESK_OF_TABLE = `coalesce(
    WHERE w.content = t.id AND w.${SHOWS_RECORD} AND w.trashed_at IS NULL)),
   CASE WHEN NOT EXISTS (SELECT 1 FROM widgets w WHERE w.content = t.id AND w.${SHOWS_RECORD}) THEN t.task_id END)`
 
+const tableFiles = (trashed: 'NULL' | 'NOT NULL') =>
+  `SELECT json_extract(body, '$.content') FROM documents WHERE doc_type = 'widget' AND trashed_at IS ${trashed} AND json_valid(body)
+   AND json_extract(body, '$.kind') = 'table'`
+
+/** Tables whose file lies in the trash, with nothing left that shows them. They themselves stay, for whoever brings it back. */
+export function tablesInTrash(): Set<string> {
+  const unseen = `${tableFiles('NOT NULL')} EXCEPT SELECT content FROM widgets WHERE kind = 'table' AND trashed_at IS NULL`
+  const found = sqlValue<[], string>(unseen).all()
+  const live = found.length ? new Set(sqlValue<[], string>(tableFiles('NULL')).all()) : new Set()
+  return new Set(found.filter((id) => !live.has(id)))
+}
+
 /** Widgets that show the document under its old name take the new one; a name of their own stays. */
 export function renameWidgetsShowing(documentId: string, from: string, to: string): void {
   const named = selectWidgets(

@@ -38,6 +38,8 @@ const DUE: readonly { value: DueChoice; label: string }[] = [
   { value: 'date', label: 'Date' },
 ]
 const MOST_DESKS = 40
+/** Controls for which the key has a meaning: to what is chosen already it has none. */
+const HAS_ENTER = 'button:not([aria-checked="true"], [aria-pressed="true"]), select'
 
 export function CaptureFilingPanel(props: CaptureFilingPanelProps) {
   const { text, notes, deskCtx, source, cancelLabel, onNotes, onFiled, onCancel } = props
@@ -70,7 +72,7 @@ export function CaptureFilingPanel(props: CaptureFilingPanelProps) {
     else if (key === 'Escape') {
       if (question) set({ question: null })
       else onCancel()
-    } else if (key === 'Enter' && !shiftKey && !target.matches('button, select')) void file(false)
+    } else if (key === 'Enter' && !shiftKey && !target.matches(HAS_ENTER)) void file(false)
     else return
     event.preventDefault()
     event.stopPropagation()

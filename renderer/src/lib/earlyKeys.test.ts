@@ -46,6 +46,17 @@ test('what is pasted before the field is there stands among the letters in its o
   await expect.poll(() => document.querySelector('input')?.value).toBe('a copied b')
 })
 
+test('the text that one was in when it was asked for from a menu gets nothing of it', async () => {
+  const older = field('older')
+  older.focus()
+  await typeIntoNext(async () => {
+    type('ab')
+    await pictures()
+    field('new').focus()
+  })
+  await expect.poll(() => [...document.querySelectorAll('input')].map(({ value }) => value)).toEqual(['', 'ab'])
+})
+
 test('whoever goes to another field meanwhile finds none of it there', async () => {
   const older = field('older')
   await typeIntoNext(async () => {

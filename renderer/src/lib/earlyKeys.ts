@@ -10,6 +10,8 @@ export interface EarlyKeys {
   isAnywhere?: boolean
   /** What they are for is still to be asked for: even a field that has the keyboard gets none of them. */
   isAhead?: boolean
+  /** The field that one was in when it was asked for, as the menus of an editor leave it: nothing more is meant for that. */
+  from?: Element | null
   /** What comes has no text of its own: the keys may be commands as well, and only a letter begins words. */
   isUnsure?: boolean
   /** What they are for was there before, and may itself have been copied: a paste that comes first is not meant for its text. */
@@ -64,9 +66,12 @@ export function forgetKeys(own: EarlyKeys) {
   removeEventListener('paste', followPaste, true)
 }
 
+/** Not in a field, or in the one that was left. */
+const isOnTheWay = (own: EarlyKeys, target: EventTarget | null) => own.isAhead || !isEditableTarget(target) || target === own.from
+
 /** A field may take the keyboard as soon as it is there. It must not get the later keys before the first. */
 function followFirst(event: KeyboardEvent) {
-  const isAwaited = early?.keys.length || (early?.isAnywhere && (early.isAhead || !isEditableTarget(event.target)))
+  const isAwaited = early?.keys.length || (early?.isAnywhere && isOnTheWay(early, event.target))
   if (isGiving || !isAwaited || !keepEarlyKey(event)) return
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -75,7 +80,7 @@ function followFirst(event: KeyboardEvent) {
 /** The browser says where the caret was last, not what has the keyboard. */
 function followPaste(event: ClipboardEvent) {
   if (isGiving || !early?.isOpen) return
-  const isFirst = !early.isOlder && !early.isUnsure && (early.isAhead || !isEditableTarget(document.activeElement))
+  const isFirst = !early.isOlder && !early.isUnsure && isOnTheWay(early, document.activeElement)
   if (early.keys.length || isFirst) keepPaste(event, early.keys)
 }
 
@@ -178,6 +183,8 @@ function write({ key, shiftKey }: KeyboardEvent) {
 }
 
 const LONGEST_WAIT_MS = 10_000
+/** Whoever is still in the same field by then goes on writing there. */
+const LEAVING_MS = 2000
 const MOST_CLOSING_PICTURES = 20
 const nextPicture = () => new Promise<unknown>(requestAnimationFrame)
 
@@ -191,14 +198,18 @@ export async function typeIntoNext<Made>(make: () => Promise<Made>): Promise<Mad
   const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true })
   await leaveClosingDialog(own)
   const before = document.activeElement
+  own.from = before
+  let leaving = Number.POSITIVE_INFINITY
   const older = new Set(document.querySelectorAll('input, textarea, [contenteditable]'))
   const isThere = () => {
     const { activeElement } = document
     // Whoever goes to another field meanwhile finds nothing there that was not meant for it.
-    return activeElement !== before && isEditableTarget(activeElement) && (own.isOpen || !older.has(activeElement as Element))
+    const isLeft = activeElement !== before || performance.now() > leaving
+    return isLeft && isEditableTarget(activeElement) && (own.isOpen || !older.has(activeElement as Element))
   }
   try {
     const made = await make()
+    leaving = performance.now() + LEAVING_MS
     if (made === null) forgetKeys(own)
     else void handOver(own, isThere).finally(() => forgetKeys(own))
     return made

@@ -11,7 +11,7 @@ import { listDesks } from '../lib/services/deskNodes.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
-import { useUndoStore } from '../lib/undo/undo.ts'
+import { recordUndo, useUndoStore } from '../lib/undo/undo.ts'
 import { flattenItemTree } from '../workItems/index.ts'
 import { duePillOf, inDeskBucket, sortDesks } from './allDesks/deskBuckets.ts'
 import AttentionView from './attention/AttentionView.tsx'
@@ -207,10 +207,13 @@ test('deleting for good wants the word, goes on after a failure, and tells what 
   expect(await run(null)).toEqual([false])
   expect(await run('DELET')).toEqual([false, 'Nothing was deleted Type DELETE exactly to confirm a bulk permanent delete.'])
   expect(core.argsOf('nodes:delete-permanent')).toEqual([])
+  const nothing = async () => {}
+  recordUndo({ label: 'Delete 3 items', trashed: ['a', 'b', 'c'], undo: nothing, redo: nothing })
   expect(await run('delete ')).toEqual([
     true,
     'Permanent delete finished 2 tasks were preserved and moved to Focus. 1 item could not be deleted.',
   ])
+  expect(useUndoStore.getState().past.at(-1)?.trashed).toEqual(['b'])
   expect([at(3, 12, 20), at(3, 13, 1), at(3, 19)].map((time) => describePurge(time, NOW))).toEqual([
     'Deleted for good today',
     'Deleted for good tomorrow',

@@ -8,6 +8,7 @@ import { parseWireConfig } from '../lib/agentContent.ts'
 import { api } from '../lib/api/index.ts'
 import { flushDrafts } from '../lib/drafts.ts'
 import { readWebviewText } from '../lib/guests/deskWebviews.ts'
+import { onFlush } from '../lib/link/flush.ts'
 import { bodyWithTree, treeOfBody } from '../lib/richText/body.ts'
 import { type Path, pathOf, writeRecordThrough, writeThrough } from '../lib/stores/origins.ts'
 import { onShownChange } from '../lib/stores/shownChanges.ts'
@@ -31,7 +32,8 @@ interface Run {
 }
 
 const counts = new Map<string, number>()
-const timers = new Map<string, ReturnType<typeof setTimeout>>()
+/** Wires that wait for a pause. */
+const timers = new Map<string, { timer: ReturnType<typeof setTimeout>; go: () => Promise<void>; isSlow: boolean }>()
 const tableSteps = new Map<string, string>()
 
 const findWidget = async (id: string): Promise<Widget | null> => widgetById(id) ?? (await api.widgets.get(id))
@@ -58,16 +60,29 @@ function schedule(source: Widget, path: Path, links: readonly WidgetLink[] = use
   for (const link of links) {
     const { id, sourceWidgetId, targetWidgetId } = link
     if (sourceWidgetId !== source.id || path.has(targetWidgetId) || !runsByItself(link, source, widgetById(targetWidgetId))) continue
-    clearTimeout(timers.get(id))
+    clearTimeout(timers.get(id)?.timer)
     const run = begin(link, new Set([...path, source.id]))
-    timers.set(
-      id,
-      setTimeout(() => {
-        timers.delete(id)
-        const now = present(link)
-        if (now?.enabled) void carryQuietly({ ...run, link: now })
-      }, QUIET),
-    )
+    const go = async () => {
+      timers.delete(id)
+      const now = present(link)
+      if (now?.enabled) await carryQuietly({ ...run, link: now })
+    }
+    const isSlow = link.type === 'transform' || ['table', 'webhook'].includes(widgetById(targetWidgetId)?.kind ?? '')
+    timers.set(id, { timer: setTimeout(() => void go(), QUIET), go, isSlow })
+  }
+}
+
+/** From one widget to the next, and on from there. */
+const LONGEST_CHAIN = 20
+
+/** The window may be about to close: what was typed last goes along as well. Nobody waits for a model or another service. */
+async function carryWaiting() {
+  await flushDrafts()
+  for (let round = 0; round < LONGEST_CHAIN; round++) {
+    const due = [...timers.values()].filter(({ isSlow }) => !isSlow)
+    if (!due.length) return
+    for (const { timer } of due) clearTimeout(timer)
+    await Promise.all(due.map(({ go }) => go()))
   }
 }
 
@@ -261,12 +276,16 @@ export function followWires(missed: readonly Parameters<WidgetChangeListener>[] 
     const link = useWidgetLinkStore.getState().links.find((one) => one.id === id)
     if (link) await carry(begin(link, new Set([link.sourceWidgetId])))
   })
-  const stops = [onWidgetChange(carryChange), onShownChange((widget, { path, isReceived }) => !isReceived && schedule(widget, path))]
+  const stops = [
+    onFlush(carryWaiting),
+    onWidgetChange(carryChange),
+    onShownChange((widget, { path, isReceived }) => !isReceived && schedule(widget, path)),
+  ]
   for (const change of missed) carryChange(...change)
   return () => {
     for (const stop of stops) stop()
     provideWireRunner(null)
-    for (const timer of timers.values()) clearTimeout(timer)
+    for (const { timer } of timers.values()) clearTimeout(timer)
     timers.clear()
   }
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../shared/records/node.ts'
 import type { Widget, WidgetLink, WireRun, WireType } from '../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { flushPage } from '../lib/link/flush.ts'
 import { useNoticeStore } from '../lib/notice/notices.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -125,6 +126,19 @@ test('words that stood where a wire writes come back with one step, however ofte
   expect([contents().list, useUndoStore.getState().past.length]).toEqual(['Doors now', 1])
   await useUndoStore.getState().undo()
   expect(contents()).toEqual({ a: 'Doors now', list: 'Lamp, kettle' })
+})
+
+test('what was typed last before the window closes is in every widget that it goes to', async () => {
+  openDesk(
+    [widget('a'), widget('b'), widget('c'), widget('t')],
+    [wire('a', 'b'), wire('b', 'c'), wire('a', 't', 'transform', { verb: 'Shorten' })],
+  )
+  await useWidgetStore.getState().update('a', { content: 'Doors at 11' })
+  await flushPage()
+  expect(contents()).toEqual({ a: 'Doors at 11', b: 'Doors at 11', c: 'Doors at 11', t: '' })
+  expect(core.argsOf('wires:runTransform')).toEqual([])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(core.argsOf('wireRuns:record')).toHaveLength(2)
 })
 
 test('what changed while this was still loading goes along the wires as well', async () => {

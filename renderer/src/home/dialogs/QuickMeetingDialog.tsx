@@ -141,7 +141,7 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
     >
       <form id={formId} className={styles.form} onSubmit={(event) => void submit(event)}>
         <Segmented label="When" value={form.when} options={[...WHEN]} onChange={(when) => set({ when })} />
-        <TextField label="Title" value={form.title} placeholder={DEFAULT_TITLE} onChange={(title) => write({ title })} />
+        <TextField label="Title" autoFocus value={form.title} placeholder={DEFAULT_TITLE} onChange={(title) => write({ title })} />
         <InviteeField invitees={form.invitees} onChange={(invitees) => write({ invitees })} />
         {isLater && (
           <>

@@ -1,7 +1,8 @@
 // A box of shortcuts on a dashboard.
-import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { lazy, useEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { HomeCard } from '../cards/HomeCard.tsx'
 import type { HomeSize } from '../types.ts'
 import { folderOf } from './folderOf.ts'
@@ -108,9 +109,9 @@ export function ShortcutsCard({ box, size, onUpdate }: Props) {
         </p>
       )}
       {editing && (
-        <Suspense>
+        <LateDialog>
           <ShortcutComposer box={box} onUpdate={onUpdate} onClose={() => setEditing(false)} />
-        </Suspense>
+        </LateDialog>
       )}
     </HomeCard>
   )

@@ -1,5 +1,6 @@
 // The dialog that connects an application, loaded when it is first opened.
-import { lazy, Suspense } from 'react'
+import { lazy } from 'react'
+import { LateDialog } from '../kit/LateDialog.tsx'
 
 const AddConnectedAppDialog = lazy(() => import('./AddConnectedAppDialog.tsx'))
 
@@ -10,7 +11,7 @@ interface Props {
 }
 
 export const AddApp = ({ onClose, onAdded }: Props) => (
-  <Suspense>
+  <LateDialog>
     <AddConnectedAppDialog
       onClose={onClose}
       onAdded={(id) => {
@@ -18,5 +19,5 @@ export const AddApp = ({ onClose, onAdded }: Props) => (
         onAdded(id)
       }}
     />
-  </Suspense>
+  </LateDialog>
 )

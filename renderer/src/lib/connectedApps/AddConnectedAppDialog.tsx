@@ -86,7 +86,7 @@ export default function AddConnectedAppDialog({ onClose, onAdded }: AddConnected
         />
       </div>
       <form className={styles.own} onSubmit={addAddress}>
-        <TextField label="Web address" value={address} onChange={setAddress} placeholder="mail.example.com" />
+        <TextField label="Web address" autoFocus value={address} onChange={setAddress} placeholder="mail.example.com" />
         <TextField label="Name" value={title} onChange={setTitle} placeholder="As you like" />
         {hasVault && (
           <>

@@ -5,9 +5,11 @@ import type { HeadingStyles } from '../../../../shared/writing/headingStyles.ts'
 import type { DocPageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { api } from '../api/index.ts'
 import { settleDocument } from '../documentSaver/documentSaver.ts'
+import { typeIntoNext } from '../earlyKeys.ts'
 import { showNotice } from '../notice/notices.ts'
 import { askForName, askToConfirm } from '../prompt/prompts.ts'
 import { useDocumentsStore } from '../stores/documents.ts'
+import { noteMadeHere } from '../stores/madeHere.ts'
 import { useDocHistoryStore } from './history.ts'
 import { makeAndOpen } from './makeAndOpen.ts'
 
@@ -102,6 +104,7 @@ export function createDocumentActions(options: DocumentActionsOptions): Document
   const open = async (draft: { title: string; body: unknown }) => {
     const created = await api.documents.create({ docType, ...draft })
     await store().refresh()
+    if (docType === 'doc') noteMadeHere(created.id)
     await onOpen(created.id)
   }
   const requestOf = async () => {
@@ -120,9 +123,14 @@ export function createDocumentActions(options: DocumentActionsOptions): Document
       }),
     makeCopy: (given) =>
       attempt(`copy this ${noun}`, async () => {
-        await settleDocument(id)
-        const body = given ?? (await api.documents.get(id))?.body
-        if (body !== undefined) await open({ title: `Copy of ${shownTitle()}`, body })
+        const copy = async () => {
+          await settleDocument(id)
+          const body = given ?? (await api.documents.get(id))?.body
+          if (body === undefined) return null
+          return open({ title: `Copy of ${shownTitle()}`, body })
+        }
+        // Only a text can be written in from the first letter on.
+        await (docType === 'doc' ? typeIntoNext(copy) : copy())
       }),
     rename: () =>
       attempt(`rename this ${noun}`, async () => {

@@ -49,3 +49,31 @@ test('a dialog takes the focus, keeps the Tab key inside, closes, and gives the 
   rerender(<button type="button">opener</button>)
   expect(document.activeElement?.textContent).toBe('opener')
 })
+
+test('the second half of the double click that opened a dialog neither closes it nor presses what is in it', () => {
+  const onClose = vi.fn()
+  const onSend = vi.fn()
+  render(
+    <ModalDialog label="Question" onClose={onClose}>
+      <input aria-label="name" />
+      <button type="button" onClick={onSend}>
+        Send
+      </button>
+    </ModalDialog>,
+  )
+  const [scrim, send] = [screen.getByRole('dialog').parentElement as Element, screen.getByText('Send')]
+  const press = (on: Element, detail: number) => {
+    const isFree = fireEvent.mouseDown(on, { detail })
+    fireEvent.click(on, { detail })
+    return isFree
+  }
+  press(scrim, 2)
+  // The field keeps the focus.
+  expect(press(send, 2)).toBe(false)
+  expect([onClose, onSend].map((told) => told.mock.calls.length)).toEqual([0, 0])
+
+  press(send, 1)
+  press(send, 2)
+  press(scrim, 1)
+  expect([onClose, onSend].map((told) => told.mock.calls.length)).toEqual([1, 2])
+})

@@ -1,5 +1,5 @@
 // The frame of every dialog: dims the window, takes the focus, keeps the Tab key inside, and gives the focus back.
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { rememberFocus } from './focusBack.ts'
 import { join } from './join.ts'
@@ -44,6 +44,14 @@ export function ModalDialog({
 }: ModalDialogProps) {
   const panel = useRef<HTMLDivElement>(null)
   const [giveBack] = useState(rememberFocus)
+  /** Many press everything twice: the second press of a double click that opened the dialog means nothing in it. */
+  const wasPressed = useRef(false)
+  const skipSecondPress = (event: MouseEvent) => {
+    if (event.detail <= 1) wasPressed.current = true
+    if (wasPressed.current) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
 
   useEffect(() => {
     const inside = panel.current
@@ -81,6 +89,8 @@ export function ModalDialog({
     <div
       className={join('zv-scrim', styles.scrim, besideWork && styles.beside)}
       style={{ zIndex: z }}
+      onMouseDownCapture={skipSecondPress}
+      onClickCapture={skipSecondPress}
       onMouseDown={(event) => {
         if (event.target !== event.currentTarget) return
         // The field keeps the focus: a dialog that asks before it closes may stay.
@@ -95,6 +105,7 @@ export function ModalDialog({
         aria-label={label}
         aria-labelledby={labelledById}
         tabIndex={-1}
+        data-beside-work={besideWork || undefined}
         data-testid={testId}
         className={join(styles.panel, className)}
         onKeyDown={onKeyDown}

@@ -107,6 +107,8 @@ export function Popover({
     leaveField(event.currentTarget)
     onClose()
   }
+  /** A row that makes way for others takes the focus along, and the next letter would be a command of the desk. */
+  const keepFocus = () => requestAnimationFrame(() => document.activeElement === document.body && panel.current?.focus())
   return createPortal(
     <div
       ref={panel}
@@ -116,6 +118,7 @@ export function Popover({
       className={join(styles.popover, className)}
       style={{ ...style, zIndex: layers[layer] }}
       onKeyDown={onKeyDown}
+      onClick={keepFocus}
     >
       {children}
     </div>,

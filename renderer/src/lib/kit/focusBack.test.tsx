@@ -58,6 +58,28 @@ test('after the palette and what it led to, one goes on writing in mid-word, als
   expect([document.activeElement, note().selectionStart]).toEqual([note(), 3])
 })
 
+test('a dialog that came while the palette was open has the keyboard after it', async () => {
+  const user = userEvent.setup()
+  const late = (isThere: boolean) => (
+    <>
+      <Note />
+      {isThere && (
+        <ModalDialog label="Late" onClose={() => {}}>
+          <button type="button">Close</button>
+          <input aria-label="late" />
+        </ModalDialog>
+      )}
+    </>
+  )
+  const { rerender } = render(late(false))
+  note().focus()
+  await user.keyboard('{Control>}k{/Control}')
+  rerender(late(true))
+  screen.getByLabelText('find').focus()
+  await user.keyboard('{Escape}')
+  await expect.poll(() => document.activeElement).toBe(screen.getByLabelText('late'))
+})
+
 test('Enter that closes a dialog leaves the words marked behind it alone', async () => {
   const user = userEvent.setup()
   render(<Note start="name" />)

@@ -50,6 +50,17 @@ function findAnew({ element, around, marked }: Place): HTMLElement | null {
   return (alike.length === 1 && alike[0]) || null
 }
 
+/** A dialog that came meanwhile, such as one whose code was still loading: the keys are for it. Beside others one goes on working. */
+const coverOf = (field: Element) => {
+  const open = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]:not([data-beside-work])')]
+  return field.closest(`${BORROWERS}, [aria-modal="true"]`) ? undefined : open.findLast((each) => each.checkVisibility?.() ?? true)
+}
+
+function enter(dialog: HTMLElement): void {
+  if (!dialog.isConnected || dialog.contains(document.activeElement)) return
+  ;(tabStops(dialog, 'input, textarea, select')[0] ?? tabStops(dialog)[0] ?? dialog).focus()
+}
+
 function goBack(place: Place): void {
   const { element, range, marked, before, around } = place
   if (element === document.body) return
@@ -63,6 +74,9 @@ function goBack(place: Place): void {
     return
   }
   if (field === document.activeElement) return
+  const cover = coverOf(field)
+  // One that has just opened takes the focus itself.
+  if (cover) return void setTimeout(() => enter(cover))
   focusWithoutScroll(field)
   if (!isThere && marked && (field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement)) field.setSelectionRange(...marked)
   if (!field.isContentEditable || !range?.startContainer.isConnected) return

@@ -4,6 +4,13 @@ import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 
+function inRow(content: HTMLElement): HTMLElement {
+  const [row, cell] = [content.ownerDocument.createElement('tr'), content.ownerDocument.createElement('td')]
+  cell.append(content)
+  row.append(cell)
+  return row
+}
+
 export function writeOfficeMarkup(copied: DocumentFragment): void {
   for (const table of copied.querySelectorAll('table')) {
     for (const [name, value] of Object.entries({ border: '1', cellspacing: '0', cellpadding: '5' })) table.setAttribute(name, value)
@@ -16,9 +23,11 @@ export function writeOfficeMarkup(copied: DocumentFragment): void {
     sign.textContent = task.dataset.checked === 'true' ? '☑ ' : '☐ '
     task.querySelector('p')?.prepend(sign)
   }
+  // Rows get a table around them, in which nothing else can stand.
+  const isRows = copied.firstElementChild?.matches('tr') ?? false
   for (const [index, mark] of [...copied.querySelectorAll<HTMLElement>('sup[data-footnote]')].entries()) {
     const document = mark.ownerDocument
-    const [name, number] = [`sdfootnote${index + 1}`, String(index + 1)]
+    const [name, number] = [`sdfootnote${index + 1}`, `[${index + 1}]`]
     const linkTo = (own: string, other: string, kind: string) => {
       const link = document.createElement('a')
       for (const [key, value] of Object.entries({ class: kind, name: own, href: `#${other}` })) link.setAttribute(key, value)
@@ -34,7 +43,8 @@ export function writeOfficeMarkup(copied: DocumentFragment): void {
     note.id = name
     words.append(back, ` ${mark.dataset.footnote ?? ''}`)
     note.append(words)
-    copied.append(note)
+    if (isRows) copied.append(inRow(note))
+    else copied.append(note)
     mark.replaceWith(there)
   }
 }

@@ -18,6 +18,7 @@ import { headerRepeat } from './headerRepeat.ts'
 import { HeardCaret } from './heardCaret.ts'
 import { withMarkdownForm } from './markdownForm.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
+import { PastedTable } from './pastedTable.ts'
 import { PasteStep } from './pasteStep.ts'
 import { Picture } from './picture.ts'
 import { CommentMark, DeletionMark, InsertionMark, SuggestedBlocks } from './reviewMarks.ts'
@@ -126,6 +127,8 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     UnknownInline,
     UnknownMark,
     Picture,
-    ...(interactive ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown, PasteStep, HeardCaret] : []),
+    ...(interactive
+      ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown, PastedTable, PasteStep, HeardCaret]
+      : []),
   ]
 }

@@ -116,7 +116,7 @@ const changes: Record<string, Record<string, unknown>> = {
   orderedList: {
     /** Its items are read as those of every list. The library's own way leaves signs in their words and blanks in their code. */
     parseMarkdown(this: Own<Parse>, token: MarkdownToken, helpers: MarkdownParseHelpers) {
-      const list = this.parent?.(token, helpers)
+      const list = this.parent?.({ ...token, items: [] }, helpers)
       return list && 'type' in list ? { ...list, content: helpers.parseChildren(token.items ?? []) } : list
     },
   },
@@ -145,27 +145,43 @@ const onlyAt =
   (text, ...more) =>
     first.test(text) ? tokenize(text, ...more) : undefined
 
+const LOOKED_THROUGH = 2000
+/** Tells most initials at once: the library reads up to the end of what may be a list. */
+function beginsWithInitial(text: string): boolean {
+  const items = text.slice(0, LOOKED_THROUGH).matchAll(/^([ \t]*)([a-z]+)[.)][ \t]/gim)
+  const [first, ...more] = items
+  const next = more.find(([, blanks]) => blanks === first?.[1])
+  return !first?.[2] || !next?.[2] || !areOrderedListMarkersSequential([first[2], next[2]])
+}
+
+/** Each depth would be read twice, and the next one four times. */
+let isInside = false
+
+type Reader = Parameters<Tokenize>[2]
+/** Enough to learn how far a list reaches. */
+const READS_NOTHING = { inlineTokens: () => [], blockTokens: () => [] } as unknown as Reader
+
 /**
  * The library finds the lists, also those whose inner items stand too far to the left. But it leaves a blank before each line of code
  * in them, so that what is written as it should be is read as every other list.
  */
-function readNumbers(tokenize: Tokenize): Tokenize {
-  let isInside = false
-  return (text, tokens, lexer) => {
+const readNumbers =
+  (tokenize: Tokenize): Tokenize =>
+  (text, tokens, lexer) => {
     const isNumbered = /^\s*\d/.test(text)
-    if (isNumbered && isInside) return undefined
-    const list = tokenize(text, tokens, lexer)
-    if (!list?.raw || hasInitials(list.raw)) return undefined
-    if (!isNumbered) return list
+    if (isNumbered ? isInside : beginsWithInitial(text)) return undefined
+    const raw = tokenize(text, tokens, READS_NOTHING)?.raw
+    if (!raw || hasInitials(raw)) return undefined
+    if (!isNumbered) return tokenize(text, tokens, lexer)
     isInside = true
     try {
-      const [same, ...rest] = lexer.blockTokens(list.raw)
-      return same?.type === 'list' && rest.every(({ type }) => type === 'space') ? { ...same, raw: list.raw } : list
+      const [same, ...rest] = lexer.blockTokens(raw)
+      const isWhole = same?.type === 'list' && rest.every(({ type }) => type === 'space')
+      return isWhole ? { ...same, raw } : tokenize(text, tokens, lexer)
     } finally {
       isInside = false
     }
   }
-}
 
 function readsOnlyLists(extension: AnyExtension): AnyExtension {
   const own = extension.config.markdownTokenizer

@@ -27,8 +27,18 @@ test('copied footnotes keep their words in other programs, and are footnotes aga
   writeOfficeMarkup(content)
   const holder = document.createElement('div')
   holder.append(content)
-  expect(holder.textContent).toBe('Said1, twice21 By the baker2 So & so')
+  expect(holder.textContent).toBe('Said[1], twice[2][1] By the baker[2] So & so')
   expect(readOfficeMarkup(holder.innerHTML)).toBe(html)
+})
+
+test('rows of a table take their footnotes along, and give them back', () => {
+  const rows = '<tr><td><p>Roof</p></td><td><p>9,324.00<sup data-footnote="Without scaffold"></sup></p></td></tr>'
+  const { content } = Object.assign(document.createElement('template'), { innerHTML: rows })
+  writeOfficeMarkup(content)
+  const holder = document.createElement('tbody')
+  holder.append(content)
+  const table = (inner: string) => `<table><tbody>${inner}</tbody></table>`
+  expect(readOfficeMarkup(table(holder.innerHTML))).toBe(table(rows))
 })
 
 test('copied tasks say in other programs what is done, and are tasks again here', () => {

@@ -22,19 +22,39 @@ function readFont(font: HTMLElement): void {
 
 const FOLLOWS = Node.DOCUMENT_POSITION_FOLLOWING
 /** A mark leads to its note, and the note leads back. */
-function readNotes(holder: HTMLElement): void {
+export function notesIn(holder: HTMLElement) {
   const links = [...holder.querySelectorAll<HTMLAnchorElement>('a[name][href^="#"]')]
   const byName = new Map(links.map((link) => [`#${link.getAttribute('name')}`, link]))
-  for (const mark of links) {
+  return links.flatMap((mark) => {
     const back = byName.get(mark.getAttribute('href') ?? '')
-    if (!back || byName.get(back.getAttribute('href') ?? '') !== mark || !(mark.compareDocumentPosition(back) & FOLLOWS)) continue
-    const note = ['div', 'li', 'p'].map((name) => back.closest(name)).find((one) => one && one !== holder && !one.contains(mark))
-    if (!note) continue
+    if (!back || byName.get(back.getAttribute('href') ?? '') !== mark || !(mark.compareDocumentPosition(back) & FOLLOWS)) return []
+    const note = ['div', 'li', 'p']
+      .map((name) => back.closest<HTMLElement>(name))
+      .find((one) => one && one !== holder && !one.contains(mark))
+    return note ? [{ mark, back, note }] : []
+  })
+}
+
+function readNotes(holder: HTMLElement): void {
+  for (const { mark, back, note } of notesIn(holder)) {
     back.remove()
     const raised = holder.ownerDocument.createElement('sup')
     raised.dataset.footnote = (note.textContent ?? '').replace(/\s+/g, ' ').trim()
+    const row = note.closest('tr')
     note.remove()
+    // The notes of copied rows came in rows of their own.
+    if (row && !row.contains(mark) && !row.textContent?.trim()) row.remove()
     mark.replaceWith(raised)
+  }
+}
+
+/** Where letters are not raised, "160" with its first note would read "1601". */
+export function bracketNotes(holder: HTMLElement): void {
+  for (const { mark, back } of notesIn(holder)) {
+    for (const link of [mark, back]) {
+      const number = link.textContent?.trim() ?? ''
+      if (/^\w+$/.test(number)) (link.querySelector('sup') ?? link).textContent = `[${number}]`
+    }
   }
 }
 
@@ -98,6 +118,7 @@ export function readOfficeMarkup(copied: string, showsNotes = true): string {
   if (!isOffice && !/<font\b|\salign=|line-height|<a\b[^>]*\sname=/i.test(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   if (showsNotes) readNotes(body)
+  else bracketNotes(body)
   if (isOffice) {
     readLists(body)
     readMarked(body)

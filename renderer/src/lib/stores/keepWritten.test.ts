@@ -3,6 +3,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../api/fakeApi.ts'
 import { endWriting, keepDraft, noteWriting } from '../drafts.ts'
 import { useNoticeStore } from '../notice/notices.ts'
+import { watchWriting } from './keepWritten.start.ts'
 import { keepWritten } from './keepWritten.ts'
 
 const note = (id: string): Widget => ({ id, taskId: 'desk', kind: 'sticky', title: id, content: '' }) as Widget
@@ -23,4 +24,14 @@ test('of the notes that somebody else deleted, the one being written in comes ba
   // What was deleted here stays deleted.
   endWriting('mine')
   expect(await keepWritten([], [note('mine')])).toEqual([])
+})
+
+test('a document on the desk comes back with what it shows, when somebody is typing in it', async () => {
+  const document = { ...note('speech'), kind: 'doc', content: 'its-document' } as Widget
+  const core = answerCalls({ widgets: { restore: () => true, get: () => document }, documents: { restore: () => true } })
+  watchWriting()
+  window.document.body.innerHTML = '<div data-widget-id="speech"><p contenteditable>Dear guests</p></div>'
+  window.document.querySelector('p')?.dispatchEvent(new Event('input', { bubbles: true }))
+  expect(await keepWritten([], [document, note('other')])).toEqual([document])
+  expect(core.argsOf('documents:restore')).toEqual([['its-document']])
 })

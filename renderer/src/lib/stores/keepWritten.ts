@@ -1,5 +1,6 @@
 // A note that somebody else deletes while words are being written into it stays, and stays for everybody: the words weigh more.
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { DOCUMENT_KINDS } from '../../../../shared/widgetContent/names.ts'
 import { api } from '../api/index.ts'
 import { flushDrafts, isBeingWritten } from '../drafts.ts'
 import { useNoticeStore } from '../notice/notices.ts'
@@ -25,6 +26,8 @@ export async function keepWritten(listed: readonly Widget[], shown: readonly Wid
     if (!(await api.widgets.restore(id))) continue
     const widget = await api.widgets.get(id)
     if (widget?.taskId !== taskId) continue
+    // Whoever had brought it took it away with the widget.
+    if (DOCUMENT_KINDS.has(widget.kind)) await api.documents.restore(widget.content)
     back.push(widget)
     tellWidgetChange(widget, { type: 'restored', isOpen: true })
     tell(widget)

@@ -68,6 +68,10 @@ function progressOf(id: string): Progress {
 
 const isSame = (a: TableRow, b: TableRow) => a.sortOrder === b.sortOrder && JSON.stringify(a.cells) === JSON.stringify(b.cells)
 
+/** A list to choose from, with what is chosen already: a table in the trash is not offered, but it stays where it was chosen. */
+export const withChosen = (tables: readonly Table[], chosen: Table | undefined): readonly Table[] =>
+  chosen && !tables.some(({ id }) => id === chosen.id) ? [...tables, chosen] : tables
+
 export const useTableStore = createWindowStore<TablesState>((set, get) => {
   const putTable = (table: Table) => set(({ tables }) => ({ tables: { ...tables, [table.id]: table } }))
   const putRows = (id: string, list: readonly TableRow[]) => set(({ rows }) => ({ rows: { ...rows, [id]: list } }))

@@ -1,8 +1,11 @@
 // What the core reminds of while the user is at the window. Each thing has one card, which waits until it is seen to.
+import { isObject } from '../../../../shared/records/common.ts'
+import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import type { Reminder } from '../../../../shared/workItems/notices.ts'
 import { api } from '../../lib/api/index.ts'
 import { playSonarPing } from '../../lib/sound/sounds.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 export interface WaitingReminder extends Reminder {
   key: string
@@ -31,9 +34,27 @@ export const useReminderStore = createWindowStore<ReminderState>((set, get) => (
   dismiss: (key) => set({ waiting: get().waiting.filter((one) => one.key !== key) }),
 }))
 
-export function followReminders(): () => void {
-  return api.notifications.onRemind((reminder) => {
+const KEY = 'zv.reminders.waiting'
+const isReminder = (one: unknown): one is Reminder => isObject(one) && typeof one.title === 'string' && typeof one.body === 'string'
+
+/** Cards that nobody had seen to when the window ended, unless they have settled themselves since. */
+async function bringBack(): Promise<void> {
+  const kept = readStored(KEY)
+  for (const reminder of Array.isArray(kept) ? kept.filter(isReminder) : []) {
+    const { about, ref, startMs } = reminder
+    const item = about === 'item' && ref ? await api.workItems.get(ref).catch(() => null) : null
+    const isWanted =
+      about === 'time' ? startMs !== null && Date.now() - startMs < STALE_MS : about === 'other' || (item && isLiveWorkItem(item))
+    if (isWanted) useReminderStore.getState().show(reminder)
+  }
+}
+
+export async function followReminders(): Promise<() => void> {
+  const follow = api.notifications.onRemind((reminder) => {
     playSonarPing()
     useReminderStore.getState().show(reminder)
   })
+  await bringBack()
+  useReminderStore.subscribe(({ waiting }) => writeStored(KEY, waiting))
+  return follow
 }

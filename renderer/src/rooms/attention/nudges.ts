@@ -4,6 +4,7 @@ import { formatDueLabel, resolveDueInfo } from '../../../../shared/workItems/due
 import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
 
 export type NudgeKind = 'desk-due' | 'plan-due' | 'stale-desk'
 export interface DueNudge {
@@ -74,8 +75,14 @@ const readMutes = (): string[] => {
 export const useMuteStore = createWindowStore<{ mutes: readonly string[] }>(() => ({ mutes: readMutes() }))
 
 export function setMutes(mutes: readonly string[]) {
-  useMuteStore.setState({ mutes })
-  writeStored(KEY, mutes)
+  const { mutes: before } = useMuteStore.getState()
+  const put = (wanted: readonly string[]) => async () => {
+    useMuteStore.setState({ mutes: wanted })
+    writeStored(KEY, wanted)
+  }
+  void put(mutes)()
+  if (mutes.length === before.length) return
+  recordUndo({ label: mutes.length ? 'Mute a nudge' : 'Clear mutes', undo: put(before), redo: put(mutes) })
 }
 export const isMuted = ({ key, kind }: Pick<DueNudge, 'key' | 'kind'>, mutes: readonly string[]) =>
   mutes.includes(key) || mutes.includes(`kind:${kind}`)

@@ -80,6 +80,7 @@ function RelatedDesks({ deskId, onClose }: { deskId: string; onClose: () => void
         </p>
         <TextField
           className={styles.filter}
+          autoFocus
           value={filter}
           onChange={setFilter}
           placeholder="Filter desks"

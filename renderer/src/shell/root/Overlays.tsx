@@ -1,8 +1,8 @@
 // Everything that exists once and lies over the screens, from the lowest layer to the highest. One that fails disappears alone.
 import { Suspense, useEffect, useState } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
+import { EarlyKeys } from '../../lib/kit/LateDialog.tsx'
 import { layers } from '../../lib/view/overlay.ts'
-import { EarlyKeys } from './EarlyKeys.tsx'
 import { firstScreenShown } from './firstScreen.ts'
 import styles from './Overlays.module.css'
 import { type LoadedOverlay, loadOverlays } from './registry.ts'

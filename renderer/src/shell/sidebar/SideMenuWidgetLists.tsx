@@ -1,11 +1,12 @@
 // The work widgets of the sidebar: a short list at hand, all others below it, and ways to bring one in from elsewhere.
-import { type DragEvent, lazy, type MouseEvent, type ReactNode, Suspense, useState } from 'react'
+import { type DragEvent, lazy, type MouseEvent, type ReactNode, useState } from 'react'
 import { WIDGET_FILE_TYPES } from '../../../../shared/widgetFileTypes.ts'
 import { importFileToDesk, openDeskDialog } from '../../desk/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -104,9 +105,9 @@ export function SideMenuWidgetLists() {
         )}
       </ul>
       {adding && (
-        <Suspense>
+        <LateDialog>
           <AddSeveralDialog onClose={() => setAdding(false)} />
-        </Suspense>
+        </LateDialog>
       )}
     </>
   )

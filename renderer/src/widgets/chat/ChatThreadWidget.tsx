@@ -63,6 +63,10 @@ function Thread({ conversationId, name }: { conversationId: string; name: string
     if (isMember) void ensureConversationLoaded(conversationId)
   }, [isMember, conversationId, ensureConversationLoaded])
   useEffect(() => showConversation(conversationId), [conversationId])
+  const listState = useMessagingStore((state) => state.listState)
+  const isUnread = loadState === 'failed' && !messages.length
+  // Somebody else has pinned it on a desk that both have.
+  const isOfOthers = isUnread && !isMember && listState === 'ready'
   const count = messages.length + outgoing.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new message brings the end into view
   useEffect(() => {
@@ -72,7 +76,9 @@ function Thread({ conversationId, name }: { conversationId: string; name: string
     <div className={styles.thread}>
       {name && <strong>{name}</strong>}
       <ul ref={list}>
-        {count === 0 && <li className={styles.quiet}>No messages yet. Say something below.</li>}
+        {isOfOthers && <li className={styles.quiet}>Only the people of this conversation can read it.</li>}
+        {isUnread && !isOfOthers && <li className={styles.quiet}>These messages could not be read. They are safe on the server.</li>}
+        {count === 0 && !isUnread && <li className={styles.quiet}>No messages yet. Say something below.</li>}
         {messages.slice(-MOST_SHOWN).map((message) => (
           <Line key={message.id} message={message} conversation={conversation} />
         ))}
@@ -87,7 +93,7 @@ function Thread({ conversationId, name }: { conversationId: string; name: string
           </li>
         ))}
       </ul>
-      {editable && (
+      {editable && !isOfOthers && (
         <MessageComposer
           key={conversationId}
           conversationId={conversationId}

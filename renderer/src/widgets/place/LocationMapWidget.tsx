@@ -59,6 +59,7 @@ export default function LocationMapWidget({ widget, inline }: WidgetBodyProps) {
             className={styles.search}
             onSubmit={(event) => {
               event.preventDefault()
+              if (!words.trim()) event.currentTarget.querySelector('input')?.focus()
               void find()
             }}
           >

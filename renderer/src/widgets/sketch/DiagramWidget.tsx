@@ -1,7 +1,8 @@
 import '@xyflow/react/dist/base.css'
 import { addEdge, Background, Controls, Handle, type NodeProps, Position, ReactFlow, ReactFlowProvider, useReactFlow } from '@xyflow/react'
-import { createContext, useContext, useRef, useState } from 'react'
+import { createContext, useContext, useEffect, useRef, useState } from 'react'
 import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { HeldPicture } from '../../lib/heldPictures/HeldPicture.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -29,13 +30,31 @@ const form = { read: readDiagram, write: writeDiagram, merge: mergeElements, del
 /** Renames a node of this very sketch; null while nothing may change. */
 const Rename = createContext<((id: string, label: string) => void) | null>(null)
 
+/** The node that was just added: whoever adds one says next what it is. */
+const Added = createContext<{ current: string | null }>({ current: null })
+
 function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: NodeProps<BoxNode>) {
   const rename = useContext(Rename)
-  const [draft, setDraft] = useState<string | null>(null)
+  const added = useContext(Added)
+  const [draft, setDraft] = useState(added.current === id ? label : null)
   const began = useRef(label)
+  const field = useRef<HTMLInputElement>(null)
+  const isFirst = useRef(false)
+  useEffect(() => {
+    if (added.current !== id) return
+    added.current = null
+    isFirst.current = true
+    // The canvas shows a node only once it is measured, and what is hidden takes no focus.
+    const name = (tries: number) => {
+      field.current?.select()
+      if (field.current && document.activeElement !== field.current && tries) requestAnimationFrame(() => name(tries - 1))
+    }
+    name(MOST_HIDDEN_PICTURES)
+  }, [added, id])
   const end = () => {
     if (draft !== null && draft !== began.current) rename?.(id, besideOthers(began.current, draft, label))
     setDraft(null)
+    isFirst.current = false
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the canvas makes the node a control of its own
@@ -60,6 +79,7 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
         label || '…'
       ) : (
         <input
+          ref={field}
           // biome-ignore lint/a11y/noAutofocus: the double-click asked to type
           autoFocus
           className="nodrag"
@@ -69,8 +89,9 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
           onBlur={end}
           onKeyDown={(event) => {
             event.stopPropagation()
-            if (event.key === 'Enter') end()
-            if (event.key === 'Escape') setDraft(null)
+            // There is no earlier label to bring back.
+            if (event.key === 'Enter' || (event.key === 'Escape' && isFirst.current)) end()
+            else if (event.key === 'Escape') setDraft(null)
           }}
         />
       )}
@@ -79,6 +100,7 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
     </div>
   )
 }
+const MOST_HIDDEN_PICTURES = 30
 const nodeTypes = { shape: DiagramShapeNode }
 
 export default function DiagramWidget({ widget, inline }: WidgetBodyProps) {
@@ -99,6 +121,7 @@ function Sketch({ widget, inline }: WidgetBodyProps) {
   const [color, setColor] = useState<string>(SERIES_COLOURS[0])
   const count = useRef(content.nodes.length)
   const picker = useRef<HTMLInputElement>(null)
+  const added = useRef<string | null>(null)
   const { fitView } = useReactFlow()
   const now = useRef(content)
   now.current = content
@@ -121,6 +144,7 @@ function Sketch({ widget, inline }: WidgetBodyProps) {
       position: { x: 60 + (n % 5) * 40, y: 60 + (n % 7) * 30 },
       data: { label, shape, color, ...more },
     }
+    if (shape !== 'image') added.current = node.id
     put({ ...now.current, nodes: [...now.current.nodes, node] })
     if (now.current.nodes.length === 1) requestAnimationFrame(() => void fitView({ maxZoom: 1 }))
   }
@@ -140,7 +164,7 @@ function Sketch({ widget, inline }: WidgetBodyProps) {
       {editable && (
         <div className={styles.tools} role="toolbar" aria-label="Diagram">
           {BUTTONS.map(({ shape, icon, label }) => (
-            <IconButton key={shape} small icon={icon} label={`Add ${label}`} onClick={() => add(shape)} />
+            <IconButton key={shape} small icon={icon} label={`Add ${label}`} onClick={() => typeIntoNext(async () => add(shape))} />
           ))}
           <IconButton small icon="add_photo_alternate" label="Add an image / icon node (upload)" onClick={() => picker.current?.click()} />
           <input
@@ -171,31 +195,33 @@ function Sketch({ widget, inline }: WidgetBodyProps) {
       )}
       <div className={styles.flow} onPointerDown={(event) => works && event.stopPropagation()}>
         <Rename.Provider value={works ? rename : null}>
-          <ReactFlow
-            nodes={content.nodes}
-            edges={content.edges}
-            nodeTypes={nodeTypes}
-            onNodesChange={(changes) => put({ ...now.current, nodes: changes.applyTo(now.current.nodes) })}
-            onEdgesChange={(changes) => put({ ...now.current, edges: changes.applyTo(now.current.edges) })}
-            onConnect={(joined) => put({ ...now.current, edges: addEdge({ ...joined, ...ARROW }, now.current.edges) })}
-            nodesDraggable={works}
-            nodesConnectable={works}
-            elementsSelectable={works}
-            nodesFocusable={works}
-            edgesFocusable={works}
-            panOnDrag={works}
-            zoomOnScroll={works}
-            zoomOnPinch={works}
-            zoomOnDoubleClick={false}
-            preventScrolling={works}
-            deleteKeyCode={works ? ['Backspace', 'Delete'] : null}
-            fitView
-            fitViewOptions={{ maxZoom: 1 }}
-            proOptions={{ hideAttribution: true }}
-          >
-            <Background gap={16} />
-            {works && <Controls showInteractive={false} />}
-          </ReactFlow>
+          <Added.Provider value={added}>
+            <ReactFlow
+              nodes={content.nodes}
+              edges={content.edges}
+              nodeTypes={nodeTypes}
+              onNodesChange={(changes) => put({ ...now.current, nodes: changes.applyTo(now.current.nodes) })}
+              onEdgesChange={(changes) => put({ ...now.current, edges: changes.applyTo(now.current.edges) })}
+              onConnect={(joined) => put({ ...now.current, edges: addEdge({ ...joined, ...ARROW }, now.current.edges) })}
+              nodesDraggable={works}
+              nodesConnectable={works}
+              elementsSelectable={works}
+              nodesFocusable={works}
+              edgesFocusable={works}
+              panOnDrag={works}
+              zoomOnScroll={works}
+              zoomOnPinch={works}
+              zoomOnDoubleClick={false}
+              preventScrolling={works}
+              deleteKeyCode={works ? ['Backspace', 'Delete'] : null}
+              fitView
+              fitViewOptions={{ maxZoom: 1 }}
+              proOptions={{ hideAttribution: true }}
+            >
+              <Background gap={16} />
+              {works && <Controls showInteractive={false} />}
+            </ReactFlow>
+          </Added.Provider>
         </Rename.Provider>
         {!content.nodes.length && (
           <p className={styles.empty}>

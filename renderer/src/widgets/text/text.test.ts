@@ -209,6 +209,12 @@ test('a long list without gaps is still a list', () => {
   expect(readMarkdown(open(false), list).content).toMatchObject([{ type: 'taskList' }])
 })
 
+test('deep lists and many initials are read at once', () => {
+  const deep = Array.from({ length: 40 }, (_, depth) => `${'   '.repeat(depth)}1. x`).join('\n')
+  expect(JSON.stringify(readMarkdown(open(false), deep)).match(/orderedList/g)).toHaveLength(40)
+  expect(readMarkdown(open(false), `${'A. Smith came.\n\n'.repeat(2999)}A. Smith`).content).toHaveLength(3000)
+})
+
 test('a paragraph that would stop the parser for minutes stays plain', () => {
   expect(readMarkdown(open(), '*a '.repeat(60_000)).content).toHaveLength(1)
 })

@@ -1,4 +1,5 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, useEffect } from 'react'
+import { LateDialog } from '../../../lib/kit/LateDialog.tsx'
 import { provideDeskAction } from '../../../lib/services/deskActions.ts'
 import { takeRequestedBuild, useRequestedBuild } from '../../../lib/services/deskRequests.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
@@ -24,10 +25,10 @@ function Build() {
     openDeskDialog('build', deskId, wanted)
   }, [deskId, wanted])
   return (
-    <Suspense>
+    <LateDialog>
       {build && <BuildWithAiDialog key={build.prompt} deskId={build.deskId} initialPrompt={build.prompt} onClose={closeDeskDialog} />}
       {setup && <DeskSetupDialog deskId={setup.deskId} onClose={closeDeskDialog} />}
-    </Suspense>
+    </LateDialog>
   )
 }
 

@@ -1,4 +1,5 @@
-import { lazy, Suspense } from 'react'
+import { lazy } from 'react'
+import { LateDialog } from '../../../lib/kit/LateDialog.tsx'
 import type { DeskPanel } from '../panels.ts'
 import { closeMakeDesk, useMakeDeskStore } from './makeDesk.ts'
 
@@ -8,9 +9,9 @@ function MakeDesk() {
   const request = useMakeDeskStore((state) => state.request)
   return (
     request && (
-      <Suspense>
+      <LateDialog>
         <MakeDeskDialog request={request} onClose={closeMakeDesk} />
-      </Suspense>
+      </LateDialog>
     )
   )
 }

@@ -1,4 +1,5 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, useEffect } from 'react'
+import { LateDialog } from '../../../lib/kit/LateDialog.tsx'
 import { provideDeskAction } from '../../../lib/services/deskActions.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { closeDeskDialog, openDeskDialog, useDeskDialog } from '../deskDialog.ts'
@@ -17,9 +18,9 @@ function Resume() {
   return (
     open &&
     task && (
-      <Suspense>
+      <LateDialog>
         <ResumeNotePanel key={task.id} task={task} onClose={closeDeskDialog} />
-      </Suspense>
+      </LateDialog>
     )
   )
 }

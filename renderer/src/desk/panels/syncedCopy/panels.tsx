@@ -1,4 +1,5 @@
-import { lazy, Suspense } from 'react'
+import { lazy } from 'react'
+import { LateDialog } from '../../../lib/kit/LateDialog.tsx'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { closeDeskDialog, useDeskDialog } from '../deskDialog.ts'
 import type { DeskPanel } from '../panels.ts'
@@ -12,9 +13,9 @@ function SyncedCopy() {
   )
   return (
     open && (
-      <Suspense>
+      <LateDialog>
         <SyncedCopyPicker targetTaskId={open.deskId} onClose={closeDeskDialog} />
-      </Suspense>
+      </LateDialog>
     )
   )
 }

@@ -1,7 +1,10 @@
 // Living pages and docs follow their desk: some time after the last change of what they are written from, they are written anew.
+
+import { isObject } from '../../../../../shared/records/common.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { ownTaskItems } from '../../../../../shared/widgetContent/taskList.ts'
 import { api } from '../../../lib/api/index.ts'
+import { readStored, writeStored } from '../../../lib/storeKit/stored.ts'
 import { type NodeChange, onNodeChange } from '../../../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { onShownChange } from '../../../lib/stores/shownChanges.ts'
@@ -12,6 +15,14 @@ import { regenerate } from './regenerate.ts'
 const QUIET = 30_000
 
 const isLiving = ({ kind, livingQuery }: Widget) => (kind === 'page' || kind === 'living-doc') && !!livingQuery?.trim()
+
+/** Those that wait, for a window that ends before their time, and since when. */
+const KEY = 'zv.living.waiting'
+function readLeft(): { ids: string[]; changedAt: number } {
+  const kept = readStored(KEY)
+  const { ids, changedAt } = isObject(kept) ? kept : {}
+  return { ids: Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [], changedAt: Number(changedAt) || 0 }
+}
 
 /** What the texts are written from. */
 const sourcesOf = (widgets: readonly Widget[]) =>
@@ -33,7 +44,8 @@ function isTaskOf(deskId: string, change: NodeChange): boolean {
 }
 
 export function followLivingWidgets() {
-  const waiting = new Set<string>()
+  const left = readLeft()
+  const waiting = new Set(left.ids)
   let last = Promise.resolve()
   let timer: ReturnType<typeof setTimeout> | undefined
   let seen: { deskId: string; sources: Sources } | null = null
@@ -41,6 +53,7 @@ export function followLivingWidgets() {
   async function refresh(changedAt: number) {
     for (const id of waiting) {
       waiting.delete(id)
+      writeStored(KEY, { ids: [...waiting], changedAt })
       const widget = await api.widgets.get(id).catch(() => null)
       if (widget && isLiving(widget) && !widget.livingPaused && (widget.livingGeneratedAt ?? 0) < changedAt) await regenerate(widget)
     }
@@ -52,13 +65,16 @@ export function followLivingWidgets() {
       if (isLiving(widget) && !widget.livingPaused && !isOwn(widget.id)) waiting.add(widget.id)
     }
     clearTimeout(timer)
-    if (!waiting.size) return
-    const changedAt = Date.now()
+    if (waiting.size) wait(Date.now())
+  }
+  function wait(changedAt: number) {
+    writeStored(KEY, { ids: [...waiting], changedAt })
     timer = setTimeout(() => {
       // One after the other.
       last = last.then(() => refresh(changedAt))
     }, QUIET)
   }
+  if (waiting.size) wait(left.changedAt)
 
   useWidgetStore.subscribe(({ deskId, layoutHydratedFor, widgets }, before) => {
     if (widgets === before.widgets || !deskId) return

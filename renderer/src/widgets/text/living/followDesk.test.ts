@@ -14,6 +14,26 @@ afterEach(() => {
   useWidgetStore.setState({ widgets: [], deskId: null, layoutHydratedFor: null })
 })
 
+test('a living page whose window ended before its time is written at the next start, once', async () => {
+  const desk = { taskId: 'd', title: '', content: '' }
+  const note = { ...desk, id: 'note', kind: 'note' } as Widget
+  const page = { ...desk, id: 'page', kind: 'page', livingQuery: 'all', livingGeneratedAt: 1 } as Widget
+  const core = answerCalls({
+    widgets: { get: (id) => widgetById(id) ?? null, update: (id, patch) => ({ ...(widgetById(id) as Widget), ...patch }) },
+    livingPage: { regenerate: () => ({ ok: true, content: 'New', generatedAt: Date.now() }) },
+  })
+  followLivingWidgets()
+  useWidgetStore.setState({ deskId: 'd', layoutHydratedFor: 'd', widgets: [note, page] })
+  await useWidgetStore.getState().update('note', { content: 'a' })
+  for (const runs of [1, 1]) {
+    vi.clearAllTimers()
+    useWidgetStore.setState({ deskId: null, widgets: [{ ...page, livingGeneratedAt: runs - 1 }] })
+    followLivingWidgets()
+    await vi.advanceTimersByTimeAsync(120_000)
+    expect(core.argsOf('livingPage:regenerate')).toHaveLength(runs)
+  }
+})
+
 test('a living page is written anew once its desk has been quiet, and only for changes of others', async () => {
   const widget = (id: string, more: Partial<Widget>) =>
     ({

@@ -1,6 +1,6 @@
-// Stands in while an overlay loads. What is typed meanwhile belongs into it, not to the screen below.
-import { useLayoutEffect } from 'react'
-import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+// A dialog whose code is loaded when it first opens. What is typed meanwhile belongs into it, not to the screen below.
+import { type ReactNode, Suspense, useLayoutEffect } from 'react'
+import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 
 const FRAMES = 30
 const ESCAPE = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true }
@@ -15,6 +15,7 @@ const isInOverlay = () => Boolean(document.activeElement?.closest('[data-overlay
 
 /** Collects what is typed; `handOver` gives it to the overlay. */
 function collectKeys() {
+  const before = document.activeElement
   /** Letters, and each Enter as it was pressed: with Ctrl it may mean something else. */
   const typed: (string | KeyboardEvent)[] = []
   let isCalledOff = false
@@ -43,10 +44,12 @@ function collectKeys() {
   function insertWords() {
     const end = typed.findIndex((one) => typeof one !== 'string')
     const words = typed.splice(0, end < 0 ? typed.length : end).join('')
-    if (words) document.execCommand('insertText', false, words)
+    // Behind a button that has the focus, the caret is still in the text below.
+    if (words && isEditableTarget(document.activeElement)) document.execCommand('insertText', false, words)
   }
   return async function handOver() {
-    await waitWhile(() => !isInOverlay())
+    // One that opens over another dialog does not have the focus yet when that has it.
+    await waitWhile(() => !isInOverlay() || document.activeElement === before)
     // An overlay that did not take the focus leaves the words to the field they were typed in.
     if (!isCalledOff && !isInOverlay() && isEditableTarget(document.activeElement)) insertWords()
     while (!isCalledOff && isInOverlay() && typed.length) {
@@ -79,3 +82,5 @@ export function EarlyKeys() {
   }, [])
   return null
 }
+
+export const LateDialog = ({ children }: { children: ReactNode }) => <Suspense fallback={<EarlyKeys />}>{children}</Suspense>

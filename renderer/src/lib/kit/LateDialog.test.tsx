@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { EarlyKeys } from './EarlyKeys.tsx'
+import { EarlyKeys } from './LateDialog.tsx'
 
 afterEach(cleanup)
 
