@@ -130,6 +130,15 @@ export function readRow(columns: readonly TableColumn[], row: Readonly<Record<st
 
 const two = (value: number) => String(value).padStart(2, '0')
 
+/** The id of a choice that was deleted since: the cell keeps it for whoever brings the choice back, and nothing is shown in its place. */
+const GONE_OPTION = /^o-[\da-z]{8,}-[\da-z-]+$/
+
+/** The names of chosen options. What is no id of an option stays as it is. */
+export function optionLabels(options: ColumnConfig['options'], value: unknown): unknown[] {
+  const labelOf = (id: string) => options?.find((option) => option.id === id)?.label
+  return [value].flat().flatMap((id) => labelOf(String(id)) ?? (GONE_OPTION.test(String(id)) ? [] : [id]))
+}
+
 /** What a cell says to somebody who only reads: days and the names of options where numbers and ids are kept. Others stay as they are. */
 export function readableCellValue({ type, config }: { type?: string; config?: ColumnConfig }, value: unknown): unknown {
   if (type === 'date' && typeof value === 'number' && isDay(value)) {
@@ -139,8 +148,8 @@ export function readableCellValue({ type, config }: { type?: string; config?: Co
     return `${day} ${two(date.getHours())}:${two(date.getMinutes())}`
   }
   if (type !== 'single-select' && type !== 'multi-select') return value
-  const labelOf = (id: unknown) => config?.options?.find((option) => option.id === id)?.label ?? id
-  return Array.isArray(value) ? value.map(labelOf) : labelOf(value)
+  const labels = optionLabels(config?.options, value)
+  return Array.isArray(value) ? labels : labels.length ? labels[0] : ''
 }
 
 const isPlainText = (type: string) => type === 'text-short' || type === 'text-long'

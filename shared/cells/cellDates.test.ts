@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readableCellValue } from '../cellValues.ts'
+import { groupLabeller } from '../charts/groupLabels.ts'
 import type { TableColumn } from '../records/table.ts'
 import { cellDate, cellDay, dateCellText, readDateCell, valueOfDay } from './cellDates.ts'
 import { cellDisplayText, readCellText } from './cellText.ts'
@@ -46,4 +48,14 @@ test('what is copied from a cell can be pasted into it', () => {
   ]
   for (const [own, value, text] of cases) expect([cellDisplayText(own, value), readCellText(own, text).value]).toEqual([text, value])
   expect([cellDisplayText(column('single-select'), 'gone'), cellDisplayText(column('text-short'), null)]).toEqual(['gone', ''])
+})
+
+test('a choice that was deleted since is told nowhere, also where only its id is left', () => {
+  const options = [{ id: 'o-myddgriw-ocdr-0', label: 'Family' }]
+  const column = (type: TableColumn['type']): TableColumn => ({ id: 'c', type, label: '', config: { options } })
+  const gone = 'o-myddgriw-ocdr-1'
+  const both = [gone, 'o-myddgriw-ocdr-0']
+  expect([cellDisplayText(column('single-select'), gone), cellDisplayText(column('multi-select'), both)]).toEqual(['', 'Family'])
+  expect([readableCellValue(column('single-select'), gone), readableCellValue(column('multi-select'), both)]).toEqual(['', ['Family']])
+  expect(groupLabeller([column('single-select')])('c', gone)).toBe(groupLabeller([column('single-select')])('c', ''))
 })

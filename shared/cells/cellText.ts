@@ -1,22 +1,13 @@
 // Cells as text and text as cells: for copying, pasting and filling.
-import { type ReadCell, readableCellValue, readCell } from '../cellValues.ts'
+import { optionLabels, type ReadCell, readableCellValue, readCell } from '../cellValues.ts'
 import type { ColumnConfig, FieldType, TableColumn } from '../records/table.ts'
 import type { Region } from '../sheets/region.ts'
 import { dateCellText, formatDateCell, readDateCell } from './cellDates.ts'
 
-/** The chosen options; an id whose option is gone stays as it is. */
-function optionTexts(column: TableColumn, value: unknown): string {
-  const labels = new Map(column.config.options?.map(({ id, label }) => [id, label]))
-  return [value]
-    .flat()
-    .map((id) => labels.get(String(id)) ?? String(id))
-    .join(', ')
-}
-
 export function cellDisplayText(column: TableColumn, value: unknown): string {
   if (value == null) return ''
   if (column.type === 'date' && typeof value === 'number') return dateCellText(column, value)
-  if (column.type === 'single-select' || column.type === 'multi-select') return value === '' ? '' : optionTexts(column, value)
+  if (column.type === 'single-select' || column.type === 'multi-select') return optionLabels(column.config.options, value).join(', ')
   if (Array.isArray(value)) return value.join(', ')
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
@@ -56,13 +47,10 @@ export function valueInWords(column: TableColumn, value: unknown, region?: Regio
   return type === 'number' && text ? numberInWords(value, config, region) : text
 }
 
-/** The id of a choice that was deleted since: the table shows nothing in its place. */
-const GONE_OPTION = /^o-[\da-z]{8,}-[\da-z-]+$/
-
 /** A cell on a page for others, who may read days in another way. Names stand in place of what it refers to. */
 export function cellOnPage(column: { type?: string; config?: ColumnConfig }, value: unknown): string {
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
   if (column.type === 'number' && typeof value === 'number') return numberInWords(value, column.config ?? {})
-  const parts = [readableCellValue(column, value)].flat().filter((part) => !GONE_OPTION.test(String(part)))
+  const parts = [readableCellValue(column, value)].flat()
   return parts.map((part) => (typeof part === 'object' && part ? JSON.stringify(part) : String(part ?? ''))).join(', ')
 }
