@@ -1,6 +1,7 @@
 import * as fc from 'fast-check'
 import { expect, it } from 'vitest'
 import { markdownTable, sniffSvgSize } from './forms.ts'
+import { copiedTextOfNodes } from './nodes.ts'
 import { guessHeaderRow, looksTabular, splitTextRows, writeTextRows } from './textRows.ts'
 
 it('reads back every grid it writes', () => {
@@ -50,6 +51,14 @@ it.each([
   ['<SVG width="200px">', { w: 200, h: 200 }],
   ['<svg>', { w: 300, h: 150 }],
 ])('the size of %s', (markup, size) => expect(sniffSvgSize(markup)).toEqual(size))
+
+it('copies the words around a footnote as one line', () => {
+  const text = (words: string) => ({ type: 'text', text: words })
+  const paragraph = { type: 'paragraph', content: [text('by '), text('2.40 m'), { type: 'footnote' }, text(', with a beam')] }
+  expect(copiedTextOfNodes([paragraph, { type: 'blockquote', content: [paragraph, paragraph] }])).toBe(
+    'by 2.40 m, with a beam\n\nby 2.40 m, with a beam\nby 2.40 m, with a beam',
+  )
+})
 
 it('keeps cells inside their Markdown table', () => {
   expect(markdownTable([['a|b', 'c\nd'], ['1']])).toBe('| a\\|b | c d |\n| --- | --- |\n| 1 |  |')

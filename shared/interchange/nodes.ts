@@ -9,10 +9,12 @@ const USUAL = new Set([
   ...['paragraph', 'text', 'hardBreak', 'heading', 'table', 'tableRow', 'tableCell', 'tableHeader', 'codeBlock', 'horizontalRule', 'image'],
 ])
 
-/** Of one block or one piece of a line; blocks inside it stand on lines of their own. */
+const isInLine = ({ type }: DocNode) => type === 'text' || type === 'hardBreak'
+
+/** Of one block or one piece of a line; blocks inside it stand on lines of their own. Among words there are none, whatever else is there. */
 export function nodeText({ type, text, content = [] }: DocNode): string {
   if (type === 'hardBreak') return '\n'
-  return text ?? content.map(nodeText).join(content.some((child) => child.type !== 'text' && child.type !== 'hardBreak') ? '\n' : '')
+  return text ?? content.map(nodeText).join(content.some(isInLine) ? '' : '\n')
 }
 
 /** A table keeps its rows; every other line is a row of one cell. */
