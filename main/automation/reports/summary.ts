@@ -13,7 +13,8 @@ function countChoices(column: TableColumn, rows: readonly TableRow[]): string | 
   for (const { cells } of rows) {
     const stored = cells[column.id]
     if (typeof stored !== 'string' || !stored) continue
-    const label = String(readableCellValue(column, stored) || stored)
+    const label = String(readableCellValue(column, stored))
+    if (!label) continue
     counts.set(label, (counts.get(label) ?? 0) + 1)
   }
   if (!counts.size) return null
