@@ -183,6 +183,26 @@ test('a conversation is filed and comes back as a whole, with letters that the l
   expect([...inbox]).toEqual([21, 33, 32])
 })
 
+test('an archived conversation is moved back as a whole, but for what was thrown away', async () => {
+  const folders = new Map([
+    [51, 'Archive'],
+    [52, 'Trash'],
+    [53, 'Archive'],
+  ])
+  const items = [...folders.keys()].map((uid) => item(uid, { subject: 'Thursday', references: uid === 51 ? [] : ['<51@x>'], away: true }))
+  core.answer({
+    mail: {
+      get: (uid: number) => ({ ok: true, message: message(uid, { folder: folders.get(uid) }) }),
+      conversations: () => ({ ok: true, items }),
+      bringBack: (uid: number) => ({ ok: folders.delete(uid), uid: uid + 10 }) as { ok: true; uid: number },
+    },
+  })
+  await useMailStore.getState().openMessage(53)
+  await useMailStore.getState().bringBack(53)
+  expect([...folders.keys()]).toEqual([52])
+  expect(useMailStore.getState().open).toMatchObject({ uid: 63, folder: undefined })
+})
+
 test('a draft is written from the letters before, also those that left the inbox long ago', async () => {
   const earlier = { ...item(41, { subject: 'Terrace', away: true }), toText: '', bodyText: 'It has 38 m².', attachments: [] }
   core.answer({

@@ -184,6 +184,17 @@ test('the inspector says why a link is refused, and a due date before the start 
   )
 })
 
+test('a milestone goes where its due date is put, also to an earlier day', async () => {
+  plan = planOf([task('A', { isMilestone: true, planDue: endOfDay(dayOf(at(3, 2))) }), task('B')])
+  const user = userEvent.setup()
+  render(<PlanDetail planId="plan" />)
+  await user.click((await screen.findAllByRole('button', { name: 'A' }))[0] as HTMLElement)
+  fireEvent.change(screen.getByLabelText('Due'), { target: { value: '2026-02-27' } })
+  await waitFor(() =>
+    expect(core.argsOf('projects:setTaskPlan')).toEqual([['A', { planStart: at(2, 27), planDue: endOfDay(dayOf(at(2, 27))) }]]),
+  )
+})
+
 test('hours and costs are read as people write them, and what is no amount is not stored', async () => {
   const user = userEvent.setup()
   render(<PlanDetail planId="plan" />)

@@ -75,7 +75,7 @@ interface MailState {
   send(mail: OutgoingMail): Promise<SendResult>
   /** The whole conversation of the message, as one step to undo. */
   archive(uid: number): Promise<Done>
-  /** Into the inbox again, from wherever it was moved to. */
+  /** Into the inbox again, from wherever it was moved to, with all of its conversation that lies there. */
   bringBack(uid: number): Promise<Done>
   startCompose(draft?: ComposeDraft): void
   closeCompose(): void
@@ -274,9 +274,18 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     return answer
   },
   async bringBack(uid) {
+    const { open, messages } = get()
+    const folder = open?.uid === uid ? open.folder : undefined
+    const whole = folder ? conversationOf(uid, messages) : Promise.resolve([])
+    const others = (await whole).filter((one) => one.away && one.uid !== uid)
     const answer = await putBack(uid)
     if (!answer.ok) set({ error: answer.error })
     else await get().look()
+    if (!answer.ok || !others.length) return answer
+    // A conversation is archived as a whole. What was thrown away of it stays where it is.
+    const places = await Promise.all(others.map((one) => settled(api.mail.get(one.uid), '')))
+    const along = others.filter((_, at) => places[at]?.ok && places[at].message.folder === folder)
+    if (along.length) await putAllBack(along.map((one) => one.uid)).catch((error) => set({ error: said(error, '') }))
     return answer
   },
 
