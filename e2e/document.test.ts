@@ -283,6 +283,30 @@ test('a text of hundreds of paragraphs stands on its pages wherever one looks, a
   await expect.poll(() => last.first().evaluate((found) => found.getBoundingClientRect().top < innerHeight)).toBe(true)
 })
 
+test('a footnote within a table is written in a box that can be seen whole, until one goes on elsewhere', async () => {
+  await page.evaluate(`(async () => {
+    const cell = (text) => ({ type: 'tableCell', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] })
+    const table = { type: 'table', content: [{ type: 'tableRow', content: [cell('Roof'), cell('9,324.00')] }] }
+    const { id } = await api.documents.create({ docType: 'doc', title: 'Offer', body: { type: 'doc', content: [table] } })
+    __zvView.getState().goDocument(id)
+  })()`)
+  await text().getByText('9,324.00').click()
+  await page.keyboard.press('End')
+  await page.getByRole('menuitem', { name: 'Insert', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Footnote' }).click()
+  const field = page.getByPlaceholder('Footnote text')
+  await field.waitFor()
+  await page.keyboard.type('Net')
+  const cut = await text()
+    .locator('table')
+    .evaluate((table) => table.parentElement && table.parentElement.scrollHeight - table.parentElement.clientHeight)
+  expect(cut).toBeLessThanOrEqual(1)
+  await text().getByText('Roof').click()
+  await expect.poll(() => field.count()).toBe(0)
+  await page.getByRole('button', { name: '[1]' }).click()
+  expect(await field.inputValue()).toBe('Net')
+})
+
 test('a long text that was pasted just before the application was quit is there to its end', async () => {
   const { folder } = application
   const id = (await page.evaluate(`api.documents.create({ docType: 'doc', title: 'Long' }).then(({ id }) => id)`)) as string

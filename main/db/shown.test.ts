@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createDocument, getDocumentMeta, restoreDocument, trashDocument, updateDocument } from './documents.ts'
+import { createDocument, getDocumentMeta, purgeDocument, restoreDocument, trashDocument, updateDocument } from './documents.ts'
 import { getFileEntry, renameFileEntry } from './fileManager.ts'
 import { createNode, listNodes } from './nodes.ts'
 import type { ShownChange } from './notices.ts'
@@ -78,8 +78,12 @@ test('a table is offered until its file and all that shows it lie in the trash, 
   restoreDocument(file)
   expect(offered()).toEqual(new Set([id, bare, other]))
   trashDocument(file)
-  show(desk(), 'table', id)
+  const widget = getWidget(show(desk(), 'table', id))
   expect(offered()).toEqual(new Set([id, bare, other]))
+  const own = widget?.syncGroupId?.slice(3) ?? ''
+  trashDocument(own)
+  for (const gone of [own, file]) purgeDocument(gone)
+  expect(offered()).toEqual(new Set([bare, other]))
 })
 
 test('who shows a record is found by index among tens of thousands', () => {

@@ -38,9 +38,10 @@ const tableFiles = (trashed: 'NULL' | 'NOT NULL') =>
   `SELECT json_extract(body, '$.content') FROM documents WHERE doc_type = 'widget' AND trashed_at IS ${trashed} AND json_valid(body)
    AND json_extract(body, '$.kind') = 'table'`
 
-/** Tables whose file lies in the trash, with nothing left that shows them. They themselves stay, for whoever brings it back. */
+/** Tables of which all that shows them lies in the trash, work widgets and files. They themselves stay, for whoever brings that back. */
 export function tablesInTrash(): Set<string> {
-  const unseen = `${tableFiles('NOT NULL')} EXCEPT SELECT content FROM widgets WHERE kind = 'table' AND trashed_at IS NULL`
+  const onDesks = (trashed: 'NULL' | 'NOT NULL') => `SELECT content FROM widgets WHERE kind = 'table' AND trashed_at IS ${trashed}`
+  const unseen = `${tableFiles('NOT NULL')} UNION ${onDesks('NOT NULL')} EXCEPT ${onDesks('NULL')}`
   const found = sqlValue<[], string>(unseen).all()
   const live = found.length ? new Set(sqlValue<[], string>(tableFiles('NULL')).all()) : new Set()
   return new Set(found.filter((id) => !live.has(id)))

@@ -29,6 +29,7 @@ test('copied footnotes keep their words in other programs, and are footnotes aga
   holder.append(content)
   expect(holder.textContent).toBe('Said[1], twice[2][1] By the baker[2] So & so')
   expect(readOfficeMarkup(holder.innerHTML)).toBe(html)
+  expect(readOfficeMarkup(holder.innerHTML.replaceAll('href="', 'href="about:blank'))).toBe(html)
 })
 
 test('rows of a table take their footnotes along, and give them back', () => {

@@ -23,11 +23,13 @@ function readFont(font: HTMLElement): void {
 const FOLLOWS = Node.DOCUMENT_POSITION_FOLLOWING
 /** A mark leads to its note, and the note leads back. */
 export function notesIn(holder: HTMLElement) {
-  const links = [...holder.querySelectorAll<HTMLAnchorElement>('a[name][href^="#"]')]
-  const byName = new Map(links.map((link) => [`#${link.getAttribute('name')}`, link]))
+  const links = [...holder.querySelectorAll<HTMLAnchorElement>('a[name][href*="#"]')]
+  const byName = new Map(links.map((link) => [link.getAttribute('name'), link]))
+  // Browsers and programs put the address of the page before it.
+  const targetOf = (link: HTMLAnchorElement) => byName.get(/#(.*)/.exec(link.getAttribute('href') ?? '')?.[1] ?? '')
   return links.flatMap((mark) => {
-    const back = byName.get(mark.getAttribute('href') ?? '')
-    if (!back || byName.get(back.getAttribute('href') ?? '') !== mark || !(mark.compareDocumentPosition(back) & FOLLOWS)) return []
+    const back = targetOf(mark)
+    if (!back || targetOf(back) !== mark || !(mark.compareDocumentPosition(back) & FOLLOWS)) return []
     const note = ['div', 'li', 'p']
       .map((name) => back.closest<HTMLElement>(name))
       .find((one) => one && one !== holder && !one.contains(mark))

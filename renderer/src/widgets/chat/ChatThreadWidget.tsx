@@ -44,6 +44,13 @@ const openInMessages = (conversationId: string) => {
   void useMessagingStore.getState().openConversation(conversationId)
 }
 
+/** Somebody else has pinned it on a desk that both have. */
+const useIsOfOthers = (conversationId: string | undefined): boolean =>
+  useMessagingStore(
+    ({ listState, loadState, conversations }) =>
+      listState === 'ready' && loadState[conversationId ?? ''] === 'failed' && !conversations.some(({ id }) => id === conversationId),
+  )
+
 /** `name`: of the conversation, where the title above says something else. */
 function Thread({ conversationId, name }: { conversationId: string; name: string | null }) {
   const conversation = useMessagingStore((state) => state.conversations).find(({ id }) => id === conversationId)
@@ -63,10 +70,8 @@ function Thread({ conversationId, name }: { conversationId: string; name: string
     if (isMember) void ensureConversationLoaded(conversationId)
   }, [isMember, conversationId, ensureConversationLoaded])
   useEffect(() => showConversation(conversationId), [conversationId])
-  const listState = useMessagingStore((state) => state.listState)
   const isUnread = loadState === 'failed' && !messages.length
-  // Somebody else has pinned it on a desk that both have.
-  const isOfOthers = isUnread && !isMember && listState === 'ready'
+  const isOfOthers = useIsOfOthers(conversationId)
   const count = messages.length + outgoing.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new message brings the end into view
   useEffect(() => {
@@ -127,7 +132,8 @@ export default function ChatThreadWidget({ widget, inline }: WidgetBodyProps) {
   useEffect(() => {
     if (token && isEmpty) void useMessagingStore.getState().refreshConversations()
   }, [token, isEmpty])
-  const open = token && thread && (
+  const isOfOthers = useIsOfOthers(thread?.conversationId)
+  const open = token && thread && !isOfOthers && (
     <Button small tone="plain" title="Open the full conversation in Messages" onClick={() => openInMessages(thread.conversationId)}>
       Open
     </Button>

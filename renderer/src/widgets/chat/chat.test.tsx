@@ -22,4 +22,5 @@ test('whoever sees a conversation of others on a desk is told so, and writes not
   screen.getByText('Only the people of this conversation can read it.')
   expect(screen.queryByText(/No messages yet/)).toBeNull()
   expect(screen.queryByRole('textbox')).toBeNull()
+  expect(screen.queryByRole('button', { name: 'Open' })).toBeNull()
 })
