@@ -1,6 +1,6 @@
 // Dates and times. A date is a text such as 2024-03-05; functions that give one give it so.
 import type { Run } from '../engine/run.ts'
-import { DAY, dateText, fail, isoDate, parseDateText, toText, type Value } from '../values.ts'
+import { DAY, dateText, fail, isoDate, parseDateText, readTime, toText, type Value } from '../values.ts'
 import { type Arguments, block, count, define, type FunctionTable, text } from './define.ts'
 
 const time = (value: Value): number => parseDateText(toText(value)) ?? fail('#VALUE!')
@@ -10,6 +10,13 @@ const day = (args: Arguments, run: Run, at: number) => dayOf(moment(args, run, a
 const dayText = (dayNumber: number) => dateText(dayNumber * DAY)
 
 const part = (about: string, read: (date: Date) => number) => define('date', about, (args, run) => read(new Date(moment(args, run, 0))))
+/** A time may stand without a day, as "17:30" or as the number that formulas make of it. */
+const timePart = (about: string, read: (date: Date) => number) =>
+  define('time', about, (args, run) => {
+    const given = args[0]?.value(run) ?? ''
+    const days = typeof given === 'number' ? given : readTime(toText(given))
+    return read(new Date(days === undefined ? time(given) : Math.round(days * 86_400) * 1000))
+  })
 
 /** The same day so many months away, or the last one of a shorter month. */
 function addMonths(when: number, months: number): number {
@@ -132,9 +139,9 @@ export const dateFunctions: FunctionTable = {
   YEAR: part('The year of a date.', (date) => date.getUTCFullYear()),
   MONTH: part('The month of a date, 1 to 12.', (date) => date.getUTCMonth() + 1),
   DAY: part('The day of the month.', (date) => date.getUTCDate()),
-  HOUR: part('The hour of a time, 0 to 23.', (date) => date.getUTCHours()),
-  MINUTE: part('The minute of a time.', (date) => date.getUTCMinutes()),
-  SECOND: part('The second of a time.', (date) => date.getUTCSeconds()),
+  HOUR: timePart('The hour of a time, 0 to 23.', (date) => date.getUTCHours()),
+  MINUTE: timePart('The minute of a time.', (date) => date.getUTCMinutes()),
+  SECOND: timePart('The second of a time.', (date) => date.getUTCSeconds()),
   WEEKDAY: define('date, [first day]', 'The day of the week; 1 is Sunday, or Monday with 2 as second argument.', weekday),
   WEEKNUM: define('date, [first day]', 'The week of the year; 21 as second argument gives ISO weeks.', weekNumber),
   DAYS: define('end, start', 'The days between two dates.', (args, run) => day(args, run, 0) - day(args, run, 1)),

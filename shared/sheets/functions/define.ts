@@ -2,7 +2,7 @@
 import type { Block } from '../engine/blocks.ts'
 import type { Operand, Run } from '../engine/run.ts'
 import { readAmount, readWrittenAmount } from '../numbers.ts'
-import { type Content, FormulaError, fail, toBoolean, toNumber, toText, type Value } from '../values.ts'
+import { type Content, FormulaError, fail, readTime, toBoolean, toNumber, toText, type Value } from '../values.ts'
 
 export type Arguments = readonly Operand[]
 export type ValueCode = (args: Arguments, run: Run) => Value
@@ -47,7 +47,7 @@ export const defineArray = (args: string, about: string, array: ArrayCode, value
 /** A number for a function that needs one: a text that is none is an error, not 0. */
 export function numberFrom(given: Content): number {
   if (given instanceof FormulaError) throw given
-  return typeof given === 'string' ? (readAmount(given) ?? fail('#VALUE!')) : toNumber(given ?? 0)
+  return typeof given === 'string' ? (readAmount(given) ?? readTime(given) ?? fail('#VALUE!')) : toNumber(given ?? 0)
 }
 
 /** The argument at a place, or what stands for it when it is left out. */

@@ -2,52 +2,41 @@
 
 import type { Run } from '../engine/run.ts'
 import { roundDecimals } from '../numbers.ts'
-import { fail, timeText, type Value } from '../values.ts'
-import {
-  type Arguments,
-  block,
-  collectNumbers,
-  count,
-  define,
-  eachNumber,
-  type FunctionTable,
-  number,
-  numberFrom,
-  numberIn,
-} from './define.ts'
+import { fail, readTime, timeText, toNumber, type Value } from '../values.ts'
+import { type Arguments, block, collectNumbers, count, define, type FunctionTable, number, numberFrom, numberIn } from './define.ts'
 
 const ofNumber = (about: string, compute: (value: number) => number, args = 'number') =>
   define(args, about, (given, run) => compute(number(given, run, 0)))
 
-/** The sum of all arguments. Ranges keep their sums, so that a longer one goes on from the shorter. */
-export function sum(args: Arguments, run: Run): number {
-  let total = 0
+/** Cells that hold nothing but times add up to one. Ranges keep their sums, so that a longer one goes on from the shorter. */
+export function sum(args: Arguments, run: Run): Value {
+  let [total, numbers, time, times] = [0, 0, 0, 0]
   for (const operand of args) {
     const area = operand.area(run)
-    if (!area) {
-      eachNumber([operand], run, (value) => {
-        total += value
+    if (area) {
+      const totals = run.cells.totals(area)
+      if (totals.error) throw totals.error
+      total += totals.sum + totals.rest
+      numbers += totals.numbers
+      time += totals.time
+      times += totals.times
+    } else if (operand.many) {
+      const read = operand.block(run)
+      run.spend(read.height * read.width)
+      read.each((element) => {
+        const value = numberIn(element)
+        const length = value === undefined && typeof element === 'string' ? readTime(element) : undefined
+        total += value ?? 0
+        time += length ?? 0
+        if (value !== undefined) numbers += 1
+        else if (length !== undefined) times += 1
       })
-      continue
+    } else {
+      total += toNumber(operand.value(run))
+      numbers += 1
     }
-    const totals = run.cells.totals(area)
-    if (totals.error) throw totals.error
-    total += totals.sum + totals.rest
   }
-  return total
-}
-
-/** Cells that hold nothing but times add up to one. */
-function sumOrTime(args: Arguments, run: Run): Value {
-  let [time, times] = [0, 0]
-  for (const operand of args) {
-    const area = operand.area(run)
-    const totals = area && run.cells.totals(area)
-    if (!totals || totals.numbers || totals.error) return sum(args, run)
-    time += totals.time
-    times += totals.times
-  }
-  return times ? timeText(time) : 0
+  return times && !numbers ? timeText(time) : total
 }
 
 const within = (value: number, holds: boolean) => (holds ? value : fail('#NUM!'))
@@ -119,7 +108,7 @@ function randomBetween(args: Arguments, run: Run): Value {
 }
 
 export const mathFunctions: FunctionTable = {
-  SUM: define('number1, [number2], …', 'Adds numbers.', sumOrTime),
+  SUM: define('number1, [number2], …', 'Adds numbers.', sum),
   PRODUCT: define('number1, [number2], …', 'Multiplies numbers.', (args, run) => {
     const numbers = collectNumbers(args, run)
     return numbers.length ? numbers.reduce((product, value) => product * value, 1) : 0

@@ -3,7 +3,7 @@ import { ArrayBlock, type Block, buildBlock } from '../engine/blocks.ts'
 import { BlockOperand, ConstantOperand } from '../engine/operands.ts'
 import type { Run } from '../engine/run.ts'
 import { readAmount } from '../numbers.ts'
-import { type Content, FormulaError, fail, readDay, readTime } from '../values.ts'
+import { type Content, FormulaError, fail, readDay, readTime, timeText, type Value } from '../values.ts'
 import { type Criterion, readCriterion } from './criteria.ts'
 import {
   type Arguments,
@@ -86,39 +86,52 @@ function countMatches(conditions: readonly Condition[], run: Run): number {
   return matches + fullHeight(first) * fullWidth(first) - height * width
 }
 
-/** The numbers of `from` where all conditions hold at the same place. */
-function numbersWhere(from: Block, conditions: readonly Condition[], run: Run): number[] {
-  const numbers: number[] = []
+interface Amounts {
+  numbers: number[]
+  times: number[]
+}
+/** Cells that hold nothing but times give a time. */
+const overTimes =
+  (compute: (numbers: number[]) => number) =>
+  ({ numbers, times }: Amounts): Value =>
+    times.length && !numbers.length ? timeText(compute(times)) : compute(numbers)
+
+/** The amounts of `from` where all conditions hold at the same place. */
+function amountsWhere(from: Block, conditions: readonly Condition[], run: Run): Amounts {
+  const amounts: Amounts = { numbers: [], times: [] }
   const visit = (r: number, c: number) => {
     if (!holdsAt(conditions, r, c)) return
-    const value = numberIn(from.at(r, c))
-    if (value !== undefined) numbers.push(value)
+    const element = from.at(r, c)
+    const value = numberIn(element)
+    const time = value === undefined && typeof element === 'string' ? readTime(element) : undefined
+    if (value !== undefined) amounts.numbers.push(value)
+    else if (time !== undefined) amounts.times.push(time)
   }
   const places = candidates(conditions, run)
   if (places) {
     run.spend(places.length)
     for (const place of places) visit(place, 0)
-    return numbers
+    return amounts
   }
   run.spend(from.height * from.width * conditions.length)
   for (let r = 0; r < from.height; r++) for (let c = 0; c < from.width; c++) visit(r, c)
-  return numbers
+  return amounts
 }
 
 /** SUMIF and AVERAGEIF: the range that is added up may be another than the one that is tested, and takes its size. */
-function numbersIf(args: Arguments, run: Run): number[] {
+function amountsIf(args: Arguments, run: Run): Amounts {
   const range = cellsOf(args, run, 0)
   const condition = { range, ...criterionAt(args, run, 1) }
   const area = args[2]?.area(run)
-  if (!area) return numbersWhere(args[2] ? cellsOf(args, run, 2) : range, [condition], run)
+  if (!area) return amountsWhere(args[2] ? cellsOf(args, run, 2) : range, [condition], run)
   const sized = { ...area, r2: area.r1 + fullHeight(range) - 1, c2: area.c1 + fullWidth(range) - 1 }
-  return numbersWhere(run.cells.range(sized), [condition], run)
+  return amountsWhere(run.cells.range(sized), [condition], run)
 }
 
-function numbersIfs(args: Arguments, run: Run): number[] {
+function amountsIfs(args: Arguments, run: Run): Amounts {
   const from = cellsOf(args, run, 0)
   const conditions = readConditions(args, run, 1)
-  return conditions[0] && sameSize(from, conditions[0].range) ? numbersWhere(from, conditions, run) : fail('#VALUE!')
+  return conditions[0] && sameSize(from, conditions[0].range) ? amountsWhere(from, conditions, run) : fail('#VALUE!')
 }
 
 const total = (numbers: readonly number[]) => {
@@ -249,9 +262,9 @@ function rank(args: Arguments, run: Run): number {
 const ofNumbers = (about: string, compute: (numbers: number[]) => number) =>
   define('number1, [number2], …', about, (args, run) => compute(collectNumbers(args, run)))
 const ifs = (about: string, compute: (numbers: number[]) => number) =>
-  perCriterion('values, range1, criterion1, …', about, 2, (args, run) => compute(numbersIfs(args, run)))
+  perCriterion('values, range1, criterion1, …', about, 2, (args, run) => overTimes(compute)(amountsIfs(args, run)))
 
-const SUBTOTALS: readonly ((args: Arguments, run: Run) => number)[] = [
+const SUBTOTALS: readonly ValueCode[] = [
   (args, run) => average(collectNumbers(args, run)),
   countNumbers,
   countFilled,
@@ -287,16 +300,17 @@ export const statisticFunctions: FunctionTable = {
     countMatches(readConditions(args, run, 0), run),
   ),
   SUMIF: perCriterion('range, criterion, [values]', 'Adds the values whose cell meets a criterion.', 1, (args, run) =>
-    total(numbersIf(args, run)),
+    overTimes(total)(amountsIf(args, run)),
   ),
   SUMIFS: ifs('Adds the values that meet all criteria.', total),
   AVERAGE: define('number1, [number2], …', 'The mean of numbers.', (args, run) => {
     const totals = plainTotals(args, run)
     if (!totals) return average(collectNumbers(args, run))
+    if (totals.times && !totals.numbers) return timeText(totals.time / totals.times)
     return totals.numbers ? (totals.sum + totals.rest) / totals.numbers : fail('#DIV/0!')
   }),
   AVERAGEIF: perCriterion('range, criterion, [values]', 'The mean of the values whose cell meets a criterion.', 1, (args, run) =>
-    average(numbersIf(args, run)),
+    overTimes(average)(amountsIf(args, run)),
   ),
   AVERAGEIFS: ifs('The mean of the values that meet all criteria.', average),
   MIN: define('number1, [number2], …', 'The smallest number, or the earliest date.', (args, run) => {

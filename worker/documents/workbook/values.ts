@@ -41,7 +41,7 @@ const ISO_DAY = /^\d{4}-\d{2}-\d{2}( \d{2}:\d{2}(:\d{2})?)?$/
 const LENGTH_OF_TIME = /^\d{1,4}:[0-5]\d(:[0-5]\d)?$/
 
 /** Dates and times are texts here, and other programs compute with numbers only. */
-function momentOf(text: string): CellContent {
+export function momentOf(text: string): CellContent {
   const [day, clock, seconds] = ISO_DAY.exec(text) ?? []
   const time = day ? readDate(day) : null
   if (time !== null && time < FIRST_SURE_DAY) return { text }

@@ -223,3 +223,13 @@ test.each([
   ['17:30', { number: 17.5 / 24, code: '[h]:mm' }],
   ['2026-13-01', { text: '2026-13-01' }],
 ])('"%s" leaves as what other programs compute with', (cell, content) => expect(contentOf(cell)).toEqual(content))
+
+test('days and times that formulas give are shown as such in other programs', async () => {
+  const file = await writeWorkbook(
+    body({ columns: [...'ABCDEF'], rows: [['2026-01-31', '9:00', '17:30', '=A1+14', '=C1-B1', '=(C1-B1)*24']] }),
+  )
+  const workbook = new ExcelJS.Workbook()
+  await workbook.xlsx.load(file.buffer as ArrayBuffer)
+  const codes = ['D1', 'E1', 'F1'].map((cell) => workbook.worksheets[0]?.getCell(cell).numFmt)
+  expect(codes).toEqual(['yyyy-mm-dd', '[h]:mm', undefined])
+})

@@ -4,6 +4,7 @@ import ExcelJS, { type Cell, type Worksheet } from 'exceljs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { cellKey, MAX_ROWS, parseRange, sheetPrefix } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
+import { Calculator } from '../../../shared/sheets/engine/calculator.ts'
 import { renameInFormulas } from '../../../shared/sheets/language/rewrite.ts'
 import { readWrittenAmount } from '../../../shared/sheets/numbers.ts'
 import { xmlText } from '../ooxml.ts'
@@ -106,7 +107,13 @@ export async function writeWorkbook(given: SheetBody): Promise<Uint8Array> {
   const looks = body.sheets.map(() => new Looks())
   const choicesTab = tabNames([...names, CHOICES]).at(-1) ?? CHOICES
   const choices = new Choices(choicesTab)
-  const written = body.sheets.map((sheet, index) => readyRows(sheet, looks[index] as Looks))
+  let calculator: Calculator | undefined
+  const written = body.sheets.map((sheet, index) =>
+    readyRows(sheet, looks[index] as Looks, (r, c) => {
+      calculator ??= new Calculator(body)
+      return calculator.text(index, r, c)
+    }),
+  )
   body.sheets.forEach((sheet, index) => {
     fillTab(workbook.addWorksheet(names[index], { properties: { defaultColWidth: COLUMN_WIDTH } }), sheet, looks[index] as Looks, choices)
   })

@@ -2,7 +2,7 @@
 // times as long; it only says under which number the file knows each look.
 import { columnLetters } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet } from '../../../shared/sheets/body.ts'
-import { type CellContent, contentOf, serialOf } from './values.ts'
+import { type CellContent, contentOf, momentOf, serialOf } from './values.ts'
 
 const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
 const escaped = (text: string): string => (/[&<>"']/.test(text) ? text.replace(/[&<>"']/g, (sign) => ESCAPES[sign] ?? sign) : text)
@@ -45,7 +45,12 @@ function valueXml(content: CellContent, text: string): { type: string; inside: s
 /** Where a look will stand in the file is known later: `styleOf` gives it by its number. */
 export type WriteRows = (styleOf: (look: number) => number) => string
 
-export function readyRows({ rows, columns, formats = {}, rowHeights = {} }: Sheet, looks: Looks): WriteRows {
+/** `resultOf` tells what a formula gives: a day or a time would show as a bare number elsewhere. */
+export function readyRows(
+  { rows, columns, formats = {}, rowHeights = {} }: Sheet,
+  looks: Looks,
+  resultOf: (r: number, c: number) => string,
+): WriteRows {
   const letters = Array.from({ length: Math.max(columns.length, ...rows.slice(0, 1).map((row) => row.length)) }, (_, c) => columnLetters(c))
   const byRow = new Map<number, Map<number, CellFormat>>()
   for (const [key, format] of Object.entries(formats)) {
@@ -85,7 +90,8 @@ export function readyRows({ rows, columns, formats = {}, rowHeights = {} }: Shee
       if (!content && !format) continue
       const { type, inside } = valueXml(content, cell)
       text.push(`<c r="${letters[c] ?? columnLetters(c)}${r + 1}"`)
-      add(looks.numberOf(format, codeOf(content)))
+      const isPlainFormula = content && 'formula' in content && !format?.numFmt
+      add(looks.numberOf(format, codeOf(isPlainFormula ? momentOf(resultOf(r, c)) : content)))
       text.push(inside ? `${type}>${inside}</c>` : '/>')
     }
     text.push('</row>')

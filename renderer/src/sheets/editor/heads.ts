@@ -17,12 +17,12 @@ export function selectedBand(session: SheetSession, kind: Line): readonly [numbe
   return from === 0 && to === lastOf(session, kind === 'col' ? 'row' : 'col') ? [first, last] : null
 }
 
-/** A whole row or column as the selection. */
+/** A whole row or column as the selection. Its first cell is the active one: what is typed next belongs there, not out of sight. */
 export function wholeLines(session: SheetSession, kind: Line, from: number, to = from): { anchor: Cell; active: Cell } {
   const across = lastOf(session, kind === 'col' ? 'row' : 'col')
   return kind === 'col'
-    ? { anchor: { r: 0, c: from }, active: { r: across, c: to } }
-    : { anchor: { r: from, c: 0 }, active: { r: to, c: across } }
+    ? { anchor: { r: across, c: from }, active: { r: 0, c: to } }
+    : { anchor: { r: from, c: across }, active: { r: to, c: 0 } }
 }
 export function selectLines(session: SheetSession, kind: Line, from: number, to: number): void {
   const { anchor, active } = wholeLines(session, kind, from, to)

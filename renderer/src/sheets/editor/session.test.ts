@@ -8,6 +8,7 @@ import { arrivingCells } from './arriving.ts'
 import { copyCells, pasteCells } from './clipboard.ts'
 import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
 import { bodyOfFile, valuesOf, withEveryCell } from './files.ts'
+import { pressHead } from './heads.ts'
 import { SheetSession } from './session.ts'
 import { announceEditor, leaveTo, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
@@ -191,6 +192,25 @@ test('a format for whole columns is stored once, and single cells differ from it
   expect([session.sheet.columnFormats, session.sheet.formats]).toEqual([{ 0: { bold: true }, 1: { bold: true } }, { '7,1': {} }])
   actions.insertColLeft()
   expect([session.sheet.columnFormats, actions.activeFormat]).toEqual([{ 0: { bold: true }, 2: { bold: true } }, undefined])
+})
+
+test('what is typed after the head of a row or column was pressed stands at its beginning', () => {
+  const { session } = open([
+    ['a', 'b', ''],
+    ['c', 'd', ''],
+  ])
+  pressHead(session, 'row', 1, false)
+  createSheetActions(session).insertRowAbove()
+  typeText(session, 'new')
+  commitEdit(session, 'down')
+  pressHead(session, 'col', 2, false)
+  typeText(session, 'top')
+  commitEdit(session)
+  expect(session.sheet.rows).toEqual([
+    ['a', 'b', 'top'],
+    ['new', '', ''],
+    ['c', 'd', ''],
+  ])
 })
 
 test('what is done to the rows around them leaves rows alone that a filter hides', () => {
