@@ -92,6 +92,23 @@ test('dropped paths: files, folders, and a work widget that becomes one again; a
   told.mockRestore()
 })
 
+test('a picture that goes along with something is waited for', async () => {
+  const { id } = await ingestFromPath(onDisk('slow.svg', '<svg xmlns="http://www.w3.org/2000/svg"/>'))
+  vi.useFakeTimers()
+  try {
+    const finishers: ((png: Uint8Array<ArrayBuffer>) => void)[] = []
+    desktop.system.thumbnail = () => new Promise((done) => void finishers.push(done))
+    const [shown, needed] = [thumbnailForFile(id), thumbnailForFile(id, { isNeeded: true })]
+    await vi.waitFor(() => expect(finishers.length).toBe(2))
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(await shown).toBeNull()
+    for (const finish of finishers) finish(new Uint8Array([7]))
+    expect((await needed)?.base64).toBe('Bw==')
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('a thumbnail is kept until its file changes or goes for good', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="32"><rect width="64" height="32"/></svg>'
   const { id, storedPath } = await ingestFromPath(onDisk('mark.svg', svg))

@@ -11,7 +11,10 @@ const LARGEST = 2048
 const WAIT = 3000
 
 /** Null for kinds without a picture, and whenever something goes wrong. */
-export async function thumbnailForFile(id: string, { size, force }: { size?: unknown; force?: unknown } = {}): Promise<Thumbnail | null> {
+export async function thumbnailForFile(
+  id: string,
+  { size, force, isNeeded }: { size?: unknown; force?: unknown; isNeeded?: unknown } = {},
+): Promise<Thumbnail | null> {
   const file = getFile(id)
   const source = file?.storedPath && (await stat(file.storedPath).catch(() => null))
   if (!file || !source) return null
@@ -28,7 +31,8 @@ export async function thumbnailForFile(id: string, { size, force }: { size?: unk
     const png = made && made.mtimeMs >= source.mtimeMs ? await readFile(kept).catch(() => null) : null
     if (png?.length) return answer(png)
   }
-  const png = await withinTime(draw(file.storedPath, file.ext, edge).catch(() => null))
+  const drawing = draw(file.storedPath, file.ext, edge).catch(() => null)
+  const png = await (isNeeded === true ? drawing : withinTime(drawing))
   if (!png?.length) return null
   try {
     await mkdir(userDataPath('thumbnails'), { recursive: true })

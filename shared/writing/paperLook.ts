@@ -31,6 +31,9 @@ const headings = Object.entries(PAPER_HEADINGS)
 
 const { size, line, gap } = PAPER_TEXT
 
+/** Pixels. A page has no room for a picture higher than its text, and would cut it; a few lines go with it. */
+export const tallestPicture = (textHeight: number): number => Math.max(1, textHeight - 6 * size)
+
 /** For a body of the class "paper". */
 export const paperCss = (styles: HeadingStyles = {}): string => `
 *, *::before, *::after { box-sizing: border-box; margin: 0; padding: 0; }

@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup, pageGeometry, type RunningLine } from '../../../shared/writing/pageSetup.ts'
-import { PAPER_FONT, paperCss } from '../../../shared/writing/paperLook.ts'
+import { PAPER_FONT, paperCss, tallestPicture } from '../../../shared/writing/paperLook.ts'
 import { getFile } from '../../db/files.ts'
 import { cleanMarkup } from '../document/markup.ts'
 import { fontFaces } from '../render/fonts.ts'
@@ -67,7 +67,8 @@ export async function writePrintRender({ html, title = '', page, headingStyles }
   const { width, left: before, right: behind, textHeight } = pageGeometry(setup, margin)
   const across = width - before - behind
   const text = fitColumns(cleanMarkup(html, { listNotes: true, pages: new Map() }), across)
-  const head = `<title>${escapeHtml(title || 'Document')}</title><style>${await fontFaces(PAPER_FONT + text)}${rule}${paperCss(normalizeHeadingStyles(headingStyles))}</style>`
+  const pictures = `img{max-height:${tallestPicture(textHeight)}px;object-fit:contain}`
+  const head = `<title>${escapeHtml(title || 'Document')}</title><style>${await fontFaces(PAPER_FONT + text)}${rule}${pictures}${paperCss(normalizeHeadingStyles(headingStyles))}</style>`
   const room = JSON.stringify({ width: across, height: textHeight })
   return {
     html: `<!doctype html><html><head>${head}</head><body class="paper">${text}</body></html>`,

@@ -6,7 +6,7 @@ import { isPersonalOrg } from '../../../shared/organisation.ts'
 import type { FileEntry } from '../../../shared/records/file.ts'
 import { shareNodeWithTeam } from '../focusLists/index.ts'
 import { api } from '../lib/api/index.ts'
-import { showNotice } from '../lib/notice/notices.ts'
+import { showNotice, useNoticeStore } from '../lib/notice/notices.ts'
 import { openDeskId } from '../lib/services/openDesk.ts'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -41,13 +41,23 @@ export async function trashEntries(entries: readonly FileEntry[]): Promise<void>
   }
   const others = entries.filter((entry) => !isWidgetEntry(entry))
   if (!others.length) return refresh()
-  await removeMany(others.map(({ id }) => id))
+  const ids = others.map(({ id }) => id)
+  await removeMany(ids)
   const [first] = others
   const isOne = others.length === 1
   const isFiled = isOne && first?.kind === 'doc'
   const what = isOne ? `“${first?.name || 'Untitled'}”` : `${others.length} items`
   const text = isFiled ? `${what} taken out of its folder. The document stays.` : `${what} moved to Trash`
-  showNotice({ text, icon: isFiled ? 'folder_off' : 'delete', action: { label: 'Undo', run: () => undo() } }, 8000)
+  const step = useFilesViewStore.getState().past.findLast(({ trashed }) => trashed === ids)
+  const notice = { text, icon: isFiled ? 'folder_off' : 'delete', ...(step && { action: { label: 'Undo', run: () => undo(step) } }) }
+  showNotice(notice, 8000)
+  if (!step) return
+  // Taken back by a key, it is no longer true.
+  const stop = useFilesViewStore.subscribe(({ past }) => {
+    if (past.includes(step)) return
+    stop()
+    if (useNoticeStore.getState().notice === notice) useNoticeStore.getState().clear()
+  })
 }
 
 export const addToDesk = (entries: readonly FileEntry[]): void => {

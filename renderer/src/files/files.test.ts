@@ -3,10 +3,12 @@ import { fileRefOf } from '../../../shared/interchange/fileDrag.ts'
 import type { FileEntry, SmartFolder } from '../../../shared/records/file.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { useNoticeStore } from '../lib/notice/notices.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { type SyncEmitter, setSyncEmitter } from '../lib/storeKit/syncEmitter.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { recordUndo, useUndoStore } from '../lib/undo/undo.ts'
+import { trashEntries } from './actions.ts'
 import { decideFileDrop } from './drop/decide.ts'
 import { settlePersonalFiles } from './drop/personal.ts'
 import { clickSelection, moveKeyboardSelection, typeAhead } from './list/selection.ts'
@@ -174,6 +176,18 @@ test('a work widget thrown away here is taken back by the keys of this screen, b
   await useUndoStore.getState().undo()
   await store().undo()
   expect([entry.undo.mock.calls.length, store().past.length]).toEqual([2, 0])
+})
+
+test('"Undo" beside what went to the Trash brings back just that, and goes once it is back', async () => {
+  const { live } = tree(file('melk'), file('bike'))
+  const notice = () => useNoticeStore.getState().notice
+  await trashEntries([file('melk')])
+  await store().rename('bike', 'packed')
+  await notice()?.action?.run()
+  expect([live.has('melk'), live.get('bike')?.name, notice()]).toEqual([true, 'packed', null])
+  await trashEntries([file('melk')])
+  await store().undo()
+  expect([live.has('melk'), notice()]).toEqual([true, null])
 })
 
 test('a failed step stays where it was', async () => {

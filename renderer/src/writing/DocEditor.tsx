@@ -56,6 +56,8 @@ const PINNED = 'ombrix.doc.pinnedPanels'
 
 /** A version that takes the place of the text begins a new editor, and its list of versions must not vanish with the old one. */
 let lastPane: { documentId: string; pane: string | null } | undefined
+/** Documents in which changes are suggested: whoever comes back to one goes on with it. */
+const suggestedIn = new Set<string>()
 
 const wrapperOf = (body: unknown): Record<string, unknown> | null => {
   if (!isObject(body) || !('headingStyles' in body)) return null
@@ -147,13 +149,16 @@ export function DocEditor(props: DocEditorProps) {
   const [picker, setPicker] = useState<'widget' | 'document' | null>(null)
   const closePicker = useCallback(() => setPicker(null), [])
   const around = useMemo(() => [documentId], [documentId])
-  const [suggesting, setSuggestingState] = useState(false)
+  const [suggesting, setSuggestingState] = useState(() => suggestedIn.has(documentId))
+  useEffect(() => void editor.commands.setSuggesting(suggestedIn.has(documentId)), [editor, documentId])
   const setSuggesting = useCallback(
     (on: boolean) => {
+      if (on) suggestedIn.add(documentId)
+      else suggestedIn.delete(documentId)
       editor.commands.setSuggesting(on)
       setSuggestingState(on)
     },
-    [editor],
+    [editor, documentId],
   )
   const [pinned, setPinned] = useState<readonly string[]>(() => {
     const stored = readStored(PINNED)

@@ -14,7 +14,7 @@ import { buildWriteCommands, type DocActions } from './commands.ts'
 import { commentTextIndex, makeCommentAnchor, placeOfAnchor } from './comments/anchors.ts'
 import { DocEditor } from './DocEditor.tsx'
 import { commentDecorations, commentRanges } from './extensions/commentDecorations.ts'
-import { docSearch, getSearchPosition } from './extensions/docSearch.ts'
+import { countKeptInNotes, docSearch, getSearchPosition, wordsOfNote } from './extensions/docSearch.ts'
 import { findSlashCommands, slashCommand } from './extensions/slashCommand.ts'
 import { insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
@@ -278,6 +278,45 @@ test('a phrase is found whatever its words look like, but not across a footnote'
   expect(getSearchPosition(editor).count).toBe(0)
 })
 
+const NOTES = '<p>Mill<sup data-footnote="Mill, then mill"></sup> road</p><p>The mill</p>'
+const notes = (editor: Editor) => [...editor.getHTML().matchAll(/data-footnote="([^"]*)"/g)].map(([, words]) => words)
+
+test('words in footnotes are found one after the other, and replaced with all others in one step', () => {
+  const editor = write()
+  editor.commands.setContent(NOTES)
+  editor.commands.setSearch('mill')
+  editor.commands.setTextSelection(1)
+  const go = (step: 'findNext' | 'findPrev') => editor.commands[step]() && getSearchPosition(editor).index
+  expect([go('findNext'), go('findNext'), go('findNext'), go('findNext'), go('findPrev'), go('findPrev'), go('findPrev')]).toEqual([
+    1, 2, 3, 4, 3, 2, 1,
+  ])
+  go('findNext')
+  expect(wordsOfNote(editor)).toBe('Mill, then mill')
+  // With the word looked for in it: the next one is still the one behind.
+  editor.commands.replaceCurrent('Windmill')
+  expect([notes(editor), go('findNext')]).toEqual([['Windmill, then mill'], 3])
+  // The next letter stands behind the note, and never in its place.
+  type(editor, '!')
+  expect([notes(editor), editor.getText()]).toEqual([['Windmill, then mill'], 'Mill! road\n\nThe mill'])
+  editor.commands.replaceAllMatches('barn')
+  expect([notes(editor), editor.getText()]).toEqual([['Windbarn, then barn'], 'barn! road\n\nThe barn'])
+  editor.commands.undo()
+  expect([notes(editor), editor.getText()]).toEqual([['Windmill, then mill'], 'Mill! road\n\nThe mill'])
+})
+
+test('while suggesting, footnotes keep their words, except those that are suggested themselves', () => {
+  const editor = write()
+  editor.commands.setContent(NOTES)
+  editor.commands.setSuggesting(true)
+  editor.commands.insertContentAt(editor.state.doc.content.size - 1, { type: 'footnote', attrs: { text: 'new mill' } })
+  editor.commands.setSearch('mill')
+  expect([getSearchPosition(editor).count, countKeptInNotes(editor)]).toEqual([5, 2])
+  editor.commands.replaceAllMatches('barn')
+  expect([notes(editor), getSearchPosition(editor).count]).toEqual([['Mill, then mill', 'new barn'], 2])
+  editor.commands.rejectAllChanges()
+  expect([notes(editor), editor.getText()]).toEqual([['Mill, then mill'], 'Mill road\n\nThe mill'])
+})
+
 test('searching steps through matches side by side, and replaces nothing but a match', () => {
   const editor = write('aaaa and more')
   editor.commands.setSearch('aa')
@@ -524,6 +563,27 @@ test('once the document has its name, the next keys go on where the caret was', 
   await act(async () => void fireEvent.keyDown(document.body, { key: 'Enter', keyCode: 13 }))
   expect(document.activeElement).toBe(editor?.view.dom)
   expect(editor?.getText({ blockSeparator: '|' })).toBe('One| two')
+})
+
+test('whoever left a document while suggesting changes goes on suggesting there', () => {
+  const body = { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'One' }] }] }
+  let editor: Editor | undefined
+  const onEditorReady = (ready: Editor) => {
+    editor = ready
+  }
+  const open = (documentId: string) => {
+    cleanup()
+    render(<DocEditor documentId={documentId} title="Letter" body={body} onChange={vi.fn()} onEditorReady={onEditorReady} />)
+    fireEvent.click(screen.getByTestId('doc-ribbon-tab-review'))
+    const button = screen.getByTestId('doc-suggest')
+    return { button, state: () => [button.getAttribute('aria-pressed'), editor?.storage.trackChanges.active] }
+  }
+  fireEvent.click(open('suggested').button)
+  expect(open('other').state()).toEqual(['false', false])
+  const back = open('suggested')
+  expect(back.state()).toEqual(['true', true])
+  fireEvent.click(back.button)
+  expect(open('suggested').state()).toEqual(['false', false])
 })
 
 test('an imported title keeps its side in an empty document', () => {

@@ -23,6 +23,8 @@ export interface WordContext {
   pictures: ReadonlyMap<string, OfficePicture>
   /** Pixels between the margins. */
   width: number
+  /** Pixels of the highest picture. */
+  height: number
   footnotes: string[]
   changes: number
   /** How many comments there are, and which of them have been placed: by their number, with "/" for their end. */
@@ -95,12 +97,12 @@ function textRun(context: WordContext, text: string, { change, ...look }: Look):
   return change.kind === 'ins' ? new InsertedTextRun(options) : new DeletedTextRun(options)
 }
 
-function pictureRun({ attribs }: Element, { pictures, width: most }: WordContext): ParagraphChild[] {
+function pictureRun({ attribs }: Element, { pictures, width: most, height: highest }: WordContext): ParagraphChild[] {
   const picture = pictures.get(attribs.src ?? '')
   const alt = xmlText(attribs.alt ?? '')
   if (!picture) return alt ? [new TextRun({ text: `[${alt}]`, italics: true })] : []
   const wanted = Number.parseFloat(attribs.width ?? '') || picture.width
-  const width = Math.max(1, Math.round(Math.min(wanted, most)))
+  const width = Math.max(1, Math.round(Math.min(wanted, most, (highest * picture.width) / picture.height)))
   const height = Math.max(1, Math.round((width * picture.height) / picture.width))
   const { type, data } = picture
   return [

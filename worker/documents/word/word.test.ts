@@ -83,6 +83,15 @@ test('pictures fit the page; what XML forbids and what is under review stay out 
   expect(back.endsWith(html.slice(html.indexOf('<p><ins')))).toBe(true)
 })
 
+test('a picture higher than the page becomes smaller, in its own shape', async () => {
+  const png = await sharp({ create: { width: 540, height: 1080, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer()
+  const xml = await xmlOf(`<img src="data:image/png;base64,${png.toString('base64')}" alt="Tower" width="600">`)
+  const size = /<wp:extent cx="(\d+)" cy="(\d+)"/.exec(xml)?.slice(1)
+  expect(size?.map((emu) => Number(emu) / 9525)).toEqual([387, 774])
+})
+
 test('a page without running lines gets none, and a line is as high as the picture in it', async () => {
   const parts = unzipSync(await write('<p style="line-height: 1.5">x</p>'))
   expect(Object.keys(parts).filter((name) => /footer\d/.test(name))).toEqual([])

@@ -19,8 +19,8 @@ import {
 } from 'docx'
 import type { MarkedComment } from '../../../shared/writing/commentMarks.ts'
 import type { HeadingStyle, HeadingStyles } from '../../../shared/writing/headingStyles.ts'
-import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
-import { PAPER_FONT, PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
+import { type DocPageSetup, pageGeometry } from '../../../shared/writing/pageSetup.ts'
+import { PAPER_FONT, PAPER_HEADINGS, PAPER_TEXT, tallestPicture } from '../../../shared/writing/paperLook.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
 import { type OfficePicture, readPicture, type StoredPictures } from '../pictures.ts'
 import { newEndsOf } from './added.ts'
@@ -194,6 +194,7 @@ export async function writeWord({ html, title, page, files, headingStyles = {}, 
   const context: BlockContext = {
     pictures: await readPictures(nodes, files),
     width: width / 15,
+    height: tallestPicture(pageGeometry(page, margin).textHeight),
     footnotes: [],
     changes: 0,
     newEnds: newEndsOf(nodes),

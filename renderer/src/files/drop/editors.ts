@@ -183,7 +183,7 @@ async function formsOfEntry(ref: FileRef, target: EditorDropTarget): Promise<rea
     }
     if (TEXT.test(ext) || mimeType?.startsWith('text/')) return textForms(file, decodeText(await bytesOf(file, LARGEST.text)))
     if (ext === '.pdf') {
-      const page = await api.files.thumbnail(entryId, { size: 1600 })
+      const page = await api.files.thumbnail(entryId, { size: 1600, isNeeded: true })
       const src = page && `data:${page.mimeType};base64,${page.base64}`
       if (src) return [form('image', { src, alt: name }, ['Only the first page came along, as a picture.'])]
     }

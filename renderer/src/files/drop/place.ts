@@ -4,7 +4,7 @@ import { fileKindOf } from '../../../../shared/fileKinds.ts'
 import type { FileRef } from '../../../../shared/interchange/fileDrag.ts'
 import type { Spot } from '../../../../shared/placement/types.ts'
 import type { Widget, WidgetDraft } from '../../../../shared/records/widget.ts'
-import { chooseNewWidgetSpot, defaultSizeOfKind, spotInRow } from '../../lib/deskGeometry/newWidget.ts'
+import { chooseNewWidgetSpot, defaultSizeOfKind, spotInRow, stepClear } from '../../lib/deskGeometry/newWidget.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { stepOfAdding } from '../../lib/stores/addedWidgets.ts'
@@ -88,7 +88,7 @@ export async function addEntriesFromFiles(given: readonly FileRef[], { taskId, a
   const { beginBatch, endBatch, record } = useUndoStore.getState()
   beginBatch()
   const keep = (widget: Widget) => {
-    done.created.push(widget)
+    if (done.created.push(widget) > 1) stepClear(widget)
     record(stepOfAdding(widget, 'Add from Files', false))
   }
   try {

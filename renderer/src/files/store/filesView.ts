@@ -69,7 +69,8 @@ export interface FilesViewState extends FileBrowserState {
   recordAdded(ids: readonly string[], label: string): void
   /** Without a folder into the one that is shown. */
   fileExistingDocument(docId: string, folderId?: string | null): Promise<void>
-  undo(): Promise<void>
+  /** The newest step, or the given one while it stands. */
+  undo(step?: FilesStep): Promise<void>
   redo(): Promise<void>
 }
 
@@ -152,10 +153,10 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
 
   let stepping = false
   /** A step that fails stays where it was, so that it can be tried again. */
-  const step = async (from: 'past' | 'future', to: 'past' | 'future', action: 'undo' | 'redo') => {
+  const step = async (from: 'past' | 'future', to: 'past' | 'future', action: 'undo' | 'redo', own?: FilesStep) => {
     if (from === 'past') set({ past: get().past.filter(({ isOver }) => !isOver?.()) })
-    const taken = get()[from].at(-1)
-    if (!taken || stepping) return
+    const taken = own ?? get()[from].at(-1)
+    if (!taken || stepping || !get()[from].includes(taken)) return
     stepping = true
     try {
       await taken[action]()
@@ -375,7 +376,7 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       await changed()
     },
 
-    undo: () => step('past', 'future', 'undo'),
+    undo: (own) => step('past', 'future', 'undo', own),
     redo: () => step('future', 'past', 'redo'),
   }
 })

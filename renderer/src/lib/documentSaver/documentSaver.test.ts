@@ -259,10 +259,17 @@ test('two people who changed different parts are not asked: both parts are kept,
   await later(700)
   expect([bodies(), store().conflict]).toEqual([{ Budget: elements('mine', 'theirs') }, null])
   expect([store().active?.body, store().bodyEpoch]).toEqual([elements('mine', 'theirs'), bodyEpoch + 1])
-  store().saveBody(elements('mine', 'mine too'))
-  put('a', elements('mine', 'theirs too'))
+  // Both go on behind the same words.
+  store().saveBody(elements('mine', 'theirs and cakes'))
+  put('a', elements('mine', 'theirs and dogs'))
   await later(700)
-  expect(store().conflict?.theirs.body).toEqual(elements('mine', 'theirs too'))
+  const joined = 'theirs and dogs and cakes'
+  expect([bodies(), store().conflict]).toEqual([{ Budget: elements('mine', joined) }, null])
+  // Both change the same word.
+  store().saveBody(elements('mine', 'mine'))
+  put('a', elements('mine', 'ours'))
+  await later(700)
+  expect(store().conflict?.theirs.body).toEqual(elements('mine', 'ours'))
   await store().resolveConflict('theirs')
 })
 

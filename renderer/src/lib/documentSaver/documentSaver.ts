@@ -1,7 +1,9 @@
 // Saves one open document while it is edited. It writes over the revision it knows and nothing else: when somebody else has written
 // meanwhile, both versions stay until the user has chosen.
 
-import { mergeUnlessClashing } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { joinByWord } from '../../../../shared/carryOver.ts'
+import { mergeJoining, mergeUnlessClashing } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { joinAdded } from '../../../../shared/mergeTexts.ts'
 import type { DocType, Document, DocumentSave } from '../../../../shared/records/document.ts'
 import { api } from '../api/index.ts'
 import { onFlush } from '../link/flush.ts'
@@ -63,6 +65,14 @@ const titleOf = (title: string) => title || 'Untitled'
 
 async function createCopy(stored: { docType: DocType; title: string }, suffix: string, body: unknown): Promise<Document> {
   return api.documents.create({ docType: stored.docType, title: `${titleOf(stored.title)} (${suffix})`, body: plainBody(body) })
+}
+
+/** Two who write on at the same place both keep their words, as the core does it. Null where somebody has to choose. */
+function mergeWords(base: unknown, shown: unknown, theirs: unknown): unknown {
+  const merged = mergeUnlessClashing(base, shown, theirs)
+  if (merged !== null) return merged
+  const { body, areApart } = mergeJoining(base, shown, theirs, { added: joinAdded, changed: joinByWord })
+  return areApart ? null : body
 }
 
 export class DocumentSaver {
@@ -278,7 +288,7 @@ export class DocumentSaver {
     if (!onMerged || this.#base === undefined) return false
     // What was typed since belongs to it.
     const shown = plainBody(this.#pending === sent ? sent : this.#read())
-    const merged = mergeUnlessClashing(plainBody(this.#base), shown, theirs.body)
+    const merged = mergeWords(plainBody(this.#base), shown, theirs.body)
     if (merged === null) return false
     this.#rev = theirs.bodyRev
     this.#base = theirs.body

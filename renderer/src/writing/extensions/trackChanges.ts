@@ -1,5 +1,5 @@
 // Suggesting: what is written is marked as new, and what is taken away stays, struck through, until somebody decides.
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { Fragment, type Mark, type MarkType, type Node, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
@@ -87,6 +87,10 @@ function besideCursor(state: EditorState, back: boolean, byWord: boolean): { fro
 
 const CANNOT_SUGGEST = 'Only words can be suggested. Switch “Suggest changes” off to change how they look or to remove whole parts.'
 const tellWhy = () => showNotice({ text: CANNOT_SUGGEST, icon: 'rate_review' }, 6000)
+
+/** Another wording of a footnote cannot be suggested: refused, it would take the whole note along. */
+export const keepsNote = ({ storage }: Pick<Editor, 'storage'>, note: Node | null): boolean =>
+  storage.trackChanges.active && !note?.marks.some(({ type }) => type.name === 'insertion')
 
 const isAdded = (node: Node | null | undefined) => node?.attrs.added === true
 

@@ -6,6 +6,7 @@ import { SPACER } from '../extensions/blockSizes.ts'
 import { type ContentsRoom, makeSpacer } from '../extensions/pageBreaks.ts'
 import { pageFinder, watchPages } from '../extensions/pagination.ts'
 import { goToHeading, headingsOf } from '../extensions/tableOfContents.ts'
+import { keepsNote } from '../extensions/trackChanges.ts'
 import styles from './nodes.module.css'
 
 const make = <T extends keyof HTMLElementTagNameMap>(tag: T, className?: string, text?: string) => {
@@ -135,10 +136,14 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     const field = make('textarea')
     field.placeholder = 'Footnote text'
     field.value = current.attrs.text ?? ''
-    field.readOnly = !editor.isEditable
+    const isKept = editor.isEditable && keepsNote(editor, current)
+    field.readOnly = !editor.isEditable || isKept
     field.addEventListener('input', () => {
       const at = getPos()
-      if (at !== undefined) editor.view.dispatch(editor.state.tr.setNodeMarkup(at, undefined, { ...current.attrs, text: field.value }))
+      if (at === undefined) return
+      const tr = editor.state.tr.setNodeMarkup(at, undefined, { ...current.attrs, text: field.value })
+      // A suggested note keeps its mark: with a new one it would be drawn anew, and this box would close at the first letter.
+      editor.view.dispatch(tr.setMeta('tracked', true))
     })
     field.addEventListener('keydown', (event) => {
       event.stopPropagation()
@@ -152,7 +157,9 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
       close()
       editor.commands.focus()
     })
-    panel.append(make('b', undefined, `Footnote ${numberNow()}`), field, done)
+    panel.append(make('b', undefined, `Footnote ${numberNow()}`), field)
+    if (isKept) panel.append(make('small', undefined, 'Switch “Suggest changes” off to change this footnote.'))
+    panel.append(done)
     dom.append(panel)
     mark.scrollIntoView({ block: 'nearest' })
     panel.showPopover()

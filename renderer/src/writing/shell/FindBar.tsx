@@ -1,10 +1,10 @@
 // Find and replace, above the text it looks through.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { refusalOfPattern } from '../../../../shared/findText.ts'
+import { findTextMatches, refusalOfPattern } from '../../../../shared/findText.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { tabToReplacement } from '../../lib/kit/tabToReplacement.ts'
-import { getSearchPosition, showMatch } from '../extensions/docSearch.ts'
+import { countKeptInNotes, getSearchPosition, showMatch, wordsOfNote } from '../extensions/docSearch.ts'
 import { useDocSession } from '../session.ts'
 import styles from './FindBar.module.css'
 
@@ -21,7 +21,7 @@ interface FindBarProps {
 const LONG_TEXT = 200_000
 
 export function FindBar({ request, onClose }: FindBarProps) {
-  const { editor, readOnly } = useDocSession()
+  const { editor, readOnly, page } = useDocSession()
   const field = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState(() => {
     const { from, to } = editor.state.selection
@@ -34,7 +34,7 @@ export function FindBar({ request, onClose }: FindBarProps) {
   const [wholeWord, setWholeWord] = useState(false)
   const [regex, setRegex] = useState(false)
   const [replaced, setReplaced] = useState(0)
-  const [position, setPosition] = useState({ count: 0, index: 0 })
+  const [position, setPosition] = useState({ count: 0, index: 0, kept: 0, note: '' })
 
   useEffect(() => {
     field.current?.focus()
@@ -62,8 +62,9 @@ export function FindBar({ request, onClose }: FindBarProps) {
   useEffect(() => {
     const update = () =>
       setPosition((before) => {
-        const next = getSearchPosition(editor)
-        return before.count === next.count && before.index === next.index ? before : next
+        const next = { ...getSearchPosition(editor), kept: countKeptInNotes(editor), note: wordsOfNote(editor) }
+        const { count, index, kept, note } = before
+        return count === next.count && index === next.index && kept === next.kept && note === next.note ? before : next
       })
     update()
     editor.on('transaction', update)
@@ -83,7 +84,7 @@ export function FindBar({ request, onClose }: FindBarProps) {
   }
   const replaceAll = () => {
     waiting.current?.()
-    setReplaced(getSearchPosition(editor).count)
+    setReplaced(getSearchPosition(editor).count - countKeptInNotes(editor))
     editor.commands.replaceAllMatches(replacement)
     // The button has nothing left to do, and would take the focus along.
     field.current?.focus()
@@ -102,15 +103,17 @@ export function FindBar({ request, onClose }: FindBarProps) {
     event.preventDefault()
   }
   const refusal = regex && query ? refusalOfPattern(query, caseSensitive) : null
-  const { count, index } = position
+  const { count, index, kept, note } = position
+  const isIn = (text = '') => findTextMatches(text, query, { caseSensitive, wholeWord, regex }).length > 0
+  const around = (['header', 'footer'] as const).filter((name) => isIn(page[name]?.text))
   const shown = !query
     ? ''
     : refusal
       ? 'Not searched'
-      : count
-        ? `${index || '–'} of ${count}`
-        : replaced
-          ? `${replaced} replaced`
+      : replaced && count === kept && !index
+        ? `${replaced} replaced`
+        : count
+          ? `${index || '–'} of ${count}`
           : 'Not found'
   const option = (label: string, icon: string, on: boolean, set: (next: boolean) => void, disabled = false) => (
     <IconButton icon={icon} label={label} small on={on} disabled={disabled} onClick={() => set(!on)} />
@@ -156,6 +159,14 @@ export function FindBar({ request, onClose }: FindBarProps) {
             Replace all
           </Button>
         </div>
+      )}
+      {/* Below the buttons, which stay where they are from one match to the next. */}
+      {note && <p role="status">In a footnote: “{note}”</p>}
+      {around.length > 0 && <p role="status">Also in the {around.join(' and the ')}: see “Header and footer” under Layout.</p>}
+      {replaces && !readOnly && kept > 0 && (
+        <p role="status">
+          {kept === 1 ? '1 match in a footnote stays as it is' : `${kept} matches in footnotes stay as they are`} while you suggest changes.
+        </p>
       )}
     </search>
   )
