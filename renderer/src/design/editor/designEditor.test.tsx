@@ -33,3 +33,15 @@ test('keys pressed while nothing has the focus are those of the page', () => {
   expect(fireEvent.keyDown(document.body, { key: 'z', ctrlKey: true })).toBe(false)
   expect(pages()).toBe(1)
 })
+
+test('a text that is pasted onto the page leaves the keys there, also with its story beside it', async () => {
+  open()
+  fireEvent.click(screen.getByTestId('design-pane-open-story'))
+  const stage = screen.getByTestId('design-stage')
+  stage.focus()
+  const data = new DataTransfer()
+  data.setData('text/plain', Array.from({ length: 9 }, (_, index) => `${index} ${'word '.repeat(60)}`).join('\n\n'))
+  fireEvent.paste(stage, { clipboardData: data })
+  await screen.findByTestId('design-story-source')
+  expect(document.activeElement).toBe(stage)
+})

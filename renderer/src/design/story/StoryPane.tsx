@@ -1,5 +1,5 @@
 // A story as plain text beside the page.
-import { useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { storyFrames } from '../../../../shared/design/flow/reflow.ts'
 import { readSource, type SourcePiece, sourcePieces, sourceText, storyOfPieces } from '../../../../shared/design/story/source.ts'
 import { type DesignText, designTextStats, storyNotes } from '../../../../shared/design/text.ts'
@@ -15,6 +15,9 @@ const PLACEHOLDER = 'Type the story. It flows through every linked frame.\n\n###
 export function StoryPane() {
   const session = useDesignSession()
   const storyId = useDesign((state) => storyAtHand(state) ?? Object.keys(state.design.stories ?? {})[0])
+  const area = useRef<HTMLTextAreaElement>(null)
+  // Only when it opens: another story comes from work on the page, and the keys stay there.
+  useEffect(() => area.current?.focus(), [])
   if (!storyId) {
     return (
       <EmptyState icon="edit_note" title="No story yet">
@@ -22,7 +25,7 @@ export function StoryPane() {
       </EmptyState>
     )
   }
-  return <StoryTextPane key={storyId} storyId={storyId} onClose={() => session.showPane(null)} />
+  return <StoryTextPane key={storyId} area={area} storyId={storyId} onClose={() => session.showPane(null)} />
 }
 
 interface Typed {
@@ -43,16 +46,20 @@ function freeNote(text: string): number {
   return number
 }
 
-function StoryTextPane({ storyId, onClose }: { storyId: string; onClose: () => void }) {
+interface StoryTextPaneProps {
+  area: RefObject<HTMLTextAreaElement | null>
+  storyId: string
+  onClose: () => void
+}
+
+function StoryTextPane({ area, storyId, onClose }: StoryTextPaneProps) {
   const session = useDesignSession()
   const story = useDesign(({ design }) => design.stories?.[storyId]) ?? session.storyOf(storyId)
   const frames = useDesign(({ design }) => storyFrames(design, storyId).length)
   const isFull = useDesign(({ design }) => storyFrames(design, storyId).at(-1)?.element.overset === true)
-  const area = useRef<HTMLTextAreaElement>(null)
   const [typed, setTyped] = useState(() => typedOf(story))
   // What somebody types stays as it was typed; only what comes from elsewhere is written anew.
   const shown = typed.story === story ? typed : typedOf(story)
-  useEffect(() => area.current?.focus(), [])
 
   const change = (text: string) => {
     const pieces = readSource(text, shown.pieces)

@@ -164,6 +164,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
     event.preventDefault()
     // What was typed is written as its field loses the focus.
     session.focus()
+    session.justWritten = null
     setDropped(null)
     if (press.button === 1 || (press.button === 0 && (isSpaceHeld.current || tool === 'pan'))) {
       runGesture(view, press, pan(view, press))

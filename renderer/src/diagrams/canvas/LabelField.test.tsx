@@ -1,7 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { editNode } from '../actions/shapes.ts'
+import { buildDiagramCommands } from '../editor/commands.ts'
+import type { DiagramContext } from '../editor/context.ts'
+import { answerKey } from '../editor/keys.ts'
 import { DiagramSession } from '../editor/session.ts'
+import { selectionOf } from '../graph/graph.ts'
 import { LabelField } from './LabelField.tsx'
 import type { DiagramView } from './view.ts'
 
@@ -40,6 +45,43 @@ test('Undo right after the letter that opened the field takes back this letter, 
   expect([isLeftToBrowser, session.page.nodes[0]?.label, session.state.editing]).toEqual([false, 'Tea', null])
   session.redo()
   expect(session.page.nodes[0]?.label).toBe('Teas')
+})
+
+test.each([
+  ['Enter', { shape: 'process', label: 'Gas room' }, 'Gas room\nsi'],
+  ['Tab', { shape: 'process', label: 'Gas room' }, 'Gas room\nsi'],
+  ['a click', { shape: 'process', label: 'Gas room' }, 'Gas roomsi'],
+  ['Enter', { shape: 'process', label: '' }, 'si'],
+  [
+    'Enter',
+    {
+      shape: 'table-2x2',
+      cells: [
+        ['a', 'b'],
+        ['c', 'Gas'],
+      ],
+    },
+    'Gas\nsi',
+  ],
+])('letters typed after %s in %o go on there: %j', (how, node, expected) => {
+  const body = normalizeBody({ nodes: [{ id: 'a', x: 0, y: 0, ...node }] })
+  const session = new DiagramSession(body, { readOnly: false, onChange: () => undefined })
+  const view = { session, stage: { routes: new Map() } } as unknown as DiagramView
+  const context = { session, readOnly: false, commands: buildDiagramCommands({ session, singlePage: false }) } as DiagramContext
+  session.select(selectionOf(['a']))
+  editNode(session, 'a', [1, 1])
+  const open = () => session.state.editing && render(<LabelField key={how} view={view} editing={session.state.editing} />)
+  const before = open()
+  if (how === 'a click') fireEvent.blur(screen.getByRole('textbox'))
+  else fireEvent.keyDown(screen.getByRole('textbox'), { key: how })
+  before?.unmount()
+  expect(session.state.editing).toBeNull()
+  answerKey(context, new KeyboardEvent('keydown', { key: 's' }))
+  open()
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: `${(screen.getByRole('textbox') as HTMLTextAreaElement).value}i` } })
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
+  const [written] = session.page.nodes
+  expect(written?.cells?.[1]?.[1] ?? written?.label).toBe(expected)
 })
 
 test('what others write in the same label comes into the field, and a shape that they delete stays with the words', async () => {

@@ -91,7 +91,8 @@ function followCaret(before: string, after: string, at: number): number {
 function withLetters({ session }: DiagramView, editing: Editing, text: string): string {
   if (!('node' in editing) || editing.typed === undefined) return text
   const node = session.page.nodes.find(({ id }) => id === editing.node)
-  return (node && text === getShape(node.shape).defaultLabel ? '' : text) + editing.typed
+  const before = node && text === getShape(node.shape).defaultLabel ? '' : text
+  return before ? before + editing.typed : editing.typed.trimStart()
 }
 
 export function LabelField({ view, editing }: { view: DiagramView; editing: Editing }) {
@@ -185,6 +186,10 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     const at = (editing.cell[0] * cols + editing.cell[1] + 1) % (rows * cols)
     session.edit({ node: editing.node, cell: [Math.floor(at / cols), at % cols] })
   }
+  const end = () => {
+    session.edit(null)
+    session.justWritten = editing
+  }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
     if (event.nativeEvent.isComposing) return
@@ -200,11 +205,11 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
       event.preventDefault()
       commit()
       if ('node' in editing && editing.cell) nextCell()
-      else session.edit(null)
+      else end()
     } else if (event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)) {
       event.preventDefault()
       commit()
-      session.edit(null)
+      end()
     }
   }
   return (

@@ -72,7 +72,10 @@ function answerLetter(session: DiagramSession, { key, timeStamp: at }: KeyboardE
   if (id === undefined || key === ' ') return false
   const isTool = Object.hasOwn({ ...TOOLS, ...DRAWING }, key.toLowerCase())
   const begun = makesWord(before, id, at, isTool) ? before.letter : ''
-  if ((begun || (!isTool && session.state.tool === 'select')) && editNode(session, id, undefined, begun + key)) {
+  const { justWritten } = session
+  const goesOn = justWritten && 'node' in justWritten && justWritten.node === id ? justWritten : null
+  const typed = (goesOn ? '\n' : '') + begun + key
+  if ((begun || (!isTool && session.state.tool === 'select')) && editNode(session, id, goesOn?.cell, typed)) {
     session.store.setState({ tool: 'select' })
     return true
   }
@@ -85,7 +88,10 @@ export function answerKey({ session, commands, readOnly }: DiagramContext, event
   const { key } = event
   const mod = api.platform === 'darwin' ? event.metaKey : event.ctrlKey
   const letter = key.toLowerCase()
-  if ([...key].length > 1 && key !== 'Shift') session.firstLetter = null
+  if ([...key].length > 1 && key !== 'Shift') {
+    session.firstLetter = null
+    session.justWritten = null
+  }
   if (key === 'Delete' || key === 'Backspace') return runCommand(commands.get('dg-delete'))
   if (key === 'Escape') {
     const { tool, selection } = session.state

@@ -87,6 +87,8 @@ export class DiagramSession {
   hasTyped = false
   /** Of a tool, pressed while a shape was selected. */
   firstLetter: FirstLetter | null = null
+  /** Where a key has just ended the writing: letters that follow at once go on there, on a new line. */
+  justWritten: Editing | null = null
   /** While the canvas is there. */
   view: OpenCanvas | null = null
   /** Who else has it open, when it is a shared one. */
@@ -319,6 +321,7 @@ export class DiagramSession {
     this.view?.fit()
   }
   edit(editing: Editing | null): void {
+    this.justWritten = null
     this.store.setState({ editing })
     if (!editing) this.focus()
   }
