@@ -1,9 +1,10 @@
 // The words of a widget stand in its file too. Where both belong to the same people, two people's words are put together in the file alone, and
 // the widget follows it: put together in both, each could do it at another time.
-import type { RowValues, SyncItemType } from '../../shared/sync/items.ts'
+import type { RowValues, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
-import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
+import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { sql, sqlValue } from '../db/statements.ts'
+import { readTimes } from './rows.ts'
 import { IS_WITH_ITS_FILE } from './scopes.ts'
 
 /** Undefined where the words are the widget's own. */
@@ -14,6 +15,14 @@ export function wordsOfItsFile(type: SyncItemType, { kind, id }: RowValues): str
      WHERE widgets.id = ? AND documents.trashed_at IS NULL AND documents.doc_type = 'widget' AND ${IS_WITH_ITS_FILE}`,
   ).get(String(id))
   return words ?? undefined
+}
+
+/** The file that is behind the words of a widget: they were written after its desk was shared, on a device that had not got the file yet. */
+export function fileBehind({ values, edited }: SyncItem, ours: RowValues): string | null {
+  const fileId = fromWidgetFileRef(String(ours.sync_group_id ?? ''))
+  const given = String(values.sync_group_id ?? '')
+  if (!fileId || typeof values.content !== 'string' || !given.startsWith('wf:desk:') || !given.endsWith(`:${fileId}`)) return null
+  return (edited.content ?? 0) > (readTimes('document', fileId).body ?? 0) ? fileId : null
 }
 
 /** A widget that follows the file. */

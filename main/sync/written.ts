@@ -10,6 +10,8 @@ export interface Written {
   fromDesk: boolean
   /** A single edit of a widget: that of its file comes beside it or with the rows. The file as it is would take it back. */
   isAhead?: boolean
+  /** The file that is to get the words of this widget, and not the other way round. */
+  fileBehind?: string | null
   /** Words of two people did not go together, which has not been told here yet. */
   isApart?: boolean
 }

@@ -1,5 +1,6 @@
-// A slide, a shape or a tab that one person deletes while another writes in it. The shared element is gone with all that was written, also
-// with what the first had not seen: whoever still has that puts the element back, for everybody in the same way.
+// A slide, a shape or a tab that one person deletes while another writes in it comes back with the words that the first had not seen. It is
+// only taken out of the order: so all that anybody writes in it goes on into one and the same element. A very long one is deleted as a whole,
+// and whoever still has new words puts it back.
 import * as Y from 'yjs'
 import { isObject } from '../records/common.ts'
 import { beginAlike } from './beginAlike.ts'
@@ -39,11 +40,51 @@ function hasWords({ content, parentSub }: Y.Item): boolean {
 const goneKey = (id: string) => `gone ${id}`
 const partsOf = (list: Y.Map<unknown>) => ({ order: list.get('order') as Y.Map<string>, elements: list.get('elements') as Y.Map<unknown> })
 
+/** Pictures and long tables would stay in the document for good. */
+const MOST_KEPT = 50_000
+
+/** Its place in the order goes with the change that this is part of. */
 export function deleteElement(list: Y.Map<unknown>, id: string): void {
   const { order, elements } = partsOf(list)
   const element = elements.get(id)
-  if (element instanceof Y.AbstractType) list.set(goneKey(id), { place: order.get(id) ?? '', seen: seenIn(element) })
+  if (element instanceof Y.AbstractType) {
+    list.set(goneKey(id), { place: order.get(id) ?? '', seen: seenIn(element) })
+    if (JSON.stringify(element).length <= MOST_KEPT) return
+  }
   elements.delete(id)
+}
+
+function hasNewWords(element: Type, seen: Seen, isLeft: (item: Y.Item) => boolean = () => true): boolean {
+  let isNew = false
+  visitItems(element, (item) => {
+    isNew ||= lastOf(item) > Number(seen[item.id.client] ?? -1) && isLeft(item) && hasWords(item)
+  })
+  return isNew
+}
+
+type IsList = (value: unknown) => value is Y.Map<unknown>
+/** The elements that others took out of their list, or wrote in. */
+function touchedBy({ target, changes }: Y.YEvent<Type>, isList: IsList): [list: Y.Map<unknown>, id: string][] {
+  const list: unknown = target.parent
+  if (isList(list) && (partsOf(list).order as unknown) === target) return Array.from(changes.keys.keys(), (id) => [list, id])
+  const touched: [Y.Map<unknown>, string][] = []
+  for (let type: Type | null = target; type; type = type.parent) {
+    const above: unknown = type.parent?.parent
+    if (isList(above) && (partsOf(above).elements as unknown) === type.parent) touched.push([above, String(type._item?.parentSub)])
+  }
+  return touched
+}
+
+export function bringBackWritten(events: readonly Y.YEvent<Type>[], isList: IsList): void {
+  for (const [list, id] of events.flatMap((event) => touchedBy(event, isList))) {
+    const { order, elements } = partsOf(list)
+    const gone = order.has(id) ? undefined : list.get(goneKey(id))
+    const element = elements.get(id)
+    if (!isObject(gone) || !isObject(gone.seen) || typeof gone.place !== 'string' || !(element instanceof Y.AbstractType)) continue
+    const { place, seen } = gone
+    if (place && hasNewWords(element, seen as Seen, (item) => !item.deleted))
+      list.doc?.transact(() => order.set(id, place as string), 'brought back')
+  }
 }
 
 /** Two who put the same one back make the same of it. */
@@ -66,11 +107,7 @@ export function bringBackElements(list: Y.Map<unknown>, events: readonly Y.YEven
     const gone = list.get(goneKey(id))
     if (action !== 'delete' || !(oldValue instanceof Y.AbstractType) || !isObject(gone) || !isObject(gone.seen)) continue
     const { place, seen } = gone
-    let isNew = false
-    visitItems(oldValue, (item) => {
-      isNew ||= lastOf(item) > Number((seen as Seen)[item.id.client] ?? -1) && hasWords(item)
-    })
-    const element = isNew ? shown(oldValue) : undefined
+    const element = hasNewWords(oldValue, seen as Seen) ? shown(oldValue) : undefined
     if (!isObject(element) || typeof place !== 'string' || !place) continue
     const same = inOrder(element) as KeyedElement
     beginAlike(elements, id, make(same), same)

@@ -69,7 +69,7 @@ interface Room {
 async function pictureOf(content: string, room: Room): Promise<string | null> {
   const id = fileIdFromContent(content)
   if (!id) return null
-  const small = await api.files.thumbnail(id, { size: PICTURE_EDGE })
+  const small = await api.files.thumbnail(id, { size: PICTURE_EDGE, isNeeded: true })
   const address = small ? `data:${small.mimeType};base64,${small.base64}` : ''
   if (!/^data:image\/(?:png|jpeg|webp);base64,/.test(address) || address.length > room.letters) return null
   room.letters -= address.length

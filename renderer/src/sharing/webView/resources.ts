@@ -117,7 +117,7 @@ async function withPictures(
   const ids = shown.filter((id) => !kept.includes(id)).slice(0, MOST_PICTURES)
   const addresses = new Map<string, string>()
   for (const id of ids) {
-    const small = await api.files.thumbnail(id, { size: PICTURE_EDGE }).catch(() => null)
+    const small = await api.files.thumbnail(id, { size: PICTURE_EDGE, isNeeded: true }).catch(() => null)
     if (small) addresses.set(id, `data:${small.mimeType};base64,${small.base64}`)
   }
   return text.replace(named, (as, id: string) => {
