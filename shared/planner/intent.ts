@@ -87,7 +87,7 @@ export interface TimeWindow {
 }
 const HOUR = 60
 const TIME = '(\\d{1,2})(?::(\\d{2}))?\\s*(am|pm)?\\b'
-const BETWEEN = new RegExp(`\\bbetween\\s+${TIME}\\s+and\\s+${TIME}`)
+const BETWEEN = new RegExp(`\\b(?:between|from)\\s+${TIME}\\s*(?:(?:and|to|until|till)\\s+|[-–]\\s*)${TIME}`)
 const AFTER = new RegExp(`\\b(?:after|from|starting(?:\\s+at)?)\\s+${TIME}`)
 const BEFORE = new RegExp(`\\b(?:before|by)\\s+${TIME}`)
 

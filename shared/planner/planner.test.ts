@@ -90,6 +90,7 @@ test('a week is filled from day to day, and weekends stay free', () => {
 test.each([
   ['between 2 and 4pm', '840-960'],
   ['between 11 and 2pm', '660-840'],
+  ['from 10 to 12', '600-720'],
   ['between 3 and 3:20pm', 'none'],
   ['after 8pm', '1200-1260'],
   ['before 11:30', '540-690'],
@@ -115,6 +116,7 @@ test('days are found in words', () => {
 test.each([
   ['Write the report tomorrow morning', 'Write the report'],
   ['write the report on Friday between 2 and 4pm', 'write the report'],
+  ['change the beds on Friday from 10 to 12', 'change the beds'],
   ['call Kim at 3pm', 'call Kim'],
   ['draw the logo for 2 hours', 'draw the logo'],
   ['draw section A 2h Monday morning', 'draw section A'],

@@ -26,7 +26,7 @@ import { YearView } from './overview/YearView.tsx'
 import { BacklogRail } from './planner/BacklogRail.tsx'
 import { IntentBox } from './planner/IntentBox.tsx'
 import { PlannerSettingsForm } from './planner/PlannerSettingsForm.tsx'
-import { idsOnCalendar, isSlipped, usePlanner } from './planner/planner.ts'
+import { DAYS_AHEAD, idsOnCalendar, isSlipped, usePlanner } from './planner/planner.ts'
 import { ReviewList } from './planner/ReviewList.tsx'
 
 const MODES = [
@@ -64,7 +64,7 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
   )
   // Whatever days are shown: what is booked soon isn't waiting for a time, and what slipped last week is.
   const today = startOfDay(now)
-  useEffect(() => claimBlockRange(addDays(today, -7), addDays(today, 15)), [today])
+  useEffect(() => claimBlockRange(addDays(today, -7), addDays(today, DAYS_AHEAD)), [today])
   const onCalendar = useMemo(() => idsOnCalendar(blocks, now), [blocks, now])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is finished has not slipped
   const slipped = useMemo(() => blocks.filter((block) => isSlipped(block, now)).length, [blocks, now, items])

@@ -15,7 +15,8 @@ export function readFields(date: string, time: string): number | null {
   return date && time && Number.isFinite(ms) ? ms : null
 }
 
-const LENGTHS = [15, 30, 45, 60, 90, 120, 180, 240]
+// Up to a long night shift: what runs past midnight cannot be drawn into the calendar.
+const LENGTHS = [15, 30, 45, 60, 90, 120, 180, 240, 360, 480, 600, 720]
 export function lengthOptions(own: number): number[] {
   return LENGTHS.includes(own) ? LENGTHS : [...LENGTHS, own].sort((a, b) => a - b)
 }

@@ -88,6 +88,11 @@ test('words choose the item, the day and the hours; accepting books, and one und
   await plan('')
   expect(proposals()).toEqual(['report 08 09:00', 'bake 08 09:55'])
   expect(core.argsOf('planner:selectItems')).toHaveLength(1)
+  // Booked for weeks later.
+  stored = [block('later', on(8 + 40), { taskId: 'report' })]
+  await plan('')
+  expect(proposals()).toEqual(['bake 08 09:00'])
+  stored = []
   await plan('paint the door')
   expect(usePlanner.getState()).toMatchObject({
     proposals: null,

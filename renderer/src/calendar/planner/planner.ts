@@ -103,9 +103,12 @@ const eventAsTime = ({ startMs, endMs, attendees, conferenceUrl }: ExternalEvent
   taskId: null,
 })
 
+/** What is booked within so many days isn't waiting for a time. Looking further would write down every later day of a series. */
+export const DAYS_AHEAD = 59
+
 /** From a week back, where something may have slipped, to the end of the working week after the day. */
 async function readBooked(day: number, now: number): Promise<Booked> {
-  const [from, to] = [addDays(startOfDay(Math.min(day, now)), -7), addDays(Math.max(day, now), 15)]
+  const [from, to] = [addDays(startOfDay(Math.min(day, now)), -7), Math.max(addDays(day, 15), addDays(now, DAYS_AHEAD))]
   const [blocks, events] = await Promise.all([
     api.timeBlocks.list(from, to),
     api.externalCalendars.listEvents(from, to).catch((): ExternalEvent[] => []),

@@ -1,7 +1,7 @@
 // The mail that concerns this desk. Nothing in the mailbox is moved or marked.
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { describeMailFilter, type InboxRules } from '../../../../shared/mailFilter.ts'
-import type { InboxItem } from '../../../../shared/records/mail.ts'
+import type { InboxItem, MailPart, MailTag } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -40,15 +40,15 @@ async function lookForNews(scan: number): Promise<State> {
   }
 }
 
-/** What the rules let through of the whole inbox. */
-async function readPart(rules: InboxRules, news: State): Promise<State> {
+/** What a tag holds of the whole inbox, or the rules let through. */
+async function readPart(wanted: MailPart, news: State): Promise<State> {
   if (news.kind === 'no-account') return news
-  const part = await api.mail.listPart({ rules }, MOST_SHOWN).catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) }))
+  const part = await api.mail.listPart(wanted, MOST_SHOWN).catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) }))
   if (!part.ok) return { kind: 'error', error: part.error }
   return news.kind === 'error' && !part.count ? news : { kind: 'ready', items: part.items, count: part.count, at: Date.now() }
 }
 
-function useInbox(scan: number, rules: InboxRules): [State, () => void] {
+function useInbox(scan: number, rules: InboxRules, tag: MailTag | null): [State, () => void] {
   const [news, setNews] = useState<State | null>(null)
   const [state, setState] = useState<State>({ kind: 'loading' })
   const running = useRef(false)
@@ -63,7 +63,8 @@ function useInbox(scan: number, rules: InboxRules): [State, () => void] {
     void load()
     return api.mail.onNewMail(() => void load())
   }, [load])
-  const wanted = JSON.stringify(rules)
+  // With all of the tag: whatever changes in it, the list is read anew.
+  const wanted = JSON.stringify(tag ? { ...tag, tagId: tag.id } : { rules })
   useEffect(() => {
     if (!news) return
     let isWanted = true
@@ -86,7 +87,7 @@ export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
   }, [loaded])
   const deskTitle = useNodeStore(({ nodes }) => nodes.find(({ id }) => id === widget.taskId)?.title ?? '')
   const { rules, tag } = effectiveRules(content.rules, tags, { id: widget.taskId, title: deskTitle })
-  const [state, refresh] = useInbox(content.scan, rules)
+  const [state, refresh] = useInbox(content.scan, rules, tag)
 
   /** From the first save on the filter is the widget's own, and follows no tag any more. */
   const save = (change: { rules?: InboxRules; editing?: boolean }) => {

@@ -1,5 +1,5 @@
 // One message, or the conversation it belongs to, as it is stored on this computer.
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useReducer, useState } from 'react'
 import type { ThreadMessage } from '../../../../shared/records/mail.ts'
 import { parseMailThreadContent, splitQuotedHistory } from '../../../../shared/widgetContent/mailThread.ts'
 import { api } from '../../lib/api/index.ts'
@@ -22,12 +22,15 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
   const content = parseMailThreadContent(widget.content)
   const { editable } = usePresentation()
   const [found, setFound] = useState<{ messages: ThreadMessage[]; error: string | null } | null>(null)
+  const [looks, lookAgain] = useReducer((count: number) => count + 1, 0)
   const load = useCallback(async () => {
     const answer = await api.mail
       .storedThread(parseMailThreadContent(widget.content))
       .catch((error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) }))
     return answer.ok ? { messages: answer.messages, error: null } : { messages: [], error: answer.error }
   }, [widget.content])
+  useEffect(() => api.mail.onNewMail(() => lookAgain()), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is read again when asked for
   useEffect(() => {
     let isHere = true
     let timer: ReturnType<typeof setTimeout>
@@ -44,7 +47,7 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
       isHere = false
       clearTimeout(timer)
     }
-  }, [load])
+  }, [load, looks])
 
   const { mode, subject, fromName } = content
   const messages = found?.messages ?? []
@@ -53,6 +56,7 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
   const isMoved = pinned !== undefined && messages.length > 0 && !messages.some((one) => one.uid === pinned)
   const uid = isMoved || messages.length === 1 ? messages[0]?.uid : pinned
   const title = subject ?? (widget.title.trim() || messages.find((one) => one.subject)?.subject || 'Email')
+  const check = () => void api.mail.list().then(lookAgain, lookAgain)
   const toggle = () => {
     const next = { ...(JSON.parse(widget.content || '{}') as object), mode: mode === 'thread' ? 'one' : 'thread' }
     void useWidgetStore.getState().update(widget.id, { content: JSON.stringify(next) })
@@ -65,7 +69,7 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
       widget={widget}
       label={title}
       inline={inline}
-      aside={<IconButton small icon="refresh" label="Check for new replies" onClick={() => void load().then(setFound)} />}
+      aside={<IconButton small icon="refresh" label="Check for new replies" onClick={check} />}
     >
       <p className={styles.line}>{line}</p>
       {!found && <p className={styles.quiet}>Loading…</p>}

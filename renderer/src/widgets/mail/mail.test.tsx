@@ -1,10 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { MailTag } from '../../../../shared/records/mail.ts'
+import type { InboxItem, MailAccount, MailTag } from '../../../../shared/records/mail.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { parseMailThreadContent, splitQuotedHistory } from '../../../../shared/widgetContent/mailThread.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useMailTagStore } from '../../mail/index.ts'
 import { effectiveRules, readMailFilter, rulesOfDesk } from './filterContent.ts'
+import MailFilterWidget from './MailFilterWidget.tsx'
 import MailThreadWidget, { MailMessageBody } from './MailThreadWidget.tsx'
 
 afterEach(cleanup)
@@ -38,6 +40,50 @@ test('the text of a letter appears on its card once it is here', async () => {
   await act(() => vi.advanceTimersByTimeAsync(2000))
   screen.getByText('It is ready.')
   vi.useRealTimers()
+})
+
+test('a press on "Check for new replies" asks the mail server', async () => {
+  const letter = (uid: number, bodyText: string) => ({
+    uid,
+    fromName: 'Bo',
+    fromAddress: '',
+    toText: '',
+    subject: 'Kiln',
+    date: uid,
+    seen: true,
+    hasAttachments: false,
+    bodyText,
+    attachments: [],
+  })
+  const messages = [letter(1, 'Is it ready?')]
+  answerCalls({
+    mail: {
+      storedThread: () => ({ ok: true, messages: [...messages] }),
+      list() {
+        messages.push(letter(2, 'And when?'))
+        return { ok: true, items: [], hasMore: false, nextCursor: null, total: 2 }
+      },
+    },
+  })
+  render(<MailThreadWidget widget={{ id: 'w', kind: 'mail-thread', title: 'Kiln', content: '{"uids":[1],"mode":"thread"}' } as Widget} />)
+  await screen.findByText('Is it ready?')
+  fireEvent.click(screen.getByRole('button', { name: 'Check for new replies' }))
+  await screen.findByText('And when?')
+})
+
+test('a desk that follows a tag shows what was tagged by hand too', async () => {
+  const tag = { id: 't', name: 'Craftsmen', nodeId: 'd', rules: {}, pinned: [7], excluded: [] } as unknown as MailTag
+  const offer = { uid: 7, fromName: 'Pavel', fromAddress: '', subject: 'Offer', date: 0, seen: true } as InboxItem
+  answerCalls({
+    mail: {
+      getAccount: () => ({ configured: true }) as MailAccount,
+      list: () => ({ ok: true, items: [], hasMore: false, nextCursor: null, total: 1 }),
+      listPart: (part) => ({ ok: true, count: 1, unread: 0, items: 'tagId' in part && part.tagId === 't' ? [offer] : [] }),
+    },
+  })
+  useMailTagStore.setState({ tags: [tag], loaded: true })
+  render(<MailFilterWidget widget={{ id: 'w', taskId: 'd', kind: 'mail-filter', title: '', content: '{}' } as Widget} />)
+  await screen.findByText('Offer')
 })
 
 test('a desk has its own filter, else that of its tag, else its name', () => {
