@@ -305,6 +305,45 @@ test('a footnote within a table is written in a box that can be seen whole, unti
   await expect.poll(() => field.count()).toBe(0)
   await page.getByRole('button', { name: '[1]' }).click()
   expect(await field.inputValue()).toBe('Net')
+  await page.keyboard.press('Escape')
+
+  await page.keyboard.press('Control+Shift+h')
+  const find = page.getByTestId('doc-find')
+  await find.getByLabel('Find', { exact: true }).fill('net')
+  await page.keyboard.press('Enter')
+  await find.getByText('In a footnote: “Net”').waitFor()
+  expect(await text().locator('[data-current-match]').textContent()).toBe('[1]')
+  await find.getByLabel('Replace with').fill('Without tax')
+  await find.getByRole('button', { name: 'Replace all' }).click()
+  await find.getByText('1 replaced').waitFor()
+  // On the page, below the text.
+  await page.getByText('[1] Without tax').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+test('while changes are suggested, a new footnote is written to its end, and an older one stays as it is', async () => {
+  await page.evaluate(`(async () => {
+    const content = [{ type: 'text', text: 'Roof' }, { type: 'footnote', attrs: { text: 'Old' } }, { type: 'text', text: ' and wall' }]
+    const { id } = await api.documents.create({ docType: 'doc', title: 'Offer', body: { type: 'doc', content: [{ type: 'paragraph', content }] } })
+    __zvView.getState().goDocument(id)
+  })()`)
+  await text().getByText('and wall').click()
+  await page.keyboard.press('End')
+  await page.getByTestId('doc-ribbon-tab-review').click()
+  await page.getByTestId('doc-suggest').click()
+  await page.getByRole('menuitem', { name: 'Insert', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Footnote' }).click()
+  const field = page.getByPlaceholder('Footnote text')
+  await field.waitFor()
+  await page.keyboard.type('Brand new')
+  expect(await field.inputValue()).toBe('Brand new')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: '[1]' }).click()
+  await page.keyboard.type('er')
+  expect(await field.inputValue()).toBe('Old')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Reject all' }).click()
+  await expect.poll(() => text().textContent()).toBe('Roof[1] and wall')
 })
 
 test('a long text that was pasted just before the application was quit is there to its end', async () => {

@@ -103,6 +103,13 @@ test('a document goes to Word and PDF, and comes back from Word', async () => {
   expect(kinds.filter((type: string) => type !== 'paragraph')).toEqual(['heading', 'orderedList', 'taskList', 'table'])
 })
 
+test('a picture higher than the page is printed on one', async () => {
+  const drawn = '<svg xmlns="http://www.w3.org/2000/svg" width="540" height="1600"><rect width="540" height="1600" fill="red"/></svg>'
+  const tower = { type: 'image', attrs: { src: `data:image/svg+xml;base64,${btoa(drawn)}`, alt: 'Tower', width: 540 } }
+  await open({ docType: 'doc', title: 'Tower', body: { type: 'doc', content: [tower, text('Below')] } })
+  expect(await pdfPages(await save('PDF document', 'tower.pdf'))).toHaveLength(1)
+})
+
 test('the numbers of a long list are printed whole, beside the text', async () => {
   const list = { type: 'orderedList', attrs: { start: 1987 }, content: [item('A year')] }
   await open({ docType: 'doc', title: 'Years', body: { type: 'doc', content: [list] } })

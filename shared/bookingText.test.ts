@@ -49,6 +49,7 @@ test.each([
   ['Tender Jan 14 14:30-16:00', 'Tender', 90, new Date(2027, 0, 14).getTime(), 870],
   ['Site visit 7-8:30pm tomorrow', 'Site visit', 90, new Date(2027, 0, 1).getTime(), 1140],
   ['Survey Monday 11 to 2pm', 'Survey', 180, new Date(2027, 0, 4).getTime(), 660],
+  ['Change the beds tomorrow from 10:00 to 12:00', 'Change the beds', 120, new Date(2027, 0, 1).getTime(), 600],
   ['Bring samples at 15:30 to 9 guests', 'Bring samples at 15:30 to 9 guests', null, undefined, undefined],
   ['Order 5 m of cable', 'Order 5 m of cable', null, undefined, undefined],
 ])('"%s" says when', (text, cleaned, durationMin, day, minute) => {

@@ -34,7 +34,7 @@ const END =
   '\\s*(?:[-–]|(?:to|until)\\s+(?=\\d{1,2}(?::\\d{2}|\\s*[ap]m)))\\s*(?<endHour>\\d{1,2})(?::(?<endMinutes>\\d{2}))?\\s*(?<endHalf>am|pm)?\\b'
 const HOUR = `(?<hour>\\d{1,2})(?::(?<minutes>\\d{2}))?\\s*(?<half>am|pm)?\\b(?:${END})?`
 /** A number alone is no time: it needs "at", minutes, or a half of the day. */
-const CLEAR_HOUR = `(?=at\\s|(?:\\d{1,2}\\s*[-–]\\s*)?\\d{1,2}(?::\\d{2}|\\s*[ap]m))(?:at\\s+)?${HOUR}`
+const CLEAR_HOUR = `(?=at\\s|(?:from\\s+)?(?:\\d{1,2}\\s*[-–]\\s*)?\\d{1,2}(?::\\d{2}|\\s*[ap]m))(?:(?:at|from)\\s+)?${HOUR}`
 /** A day counts only beside a time. "Prepare the Monday meeting" is a title. */
 const STARTS = [`${DAY},?\\s+${CLEAR_HOUR}`, `${DAY}\\s+${HOUR}\\s*$`, `${CLEAR_HOUR},?\\s+${DAY}\\b`, `${CLEAR_HOUR}\\s*$`].map(
   (pattern) => new RegExp(`\\b${pattern}`, 'i'),

@@ -43,8 +43,11 @@ export const files = {
   pickAndIngest: call<
     (options?: { title?: string; defaultPath?: string; filters?: { name: string; extensions: string[] }[] }) => FileRecord | null
   >([optional(object)]),
-  /** A picture that fits into `size` pixels; null for kinds without one. */
-  thumbnail: call<(id: string, options?: { size?: number; force?: boolean }) => Thumbnail | null>([string, optional(object)]),
+  /** A picture that fits into `size` pixels; null for kinds without one. `isNeeded`: it goes along with something, however long it takes. */
+  thumbnail: call<(id: string, options?: { size?: number; force?: boolean; isNeeded?: boolean }) => Thumbnail | null>([
+    string,
+    optional(object),
+  ]),
   /** The sizes of a PDF's pages, in points. */
   pdfPages: call<(id: string) => { width: number; height: number }[]>([string]),
   /** The words of each page, in the order they are read. */

@@ -97,6 +97,9 @@ function keepPaste(event: ClipboardEvent, keys: KeyboardEvent[]) {
   keys.push(key)
 }
 
+/** Words have been begun for a field that is still to come: the next keys belong to them. */
+export const isAwaitingField = (): boolean => isGiving || (!!early?.isOpen && early.keys.length > 0)
+
 /** True when the key was taken for the field to come. */
 export function keepEarlyKey(event: KeyboardEvent): boolean {
   if (!early?.isOpen) return false

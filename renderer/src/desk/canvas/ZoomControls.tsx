@@ -4,21 +4,23 @@ import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { viewport } from './surface.ts'
 import { resetDeskView } from './views.ts'
 import styles from './ZoomControls.module.css'
 
 export const ZOOM_STEP = 0.1
 const keys = (key: string) => shortcutLabel(['mod', key], api.platform)
 
-/** Floating sums must not make the next step end at 1.1000000000000001. */
-export const stepZoom = (zoom: number, by: 1 | -1) => Math.round((zoom + by * ZOOM_STEP) * 100) / 100
+/** Around the middle of what is seen, which would leave the view otherwise. */
+export function zoomBy(by: 1 | -1) {
+  const { zoom, zoomTowardPoint } = useWidgetStore.getState()
+  const { width, height, inset } = viewport()
+  // Floating sums must not make the next step end at 1.1000000000000001.
+  zoomTowardPoint(Math.round((zoom + by * ZOOM_STEP) * 100) / 100, (inset + width) / 2, height / 2)
+}
 
 export function ZoomControls({ isOpen }: { isOpen: boolean }) {
   const percent = useWidgetStore((state) => Math.round(state.zoom * 100))
-  const zoomBy = (by: 1 | -1) => {
-    const { zoom, setZoom } = useWidgetStore.getState()
-    setZoom(stepZoom(zoom, by))
-  }
   return (
     <>
       <button type="button" className={styles.percent} data-tip={`Reset view (${keys('0')})`} onClick={resetDeskView}>

@@ -3,6 +3,8 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { viewportCentre } from '../../lib/deskGeometry/view.ts'
+import { forgetKeys, keepKeys } from '../../lib/earlyKeys.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
@@ -12,6 +14,7 @@ import { addFrameElement } from '../frame/frameElements.ts'
 import { addToShownDesk } from '../index.ts'
 import { useDeskViewModeStore } from '../stores/viewMode.ts'
 import { listenToKeys } from './keys.ts'
+import { viewport, watchSurface } from './surface.ts'
 
 let core: FakeCore
 let stop = () => {}
@@ -122,6 +125,24 @@ test('each widget is one stop of the Tab key, in reading order, and behind the l
   expect(seen).toEqual(['before', 'left', 'right', 'below', 'after', 'below'])
 })
 
+test('the Tab key between two cells that are typed before their sheet is there leads to no other widget', () => {
+  const place = { kind: 'sheet', title: '', content: '', y: 0, width: 100, height: 100, createdAt: 0 }
+  const widgets = [
+    { id: 'new', x: 0, ...place },
+    { id: 'next', x: 300, ...place },
+  ] as Widget[]
+  useWidgetStore.setState({ widgets, activeWidgetId: 'new' })
+  document.body.innerHTML = '<div data-canvas-world></div>'
+  find('[data-canvas-world]').checkVisibility = () => true
+  const early = keepKeys()
+  type('a', 'Tab', 'b')
+  expect([early.keys.map(({ key }) => key), useWidgetStore.getState().activeWidgetId]).toEqual([['a', 'Tab', 'b'], 'new'])
+  forgetKeys(early)
+  type('Tab')
+  expect(useWidgetStore.getState().activeWidgetId).toBe('next')
+  useWidgetStore.setState({ widgets: [] })
+})
+
 test('what is typed after adding something without a text does not go into the widget written in before', async () => {
   core.answer({ snapshots: { create: () => null as never } })
   useViewStore.getState().goTask('desk')
@@ -195,4 +216,19 @@ test('Undo in a new field that nothing was typed in takes back the step before',
   fireEvent(find('textarea'), new InputEvent('beforeinput', { bubbles: true }))
   undo()
   expect(undone).toEqual(['two'])
+})
+
+test('a smaller desk is drawn together around the middle of what is seen', () => {
+  const canvas = document.createElement('div')
+  canvas.getBoundingClientRect = () => new DOMRect(100, 0, 1000, 600)
+  const forget = watchSurface(canvas, () => {})
+  useWidgetStore.setState({ zoom: 1, panX: -1500, panY: -700, dockInset: 0 })
+  const middle = () => viewportCentre(useWidgetStore.getState(), viewport())
+  const before = middle()
+  for (let step = 0; step < 5; step++) fireEvent.keyDown(document.body, { key: '[', ctrlKey: true })
+  expect(useWidgetStore.getState().zoom).toBe(0.5)
+  expect(middle().x).toBeCloseTo(before.x)
+  expect(middle().y).toBeCloseTo(before.y)
+  forget()
+  useWidgetStore.getState().resetView()
 })

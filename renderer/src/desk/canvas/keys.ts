@@ -24,7 +24,7 @@ import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
 import { canvasElement, viewport } from './surface.ts'
 import { bringIntoSight, fitAllToView, fitsView, goToWidget, resetDeskView } from './views.ts'
 import { isAtFrame, walkByTab } from './walkByTab.ts'
-import { stepZoom } from './ZoomControls.tsx'
+import { zoomBy } from './ZoomControls.tsx'
 
 const apple = api.platform === 'darwin'
 const directions = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', ArrowDown: 'down' } as const
@@ -90,11 +90,6 @@ function leave({ target }: KeyboardEvent) {
   clearSelection()
   setActive(null)
   letGo()
-}
-
-function zoomBy(by: 1 | -1) {
-  const { zoom, setZoom } = useWidgetStore.getState()
-  setZoom(stepZoom(zoom, by))
 }
 
 const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {

@@ -1,5 +1,6 @@
 // The Tab key on the desk: each widget is one stop, in reading order, and the view follows. Enter goes in, Escape comes out.
 import { sortWidgetsInReadingOrder } from '../../lib/deskGeometry/readingOrder.ts'
+import { isAwaitingField } from '../../lib/earlyKeys.ts'
 import { tabStops } from '../../lib/kit/tabStops.ts'
 import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
@@ -55,7 +56,7 @@ const COVER = '[aria-modal="true"], [role="menu"]'
 /** After the arrow keys, or a menu that was closed, the desk has the keyboard itself: the walk goes on from the active widget. */
 function goOnFromActive({ target, shiftKey }: KeyboardEvent): boolean {
   const world = document.querySelector(WORLD)
-  if (target !== document.body || !world?.checkVisibility?.() || world.closest('[inert]') || isArranged()) return false
+  if (target !== document.body || isAwaitingField() || !world?.checkVisibility?.() || world.closest('[inert]') || isArranged()) return false
   const { widgets, activeWidgetId } = useWidgetStore.getState()
   const order = sortWidgetsInReadingOrder(widgets).map(({ id }) => id)
   const at = order.indexOf(activeWidgetId ?? '')

@@ -43,11 +43,30 @@ async function save(changes: WidgetChangeOfMany[]) {
   await saving
 }
 
+/**
+ * Who is covered moves away, and who stands where these go. What only stands close by is left in peace: sent off sideways it
+ * would fly across the desk for the sake of a gap. What stood close together elsewhere stays as it was put, too.
+ */
+function makeRoom(moved: Rect, neighbours: readonly (Rect & { id: string })[], fixed: readonly Rect[] = []): Map<string, Spot> {
+  const isClose = (other: Rect) => collides(moved, other, LAYOUT_GAP) && !collides(moved, other, 0)
+  const stays = [...fixed, ...neighbours.filter(isClose)]
+  const inTheWay = new Set(neighbours.filter((other) => collides(moved, other, 0)))
+  for (;;) {
+    const pushed = resolveOverlaps(moved, [...inTheWay], stays)
+    const taken = Array.from(inTheWay, (other) => ({ ...other, ...pushed.get(other.id) })).filter(({ id }) => pushed.has(id))
+    const met = neighbours.filter(
+      (other) => !inTheWay.has(other) && !isClose(other) && taken.some((rect) => collides(rect, other, LAYOUT_GAP)),
+    )
+    if (!met.length) return pushed
+    for (const other of met) inTheWay.add(other)
+  }
+}
+
 /** A section that grows must not swallow what stands beside it. What it covered before is left as it was. */
 function pushedBySection(section: Widget, size: WidgetSize, loose: readonly (Rect & { id: string })[]) {
   const before = placeOf(section.id) ?? section
   const beside = loose.filter((other) => other.id !== section.id && !collides(before, other, 0))
-  return resolveOverlaps({ x: section.x, y: section.y, ...size }, beside)
+  return makeRoom({ x: section.x, y: section.y, ...size }, beside)
 }
 
 /** `at`: the upper left corner of the frame, on the desk. */
@@ -74,13 +93,11 @@ export async function finishWidgetDrag(widget: Widget, at: Spot): Promise<void> 
   const spot = { x: onGrid(at.x), y: onGrid(at.y) }
   const obstacles = looseObstacles(widgets, widget.id)
   const moved = { ...spot, ...sizeOf(widget) }
-  // What only stands close by is left in peace: sent off sideways it would fly across the desk for the sake of a gap.
-  const stays = (other: Rect & { kind: string }) =>
-    other.kind === 'section' || (collides(moved, other, LAYOUT_GAP) && !collides(moved, other, 0))
-  const pushed = resolveOverlaps(
+  const isSection = ({ kind }: { kind: string }) => kind === 'section'
+  const pushed = makeRoom(
     moved,
-    obstacles.filter((other) => !stays(other)),
-    obstacles.filter(stays),
+    obstacles.filter((other) => !isSection(other)),
+    obstacles.filter(isSection),
   )
   settleFrames(pushed.keys())
   // A child without its section is put on the desk for good.

@@ -6,7 +6,9 @@ import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { finishWidgetDrag, finishWidgetResize, sectionUnderPoint } from './dropWidget.ts'
 import { growWidget, shrinkWidget } from './frameActions.ts'
+import { addFrameElement } from './frameElements.ts'
 import { splitHeaderActions } from './headerActions.ts'
+import { dragFrame } from './moveWidgets.ts'
 import { layoutPinZones } from './pinZones.ts'
 import { placeOf } from './places.ts'
 import { resized } from './resizeFrame.ts'
@@ -53,6 +55,39 @@ test('a dropped widget snaps and stays; what it covers slides aside, and one ste
     [0, 0, null],
     [400, 0, null],
   ])
+})
+
+test('a section that grows for a note sends off what it covers, not what only comes close', async () => {
+  show(section({ x: 0, width: 740, height: 340 }), widget('close', 0, 360), widget('far', 2000, 0))
+  await drop('far', 100, 100)
+  expect(spot('far')[2]).toBe('s')
+  expect(placeOf('s')?.height).toBeGreaterThan(340)
+  expect(spot('close')).toEqual([0, 360, null])
+})
+
+test('a frame rests where it was dropped, also when a picture of the drag was still due', async () => {
+  show(widget('a', 0, 0))
+  const element = document.createElement('div')
+  const forget = addFrameElement('a', element)
+  const pointer = (type: string, clientX: number) => new PointerEvent(type, { pointerId: 1, clientX, clientY: 0 })
+  dragFrame(pointer('pointerdown', 0), 'a')
+  dispatchEvent(pointer('pointermove', 90))
+  dispatchEvent(pointer('pointerup', 103))
+  await new Promise(requestAnimationFrame)
+  expect([element.style.left, element.style.translate, useWidgetStore.getState().dragOverride]).toEqual(['100px', '', null])
+  forget()
+})
+
+test('notes put close together stay so when something else is dropped, unless they are in the way', async () => {
+  show(widget('a', 0, 0), widget('b', 400, 0), widget('below b', 400, 200), widget('c', 900, 0), widget('over c', 920, 30))
+  await drop('a', 0, 1000)
+  expect(labels()).toEqual(['Move work widget'])
+  await drop('a', 300, 0)
+  expect([spot('below b'), spot('over c')]).toEqual([
+    [400, 200, null],
+    [920, 30, null],
+  ])
+  expect(spot('b')).toEqual([620, 0, null])
 })
 
 test('a widget joins the section it is dropped on, keeps its place there, and leaves it only well outside', async () => {

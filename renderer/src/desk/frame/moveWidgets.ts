@@ -75,6 +75,8 @@ export function dragFrame(press: PointerEvent, id: string) {
     })
   }
   const show = () => {
+    // The drop shows at once: a picture asked for before it must not lift the frame again.
+    cancelAnimationFrame(frame)
     frame = 0
     const now = toDesk(pointer)
     const [dx, dy] = [now.x - grabbed.x, now.y - grabbed.y]

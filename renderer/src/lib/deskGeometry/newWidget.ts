@@ -38,6 +38,15 @@ export function spotInRow(start: Spot, at: number, { width, height }: WidgetSize
   return at === 0 ? start : findFreeSpot(wanted, looseObstacles(useWidgetStore.getState().widgets))
 }
 
+/** For the next of several that come together: a picture beside it may have grown to its own size while this one was being made. */
+export function stepClear({ id }: Widget): void {
+  const { widgets, update } = useWidgetStore.getState()
+  const own = widgets.find((widget) => widget.id === id)
+  if (!own || own.parentSectionId) return
+  const spot = findFreeSpot(own, looseObstacles(widgets, id))
+  if (spot.x !== own.x || spot.y !== own.y) void update(id, spot, { record: false })
+}
+
 /** One that has just come and turns out to be larger: it steps aside from what it would newly cover. */
 export function spotOfGrown({ id, x, y, width, height, parentSectionId }: Widget, size: WidgetSize): Spot {
   if (parentSectionId) return { x, y }

@@ -4,6 +4,7 @@ import { addToShownDesk, useDeskViewModeStore } from '../../desk/index.ts'
 import { startNewRoom } from '../../focusLists/index.ts'
 import { readySections } from '../../lib/catalogue/readySections.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
+import { measureCanvasViewport } from '../../lib/deskGeometry/viewport.ts'
 import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
@@ -298,7 +299,11 @@ const ofDesk: Command[] = [
     hint: 'On this desk',
     icon: 'zoom_in',
     words: 'reset view size',
-    run: closing(() => useWidgetStore.getState().setZoom(1)),
+    run: closing(() => {
+      const { zoomTowardPoint, dockInset } = useWidgetStore.getState()
+      const { width, height } = measureCanvasViewport()
+      zoomTowardPoint(1, dockInset + width / 2, height / 2)
+    }),
   },
   {
     id: 'view:start',

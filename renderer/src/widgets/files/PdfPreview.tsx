@@ -1,5 +1,5 @@
 // The pages of a PDF under each other, with their words. Only those near the view are drawn.
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { PdfRun } from '../../../../shared/records/pdf.ts'
 import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -10,6 +10,12 @@ import { findInPdf, type Match } from './pdfSearch.ts'
 interface PageSize {
   width: number
   height: number
+}
+
+/** Just the words: what stands around them here, such as the size of the page and what was looked for, is none of theirs. */
+function copyWords(event: ClipboardEvent) {
+  event.clipboardData.setData('text/plain', String(getSelection()))
+  event.preventDefault()
 }
 
 /** Of the widget's own width. */
@@ -123,7 +129,7 @@ function PdfReader({ fileId, title, pages }: { fileId: string; title: string; pa
         )}
       </div>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the pages are scrolled by keyboard */}
-      <section ref={scroller} className={styles.pages} tabIndex={0} aria-label={title} onScroll={look}>
+      <section ref={scroller} className={styles.pages} tabIndex={0} aria-label={title} onScroll={look} onCopy={copyWords}>
         {pages.map((size, index) => (
           <PdfPage
             // biome-ignore lint/suspicious/noArrayIndexKey: pages are known by their number

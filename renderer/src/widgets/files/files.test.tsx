@@ -10,6 +10,7 @@ import { FolderPickerDialog } from './FolderPickerDialog.tsx'
 import { asWebAddress, hostOf, pictureFit, readFileContent } from './fileContent.ts'
 import { addPictures } from './gallery.ts'
 import { readGallery } from './galleryContent.ts'
+import { PdfPreview } from './PdfPreview.tsx'
 
 let core: FakeCore
 beforeEach(() => {
@@ -94,4 +95,24 @@ test('folders are searched when the typing has paused, and one made here is open
   await wait(0)
   fireEvent.click(screen.getByText('File in New'))
   expect(onPick).toHaveBeenCalledWith('New')
+})
+
+test('what is copied out of a PDF is words, without the mark on what was looked for', async () => {
+  core.answer({ files: { pdfPages: () => [{ width: 600, height: 800 }], pdfWords: () => [] } })
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+  render(<PdfPreview fileId="f" title="Timetable" />)
+  const pages = await screen.findByRole('region', { name: 'Timetable' })
+  pages.insertAdjacentHTML('beforeend', '<p style="font-size: 25px">Not on <mark>Mondays</mark></p>')
+  getSelection()?.selectAllChildren(pages.lastElementChild as Element)
+  const setData = vi.fn()
+  // The browser adds its own markup unless it is told not to.
+  expect(fireEvent.copy(pages, { clipboardData: { setData } })).toBe(false)
+  expect(setData.mock.calls).toEqual([['text/plain', 'Not on Mondays']])
+  vi.unstubAllGlobals()
 })

@@ -1,4 +1,4 @@
-import { type PointerEvent, useCallback, useRef, useState, useSyncExternalStore } from 'react'
+import { type PointerEvent, type Ref, useCallback, useRef, useState, useSyncExternalStore } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -43,6 +43,14 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
   const [mode, setMode] = useState<'design' | 'use'>(fields.length || !editable ? 'use' : 'design')
   const [selected, setSelected] = useState<string | null>(null)
   const chosen = fields.find(({ id }) => id === selected)
+  // A new field is named next. On the button that added it, the letters would be the desk's keys.
+  const isUnnamed = useRef(false)
+  const nameNew = useCallback((label: HTMLInputElement | null) => {
+    if (!label || !isUnnamed.current) return
+    isUnnamed.current = false
+    label.focus()
+    label.select()
+  }, [])
   const isDesign = mode === 'design'
 
   const setFields = (run: (fields: CustomBlockField[]) => CustomBlockField[]) => change((now) => ({ ...now, fields: run(now.fields) }))
@@ -71,6 +79,7 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
   }
   function add(type: FieldType) {
     const field = newField(type, fields.length)
+    isUnnamed.current = type !== 'divider'
     putFields(`Add ${FIELD_TYPES[type].label}`, [...fields, field])
     setSelected(field.id)
   }
@@ -138,7 +147,15 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
             ))}
           </div>
         )}
-        {isDesign && chosen && <FieldBar field={chosen} onChange={(part) => setField(chosen.id, part)} onDelete={() => remove(chosen)} />}
+        {isDesign && chosen && (
+          <FieldBar
+            key={chosen.id}
+            field={chosen}
+            labelRef={nameNew}
+            onChange={(part) => setField(chosen.id, part)}
+            onDelete={() => remove(chosen)}
+          />
+        )}
         <div
           className={join(styles.form, isDesign && styles.grid)}
           onPointerDown={(event) => event.target === event.currentTarget && setSelected(null)}
@@ -177,15 +194,17 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
 
 interface FieldBarProps {
   field: CustomBlockField
+  labelRef: Ref<HTMLInputElement>
   onChange(part: Partial<CustomBlockField>): void
   onDelete(): void
 }
-function FieldBar({ field: { id, type, label, options, required }, onChange, onDelete }: FieldBarProps) {
+function FieldBar({ field: { type, label, options, required }, labelRef, onChange, onDelete }: FieldBarProps) {
   const isPlain = type === 'heading' || type === 'divider'
   return (
     <div className={styles.tools}>
       {type !== 'divider' && (
         <input
+          ref={labelRef}
           className="zv-field"
           aria-label="Label"
           placeholder="Label"
@@ -195,7 +214,6 @@ function FieldBar({ field: { id, type, label, options, required }, onChange, onD
       )}
       {type === 'select' && (
         <input
-          key={id}
           className="zv-field"
           aria-label="Options"
           placeholder="Option A, Option B"

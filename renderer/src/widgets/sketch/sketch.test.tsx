@@ -140,3 +140,17 @@ test('a deleted field of a form comes back with its words, beside what was writt
     ['b', 'Maya'],
   ])
 })
+
+test('a new field of a form block takes the name that is typed next', () => {
+  const block = widget('custom-block')
+  useWidgetStore.setState({ widgets: [block] })
+  render(<CustomBlockWidget widget={block} />)
+  for (const [button, label] of [
+    ['Add Text', 'Text'],
+    ['Add Number', 'Number'],
+  ] as const) {
+    fireEvent.click(screen.getByRole('button', { name: button }))
+    const name = document.activeElement as HTMLInputElement
+    expect([name.getAttribute('aria-label'), name.value, name.selectionStart, name.selectionEnd]).toEqual(['Label', label, 0, label.length])
+  }
+})

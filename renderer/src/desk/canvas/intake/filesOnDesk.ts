@@ -2,7 +2,7 @@
 import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
-import { defaultSizeOfKind, spotInRow } from '../../../lib/deskGeometry/newWidget.ts'
+import { defaultSizeOfKind, spotInRow, stepClear } from '../../../lib/deskGeometry/newWidget.ts'
 import { showNotice } from '../../../lib/notice/notices.ts'
 import { addArrival, finishArrival, spotFor } from './arrivals.ts'
 
@@ -42,7 +42,8 @@ export async function putFilesOnDesk(files: readonly ArrivingFile[], taskId: str
     try {
       const { id } = await api.files.ingestBuffer({ buffer, originalName: name, mimeType })
       const spot = spotInRow(start, widgets.length, size)
-      widgets.push(await addArrival({ taskId, kind: 'file', title: name, content: id, ...spot, ...size }))
+      const widget = await addArrival({ taskId, kind: 'file', title: name, content: id, ...spot, ...size })
+      if (widgets.push(widget) > 1) stepClear(widget)
     } catch (error) {
       failed.push({ name, reason: (error as Error).message })
     }
