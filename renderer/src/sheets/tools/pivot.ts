@@ -3,6 +3,7 @@ import { parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import type { PivotSpec as StoredPivot } from '../../../../shared/sheets/body.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { writeNumber } from '../../../../shared/sheets/series.ts'
+import { readTime, timeText } from '../../../../shared/sheets/values.ts'
 
 export const AGGREGATES = ['sum', 'count', 'average', 'min', 'max'] as const
 export type PivotAggregate = (typeof AGGREGATES)[number]
@@ -24,6 +25,8 @@ export interface PivotResult {
   colFieldLabel?: string
   valueFieldLabel: string
   agg: PivotAggregate
+  /** The values are times of day or lengths of time, in days. */
+  areTimes: boolean
   colKeys: string[]
   /** Null where no record was. */
   rows: { key: string; cells: (number | null)[]; total: number | null }[]
@@ -86,6 +89,9 @@ export function computePivot(read: (r: number, c: number) => string, spec: Pivot
   const groups = new Map<string, { total: Tally; cells: Map<string, Tally> }>()
   const [rowValues, colValues, colKeys] = [new Set<string>(), new Set<string>(), new Set<string>()]
   const grand = new Tally()
+  // As formulas have it: beside amounts, times do not count.
+  let areTimes = true
+  for (let r = r1 + 1; areTimes && r <= r2; r++) areTimes = readAmount(read(r, c1 + valueField)) === undefined
   for (let r = r1 + 1; r <= r2; r++) {
     const rowKey = read(r, c1 + rowField)
     const colKey = colField === undefined ? '' : read(r, c1 + colField)
@@ -93,7 +99,7 @@ export function computePivot(read: (r: number, c: number) => string, spec: Pivot
     rowValues.add(rowKey)
     if (colField !== undefined) colValues.add(colKey)
     if (excluded.some(({ field, exclude }) => exclude.has(read(r, c1 + field)))) continue
-    const number = readAmount(read(r, c1 + valueField))
+    const number = (areTimes ? readTime : readAmount)(read(r, c1 + valueField))
     if (number === undefined && agg !== 'count') continue
     const value = number ?? 0
     let group = groups.get(rowKey)
@@ -117,6 +123,7 @@ export function computePivot(read: (r: number, c: number) => string, spec: Pivot
     ...(colField !== undefined && { colFieldLabel: labelOf(colField) }),
     valueFieldLabel: labelOf(valueField),
     agg,
+    areTimes: areTimes && agg !== 'count',
     colKeys: columns,
     rows: sorted(groups.keys()).map((key) => {
       const group = groups.get(key)
@@ -136,7 +143,8 @@ export function togglePivotExclusion(spec: PivotSpec, field: number, value: stri
 }
 
 /** Amounts stand below each other with the same decimals; what has more than two is no amount. */
-export function aggregateWriter({ rows, grandTotal }: PivotResult): (value: number | null) => string {
+export function aggregateWriter({ rows, grandTotal, areTimes }: PivotResult): (value: number | null) => string {
+  if (areTimes) return (value) => (value === null ? '' : timeText(value))
   const decimalsOf = (value: number | null) => (value === null ? 0 : (writeNumber(value).split('.')[1]?.length ?? 0))
   const most = Math.max(decimalsOf(grandTotal), ...rows.map(({ cells, total }) => Math.max(decimalsOf(total), ...cells.map(decimalsOf))))
   const areAmounts = most > 0 && most <= 2

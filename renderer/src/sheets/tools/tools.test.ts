@@ -219,6 +219,19 @@ test('a pivot adds up by row and column, and its slicers go on offering what the
   expect([amounts?.includes('<td>3.50</td>'), amounts?.includes('<td>5.00</td>')]).toEqual([true, true])
 })
 
+test.each([
+  ['sum', '27:45', '31:45'],
+  ['average', '13:52:30', '10:35'],
+  ['max', '23:15', '23:15'],
+  ['count', '2', '3'],
+] as const)('a pivot over times reads as times: %s', (agg, ann, all) => {
+  const read = reader(sheet(['Who|Hours', 'Ann|4:30', 'Ben|4:00', 'Ann|23:15']))
+  const html = pivotPrintHtml(read, { id: 'p', range: 'A1:B4', rowField: 0, valueField: 1, agg })?.html
+  expect([html?.includes(`<td>Ann</td><td>${ann}</td>`), html?.includes(`<td>Grand total</td><td>${all}</td>`)]).toEqual([true, true])
+  const mixed = reader(sheet(['Who|Hours', 'Ann|4:30', 'Ben|4', 'Ann|2']))
+  expect(computePivot(mixed, { id: 'p', range: 'A1:B4', rowField: 0, valueField: 1, agg: 'sum' })?.grandTotal).toBe(6)
+})
+
 test('a stored query keeps the steps that can be read', () => {
   const kept = { kind: 'keepTop', n: 1 }
   const steps = [{ kind: 'pivot' }, { kind: 'removeColumns' }, { kind: 'filter', col: 0, op: 'like' }, null, kept]
