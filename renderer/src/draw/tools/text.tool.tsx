@@ -1,4 +1,5 @@
 // Puts a text into the drawing and begins to type it: a drag gives its box, a click its place. On a text that is there it types into that.
+import { readableTextOn } from '../../../../shared/colours.ts'
 import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import { INK, solid } from '../../../../shared/draw/doc/paints.ts'
 import type { DrawPoint, DrawText } from '../../../../shared/draw/doc/types.ts'
@@ -6,6 +7,7 @@ import { clampNumber } from '../../../../shared/draw/doc/values.ts'
 import { boxBetween } from '../../../../shared/draw/geometry/boxes.ts'
 import { activeArtboard, artboardAtPoint } from '../../../../shared/draw/ops/artboards.ts'
 import { addObjectToLayer } from '../../../../shared/draw/ops/layers.ts'
+import { resolvePaint } from '../../../../shared/draw/render/paint.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import { beginTyping } from '../type/typing.ts'
@@ -29,9 +31,18 @@ function newText({ doc, fill }: DrawStudioState, { from, to }: TextData): DrawTe
   return { id: drawId('obj'), type: 'text', ...place, text: '', fontSize, fill: fill.type === 'none' ? solid(INK) : fill }
 }
 
+/** Words in the very colour of the shape on which they begin could not be seen. */
+function seenOnShape(editor: DrawEditor, text: DrawText): DrawText {
+  const under = editor.hitTestDeep({ x: text.x + text.fontSize / 4, y: text.y + text.fontSize / 2 })
+  if (under?.type !== 'path') return text
+  const [ground, ink] = [under.fill, text.fill].map((paint) => resolvePaint(editor.doc(), paint))
+  const isSame = ground?.type === 'solid' && ink?.type === 'solid' && ground.color === ink.color
+  return isSame ? { ...text, fill: solid(readableTextOn(ink.color)) } : text
+}
+
 function putText(editor: DrawEditor, data: TextData): void {
   const state = editor.get()
-  const made = editor.text.measure(newText(state, data))
+  const made = editor.text.measure(seenOnShape(editor, newText(state, data)))
   const txn = editor.history.begin('Type')
   txn.preview(addObjectToLayer(state.doc, made))
   editor.select([made.id])

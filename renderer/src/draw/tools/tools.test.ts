@@ -317,6 +317,21 @@ test('a text is one step with what is typed into it, and one that stays empty le
   expect(hand.labels.at(-1)).toBe('Delete')
 })
 
+test('words begun on a shape of their own colour take one that is seen there', () => {
+  const hand = open('text', box('a', 100, 100, 200))
+  const { studio } = hand
+  const colourAt = (fill: string, at: Place) => {
+    studio.set({ fill: solid(fill), tool: 'text' })
+    clicks(hand, at)
+    const made = hand.objects.at(-1) as Extract<DrawNode, { type: 'text' }>
+    endTyping(studio, made.id)
+    return made.fill
+  }
+  expect(colourAt('#ff0000', [150, 150])).toEqual(solid(INK))
+  expect(colourAt('#ff0000', [500, 150])).toEqual(solid('#ff0000'))
+  expect(colourAt('#00ff00', [150, 150])).toEqual(solid('#00ff00'))
+})
+
 test('artboards are made, moved with what lies on them, copied and resized', () => {
   const hand = open('artboard', box('a', 100, 100))
   const { studio } = hand
