@@ -7,7 +7,7 @@ import { carryContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { baseOf, textColumn } from './bases.ts'
 import type { Row } from './rows.ts'
-import { hasWords } from './wordMarks.ts'
+import { hasWords, OWN_MARK } from './wordMarks.ts'
 
 export interface Ahead {
   /** The text with the words of others. Without them it was as the service has it. */
@@ -22,6 +22,8 @@ export interface Ahead {
   heardAt?: number
   /** It holds for this revision of the row alone. */
   rev: number
+  /** The last revision whose words are in `shown`, where later ones have come since. */
+  shownRev?: number | undefined
 }
 
 const readAhead = (id: string): Ahead | undefined => {
@@ -106,6 +108,13 @@ export function carryToRow(type: SyncItemType, row: Row, given: string): string 
   return shown === undefined ? null : carry(shown, String(wordsOf(type, row, {}).text ?? ''), given)
 }
 
+/** Others may have heard of words that were taken back here since: these show on there until a row tells. */
+export function mayShowElsewhere(type: SyncItemType, row: Row, times: EditTimes, edited: EditTimes): boolean {
+  const base = baseOf(type, row.id)
+  if (base === undefined || !isOfWidget(type, row) || aheadOf(type, row, base)) return false
+  return hasWords(edited, OWN_MARK, wordsOf(type, row, times).editedAt) === false
+}
+
 /** A row has come, last edited at `givenAt`: the text that shows on where that has not brought the words of others in it. */
 export function showOn(type: SyncItemType, row: Row, given: { rev: number; edited: EditTimes; givenAt: number }): OwnWords | null {
   const known = aheadOf(type, row)
@@ -116,6 +125,8 @@ export function showOn(type: SyncItemType, row: Row, given: { rev: number; edite
     forgetAhead(row.id)
     return null
   }
-  keepAhead(row.id, { ...known, baseAt: givenAt, rev })
+  // Whoever wrote what shows here wrote it on top of their own row.
+  const isTheirs = known.by !== undefined && edited[known.by] === edited[textColumn(type) ?? '']
+  keepAhead(row.id, { ...known, baseAt: givenAt, rev, shownRev: known.shownRev ?? (isTheirs ? undefined : known.rev) })
   return { text: known.shown, editedAt: known.shownAt }
 }

@@ -86,6 +86,41 @@ test('words that no row brings give way after a while to what the service has, a
   expect(contents(desktop)).toEqual(['roses', 'roses', 0])
 })
 
+test('words that a row has brought stay where somebody writes on who still sees another’s words in their place', () => {
+  makeDesk()
+  laptop.run((core) => core.updateWidget('a', { content: 'first lilies' }))
+  const events = laptop.run((core) => core.collectLiveEdits([{ itemType: 'widget', id: 'a' }]))
+  const ofPhone = JSON.parse(
+    JSON.stringify(events)
+      .replaceAll('lilies', 'roses')
+      .replaceAll(/"words \w+"/g, '"words phone"'),
+  )
+  desktop.run((core) => core.receiveLiveEdits(ofPhone))
+  sync(laptop, desktop)
+  expect(desktop.core.getWidget('a')?.content).toBe('first roses')
+  desktop.run((core) => core.updateWidget('a', { content: 'first roses today' }))
+  const later = desktop.run((core) => core.collectLiveEdits([{ itemType: 'widget', id: 'a' }]))
+  laptop.run((core) => core.receiveLiveEdits(later))
+  expect(laptop.core.getWidget('a')?.content).toBe('first lilies')
+  sync(desktop, laptop)
+  expect(laptop.core.getWidget('a')?.content).toBe('first lilies today')
+})
+
+test('words that were taken back go from where they showed, also when nobody heard of it and others wrote on', () => {
+  makeDesk()
+  const write = (device: TestDevice, content: string) => {
+    time += 1000
+    device.run((core) => core.updateWidget('a', { content }))
+  }
+  write(laptop, 'first draft')
+  const events = laptop.run((core) => core.collectLiveEdits([{ itemType: 'widget', id: 'a' }]))
+  desktop.run((core) => core.receiveLiveEdits(events))
+  write(laptop, 'first')
+  write(desktop, 'first draft today')
+  sync(desktop, laptop, desktop, laptop, desktop)
+  expect([laptop, desktop].map((device) => device.core.getWidget('a')?.content)).toEqual(['first today', 'first today'])
+})
+
 test.each([
   ['of another account', 'w:acct:eve', 'a'],
   ['of a shared desk that this one is not', 'w:desk:other', 'a'],

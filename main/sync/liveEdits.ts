@@ -8,7 +8,9 @@ import { onDatabaseClose } from '../db/database.ts'
 import { OWNERS } from '../db/schema/sync.ts'
 import { widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { getWidget } from '../db/widgets.ts'
+import { aheadOf } from './ahead.ts'
 import { applyEdits, type FieldEdit, isOfDocument } from './applyEdits.ts'
+import { textColumn } from './bases.ts'
 import { wasBegunHere } from './begunRows.ts'
 import { partitionOf, scopeOfPartition } from './partitions.ts'
 import { readRow, readTimes, travellingColumns } from './rows.ts'
@@ -49,6 +51,7 @@ function newEditsOf({ itemType, id }: Named): FieldEdit[] {
   const latest = times._ ?? 0
   const since = told.get(`${itemType} ${id}`) ?? latest - NEW_MS
   told.set(`${itemType} ${id}`, latest)
+  const shownRev = aheadOf(itemType, row)?.shownRev ?? row.sync_rev
   const columns = new Set(travellingColumns(itemType).map(({ name }) => name))
   return Object.entries(times).flatMap(([field, at]) => {
     if (field === '_' || at <= since) return []
@@ -57,7 +60,8 @@ function newEditsOf({ itemType, id }: Named): FieldEdit[] {
     if (!columns.has(column) || isOfDocument(itemType, row, column)) return []
     const value = cell === undefined ? row[column] : readCells(row[column])[cell]
     if (typeof value === 'string' && value.length > MOST_VALUE_LENGTH) return []
-    return [{ itemType, id, column, ...(cell === undefined ? {} : { cell }), value: value ?? null, at, rev: row.sync_rev, by: OWN_MARK }]
+    const rev = column === textColumn(itemType) ? shownRev : row.sync_rev
+    return [{ itemType, id, column, ...(cell === undefined ? {} : { cell }), value: value ?? null, at, rev, by: OWN_MARK }]
   })
 }
 

@@ -64,9 +64,10 @@ function hasNewWords(element: Type, seen: Seen, isLeft: (item: Y.Item) => boolea
 
 type IsList = (value: unknown) => value is Y.Map<unknown>
 /** The elements that others took out of their list, or wrote in. */
-function touchedBy({ target, changes }: Y.YEvent<Type>, isList: IsList): [list: Y.Map<unknown>, id: string][] {
+function touchedBy(event: Y.YEvent<Type>, isList: IsList): [list: Y.Map<unknown>, id: string][] {
+  const { target } = event
   const list: unknown = target.parent
-  if (isList(list) && (partsOf(list).order as unknown) === target) return Array.from(changes.keys.keys(), (id) => [list, id])
+  if (isList(list) && (partsOf(list).order as unknown) === target) return Array.from(event.changes.keys.keys(), (id) => [list, id])
   const touched: [Y.Map<unknown>, string][] = []
   for (let type: Type | null = target; type; type = type.parent) {
     const above: unknown = type.parent?.parent
