@@ -26,6 +26,18 @@ export const NAMED_DATE = [
   'in\\s+\\d{1,2}\\s+(?:days?|weeks?)\\b',
 ].join('|')
 const DATE = new RegExp(`\\b(?:${NAMED_DATE})`, 'i')
+const IN_MONTH = `\\d{1,2}${TH}?`
+const DAY = `(?:${WEEKDAYS.join('|')}|today|tomorrow|${NAMED_DATE})`
+const TO = '(?:\\s*[-–]\\s*|\\s+(?:to|until|till)\\s+(?:the\\s+)?)'
+/** "From 12 to 19 March", "March 12-19", "Monday to Friday". One day cannot stand for them, so they stay among the words. */
+const DAY_SPAN = new RegExp(
+  `(?:\\b(?:from|between)\\s+)?(?:\\bthe\\s+)?(?<![:.\\d])\\b(?:${[
+    `(?<number>${IN_MONTH})(?:${TO}|\\s+and\\s+)${IN_MONTH}\\s+(?:of\\s+)?(?<month>${MONTH}${YEAR})(?!\\s+${IN_MONTH}\\b(?!:|\\s*[ap]m))`,
+    `(?<start>${DAY})${TO}${DAY}\\b`,
+    `(?<early>${MONTH}\\s+${IN_MONTH})(?:[-–]|\\s+(?:to|until|till)\\s+)${IN_MONTH}\\b(?!\\s*(?:[:–-]|[ap]m\\b|to\\b))`,
+  ].join('|')})`,
+  'i',
+)
 
 /** The next day of that name; null for none, as the 31st of February. */
 function dayOfDate(text: string, now: number): number | null {
@@ -44,7 +56,8 @@ function dayOfDate(text: string, now: number): number | null {
 }
 
 export function parseTargetDay(text: string, now: number): number | null {
-  const words = text.toLowerCase()
+  const span = DAY_SPAN.exec(text)?.groups
+  const words = (span ? (span.start ?? span.early ?? `${span.number} ${span.month}`) : text).toLowerCase()
   const date = DATE.exec(words)
   const day = date && dayOfDate(date[0], now)
   if (day !== null) return day
@@ -140,7 +153,7 @@ function readBetween(match: RegExpExecArray): [number, number] | null {
 }
 
 export function parseTimeWindow(text: string, settings: Pick<PlannerSettings, 'dayStartMin' | 'dayEndMin'>): TimeWindow | null {
-  const words = text.toLowerCase()
+  const words = text.replace(DAY_SPAN, ' ').toLowerCase()
   const make = (startMin: number, endMin: number, label: string) => (endMin - startMin >= 30 ? { startMin, endMin, label } : null)
   const between = BETWEEN.exec(words)
   const both = between && readBetween(between)
@@ -200,11 +213,15 @@ const FILLERS = new Set(
   ),
 )
 
+/** Stands for a span of days while the other words about time go. */
+const SPAN_MARK = '\uE000'
+
 /** What the text is about, without when; empty when it says nothing but that there is to be a plan. */
 export function topicOf(text: string): string {
-  const topic = WHEN.reduce((rest, words) => rest.replace(words, ' '), text)
+  const span = DAY_SPAN.exec(text)?.[0] ?? ''
+  const topic = WHEN.reduce((rest, words) => rest.replace(words, ' '), span ? text.replace(span, SPAN_MARK) : text)
     .replace(/\s+/g, ' ')
     .replace(/^[\s,;:.–—-]+|[\s,;:.–—-]+$/g, '')
   const words = topic.toLowerCase().match(/[\p{L}\p{N}'’]+/gu) ?? []
-  return words.some((word) => !FILLERS.has(word)) ? topic : ''
+  return words.some((word) => !FILLERS.has(word)) ? topic.replace(SPAN_MARK, () => span) : ''
 }

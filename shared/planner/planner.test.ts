@@ -91,6 +91,8 @@ test.each([
   ['between 2 and 4pm', '840-960'],
   ['between 11 and 2pm', '660-840'],
   ['from 10 to 12', '600-720'],
+  ['from 10 to 12 March 5', '600-720'],
+  ['from 12 to 19 March', 'none'],
   ['between 3 and 3:20pm', 'none'],
   ['after 8pm', '1200-1260'],
   ['before 11:30', '540-690'],
@@ -107,6 +109,10 @@ test.each([
 test('days are found in words', () => {
   expect(parseTargetDay('next Monday', EARLY)).toBe(on(15))
   expect(parseTargetDay('tomorrow or friday', EARLY)).toBe(on(9))
+  expect(['from 12 to 19 January', 'January 12-19', '12 Jan until 3 Feb'].map((text) => parseTargetDay(text, EARLY))).toEqual(
+    Array(3).fill(on(12)),
+  )
+  expect(parseTargetDay('from Wednesday to Monday', EARLY)).toBe(on(10))
   expect(parseDayMentions('on friday or tomorrow, not friday', EARLY)).toEqual([on(12), on(9)])
   expect(parseTargetDay('yesterdaytoday', EARLY)).toBeNull()
   expect(parseMoveRequest('Move today’s blocks to friday', EARLY)).toEqual([on(12)])
@@ -122,6 +128,12 @@ test.each([
   ['draw section A 2h Monday morning', 'draw section A'],
   ['cut the 3 m beam', 'cut the 3 m beam'],
   ['tasting on January 20', 'tasting'],
+  ['Helen stays from 12 to 19 March', 'Helen stays from 12 to 19 March'],
+  ['Helen stays March 12-19 for 2 hours', 'Helen stays March 12-19'],
+  ['Helen stays from Monday to Friday', 'Helen stays from Monday to Friday'],
+  ['Helen stays from the 12th to the 19th', 'Helen stays from the 12th to the 19th'],
+  ['tasting on March 12 - from 10 to 12', 'tasting'],
+  ['tasting Monday - 10am', 'tasting'],
   ['plan my day', ''],
   ['spread everything across the week', ''],
   ['something for the first half of tomorrow', ''],
