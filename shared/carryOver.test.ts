@@ -18,6 +18,7 @@ const cases: [string, string, string, string, string][] = [
   ['before a word that is not there yet', 'Now join us', 'Please\n\nNow join us', 'join us', 'Please join us'],
   ['a space behind which one writes on', 'Join us. Guests ', 'Join us. Guests all', 'Join us.', 'Join us. all'],
   ['nothing', 'Hello', 'Hello', '', ''],
+  ['behind a word that one’s own words end with too', 'Bring tea', 'Please Bring tea and more tea', 'Bring', 'Please Bring and more tea'],
   ['what others have taken away', 'Join us', 'Join us now', 'Join us all', 'Join us all now'],
 ]
 test.each(cases)('%s', (_, from, now, onto, carried) => {

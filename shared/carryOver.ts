@@ -122,7 +122,13 @@ function findKept(before: readonly Word[], after: readonly Word[]): Map<number, 
     }
     if (same.size) stretches.push({ from: at, to, start: place, end })
   }
-  return new Map(places.sort(([a], [b]) => a - b))
+  const kept = new Map(places.sort(([a], [b]) => a - b))
+  // What was written behind a word may end with the same one: the old one is the first.
+  for (const [at, place] of kept) {
+    const next = (kept.get(at - 1) ?? place) + 1
+    if (next < place && now[next] === old[at]) kept.set(at, next)
+  }
+  return kept
 }
 
 interface Stretch {
