@@ -11,6 +11,7 @@ import { equivalentEmbedFor } from '../../shared/webAddress/equivalents.ts'
 import { documentHtml } from './documents.ts'
 import { figuresHtml } from './figures.ts'
 import { cleanMarkup, gridHtml, markdownHtml, plainHtml } from './markup.ts'
+import { MOST_DESKS, MOST_WIDGETS, PICTURE } from './snapshotPicture.ts'
 import { type Around, contentHtml, fileHtml, keptIn, type ShownSite, type ShownTable, type ShownWidget, siteHtml } from './widgets.ts'
 
 type Fields = Record<string, unknown>
@@ -36,8 +37,6 @@ export interface ShownShare {
 }
 export const DESK_VIEWS = ['canvas', 'workcentre', 'columns'] as const
 export type DeskView = (typeof DESK_VIEWS)[number]
-const MOST_WIDGETS = 1000
-const MOST_DESKS = 100
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 const objects = (value: unknown, most = MOST_WIDGETS): Fields[] => (Array.isArray(value) ? value.filter(isObject).slice(0, most) : [])
@@ -95,7 +94,6 @@ function tableIn(snapshot: unknown): ShownTable | null {
   return { columns, rows: objects(snapshot.rows).map(({ cells }) => ({ cells: isObject(cells) ? cells : {} })) }
 }
 type AddressOf = (id: string) => string
-const PICTURE = /^data:(image\/(?:png|jpeg|webp));base64,([\w+/=]+)$/
 /** What a widget names came along with it. Pictures are fetched by themselves, so that a slow line has the words first. */
 function besideSnapshot({ id, tableSnapshot, documentSnapshot, picture, figures, title }: Fields, pictureAddress: AddressOf): Around {
   return {
@@ -110,13 +108,6 @@ const snapshotDesk = (desk: Fields, room: PageRoom, pictureAddress: AddressOf): 
   description: text(desk.description),
   widgets: objects(desk.widgets).map((widget) => drawn(widget, besideSnapshot(widget, pictureAddress), room)),
 })
-/** Of one widget, wherever the snapshot has it. */
-export function pictureIn(snapshot: unknown, widgetId: string): { mimeType: string; bytes: Buffer } | null {
-  const { task, tasks, widget } = isObject(snapshot) ? snapshot : {}
-  const widgets = [widget, ...objects([task, ...objects(tasks, MOST_DESKS)]).flatMap((desk) => objects(desk.widgets))]
-  const [, mimeType, data] = PICTURE.exec(text(widgets.filter(isObject).find(({ id }) => id === widgetId)?.picture)) ?? []
-  return mimeType && data ? { mimeType, bytes: Buffer.from(data, 'base64') } : null
-}
 function folderHtml(items: unknown, depth = 0): string {
   if (depth > 20) return ''
   const lines = objects(items).map((item) => {

@@ -9,6 +9,7 @@ import { assetScope, liveDesksOf } from '../sharing/liveDesks.ts'
 import { usableDesksOf } from '../sharing/usableDesks.ts'
 import { DrawingThread } from './drawingThread.ts'
 import { messageReply, shareReply } from './frame.ts'
+import { pictureIn } from './snapshotPicture.ts'
 
 const ended = () => messageReply(404, 'This link has ended', 'Ask whoever sent it for a new one.')
 /** Opened by itself, it may do nothing. */
@@ -70,7 +71,6 @@ export const pagesOf = perService((service) => {
       }),
     async linkPicture(token: string, widgetId: string): Promise<Reply> {
       const link = await links.shown(token)
-      const { pictureIn } = await import('./desks.ts')
       const picture = link && pictureIn(parseJson(link.snapshot), widgetId)
       if (!picture) throw new Refusal(404, 'This picture is not here.')
       return bytesReply(picture.mimeType, picture.bytes)
