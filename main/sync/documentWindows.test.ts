@@ -3,7 +3,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { mergeUnlessClashing } from '../../shared/liveDocuments/mergeBodies.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
+import { seeded, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 const RUNS = Number(process.env.SYNC_RUNS ?? 12)
 const FIRST_SEED = Number(process.env.SYNC_SEED ?? 1)
@@ -24,14 +24,6 @@ afterAll(() => {
   for (const device of devices) device.end()
   vi.restoreAllMocks()
 })
-
-function seeded(seed: number): () => number {
-  let state = seed * 7919
-  return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
-    return (state >>> 8) / 2 ** 23
-  }
-}
 
 interface Body {
   type: string

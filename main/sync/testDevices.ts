@@ -310,3 +310,12 @@ export function* syncPass(
     core.letGoOfUnbroughtWords('')
   })
 }
+
+/** Drawn numbers from 0 to 1, the same ones for a seed. */
+export function seeded(seed: number): () => number {
+  let state = seed * 7919
+  return () => {
+    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
+    return (state >>> 8) / 2 ** 23
+  }
+}

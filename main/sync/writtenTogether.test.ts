@@ -3,7 +3,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { LiveEvent } from '../../bridge/families/crdt.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { orgRoad, personalRoad, type Road, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
+import { orgRoad, personalRoad, type Road, seeded, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 const RUNS = Number(process.env.SYNC_RUNS ?? 12)
 const FIRST_SEED = Number(process.env.SYNC_SEED ?? 1)
@@ -22,14 +22,6 @@ afterAll(() => {
   for (const device of devices) device.end()
   vi.restoreAllMocks()
 })
-
-function seeded(seed: number): () => number {
-  let state = seed * 7919
-  return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
-    return (state >>> 8) / 2 ** 23
-  }
-}
 
 function insert(text: string, word: string, place: number): string {
   if (place < 0.3) return `${word} ${text}`
