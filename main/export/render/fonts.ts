@@ -1,8 +1,7 @@
 // The fonts that come with the application, for pages that are rendered out of sight: they load nothing by themselves.
-import { readdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
-import { dirname, join, sep } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { dirname, join } from 'node:path'
 import { MARK_FACES, MARK_RANGE } from '../../../shared/design/render/noteMarks.ts'
 
 const { resolve } = createRequire(import.meta.url)
@@ -12,6 +11,7 @@ interface Family {
   hasItalic?: true
   /** Others than regular and bold. */
   hasAllWeights?: true
+  hasNoBold?: true
 }
 /**
  * As documents call them. Faces of one weight each: a variable font gets into a PDF as nameless outlines. Their letters are as wide as
@@ -21,19 +21,19 @@ const FAMILIES: Readonly<Record<string, Family>> = {
   Inter: { name: 'inter', hasItalic: true, hasAllWeights: true },
   Lexend: { name: 'lexend', hasAllWeights: true },
   'Atkinson Hyperlegible': { name: 'atkinson-hyperlegible', hasItalic: true },
+  'Patrick Hand': { name: 'patrick-hand', hasNoBold: true },
 }
 const USUAL_WEIGHTS = ['400', '700']
 
 /** The style sheets with the weights that the text asks for. */
 function sheetsOf(family: string, text: string): string[] {
-  const { name, hasAllWeights, hasItalic } = FAMILIES[family] as Family
+  const { name, hasAllWeights, hasItalic, hasNoBold } = FAMILIES[family] as Family
   const named = hasAllWeights ? [...text.matchAll(/font-weight(?:="|:\s*)([1-9]00)\b/g)].map(([, weight = '']) => weight) : []
-  return [...new Set([...USUAL_WEIGHTS, ...named])]
+  return [...new Set([...(hasNoBold ? ['400'] : USUAL_WEIGHTS), ...named])]
     .sort()
     .flatMap((weight) => (hasItalic ? [weight, `${weight}-italic`] : [weight]))
     .map((face) => `@fontsource/${name}/${face}.css`)
 }
-const HAND = 'Patrick Hand'
 
 const inline = (bytes: Buffer) => `data:font/woff2;base64,${bytes.toString('base64')}`
 
@@ -47,14 +47,6 @@ async function readSheet(name: string): Promise<string> {
     .replace(/,\s*url\([^)]*\.woff\)\s*format\([^)]*\)/g, '')
 }
 
-/** The only one that is no package: it lies among the files of the window. */
-async function readHand(): Promise<string> {
-  const here = fileURLToPath(import.meta.url)
-  const folder = join(here.slice(0, here.lastIndexOf(`${sep}core${sep}`)), 'renderer', 'assets')
-  const file = (await readdir(folder)).find((name) => /^hand.*\.woff2$/.test(name))
-  return file ? `@font-face{font-family:"${HAND}";src:url(${inline(await readFile(join(folder, file)))}) format("woff2")}` : ''
-}
-
 const marks = MARK_FACES.flatMap(({ style, data }) =>
   [400, 700].map(
     (weight) => `@font-face{font-family:Inter;font-weight:${weight};font-style:${style};src:url(${data});unicode-range:${MARK_RANGE}}`,
@@ -65,9 +57,9 @@ const known = new Map<string, Promise<string>>()
 
 /** Rules for those of our fonts that the text names. Without one, the page falls back to the next of its list. */
 export async function fontFaces(text: string): Promise<string> {
-  const own = Object.keys(FAMILIES).flatMap((family) => (text.includes(family) ? sheetsOf(family, text) : []))
-  const rules = [...own, ...(text.includes(HAND) ? [HAND] : [])].map((sheet) => {
-    const read = known.get(sheet) ?? (sheet === HAND ? readHand() : readSheet(sheet))
+  const sheets = Object.keys(FAMILIES).flatMap((family) => (text.includes(family) ? sheetsOf(family, text) : []))
+  const rules = sheets.map((sheet) => {
+    const read = known.get(sheet) ?? readSheet(sheet)
     known.set(sheet, read)
     return read.catch((fault: unknown) => {
       known.delete(sheet)
