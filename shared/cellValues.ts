@@ -4,6 +4,7 @@ import { readDate, readLocalDate, ZONED } from './readDate.ts'
 import type { Cells, ColumnConfig, TableColumn } from './records/table.ts'
 import { readAmount } from './sheets/numbers.ts'
 import { type Region, settleAmount } from './sheets/region.ts'
+import { readDay, readTime } from './sheets/values.ts'
 
 const TEXT_TYPES: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich'])
 /** As banks write days. Other digits are milliseconds only when they are many: "2026" is no moment of 1970. */
@@ -31,9 +32,14 @@ export function readNumber(text: string, region?: Region): number | null {
   return readAmount(region ? settleAmount(trimmed, region) : trimmed) ?? null
 }
 
-/** In a column of percentages "8%" is its 8. */
-const numberIn = (text: string, { suffix }: ColumnConfig, region?: Region) =>
-  readNumber(suffix?.trim() === '%' ? text.replace(/\s*%\s*$/, '') : text, region)
+/** With the column's own signs too: "8%" is the 8 of a column of percentages, "500 kr" and "12 kg" are what such columns show. */
+export function numberIn(text: string, { prefix, suffix }: ColumnConfig, region?: Region): number | null {
+  const [before, after] = [normal(prefix ?? ''), normal(suffix ?? '')]
+  let rest = text.trim()
+  if (before && normal(rest).startsWith(before)) rest = rest.slice(before.length)
+  if (after && normal(rest).endsWith(after)) rest = rest.slice(0, -after.length)
+  return readNumber(rest, region)
+}
 
 const normal = (text: string) => text.trim().toLowerCase()
 
@@ -192,8 +198,11 @@ const isDay = (time: number) => time >= -62_167_219_200_000 && time < 253_402_30
 
 const LEADING = /^[^\d\p{L}]*\d(?:[\d.,'’]| (?=\d{3}))*/u
 
-/** Of "1,240 pieces" the 1240, though a number ends before the comma. */
+/** Of "1,240 pieces" the 1240, though a number ends before the comma. Of "8:30" the 8.5 hours, and of a day nothing. */
 export function readLeadingNumber(text: string, region?: Region): number | null {
+  const time = readTime(text)
+  if (time !== undefined) return Number((time * 24).toFixed(4))
+  if (readDay(text) !== undefined) return null
   const leading = LEADING.exec(text.trim())?.[0].replace(/\D+$/, '')
   return readNumber(text, region) ?? (leading === undefined ? null : readNumber(leading, region))
 }

@@ -1,6 +1,7 @@
 // The one rule for dates in cells. A column without a time holds the UTC midnight of its day and is read by its UTC day;
 // a column with a time holds the moment itself and is read by the local day and clock.
 import { readCellDate } from '../cellValues.ts'
+import { formatFullDay, formatFullMoment } from '../dates.ts'
 import type { TableColumn } from '../records/table.ts'
 import type { Region } from '../sheets/region.ts'
 
@@ -38,17 +39,11 @@ export function dateCellText(column: Dated, value: unknown): string {
   return withTime(column) ? `${day}T${two(date.getHours())}:${two(date.getMinutes())}` : day
 }
 
-const DAY_FORM = { day: 'numeric', month: 'short', year: 'numeric' } as const
-// Made once: making one takes longer than writing a hundred days with it.
-let days: Intl.DateTimeFormat | undefined
-
 /** As people read it. */
 export function formatDateCell(column: Dated, value: unknown): string {
   const date = cellDate(column, value)
   if (!date) return ''
-  if (withTime(column)) return date.toLocaleString(undefined, { ...DAY_FORM, hour: '2-digit', minute: '2-digit' })
-  days ??= new Intl.DateTimeFormat(undefined, { ...DAY_FORM, timeZone: 'UTC' })
-  return days.format(utcDay(date))
+  return (withTime(column) ? formatFullMoment : formatFullDay)(date.getTime())
 }
 
 const DAY = 86_400_000

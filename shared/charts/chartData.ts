@@ -1,10 +1,13 @@
 // The numbers a chart widget draws from the rows of a table.
-import { readLeadingNumber } from '../cellValues.ts'
+
+import { filledRows } from '../cells/filledRows.ts'
+import { optionLabels, readLeadingNumber } from '../cellValues.ts'
 import type { Aggregation, ChartConfig, ChartSeries, TableColumn, TableRow } from '../records/table.ts'
+import { readDay } from '../sheets/values.ts'
 import { aggregationLabel } from './chartKinds.ts'
 
 type Row = Pick<TableRow, 'id' | 'cells'>
-type Column = Pick<TableColumn, 'id' | 'label' | 'type'>
+type Column = Pick<TableColumn, 'id' | 'label' | 'type' | 'config'>
 /** `x` is the group's label; each series has its value under its key. */
 export type ChartPoint = { x: string } & Record<string, string | number | null>
 export interface ChartData {
@@ -13,10 +16,23 @@ export interface ChartData {
   empty: boolean
 }
 
+/** "about 12" is 12, and "No. 7" is 7. */
+const FIRST_NUMBER = /(?:(?<!\S)-\s*)?\d+(?:\.\d+)?/
+const numberWithin = (text: string) =>
+  readDay(text) === undefined ? Number(FIRST_NUMBER.exec(text)?.[0].replace(/\s/g, '') ?? Number.NaN) : null
+
 export function cellToNumber(value: unknown): number | null {
   if (typeof value === 'boolean') return Number(value)
-  const number = typeof value === 'string' ? (readLeadingNumber(value) ?? Number.parseFloat(value.replace(/[^\d.eE+-]/g, ''))) : value
+  const number = typeof value === 'string' ? (readLeadingNumber(value) ?? numberWithin(value)) : value
   return typeof number === 'number' && Number.isFinite(number) ? number : null
+}
+
+/** The same by what the column shows: a choice called "5" is 5, and days cannot be added up. */
+export function numberIn(column: Pick<TableColumn, 'type' | 'config'> | undefined, value: unknown): number | null {
+  if (column?.type === 'date') return null
+  if (column?.type !== 'single-select') return cellToNumber(value)
+  const [label] = optionLabels(column.config.options, value ?? [])
+  return cellToNumber(label)
 }
 
 export function cellToLabel(value: unknown): string {
@@ -56,19 +72,22 @@ export function seriesLabel(series: ChartSeries, columns: readonly Column[]): st
   return `${label} (${aggregationLabel(series.agg)})`
 }
 
-const numbersOf = (rows: readonly Row[], columnId: string) =>
-  rows.map((row) => cellToNumber(row.cells[columnId])).filter((value) => value !== null)
+function numbersOf(rows: readonly Row[], columnId: string, columns: readonly Column[]): number[] {
+  const column = columns.find(({ id }) => id === columnId)
+  return rows.map((row) => numberIn(column, row.cells[columnId])).filter((value) => value !== null)
+}
 
 export function computeChartData(
   config: ChartConfig,
-  rows: readonly Row[],
+  all: readonly Row[],
   columns: readonly Column[],
   labelFor?: (columnId: string, value: unknown) => string,
 ): ChartData {
   const [first] = config.series
   if (!config.tableId || !first) return { data: [], kpi: null, empty: true }
+  const rows = filledRows(all, columns)
   const empty = rows.length === 0
-  if (config.type === 'kpi') return { data: [], kpi: aggregate(numbersOf(rows, first.columnId), first.agg, rows.length), empty }
+  if (config.type === 'kpi') return { data: [], kpi: aggregate(numbersOf(rows, first.columnId, columns), first.agg, rows.length), empty }
   const x = columns.find((column) => column.id === config.xColumnId)?.id
   const groups = new Map<string, Row[]>()
   for (const row of rows) {
@@ -80,7 +99,7 @@ export function computeChartData(
   const data = Array.from(groups, ([label, group]) => {
     const values = config.series.map((series, index) => [
       seriesKey(series, index),
-      aggregate(numbersOf(group, series.columnId), series.agg, group.length),
+      aggregate(numbersOf(group, series.columnId, columns), series.agg, group.length),
     ])
     return { ...Object.fromEntries(values), x: label } as ChartPoint
   })

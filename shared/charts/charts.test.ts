@@ -11,6 +11,8 @@ const rows = [
   { id: '1', cells: { who: 'Ann', sum: 2 } },
   { id: '2', cells: { who: 'Bob', sum: null } },
   { id: '3', cells: { who: 'Ann', sum: '$1,000.50' } },
+  // Empty below the last entry, but for what a deleted column held: it counts nowhere.
+  { id: '4', cells: { who: ' ', sum: null, gone: 'x' } },
 ]
 const chart = (changes: Partial<ChartConfig>): ChartConfig => ({
   tableId: 't',
@@ -34,7 +36,19 @@ test('rows are grouped by their label in the order they come', () => {
   })
   expect(computeChartData(chart({ xColumnId: 'gone' }), rows, columns).data.map((point) => point.x)).toEqual(['All'])
   expect(computeChartData(chart({ type: 'kpi', series: [{ columnId: 'who', agg: 'avg' }] }), rows, columns).kpi).toBeNull()
-  expect(['n/a', true, '1.250,50 €', '12.5 kg', 'about 12'].map(cellToNumber)).toEqual([null, 1, 1250.5, 12.5, 12])
+  const texts = ['n/a', true, '1.250,50 €', '12.5 kg', 'about 12', 'No. 7', '- 5', '8:30', '2026-03-01', '1.3.2026']
+  expect(texts.map(cellToNumber)).toEqual([null, 1, 1250.5, 12.5, 12, 7, -5, 8.5, null, null])
+})
+
+test('days add up to nothing, and choices to what they are called', () => {
+  const typed: TableColumn[] = [
+    { id: 'due', label: 'Due', type: 'date', config: {} },
+    { id: 'stars', label: 'Stars', type: 'single-select', config: { options: [{ id: 'o-1a2b3c4d-9', label: '5' }] } },
+  ]
+  const cells = { due: Date.UTC(2026, 2, 1), stars: 'o-1a2b3c4d-9' }
+  const kpi = (columnId: string) =>
+    computeChartData(chart({ type: 'kpi', series: [{ columnId, agg: 'avg' }] }), [{ id: '1', cells }], typed).kpi
+  expect([kpi('due'), kpi('stars')]).toEqual([null, 5])
 })
 
 test.each([

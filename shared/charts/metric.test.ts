@@ -23,11 +23,13 @@ const columns: TableColumn[] = [
   { id: 'cost', type: 'number', label: 'Cost', config: {} },
   { id: 'due', type: 'date', label: 'Due', config: {} },
   { id: 'paid', type: 'checkbox', label: 'Paid', config: {} },
+  { id: 'sent', type: 'date', label: 'Sent', config: { withTime: true } },
 ]
 const rows = [
-  { cells: { who: 'Ann', state: 'o1', cost: 40, due: day(3, 1), paid: true } },
+  { cells: { who: 'Ann', state: 'o1', cost: 40, due: day(3, 1), paid: true, sent: Date.UTC(2026, 2, 1, 15) } },
   { cells: { who: 'ann', state: 'o2', cost: '1,000', due: day(1, 31) } },
   { cells: { who: '', state: 'o1', cost: null, due: null, paid: false } },
+  { cells: { who: '', state: null, paid: false } },
 ]
 const measure = (more: Partial<MetricBinding>): MetricBinding => ({ source: { kind: 'table', tableId: 't' }, agg: 'count', ...more })
 
@@ -41,6 +43,9 @@ test.each([
   [{ filters: [{ columnId: 'cost', op: 'gt', value: 'a lot' }] }, 0, 0],
   [{ filters: [{ columnId: 'due', op: 'gte', value: '2026-03-01' }] }, 1, 1],
   [{ filters: [{ columnId: 'due', op: 'eq', value: '2026-01-31' }] }, 1, 1],
+  [{ filters: [{ columnId: 'sent', op: 'lte', value: '2026-03-01' }] }, 1, 1],
+  [{ filters: [{ columnId: 'sent', op: 'eq', value: '2026-03-01' }] }, 1, 1],
+  [{ filters: [{ columnId: 'cost', op: 'eq', value: '1000.00' }] }, 1, 1],
   [
     {
       filters: [
@@ -62,6 +67,8 @@ test('a series runs from the oldest month on, by the day that the cell shows', (
     { key: '2026-01', value: 1 },
     { key: '2026-03', value: 1 },
   ])
+  const weeks = [10, 9].map((cost) => ({ cells: { cost } }))
+  expect(computeMetric(weeks, measure({ groupBy: { columnId: 'cost' } }), columns).series.map(({ key }) => key)).toEqual(['9', '10'])
   const keys = (['day', 'week', 'quarter', 'year'] as const).map((bucket) => metricBucketKey(day(3, 1), bucket, columns[3]))
   expect(keys).toEqual(['2026-03-01', '2026-02-23', '2026 Q1', '2026'])
   expect(groupLabeller(columns)('due', day(3, 1))).toContain('1')

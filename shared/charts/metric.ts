@@ -1,11 +1,14 @@
 // A figure measured from a table: which rows count, what is added up, and how the result is written.
 
-import { cellDate, dateCellText, readDateCell } from '../cells/cellDates.ts'
+import { cellDate, cellDay, dateCellText, readDateCell } from '../cells/cellDates.ts'
 import { cellDisplayText, isMoney } from '../cells/cellText.ts'
+import { filledRows } from '../cells/filledRows.ts'
 import { readNumber } from '../cellValues.ts'
+import { hasTime } from '../grids.ts'
 import { isObject } from '../records/common.ts'
 import type { Cells, Table, TableColumn } from '../records/table.ts'
-import { cellToNumber, sumOf } from './chartData.ts'
+import { readTime } from '../sheets/values.ts'
+import { numberIn, sumOf } from './chartData.ts'
 
 export const AGGS = {
   count: 'Rows',
@@ -108,13 +111,28 @@ const dateOf = (value: unknown, column: TableColumn | undefined) =>
 
 function comparable(value: unknown, column: TableColumn | undefined): number | null {
   if (typeof value !== 'string') return typeof value === 'number' && Number.isFinite(value) ? value : null
-  return readNumber(value) ?? readDateCell(column ?? NO_TIME, value)
+  // Times count in hours, as they are added up.
+  const time = readTime(value)
+  return time === undefined ? (readNumber(value) ?? readDateCell(column ?? NO_TIME, value)) : time * 24
+}
+
+/** Both as numbers that can be compared. A day without a time means the whole day, also where cells have a time. */
+function compared(cell: unknown, wanted: unknown, column: TableColumn | undefined): [number | null, number | null] {
+  const [own, other] = [comparable(cell, column), comparable(wanted, column)]
+  const isWholeDay = column?.type === 'date' && typeof wanted === 'string' && !hasTime(wanted)
+  return isWholeDay ? [cellDay(column, own), cellDay(column, other)] : [own, other]
+}
+
+/** By its words, or as the same number or day in another form. An option may be named by its label or by its id. */
+function isSame(cell: unknown, wanted: unknown, column: TableColumn | undefined): boolean {
+  const words = plainText(wanted).toLowerCase()
+  if ([shownText(cell, column), plainText(cell)].some((text) => text.toLowerCase() === words)) return true
+  if (column?.type !== 'number' && column?.type !== 'date') return false
+  const [own, other] = compared(cell, wanted, column)
+  return own !== null && own === other
 }
 
 function holds({ op, value }: MetricFilter, cell: unknown, column: TableColumn | undefined): boolean {
-  // An option may be named by its label or by its id.
-  const texts = () => [shownText(cell, column), plainText(cell)].map((text) => text.toLowerCase())
-  const wanted = plainText(value).toLowerCase()
   switch (op) {
     case 'isEmpty':
       return isEmpty(cell)
@@ -125,16 +143,16 @@ function holds({ op, value }: MetricFilter, cell: unknown, column: TableColumn |
     case 'isFalse':
       return cell === false || cell == null
     case 'eq':
-      return texts().includes(wanted)
+      return isSame(cell, value, column)
     case 'ne':
-      return !texts().includes(wanted)
+      return !isSame(cell, value, column)
     case 'contains':
-      return texts().some((text) => text.includes(wanted))
+      return [shownText(cell, column), plainText(cell)].some((text) => text.toLowerCase().includes(plainText(value).toLowerCase()))
     case 'gt':
     case 'gte':
     case 'lt':
     case 'lte': {
-      const [own, other] = [comparable(cell, column), comparable(value, column)]
+      const [own, other] = compared(cell, value, column)
       if (own === null || other === null) return false
       return op === 'gt' ? own > other : op === 'gte' ? own >= other : op === 'lt' ? own < other : own <= other
     }
@@ -148,11 +166,11 @@ const columnOf = (columns: Columns, id: string | undefined) => columns.find((col
 export const matchesMetricFilters = (row: Row, filters: readonly MetricFilter[] = [], columns: Columns = []): boolean =>
   filters.every((filter) => holds(filter, row.cells[filter.columnId], columnOf(columns, filter.columnId)))
 
-export function aggregateMetricValues(values: readonly unknown[], agg: string): number | null {
+export function aggregateMetricValues(values: readonly unknown[], agg: string, column?: TableColumn): number | null {
   if (agg === 'count') return values.length
   if (agg === 'countTrue') return values.filter((value) => value === true).length
   if (agg === 'countDistinct') return new Set(values.filter((value) => !isEmpty(value)).map((value) => plainText(value).toLowerCase())).size
-  const numbers = values.map(cellToNumber).filter((value) => value !== null)
+  const numbers = values.map((value) => numberIn(column, value)).filter((value) => value !== null)
   if (!numbers.length) return null
   switch (agg) {
     case 'sum':
@@ -181,12 +199,17 @@ export function metricBucketKey(value: unknown, bucket?: MetricBucket, column?: 
   return dateCellText({ config: { withTime: true } }, day.getTime()).slice(0, 10)
 }
 
+/** Week 10 follows week 9, or the trend would be that of other weeks. */
+const { compare } = new Intl.Collator(undefined, { numeric: true })
+
 /** With the table's columns, dates and options are read as they are shown. */
-export function computeMetric(rows: readonly Row[], binding: MetricBinding, columns: Columns = []): MetricResult {
+export function computeMetric(all: readonly Row[], binding: MetricBinding, columns: Columns = []): MetricResult {
   const { agg, columnId, filters, groupBy } = binding
+  const rows = filledRows(all, columns)
   const matched = filters?.length ? rows.filter((row) => matchesMetricFilters(row, filters, columns)) : rows
+  const measured = columnOf(columns, columnId)
   const add = (own: readonly Row[]) =>
-    aggregateMetricValues(agg === 'count' ? own : own.map(({ cells }) => (columnId ? cells[columnId] : undefined)), agg)
+    aggregateMetricValues(agg === 'count' ? own : own.map(({ cells }) => (columnId ? cells[columnId] : undefined)), agg, measured)
   const groups = new Map<string, Row[]>()
   if (groupBy) {
     const column = columnOf(columns, groupBy.columnId)
@@ -199,7 +222,7 @@ export function computeMetric(rows: readonly Row[], binding: MetricBinding, colu
   }
   const series = Array.from(groups, ([key, own]) => ({ key, value: add(own) }))
     .filter((point): point is { key: string; value: number } => point.value !== null)
-    .sort((a, b) => a.key.localeCompare(b.key))
+    .sort((a, b) => compare(a.key, b.key))
   return { value: add(matched), series, matched: matched.length, total: rows.length }
 }
 

@@ -7,6 +7,9 @@ import { DAY, fail, parseDateText, readTime, toText, type Value } from './values
 const EPOCH = 25_569
 const OPTIONS = { locale: 'en', leap1900: false } as const
 
+/** "[h]:mm" and "hh:mm" without a day: a number is part of one, as whoever subtracts times has it. */
+const isForTimes = (pattern: string) => /\[[hms]+\]/i.test(pattern) || !/[yd]|m{3}/i.test(pattern.replace(/"[^"]*"/g, ''))
+
 /** What a pattern for dates writes: days, or the part of a day. A plain number is a moment, as everywhere here. */
 function daysOf(value: Value, isLength: boolean): number | undefined {
   if (typeof value === 'boolean') return undefined
@@ -21,7 +24,7 @@ export function formatWithPattern(value: Value, pattern: string): string {
   if (!trimmed || /^general$/i.test(trimmed)) return toText(value)
   try {
     if (isDateFormat(trimmed)) {
-      const days = daysOf(value, /\[[hms]+\]/i.test(trimmed))
+      const days = daysOf(value, isForTimes(trimmed))
       return days === undefined ? toText(value) : format(trimmed, days, OPTIONS)
     }
     const number = typeof value === 'string' ? readAmount(value) : value

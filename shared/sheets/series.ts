@@ -1,6 +1,6 @@
 // How the fill handle goes on: the series that a line of values forms, and the values that follow it.
-import { readNumber } from './numbers.ts'
-import { readDay, readTime } from './values.ts'
+import { fixedText, groupThousands, readAmount, readNumber, readWrittenAmount } from './numbers.ts'
+import { isoMoment, readDay, readTime } from './values.ts'
 
 /** The value at a position; the first given value stands at 0. */
 export type Series = (position: number) => string
@@ -13,8 +13,9 @@ const lists = (names: string, length: number): NameLists => {
 const MONTHS = lists('january february march april may june july august september october november december', 3)
 const DAYS = lists('monday tuesday wednesday thursday friday saturday sunday', 3)
 
-/** Without the noise of binary fractions: 0.1, 0.2 goes on with 0.3. */
-export const writeNumber = (value: number): string => String(Number(value.toPrecision(12)))
+/** Without the noise of binary fractions: 0.1, 0.2 goes on with 0.3. The last digit of a barcode is none. */
+export const writeNumber = (value: number): string =>
+  String(Math.abs(value) > 1e9 && Number.isInteger(value) ? value : Number(value.toPrecision(12)))
 const modulo = (value: number, length: number) => ((value % length) + length) % length
 /** From the last two values; 1 after a single one. */
 const stepOf = (values: readonly number[]) => (values.length < 2 ? 1 : (values.at(-1) ?? 0) - (values.at(-2) ?? 0))
@@ -27,7 +28,8 @@ function numberSeries(values: readonly string[]): Series | null {
   const mean = known.reduce((sum, value) => sum + value, 0) / known.length
   const spread = known.reduce((sum, _, index) => sum + (index - middle) ** 2, 0)
   const slope = spread ? known.reduce((sum, value, index) => sum + (index - middle) * (value - mean), 0) / spread : 0
-  return (position) => writeNumber(mean - slope * middle + slope * position)
+  const width = values.some((value) => /^0\d+$/.test(value)) ? Math.max(...values.map((value) => value.length)) : 0
+  return (position) => writeNumber(mean - slope * middle + slope * position).padStart(width, '0')
 }
 
 function inCaseOf(sample: string, name: string): string {
@@ -49,22 +51,26 @@ export function nameCycleSeries(values: readonly string[], [full, short]: NameLi
 
 const DAY = 86_400_000
 
-/** Days written as "2026-01-31": by months when they share the day of the month, else by days. */
+/** Days written as "2026-01-31", with or without a time: by months when they share the day of the month or its end, else by days. */
 function dateSeries(values: readonly string[]): Series | null {
-  const days = values.map((value) => (/^\d{4}-\d{2}-\d{2}$/.test(value) ? Date.parse(value) : Number.NaN))
+  const days = values.map((value) =>
+    /^\d{4}-\d{2}-\d{2}(?:T\d{2}:\d{2}(?::\d{2})?)?$/.test(value) ? (readDay(value) ?? Number.NaN) : Number.NaN,
+  )
   const [first = Number.NaN] = days
   if (days.some((day) => Number.isNaN(day))) return null
-  const write = (time: number) => new Date(time).toISOString().slice(0, 10)
   const dates = days.map((day) => new Date(day))
-  const dayOfMonth = dates[0]?.getUTCDate() ?? 1
+  const areEnds = days.length > 1 && days.every((day) => new Date(day + DAY).getUTCDate() === 1)
+  const dayOfMonth = areEnds ? 31 : (dates[0]?.getUTCDate() ?? 1)
   const months = dates.map((date) => date.getUTCFullYear() * 12 + date.getUTCMonth())
-  const isMonthly = days.length > 1 && dates.every((date) => date.getUTCDate() === dayOfMonth) && stepOf(months) !== 0
+  const isAlike = days.every((day) => modulo(day, DAY) === modulo(first, DAY))
+  const isMonthly =
+    days.length > 1 && isAlike && (areEnds || dates.every((date) => date.getUTCDate() === dayOfMonth)) && stepOf(months) !== 0
   const step = days.length > 1 ? stepOf(days) : DAY
-  if (!isMonthly) return (position) => write(first + step * position)
+  if (!isMonthly) return (position) => isoMoment(first + step * position)
   return (position) => {
     const month = (months[0] ?? 0) + stepOf(months) * position
     const lastDay = new Date(Date.UTC(Math.floor(month / 12), modulo(month, 12) + 1, 0)).getUTCDate()
-    return write(Date.UTC(Math.floor(month / 12), modulo(month, 12), Math.min(dayOfMonth, lastDay)))
+    return isoMoment(Date.UTC(Math.floor(month / 12), modulo(month, 12), Math.min(dayOfMonth, lastDay)) + modulo(first, DAY))
   }
 }
 
@@ -80,6 +86,53 @@ function timeSeries(values: readonly string[]): Series | null {
   return (position) => {
     const minute = modulo(first + step * position, MINUTES)
     return `${String(Math.floor(minute / 60)).padStart(hourDigits, '0')}:${String(minute % 60).padStart(2, '0')}`
+  }
+}
+
+const MONTH_OF_YEAR = /^(\p{L}+|\d\d)([ /-])(\d{4})$/u
+const QUARTER = /^Q([1-4])(?:([ /-])(\d{4}))?$/i
+
+/** "Nov 2026", "11/2026" and "Q4 2026", which go over into the next year; quarters without one begin anew. */
+function partOfYearSeries(values: readonly string[]): Series | null {
+  const [sample = ''] = values
+  const quarter = QUARTER.exec(sample)
+  const size = quarter ? 4 : 12
+  const names = MONTHS[0].includes(MONTH_OF_YEAR.exec(sample)?.[1]?.toLowerCase() ?? '') ? MONTHS[0] : MONTHS[1]
+  const read = (value: string): number => {
+    const [, part = '', , year = '0'] = (quarter ? QUARTER : MONTH_OF_YEAR).exec(value) ?? []
+    const at = quarter || /\d/.test(part) ? Number(part) - 1 : names.indexOf(part.toLowerCase())
+    return part && at >= 0 && at < size ? Number(year) * size + at : Number.NaN
+  }
+  const known = values.map(read)
+  if (known.some(Number.isNaN)) return null
+  const [first = 0] = known
+  const [, word = '', mark = ''] = quarter ? ['', 'Q', quarter[2] ?? ''] : (MONTH_OF_YEAR.exec(sample) ?? [])
+  return (position) => {
+    const now = first + stepOf(known) * position
+    const at = modulo(now, size)
+    const part = quarter ? `${sample[0]}${at + 1}` : /\d/.test(word) ? String(at + 1).padStart(2, '0') : inCaseOf(word, names[at] ?? '')
+    return mark ? `${part}${mark}${Math.floor(now / size)}` : part
+  }
+}
+
+const AMOUNT = /^(\D*?)(\d[\d.,'’ ]*?)(?:([.,])(\d{1,2}))?(\D*)$/
+
+/** "€5" and "10%" go on as numbers do: two of them make a series, and a single price stays what it is. */
+function amountSeries(values: readonly string[]): Series | null {
+  const amounts = values.map((value) => readAmount(value))
+  const last = values.at(-1) ?? ''
+  const [, before = '', whole = '', mark = '', decimals = '', after = ''] = AMOUNT.exec(last) ?? []
+  if (!whole || amounts.includes(undefined) || values.every((value) => readWrittenAmount(value) === undefined) || last.includes('('))
+    return null
+  if (values.length < 2) return () => last
+  const series = numberSeries(amounts.map(String))
+  const sign = before.replace(/[-\u2212]/, '')
+  return (position) => {
+    const value = Number(series?.(position))
+    const text = fixedText(value, decimals.length, after.includes('%') ? 2 : 0)
+    const [digits = '', fraction] = (/\D/.test(whole) ? groupThousands(text) : text).split('.')
+    const grouped = digits.replaceAll(',', /\D/.exec(whole)?.[0] ?? '')
+    return `${value < 0 ? '-' : ''}${sign}${grouped}${fraction ? mark + fraction : ''}${after}`
   }
 }
 
@@ -110,6 +163,8 @@ export function detectSeries(values: readonly string[]): Series | null {
     nameCycleSeries(trimmed, DAYS) ??
     dateSeries(trimmed) ??
     timeSeries(trimmed) ??
+    partOfYearSeries(trimmed) ??
+    amountSeries(trimmed) ??
     numberedTextSeries(values)
   )
 }

@@ -45,11 +45,20 @@ test.each([
   ['=SUM(B2:M2', '=SUM(B2:M2)'],
   ['=IF(A1="(",ROUND(B1,2', '=IF(A1="(",ROUND(B1,2))'],
   ['=ROUND(B1*1,19;2)', '=ROUND(B1*1.19,2)'],
+  ['=SUM(B1:B3)*1,19', '=SUM(B1:B3)*1.19'],
   ['=IF(A1="a;b";C1;"2,5")', '=IF(A1="a;b",C1,"2,5")'],
   ['=sum(a1:a2)', '=sum(a1:a2)'],
   ['="open', '="open'],
 ])('the formula %s is kept as %s', (typed, kept) => {
   expect(settleTyped(typed, american, now)).toBe(kept)
+})
+
+test.each([
+  ['=COUNTIF(A1:A9,">=3/1/2026")', '=COUNTIF(A1:A9,">=2026-03-01")', '=COUNTIF(A1:A9,">=3/1/2026")'],
+  ['=SUMIF(A1:A9,">1.200")', '=SUMIF(A1:A9,">1.200")', '=SUMIF(A1:A9,">1200")'],
+  ['="1.200"&A1', '="1.200"&A1', '="1.200"&A1'],
+])('what %s looks for is kept as the region means it', (typed, there, here) => {
+  expect([settleTyped(typed, american, now), settleTyped(typed, german, now)]).toEqual([there, here])
 })
 
 test('one date of a column tells how the others are meant', () => {

@@ -39,13 +39,24 @@ const withCommas = (formula: string): string =>
     return digit === undefined ? part : `${digit}.`
   })
 
+const SLASHED_DAY = /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})$/
+
+/** What a formula looks for is written as its cells are kept: ">3/1/2026", ">1.200". Other texts are words of their own. */
+const settleWanted = (text: string, region: Region, now: Date): string =>
+  text.replace(/"([<>=]*)(\d[^"]*)"/g, (quoted, operator: string, wanted: string) => {
+    const day = region.monthFirst && SLASHED_DAY.test(wanted) ? dateFrom(wanted, region, now) : undefined
+    const settled = day ?? (operator ? settleAmount(wanted, region) : wanted)
+    return settled === wanted ? quoted : `"${operator}${settled}"`
+  })
+
 /** A formula as other programs take it: with "10%", whole columns, arguments left out, or without its last bracket. */
-function settleFormula(text: string): string {
+function settleFormula(typed: string, region: Region, now: Date): string {
+  const text = settleWanted(typed, region, now)
   const formula = text.trimStart().slice(1)
   if (parseFormula(formula)) return text
   const closed = closeBrackets(formula.includes(';') ? withCommas(formula) : formula)
-  const ours = parseFormula(closed) ? closed : formulaFromWorkbook(closed)
-  return parseFormula(ours) ? `=${ours}` : text
+  for (const attempt of [closed, formulaFromWorkbook(closed), withCommas(closed)]) if (parseFormula(attempt)) return `=${attempt}`
+  return text
 }
 
 /** "5 Jan" is the shortest date, and most cells hold less or begin with a letter. */
@@ -54,7 +65,7 @@ const mayBeDate = (text: string) => text.length > 4 && text.charCodeAt(0) > 47 &
 /** What the cell keeps for a typed text: nearly always the same. */
 export function settleTyped(text: string, region: Region, now = new Date()): string {
   const trimmed = text.trim()
-  if (trimmed.startsWith('=')) return settleFormula(text)
+  if (trimmed.startsWith('=')) return settleFormula(text, region, now)
   if (!/\d/.test(trimmed) || trimmed.length > 40) return text
   const date = mayBeDate(trimmed) ? dateFrom(trimmed, region, now) : undefined
   if (date) return date

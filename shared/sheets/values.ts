@@ -1,6 +1,6 @@
 // What formulas compute with: values and their errors, how one kind is read as another, and how two compare.
 import { readDate } from '../readDate.ts'
-import { compareNumbers, readAmount, readWrittenAmount } from './numbers.ts'
+import { compareNumbers, plainNumber, readAmount, readWrittenAmount } from './numbers.ts'
 
 export type Value = number | string | boolean
 
@@ -65,7 +65,7 @@ export function toNumber(value: Value): number {
 
 /** Rounded to 6 decimals; whole numbers keep every digit. */
 export function numberText(value: number): string {
-  if (Number.isInteger(value)) return value === 0 ? '0' : String(value)
+  if (Number.isInteger(value)) return value === 0 ? '0' : plainNumber(value)
   const rounded = Math.abs(value) < 1e9 ? Math.round(value * 1e6) / 1e6 : Number(value.toFixed(6))
   return rounded === 0 ? '0' : String(rounded)
 }
@@ -106,7 +106,7 @@ function measuredOrder(a: Value, b: Value): number | undefined {
     }
     return undefined
   }
-  const [one, other] = [a, b].map((value) => (typeof value === 'string' ? readWrittenAmount(value) : value))
+  const [one, other] = [a, b].map((value) => (typeof value === 'string' ? (readWrittenAmount(value) ?? readTime(value)) : value))
   return typeof one === 'number' && typeof other === 'number' ? compareNumbers(one, other) : undefined
 }
 
@@ -175,11 +175,18 @@ export const readIsoDate = (value: Value): number | undefined =>
 const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)'
 const DATE_FORM = new RegExp(`^\\s*(?:\\d{1,4}([./-])\\d{1,2}\\1\\d|\\d{1,2}(?:st|nd|rd|th)?[ -]${MONTH}|${MONTH}[a-z]*\\.? \\d)`, 'i')
 
+/** Most days of long columns are kept so, and every sum and search asks them. Those that not every month has are left to the reader. */
+function readKeptDay(text: string): number | undefined {
+  if (text.length !== 10 || text.charCodeAt(4) !== 45 || text.charCodeAt(7) !== 45) return undefined
+  const [year, month, day] = [Number(text.slice(0, 4)), Number(text.slice(5, 7)), Number(text.slice(8))]
+  return year > 999 && month > 0 && month < 13 && day > 0 && day < 29 ? Date.UTC(year, month - 1, day) : undefined
+}
+
 /** The moment that a text names in any form of a date: "2026-01-31", "31.1.2026", "31 Jan 2026". */
 export const readDay = (value: Value): number | undefined =>
-  typeof value === 'string' && DATE_FORM.test(value) ? parseDateText(value) : undefined
+  typeof value === 'string' ? (readKeptDay(value) ?? (DATE_FORM.test(value) ? parseDateText(value) : undefined)) : undefined
 
-const TIME_FORM = /^\s*(-)?(\d{1,4}):([0-5]\d)(?::([0-5]\d))?\s*(am|pm)?\s*$/i
+const TIME_FORM = /^\s*(-)?(\d{1,7}):([0-5]\d)(?::([0-5]\d))?\s*(am|pm)?\s*$/i
 
 /** A time of day or a length of time such as "17:30", in days. */
 export function readTime(text: string): number | undefined {
@@ -190,6 +197,16 @@ export function readTime(text: string): number | undefined {
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours)
   const days = (hour * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400
   return minus ? -days : days
+}
+
+/** One text for a day or time in all its forms: "8:30" is "08:30", and "1.3.2026" is "2026-03-01". Undefined for all else. */
+export function momentKey(text: string): string | undefined {
+  const first = text.charCodeAt(0)
+  if (((first < 48 || first > 57) && first !== 45) || text.length < 4) return undefined
+  const time = readTime(text)
+  if (time !== undefined) return `\u0000${Math.round(time * 86_400)}`
+  const day = readDay(text)
+  return day === undefined ? undefined : `\u0000day ${day}`
 }
 
 /** A length of time in hours and minutes, with seconds when there are some. */

@@ -1,8 +1,8 @@
 // Exact lookups: the first search of a column walks it, the next ones use an index that is kept until the column changes.
-import { readAmount } from '../numbers.ts'
-import { type Content, FormulaError, toText, type Value } from '../values.ts'
+import { readAmount, readWrittenAmount } from '../numbers.ts'
+import { type Content, FormulaError, momentKey, toText, type Value } from '../values.ts'
 import type { Area } from './blocks.ts'
-import { type Column, NUMBER, UNREAD } from './column.ts'
+import { type Column, NUMBER, OTHER, UNREAD } from './column.ts'
 import type { ColumnLookup, LookupKey } from './ranges.ts'
 import type { Tab } from './tab.ts'
 
@@ -10,7 +10,7 @@ import type { Tab } from './tab.ts'
 export function lookupKey(value: Value): LookupKey {
   if (typeof value === 'number') return value
   if (typeof value === 'boolean') return toText(value).toLowerCase()
-  return readAmount(value) ?? value.toLowerCase()
+  return readAmount(value) ?? momentKey(value) ?? value.toLowerCase()
 }
 
 const keyOf = (content: Content): LookupKey | undefined =>
@@ -102,11 +102,13 @@ export function findNearest(tab: Tab, area: Area, wanted: number, direction: 'do
   let found = -1
   let best = Number.NEGATIVE_INFINITY
   for (let c = 0; c < width; c++) {
-    const { tags, numbers } = tab.column(area.c1 + c)
+    const { tags, numbers, others } = tab.column(area.c1 + c)
     for (let row = area.r1; row < area.r1 + height; row++) {
       if (tags[row] === UNREAD) tab.read(row, area.c1 + c)
-      if (tags[row] !== NUMBER) continue
-      const value = (numbers[row] ?? 0) * sign
+      const text = tags[row] === OTHER ? others[row] : undefined
+      const number = tags[row] === NUMBER ? numbers[row] : typeof text === 'string' ? readWrittenAmount(text) : undefined
+      if (number === undefined) continue
+      const value = number * sign
       if (value > limit || value < best) continue
       best = value
       found = row - area.r1 + c

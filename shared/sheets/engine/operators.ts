@@ -51,7 +51,10 @@ export class SignOperand extends Operand {
     this.#operand = operand
     this.many = operand.many
   }
-  #signed(value: Value): number {
+  #signed(value: Value): Value {
+    const time = typeof value === 'string' ? readTime(value) : undefined
+    if (!this.#minus && (time !== undefined || readDay(value) !== undefined)) return value
+    if (time !== undefined) return timeText(-time)
     const number = toNumber(value)
     return this.#minus ? -number : number
   }
@@ -63,11 +66,12 @@ export class SignOperand extends Operand {
   }
 }
 
-/** Times are texts too: "17:30" less "9:00" is "8:30". */
+/** Times are texts too: "17:30" less "9:00" is "8:30". A number beside one counts days, as beside a date: "6:15" + 1 - "22:00" is a night. */
 function withTimes(op: '+' | '-', a: Value, b: Value): Value | undefined {
-  if (typeof a !== 'string' || typeof b !== 'string') return undefined
-  const [one, other] = [readTime(a), readTime(b)]
-  return one === undefined || other === undefined ? undefined : timeText(op === '-' ? one - other : one + other)
+  const [one, other] = [a, b].map((value) => (typeof value === 'string' ? readTime(value) : undefined))
+  if (one === undefined && other === undefined) return undefined
+  const [first, second] = [one ?? toNumber(a), other ?? toNumber(b)]
+  return timeText(op === '-' ? first - second : first + second)
 }
 
 /** Dates are texts: between two, "-" gives days; with a number, "+" and "-" give the date so many days away. */
@@ -78,6 +82,9 @@ function withDates(op: '+' | '-', a: Value, b: Value): Value | undefined {
   if (one !== undefined) return dateText(one + (op === '-' ? -1 : 1) * toNumber(b) * DAY)
   return other !== undefined && op === '+' ? dateText(other + toNumber(a) * DAY) : undefined
 }
+
+/** A time parted among several is one again. Less than 1 turns it into hours: "8:30" / (1/24) is 8.5. */
+const isShare = (a: Value, b: Value) => typeof a === 'string' && typeof b === 'number' && b >= 1 && readTime(a) !== undefined
 
 function compute(op: '+' | '-' | '*' | '/' | '^', a: number, b: number): number {
   switch (op) {
@@ -131,7 +138,7 @@ export class InfixOperand extends Operand {
         }
         const result = compute(op, toNumber(a), toNumber(b))
         if (!Number.isFinite(result)) throw NO_RESULT
-        return result
+        return op === '/' && isShare(a, b) ? timeText(result) : result
       }
       default:
         if (typeof a === 'string' && typeof b === 'string') run.spend((a.length + b.length) >> 5)

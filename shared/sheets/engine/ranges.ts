@@ -12,6 +12,7 @@ export interface RangeTotals {
   /** Of texts such as "8:30", in days, and how many there are. */
   time: number
   times: number
+  days: number
   /** The first error in reading order. */
   error: FormulaError | undefined
   filled: number

@@ -2,7 +2,7 @@
 import { MAX_COLUMNS, MAX_ROWS } from '../address.ts'
 import type { Sheet } from '../body.ts'
 import { readNumber, readWrittenAmount } from '../numbers.ts'
-import { type Content, displayText, FormulaError, readTime } from '../values.ts'
+import { type Content, displayText, FormulaError, readDay, readTime } from '../values.ts'
 import { type Area, Block } from './blocks.ts'
 import { BLANK, Column, NUMBER, OTHER, PENDING, UNREAD } from './column.ts'
 import { RangeIndex } from './rangeIndex.ts'
@@ -17,6 +17,7 @@ const NOTHING: RangeTotals = {
   greatest: Number.NEGATIVE_INFINITY,
   time: 0,
   times: 0,
+  days: 0,
   error: undefined,
   filled: 0,
 }
@@ -156,9 +157,10 @@ export class Tab {
       if (number > totals.greatest) totals.greatest = number
     } else if (typeof content === 'string') {
       const time = readTime(content)
-      if (time === undefined) return
-      totals.time += time
-      totals.times += 1
+      if (time !== undefined) {
+        totals.time += time
+        totals.times += 1
+      } else if (readDay(content) !== undefined) totals.days += 1
     }
   }
 

@@ -2,7 +2,7 @@
 import { lookupKey } from '../engine/lookup.ts'
 import type { LookupKey } from '../engine/ranges.ts'
 import { compareNumbers, readAmount, readWrittenAmount } from '../numbers.ts'
-import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, toText } from '../values.ts'
+import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, readDay, readTime, toText } from '../values.ts'
 
 /** "*" stands for any text, "?" for one character, "~" takes their meaning away. */
 export const hasWildcards = (pattern: string): boolean => /[*?~]/.test(pattern)
@@ -71,6 +71,10 @@ function equals(operand: string): Test {
   if (number !== undefined) return (found) => found === number || (typeof found === 'string' && readAmount(found) === number)
   if (isErrorCode(operand)) return (found) => found instanceof FormulaError && found.code === operand
   if (/^(true|false)$/i.test(operand)) return (found) => found === (operand.length === 4)
+  for (const read of [readTime, readDay]) {
+    const moment = read(operand)
+    if (moment !== undefined) return (found) => typeof found === 'string' && (found === operand || read(found) === moment)
+  }
   const test = hasWildcards(operand) ? wildcardTest(operand) : undefined
   const lower = operand.toLowerCase()
   return (found) => {
@@ -80,14 +84,22 @@ function equals(operand: string): Test {
 }
 
 function isNumberThat(found: Content | undefined, test: (value: number) => boolean): boolean {
-  const value = typeof found === 'string' ? readWrittenAmount(found) : found
+  const value = typeof found === 'string' ? (readWrittenAmount(found) ?? readTime(found)) : found
   return typeof value === 'number' && test(value)
 }
 
 function compares(operator: Comparison, operand: string): Test {
   if (operand === '') return () => false
   const number = readAmount(operand)
-  // Against a number only numbers count, against a text only texts: "<5" finds no blank cell, ">5" no word.
+  // Against a number only numbers count, against a day only days, against a text only texts: "<5" finds no blank cell, ">5" no heading.
+  for (const read of [readTime, readDay]) {
+    const moment = number === undefined ? read(operand) : undefined
+    if (moment === undefined) continue
+    return (found) => {
+      const other = typeof found === 'string' ? read(found) : undefined
+      return other !== undefined && isOrdered(operator, compareNumbers(other, moment))
+    }
+  }
   return (found) =>
     number === undefined
       ? typeof found === 'string' && found !== '' && isOrdered(operator, looseOrder(found, operand))

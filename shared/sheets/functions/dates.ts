@@ -1,6 +1,6 @@
 // Dates and times. A date is a text such as 2024-03-05; functions that give one give it so.
 import type { Run } from '../engine/run.ts'
-import { DAY, dateText, fail, isoDate, parseDateText, readTime, toText, type Value } from '../values.ts'
+import { DAY, dateText, fail, isoDate, parseDateText, readTime, timeText, toText, type Value } from '../values.ts'
 import { type Arguments, block, count, define, type FunctionTable, text } from './define.ts'
 
 const time = (value: Value): number => parseDateText(toText(value)) ?? fail('#VALUE!')
@@ -30,8 +30,8 @@ function makeDate(args: Arguments, run: Run): string {
   const year = count(args, run, 0)
   if (year < 0 || year > 9999) return fail('#NUM!')
   const date = new Date(0)
-  // Two digits mean the last century, as in other spreadsheets.
-  date.setUTCFullYear(year < 1900 ? year + 1900 : year, count(args, run, 1) - 1, count(args, run, 2))
+  // Two digits mean the last century, as in other spreadsheets. Older years are their own: days before 1900 are known here.
+  date.setUTCFullYear(year < 100 ? year + 1900 : year, count(args, run, 1) - 1, count(args, run, 2))
   return dateText(date.getTime())
 }
 
@@ -135,6 +135,10 @@ export const dateFunctions: FunctionTable = {
   TODAY: define('', 'The date of today.', (_, run) => isoDate(localMoment(run.now()))),
   NOW: define('', 'Date and time of the last change.', (_, run) => new Date(localMoment(run.now())).toISOString().slice(0, 19)),
   DATE: define('year, month, day', 'A date from its parts.', makeDate),
+  TIME: define('hour, minute, second', 'A time of day from its parts.', (args, run) => {
+    const seconds = count(args, run, 0) * 3600 + count(args, run, 1) * 60 + count(args, run, 2)
+    return seconds < 0 ? fail('#NUM!') : timeText((seconds % 86_400) / 86_400)
+  }),
   DATEVALUE: define('text', 'A text read as a date.', (args, run) => isoDate(moment(args, run, 0))),
   YEAR: part('The year of a date.', (date) => date.getUTCFullYear()),
   MONTH: part('The month of a date, 1 to 12.', (date) => date.getUTCMonth() + 1),

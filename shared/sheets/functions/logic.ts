@@ -3,6 +3,7 @@ import { ArrayBlock, type Block, buildBlock } from '../engine/blocks.ts'
 import { lookupKey } from '../engine/lookup.ts'
 import type { Operand, Run } from '../engine/run.ts'
 import { type Content, contentValue, FormulaError, fail, toBoolean, toNumber, toText, type Value } from '../values.ts'
+import { isFigure } from './amounts.ts'
 import { type Arguments, content, define, defineArray, type FunctionTable, isMany, truth } from './define.ts'
 
 /** Only the branch that is taken is computed, so that the other may be an error or a loop. */
@@ -151,13 +152,13 @@ export const logicFunctions: FunctionTable = {
   ISERROR: asks('Whether a value is an error.', isError),
   ISERR: asks('Whether a value is an error other than #N/A.', (found) => found instanceof FormulaError && found.code !== '#N/A'),
   ISNA: asks('Whether a value is #N/A.', (found) => found instanceof FormulaError && found.code === '#N/A'),
-  ISNUMBER: asks('Whether a value is a number.', (found) => typeof found === 'number'),
-  ISTEXT: asks('Whether a value is a text.', (found) => typeof found === 'string'),
+  ISNUMBER: asks('Whether a value is a number.', isFigure),
+  ISTEXT: asks('Whether a value is a text.', (found) => typeof found === 'string' && !isFigure(found)),
   ISLOGICAL: asks('Whether a value is TRUE or FALSE.', (found) => typeof found === 'boolean'),
   NA: define('', 'The error #N/A, for a value that is missing.', () => fail('#N/A')),
   N: define('value', 'A number or truth value as a number, else 0.', (args, run) => {
     const value = args[0]?.value(run) ?? 0
-    return typeof value === 'string' ? 0 : toNumber(value)
+    return typeof value === 'string' && !isFigure(value) ? 0 : toNumber(value)
   }),
   T: define('value', 'A text as it is, else the empty text.', (args, run) => {
     const value = args[0]?.value(run) ?? ''

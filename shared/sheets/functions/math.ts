@@ -1,23 +1,25 @@
 // Arithmetic, rounding and trigonometry.
 
 import type { Run } from '../engine/run.ts'
-import { roundDecimals } from '../numbers.ts'
+import { compareNumbers, roundDecimals } from '../numbers.ts'
 import { fail, readTime, timeText, toNumber, type Value } from '../values.ts'
 import { type Arguments, block, collectNumbers, count, define, type FunctionTable, number, numberFrom, numberIn } from './define.ts'
 
 const ofNumber = (about: string, compute: (value: number) => number, args = 'number') =>
   define(args, about, (given, run) => compute(number(given, run, 0)))
 
-/** Cells that hold nothing but times add up to one. Ranges keep their sums, so that a longer one goes on from the shorter. */
+/** Cells that hold nothing but times add up to one; zeros stand where a row is not filled in yet. */
 export function sum(args: Arguments, run: Run): Value {
-  let [total, numbers, time, times] = [0, 0, 0, 0]
+  let [total, time, given, times] = [0, 0, 0, 0]
+  let hasNumbers = false
   for (const operand of args) {
     const area = operand.area(run)
     if (area) {
+      // Ranges keep their sums, so that a longer one goes on from the shorter.
       const totals = run.cells.totals(area)
       if (totals.error) throw totals.error
       total += totals.sum + totals.rest
-      numbers += totals.numbers
+      hasNumbers ||= totals.numbers > 0 && (totals.least !== 0 || totals.greatest !== 0)
       time += totals.time
       times += totals.times
     } else if (operand.many) {
@@ -28,15 +30,23 @@ export function sum(args: Arguments, run: Run): Value {
         const length = value === undefined && typeof element === 'string' ? readTime(element) : undefined
         total += value ?? 0
         time += length ?? 0
-        if (value !== undefined) numbers += 1
-        else if (length !== undefined) times += 1
+        if (value) hasNumbers = true
+        if (length !== undefined) times += 1
       })
     } else {
-      total += toNumber(operand.value(run))
-      numbers += 1
+      const value = operand.value(run)
+      const length = typeof value === 'string' ? readTime(value) : undefined
+      if (length === undefined) {
+        const number = toNumber(value)
+        total += number
+        if (number) hasNumbers = true
+      } else {
+        given += length
+        times += 1
+      }
     }
   }
-  return times && !numbers ? timeText(time) : total
+  return times && !hasNumbers ? timeText(time + given) : total + given
 }
 
 const within = (value: number, holds: boolean) => (holds ? value : fail('#NUM!'))
@@ -47,11 +57,33 @@ const toMultiple = (value: number, step: number, round: (quotient: number) => nu
   return Number((round(quotient) * step).toPrecision(15))
 }
 
+/** What a computation leaves behind the 15th digit makes no other whole number: 4.35 × 100 is 435. */
+const wholeBy = (round: (value: number) => number) => (value: number) => {
+  const nearest = Math.round(value)
+  return compareNumbers(value, nearest) === 0 ? nearest : round(value)
+}
+const floor = wholeBy(Math.floor)
+
+function modulo(value: number, divisor: number): number {
+  if (!divisor) return fail('#DIV/0!')
+  const quotient = value / divisor
+  const areWhole = Number.isInteger(value) && Number.isInteger(divisor)
+  if (!areWhole && compareNumbers(quotient, Math.round(quotient)) === 0) return 0
+  return value - divisor * Math.floor(quotient)
+}
+
+/** Of a time it gives a time: 8:37 to the next quarter of an hour is 8:45. */
+const ofTime = (compute: (value: number, args: Arguments, run: Run) => number) => (args: Arguments, run: Run) => {
+  const given = args[0]?.content(run) ?? null
+  const result = compute(numberFrom(given), args, run)
+  return typeof given === 'string' && readTime(given) !== undefined ? timeText(result) : result
+}
+
 const roundAway = (value: number) => (value < 0 ? -Math.ceil(-value) : Math.ceil(value))
 
 function cut(value: number, digits: number, round: (value: number) => number): number {
   const shifted = Number(`${Math.abs(value).toExponential().split('e')[0]}e${Number(value.toExponential().split('e')[1]) + digits}`)
-  const size = Number(`${BigInt(round(shifted))}e${-digits}`)
+  const size = Number(`${BigInt(wholeBy(round)(shifted))}e${-digits}`)
   return value < 0 ? -size || 0 : size
 }
 const digitsWithin = (digits: number) => Math.max(-300, Math.min(100, digits))
@@ -92,7 +124,8 @@ function sumProduct(args: Arguments, run: Run): number {
   first.each((_, r, c) => {
     let product = 1
     for (const factor of blocks) {
-      product *= numberIn(factor.at(r, c)) ?? 0
+      const element = factor.at(r, c)
+      product *= numberIn(element) ?? (typeof element === 'string' ? readTime(element) : undefined) ?? 0
     }
     total += product
   })
@@ -117,9 +150,9 @@ export const mathFunctions: FunctionTable = {
   SUMSQ: define('number1, [number2], …', 'Adds the squares of numbers.', (args, run) =>
     collectNumbers(args, run).reduce((total, value) => total + value * value, 0),
   ),
-  ABS: ofNumber('A number without its sign.', Math.abs),
+  ABS: define('number', 'A number without its sign.', ofTime(Math.abs)),
   SIGN: ofNumber('1, 0 or -1, by the sign of a number.', Math.sign),
-  INT: ofNumber('Rounds down to a whole number.', Math.floor),
+  INT: ofNumber('Rounds down to a whole number.', floor),
   TRUNC: define('number, [digits]', 'Cuts off decimals.', (args, run) =>
     rounded(number(args, run, 0), digitsWithin(count(args, run, 1)), Math.floor),
   ),
@@ -132,34 +165,47 @@ export const mathFunctions: FunctionTable = {
   ROUNDDOWN: define('number, [digits]', 'Rounds towards zero.', (args, run) =>
     rounded(number(args, run, 0), digitsWithin(count(args, run, 1)), Math.floor),
   ),
-  MROUND: define('number, multiple', 'Rounds to the nearest multiple.', (args, run) => {
-    const [value, step] = [number(args, run, 0), number(args, run, 1)]
-    if (!step || !value) return 0
-    return value * step < 0 ? fail('#NUM!') : toMultiple(value, step, Math.round)
-  }),
-  CEILING: define('number, [multiple]', 'Rounds up to a multiple.', (args, run) => {
-    const [value, step] = [number(args, run, 0), number(args, run, 1, 1)]
-    if (!step || !value) return 0
-    return value > 0 && step < 0 ? fail('#NUM!') : toMultiple(value, step, Math.ceil) || 0
-  }),
-  FLOOR: define('number, [multiple]', 'Rounds down to a multiple.', (args, run) => {
-    const [value, step] = [number(args, run, 0), number(args, run, 1, 1)]
-    if (!value) return 0
-    if (!step) return fail('#DIV/0!')
-    return value > 0 && step < 0 ? fail('#NUM!') : toMultiple(value, step, Math.floor) || 0
-  }),
+  MROUND: define(
+    'number, multiple',
+    'Rounds to the nearest multiple.',
+    ofTime((value, args, run) => {
+      const step = number(args, run, 1)
+      if (!step || !value) return 0
+      return value * step < 0 ? fail('#NUM!') : toMultiple(value, step, Math.round)
+    }),
+  ),
+  CEILING: define(
+    'number, [multiple]',
+    'Rounds up to a multiple.',
+    ofTime((value, args, run) => {
+      const step = number(args, run, 1, 1)
+      if (!step || !value) return 0
+      return value > 0 && step < 0 ? fail('#NUM!') : toMultiple(value, step, Math.ceil) || 0
+    }),
+  ),
+  FLOOR: define(
+    'number, [multiple]',
+    'Rounds down to a multiple.',
+    ofTime((value, args, run) => {
+      const step = number(args, run, 1, 1)
+      if (!value) return 0
+      if (!step) return fail('#DIV/0!')
+      return value > 0 && step < 0 ? fail('#NUM!') : toMultiple(value, step, Math.floor) || 0
+    }),
+  ),
   EVEN: ofNumber('Rounds away from zero to an even number.', (value) => roundAway(value / 2) * 2 || 0),
   ODD: ofNumber('Rounds away from zero to an odd number.', (value) => {
     const size = Math.ceil((Math.abs(value) - 1) / 2) * 2 + 1
     return value < 0 ? -Math.max(size, 1) : Math.max(size, 1)
   }),
-  MOD: define('number, divisor', 'The rest of a division, with the sign of the divisor.', (args, run) => {
-    const [value, divisor] = [number(args, run, 0), number(args, run, 1)]
-    return divisor ? value - divisor * Math.floor(value / divisor) : fail('#DIV/0!')
-  }),
+  MOD: define(
+    'number, divisor',
+    'The rest of a division, with the sign of the divisor.',
+    ofTime((value, args, run) => modulo(value, number(args, run, 1))),
+  ),
   QUOTIENT: define('number, divisor', 'The whole part of a division.', (args, run) => {
     const [value, divisor] = [number(args, run, 0), number(args, run, 1)]
-    return divisor ? Math.trunc(value / divisor) || 0 : fail('#DIV/0!')
+    return divisor ? wholeBy(Math.trunc)(value / divisor) || 0 : fail('#DIV/0!')
   }),
   GCD: define('number1, [number2], …', 'The greatest common divisor.', (args, run) => wholeNumbers(args, run).reduce(gcd, 0)),
   LCM: define('number1, [number2], …', 'The least common multiple.', (args, run) => {

@@ -24,6 +24,9 @@ const RESULTS: Record<string, [formula: string, result: string | number | boolea
     ['ROUND(1234.5678,-2)', 1200],
     ['ROUND(1.005,2)', 1.01],
     ['ROUNDUP(-1.21,1)', -1.3],
+    ['ROUNDUP(3*1.1,2)', 3.3],
+    ['INT(4.35*100)', 435],
+    ['MOD(0.3,0.1)', 0],
     ['ROUNDDOWN(-1.29,1)', -1.2],
     ['MROUND(17,5)', 15],
     ['CEILING(12.1,5)', 15],
@@ -45,7 +48,7 @@ const RESULTS: Record<string, [formula: string, result: string | number | boolea
     ['0.1+0.2=0.3', true],
   ],
   'counting and statistics': [
-    ['COUNT(A1:E5)', 8],
+    ['COUNT(A1:E5)', 12],
     ['COUNTA(A1:A5)', 4],
     ['COUNTBLANK(A1:A5)', 1],
     ['COUNTIF(D1:D4,"North")', 2],
@@ -110,6 +113,7 @@ const RESULTS: Record<string, [formula: string, result: string | number | boolea
   'days and times': [
     ['DATE(2024,2,30)', '2024-03-01'],
     ['DATE(2023,14,1)', '2024-02-01'],
+    ['DATE(1850,5,1)', '1850-05-01'],
     ['YEAR(E1)*100+MONTH(E2)', 202402],
     ['DAYS(E2,E1)', 29],
     ['DATEDIF("2024-01-31","2025-03-01","m")', 13],
@@ -151,10 +155,52 @@ const RESULTS: Record<string, [formula: string, result: string | number | boolea
   ],
 }
 
-test.each(Object.entries(RESULTS))('%s', (_, rows) => {
+/** A week's hours, with headings, a price and a row that is not filled in yet: its worked hours are 0. */
+const HOURS = [
+  ['Name', 'Day', 'Start', 'End', '=0'],
+  ['Jana', '2026-03-01', '08:30', '17:00', '$4.50'],
+  ['Ben', '2026-03-15', '22:00', '06:15', '$1,200.00'],
+  ['Jana', '2025-12-31', '09:00', '12:15', '(50)'],
+  ['', '', '', '', ''],
+]
+const HOURS_RESULTS: [formula: string, result: string | number | boolean][] = [
+  ['COUNT(C1:C5)', 3],
+  ['COUNTIF(B1:B5,">="&B2)', 2],
+  ['COUNTIF(B1:B5,"1.3.2026")', 1],
+  ['SUMIF(C1:C5,"8:30",E1:E5)', 4.5],
+  ['XLOOKUP("8:30",C1:C5,A1:A5)', 'Jana'],
+  ['VLOOKUP(10,E2:E3,1)', '$4.50'],
+  ['MAXIFS(B1:B5,A1:A5,"Jana")', '2026-03-01'],
+  ['MAX(B2,DATE(2026,4,1))', '2026-04-01'],
+  ['AVERAGE(B2:B3)', '2026-03-08'],
+  ['MEDIAN(C1:C5)', '09:00'],
+  ['LARGE(C1:C5,1)', '22:00'],
+  ['RANK(C2,C1:C5)', 3],
+  ['MOD(D3-C3,1)', '8:15'],
+  ['D3+1-C3', '8:15'],
+  ['MAX(0,D2-C2-TIME(8,0,0))', '0:30'],
+  ['SUM(D2-C2,D4-C4,E1)', '11:45'],
+  ['SUM(E1,C2,C4)', '17:30'],
+  ['SUM(D2,-C2)', '8:30'],
+  ['SUM(D2-C2,D4-C4)/2', '5:52:30'],
+  ['(D2-C2)/(1/24)', 8.5],
+  ['"10:00">12/24', false],
+  ['SUM("9999:00","1:00")*24', 10000],
+  ['MROUND("8:37","0:15")', '8:30'],
+  ['SUMPRODUCT((A2:A4="Jana")*1,D2:D4-C2:C4)*24', 11.75],
+  ['TEXT((D2-C2)*1,"h:mm")', '8:30'],
+  ['+B2+14', '2026-03-15'],
+  ['ISNUMBER(B2)', true],
+  ['VALUE("12,50")', 12.5],
+]
+
+test.each([
+  ...Object.entries(RESULTS).map(([name, rows]) => ({ name, rows, data: DATA })),
+  { name: 'times, days and amounts in a list', rows: HOURS_RESULTS, data: HOURS },
+])('$name', ({ rows, data }) => {
   const columns = Array.from({ length: 6 }, (_, c) => columnLetters(c))
   for (const [formula, result] of rows) {
-    const cells = DATA.map((row, r) => [...row, r ? '' : `=${formula}`])
+    const cells = data.map((row, r) => [...row, r ? '' : `=${formula}`])
     const got = new Calculator({ sheets: [{ id: 'a', name: 'A', columns, rows: cells }] }).value(0, 0, 5)
     const plain = typeof got === 'object' && got ? got.code : got
     if (typeof result === 'number') expect(plain, `=${formula} in ${AREA}`).toBeCloseTo(result, 9)

@@ -1,9 +1,11 @@
 // Counting, averages, ranks and spread, with or without conditions.
 import { ArrayBlock, type Block, buildBlock } from '../engine/blocks.ts'
 import { BlockOperand, ConstantOperand } from '../engine/operands.ts'
+import type { RangeTotals } from '../engine/ranges.ts'
 import type { Run } from '../engine/run.ts'
 import { readAmount } from '../numbers.ts'
-import { type Content, FormulaError, fail, readDay, readTime, timeText, type Value } from '../values.ts'
+import { type Content, FormulaError, fail, timeText, type Value } from '../values.ts'
+import { Amounts, collectAmounts, isFigure, overAmounts } from './amounts.ts'
 import { type Criterion, readCriterion } from './criteria.ts'
 import {
   type Arguments,
@@ -86,26 +88,11 @@ function countMatches(conditions: readonly Condition[], run: Run): number {
   return matches + fullHeight(first) * fullWidth(first) - height * width
 }
 
-interface Amounts {
-  numbers: number[]
-  times: number[]
-}
-/** Cells that hold nothing but times give a time. */
-const overTimes =
-  (compute: (numbers: number[]) => number) =>
-  ({ numbers, times }: Amounts): Value =>
-    times.length && !numbers.length ? timeText(compute(times)) : compute(numbers)
-
 /** The amounts of `from` where all conditions hold at the same place. */
 function amountsWhere(from: Block, conditions: readonly Condition[], run: Run): Amounts {
-  const amounts: Amounts = { numbers: [], times: [] }
+  const amounts = new Amounts()
   const visit = (r: number, c: number) => {
-    if (!holdsAt(conditions, r, c)) return
-    const element = from.at(r, c)
-    const value = numberIn(element)
-    const time = value === undefined && typeof element === 'string' ? readTime(element) : undefined
-    if (value !== undefined) amounts.numbers.push(value)
-    else if (time !== undefined) amounts.times.push(time)
+    if (holdsAt(conditions, r, c)) amounts.add(from.at(r, c))
   }
   const places = candidates(conditions, run)
   if (places) {
@@ -152,18 +139,24 @@ function plainTotals(args: Arguments, run: Run) {
   return totals
 }
 
-/** The dates or times in ranges, sorted. Both are texts, and among nothing else MAX would otherwise be 0. */
-function dates(args: Arguments, run: Run): string[] {
-  const found: { text: string; at: number }[] = []
-  for (const operand of args) {
-    if (!isMany(operand, run)) continue
-    operand.block(run).each((element) => {
-      const at = typeof element === 'string' ? (readDay(element) ?? readTime(element)) : undefined
-      if (at !== undefined) found.push({ text: String(element), at })
-    })
-  }
-  return found.sort((one, other) => one.at - other.at).map(({ text }) => text)
+const isFilledIn = ({ least, greatest }: RangeTotals) => least !== 0 || greatest !== 0
+/** Whether zeros are all that stands beside the times. */
+const areTimes = (totals: RangeTotals) => totals.times > 0 && !(totals.numbers && isFilledIn(totals))
+
+function mean(args: Arguments, run: Run): Value {
+  const totals = plainTotals(args, run)
+  if (!totals || (totals.days && !totals.numbers)) return overAmounts(args, run, average)
+  if (areTimes(totals)) return timeText(totals.time / (totals.times + totals.numbers))
+  return totals.numbers ? (totals.sum + totals.rest) / totals.numbers : fail('#DIV/0!')
 }
+
+const extreme =
+  (which: 'least' | 'greatest'): ValueCode =>
+  (args, run) => {
+    const totals = plainTotals(args, run)
+    if (totals?.numbers && !areTimes(totals)) return totals[which]
+    return overAmounts(args, run, which === 'least' ? least : greatest)
+  }
 
 function countWhere(range: Block, test: (element: Content) => boolean): number {
   let counted = 0
@@ -177,12 +170,16 @@ function countNumbers(args: Arguments, run: Run): number {
   let counted = 0
   for (const operand of args) {
     const area = operand.area(run)
-    if (area) counted += run.cells.totals(area).numbers
-    else if (isMany(operand, run))
-      counted += countWhere(operand.block(run), (element) => !(element instanceof FormulaError) && numberIn(element) !== undefined)
+    if (area) {
+      const { numbers, times, days } = run.cells.totals(area)
+      counted += numbers + times + days
+    } else if (isMany(operand, run)) counted += countWhere(operand.block(run), isFigure)
     else {
       const given = operand.content(run)
-      if (typeof given === 'string' ? readAmount(given) !== undefined : given !== null && !(given instanceof FormulaError)) counted += 1
+      if (
+        typeof given === 'string' ? readAmount(given) !== undefined || isFigure(given) : given !== null && !(given instanceof FormulaError)
+      )
+        counted += 1
     }
   }
   return counted
@@ -215,11 +212,12 @@ function percentile(numbers: number[], share: number): number {
   return low + ((ascending[Math.ceil(place)] ?? 0) - low) * (place - Math.floor(place))
 }
 
-function nth(args: Arguments, run: Run, fromTop: boolean): number {
-  const ascending = sorted(collectNumbers(args.slice(0, 1), run))
+function nth(args: Arguments, run: Run, fromTop: boolean): Value {
+  const amounts = collectAmounts(args.slice(0, 1), run)
+  const ascending = sorted(amounts.values())
   // A place between two whole ones is the next one.
   const place = Math.ceil(number(args, run, 1))
-  return ascending[place < 1 ? -1 : fromTop ? ascending.length - place : place - 1] ?? fail('#NUM!')
+  return amounts.written(ascending[place < 1 ? -1 : fromTop ? ascending.length - place : place - 1] ?? fail('#NUM!'))
 }
 
 function mode(numbers: readonly number[]): number {
@@ -252,8 +250,9 @@ function correlation(args: Arguments, run: Run): number {
 }
 
 function rank(args: Arguments, run: Run): number {
-  const value = number(args, run, 0)
-  const numbers = collectNumbers(args.slice(1, 2), run)
+  const [value] = collectAmounts(args.slice(0, 1), run).values()
+  const numbers = collectAmounts(args.slice(1, 2), run).values()
+  if (value === undefined) return fail('#VALUE!')
   if (!numbers.includes(value)) return fail('#N/A')
   const ascending = number(args, run, 2) !== 0
   return numbers.filter((other) => (ascending ? other < value : other > value)).length + 1
@@ -261,15 +260,21 @@ function rank(args: Arguments, run: Run): number {
 
 const ofNumbers = (about: string, compute: (numbers: number[]) => number) =>
   define('number1, [number2], …', about, (args, run) => compute(collectNumbers(args, run)))
-const ifs = (about: string, compute: (numbers: number[]) => number) =>
-  perCriterion('values, range1, criterion1, …', about, 2, (args, run) => overTimes(compute)(amountsIfs(args, run)))
+const ofAmounts = (about: string, compute: (values: number[]) => number) =>
+  define('number1, [number2], …', about, (args, run) => overAmounts(args, run, compute))
+const over = (compute: (values: number[]) => number) => (amounts: Amounts) => amounts.written(compute(amounts.values()))
+const ifs = (about: string, compute: (amounts: Amounts) => Value) =>
+  perCriterion('values, range1, criterion1, …', about, 2, (args, run) => {
+    const amounts = amountsIfs(args, run)
+    return compute(amounts)
+  })
 
 const SUBTOTALS: readonly ValueCode[] = [
-  (args, run) => average(collectNumbers(args, run)),
+  mean,
   countNumbers,
   countFilled,
-  (args, run) => greatest(collectNumbers(args, run)),
-  (args, run) => least(collectNumbers(args, run)),
+  extreme('greatest'),
+  extreme('least'),
   (args, run) => collectNumbers(args, run).reduce((product, value) => product * value, 1),
   (args, run) => Math.sqrt(variance(collectNumbers(args, run), true)),
   (args, run) => Math.sqrt(variance(collectNumbers(args, run), false)),
@@ -300,43 +305,28 @@ export const statisticFunctions: FunctionTable = {
     countMatches(readConditions(args, run, 0), run),
   ),
   SUMIF: perCriterion('range, criterion, [values]', 'Adds the values whose cell meets a criterion.', 1, (args, run) =>
-    overTimes(total)(amountsIf(args, run)),
+    amountsIf(args, run).sum(),
   ),
-  SUMIFS: ifs('Adds the values that meet all criteria.', total),
-  AVERAGE: define('number1, [number2], …', 'The mean of numbers.', (args, run) => {
-    const totals = plainTotals(args, run)
-    if (!totals) return average(collectNumbers(args, run))
-    if (totals.times && !totals.numbers) return timeText(totals.time / totals.times)
-    return totals.numbers ? (totals.sum + totals.rest) / totals.numbers : fail('#DIV/0!')
-  }),
+  SUMIFS: ifs('Adds the values that meet all criteria.', (amounts) => amounts.sum()),
+  AVERAGE: define('number1, [number2], …', 'The mean of numbers.', mean),
   AVERAGEIF: perCriterion('range, criterion, [values]', 'The mean of the values whose cell meets a criterion.', 1, (args, run) =>
-    overTimes(average)(amountsIf(args, run)),
+    over(average)(amountsIf(args, run)),
   ),
-  AVERAGEIFS: ifs('The mean of the values that meet all criteria.', average),
-  MIN: define('number1, [number2], …', 'The smallest number, or the earliest date.', (args, run) => {
-    const totals = plainTotals(args, run)
-    if (totals?.numbers) return totals.least
-    const numbers = totals ? [] : collectNumbers(args, run)
-    return numbers.length ? least(numbers) : (dates(args, run)[0] ?? 0)
-  }),
-  MAX: define('number1, [number2], …', 'The largest number, or the latest date.', (args, run) => {
-    const totals = plainTotals(args, run)
-    if (totals?.numbers) return totals.greatest
-    const numbers = totals ? [] : collectNumbers(args, run)
-    return numbers.length ? greatest(numbers) : (dates(args, run).at(-1) ?? 0)
-  }),
-  MINIFS: ifs('The smallest value that meets all criteria.', least),
-  MAXIFS: ifs('The largest value that meets all criteria.', greatest),
-  MEDIAN: ofNumbers('The number in the middle.', (numbers) => percentile(numbers, 0.5)),
-  MODE: ofNumbers('The number that occurs most often.', mode),
+  AVERAGEIFS: ifs('The mean of the values that meet all criteria.', over(average)),
+  MIN: define('number1, [number2], …', 'The smallest number, or the earliest date.', extreme('least')),
+  MAX: define('number1, [number2], …', 'The largest number, or the latest date.', extreme('greatest')),
+  MINIFS: ifs('The smallest value that meets all criteria.', over(least)),
+  MAXIFS: ifs('The largest value that meets all criteria.', over(greatest)),
+  MEDIAN: ofAmounts('The number in the middle.', (numbers) => percentile(numbers, 0.5)),
+  MODE: ofAmounts('The number that occurs most often.', mode),
   LARGE: define('range, place', 'The number at a place from the largest down.', (args, run) => nth(args, run, true)),
   SMALL: define('range, place', 'The number at a place from the smallest up.', (args, run) => nth(args, run, false)),
   RANK: define('number, range, [ascending]', 'The place of a number among others.', rank),
   PERCENTILE: define('range, share', 'The value below which a share of the numbers lies.', (args, run) =>
-    percentile(collectNumbers(args.slice(0, 1), run), number(args, run, 1)),
+    overAmounts(args.slice(0, 1), run, (values) => percentile(values, number(args, run, 1))),
   ),
   QUARTILE: define('range, quarter', 'The value below which so many quarters of the numbers lie.', (args, run) =>
-    percentile(collectNumbers(args.slice(0, 1), run), count(args, run, 1) / 4),
+    overAmounts(args.slice(0, 1), run, (values) => percentile(values, count(args, run, 1) / 4)),
   ),
   STDEV: ofNumbers('The standard deviation of a sample.', (numbers) => Math.sqrt(variance(numbers, true))),
   STDEVP: ofNumbers('The standard deviation of all numbers.', (numbers) => Math.sqrt(variance(numbers, false))),

@@ -2,8 +2,8 @@
 import { joined } from '../engine/operators.ts'
 import type { Run } from '../engine/run.ts'
 import { formatWithPattern } from '../formatWithPattern.ts'
-import { readNumber } from '../numbers.ts'
-import { contentValue, FormulaError, fail, toText, type Value } from '../values.ts'
+import { readAmount, readNumber } from '../numbers.ts'
+import { contentValue, FormulaError, fail, readTime, toText, type Value } from '../values.ts'
 import { wildcardSearch } from './criteria.ts'
 import { type Arguments, content, count, define, type FunctionTable, isMany, number, text, truth } from './define.ts'
 import { compileRegex } from './regex.ts'
@@ -93,7 +93,7 @@ function readValue(given: Value): number {
   const percent = plain.endsWith('%')
   const digits = percent ? plain.slice(0, -1).trim() : plain
   const value = /^[-+]?\d{1,3}(,\d{3})+(\.\d*)?$/.test(digits) ? Number(digits.replaceAll(',', '')) : readNumber(digits)
-  if (value === undefined) return fail('#VALUE!')
+  if (value === undefined) return readAmount(given) ?? readTime(given) ?? fail('#VALUE!')
   return percent ? Number((value / 100).toPrecision(15)) : value
 }
 

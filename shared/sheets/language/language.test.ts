@@ -60,6 +60,8 @@ test('references follow deleted rows, and those that name the changed tab only w
   const texts = ['=SUM(A1:A3)', '=A2', '=Data!A5', '=SUM(A2:A2)']
   expect(texts.map((text) => remapFormulaRefs(text, withoutSecond, same))).toEqual(['=SUM(A1:A2)', '=#REF!', '=Data!A5', '=SUM(#REF!)'])
   expect(remapFormulaRefs('=Data!A5+Other!A5', withoutSecond, same, 'Data')).toBe('=Data!A4+Other!A5')
+  const below = (index: number) => index + 1
+  expect(remapFormulaRefs('=SUM(A$1:A$1048576)+SUM(A1:A9)', below, same)).toBe('=SUM(A$1:A$1048576)+SUM(A2:A10)')
 })
 
 test.each([

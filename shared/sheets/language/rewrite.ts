@@ -1,5 +1,5 @@
 // Keeps formulas pointing at the right cells: when they are copied, and when rows or columns move under them.
-import type { Rect } from '../address.ts'
+import { MAX_COLUMNS, MAX_ROWS, type Rect } from '../address.ts'
 import type { NamedRanges, Sheet, SheetBody } from '../body.ts'
 import { type FormulaNode, parseFormula, parseNamedReference, type RangeNode, type RefNode } from './parse.ts'
 import { printFormula } from './print.ts'
@@ -92,8 +92,11 @@ function mapReference(node: RefNode | RangeNode, rows: IndexMap, columns: IndexM
     const [r, c] = [rows(node.r), columns(node.c)]
     return r === undefined || c === undefined ? undefined : { ...node, r, c }
   }
-  const [r1, r2] = [mapBound(node.r1, node.r2, rows), mapBound(node.r2, node.r1, rows)]
-  const [c1, c2] = [mapBound(node.c1, node.c2, columns), mapBound(node.c2, node.c1, columns)]
+  // A whole column stays one, also with the rows that are put above its first.
+  const isWholeColumn = node.r1 === 0 && node.r2 >= MAX_ROWS - 1
+  const isWholeRow = node.c1 === 0 && node.c2 >= MAX_COLUMNS - 1
+  const [r1, r2] = isWholeColumn ? [node.r1, node.r2] : [mapBound(node.r1, node.r2, rows), mapBound(node.r2, node.r1, rows)]
+  const [c1, c2] = isWholeRow ? [node.c1, node.c2] : [mapBound(node.c1, node.c2, columns), mapBound(node.c2, node.c1, columns)]
   if (r1 === undefined || r2 === undefined || c1 === undefined || c2 === undefined) return undefined
   return { ...node, r1, c1, r2, c2 }
 }

@@ -37,18 +37,18 @@ export const serialOf = (date: Date): number => date.getTime() / DAY + EPOCH
 /** Files count a 29th of February 1900, which never was: days before it would become others, and those before 1900 none. */
 const FIRST_SURE_DAY = Date.UTC(1900, 2, 1)
 
-const ISO_DAY = /^\d{4}-\d{2}-\d{2}( \d{2}:\d{2}(:\d{2})?)?$/
-const LENGTH_OF_TIME = /^\d{1,4}:[0-5]\d(:[0-5]\d)?$/
+const ISO_DAY = /^\d{4}-\d{2}-\d{2}([ T]\d{2}:\d{2}(:\d{2})?)?$/
+const LENGTH_OF_TIME = /^-?\d{1,7}:[0-5]\d(:[0-5]\d)?(?: ?([ap]m))?$/i
 
 /** Dates and times are texts here, and other programs compute with numbers only. */
 export function momentOf(text: string): CellContent {
   const [day, clock, seconds] = ISO_DAY.exec(text) ?? []
   const time = day ? readDate(day) : null
   if (time !== null && time < FIRST_SURE_DAY) return { text }
-  if (time !== null) return { date: new Date(time), code: `yyyy-mm-dd${clock ? ` hh:mm${seconds ? ':ss' : ''}` : ''}` }
-  const [length, withSeconds] = LENGTH_OF_TIME.exec(text) ?? []
+  if (time !== null) return { date: new Date(time), code: `yyyy-mm-dd${clock ? ` hh:mm${seconds && seconds !== ':00' ? ':ss' : ''}` : ''}` }
+  const [length, withSeconds, half] = LENGTH_OF_TIME.exec(text) ?? []
   const days = length ? readTime(length) : undefined
-  return days === undefined ? null : { number: days, code: `[h]:mm${withSeconds ? ':ss' : ''}` }
+  return days === undefined ? null : { number: days, code: `${half ? 'h' : '[h]'}:mm${withSeconds ? ':ss' : ''}${half ? ' AM/PM' : ''}` }
 }
 
 /** Most cells of long sheets are such numbers, and need no other look. */

@@ -75,6 +75,9 @@ test.each([
   ['0.00012345678901234567', { number: 0.00012345678901234567 }],
   ['4111111111111111', { text: '4111111111111111' }],
   ['  ', null],
+  ['2026-03-01T09:30:00', { date: new Date('2026-03-01T09:30Z'), code: 'yyyy-mm-dd hh:mm' }],
+  ['-6:00', { number: -0.25, code: '[h]:mm' }],
+  ['6:00 pm', { number: 0.75, code: 'h:mm AM/PM' }],
 ])('the cell "%s"', (cell, content) => expect(contentOf(cell)).toEqual(content))
 
 test.each([

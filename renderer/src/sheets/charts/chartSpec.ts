@@ -3,6 +3,7 @@ import { SERIES_CHARTS, type SeriesChartType, type SeriesData } from '../../../.
 import { formatRange, headerDisplayName, parseRange } from '../../../../shared/sheets/address.ts'
 import type { SheetChart } from '../../../../shared/sheets/body.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
+import { readTime } from '../../../../shared/sheets/values.ts'
 import type { Selection } from '../grid/types.ts'
 
 export interface ChartSpec {
@@ -32,7 +33,8 @@ export function readChart({ id, type, title, range, headerRow, headerCol, stacke
 export const chartTitle = ({ title, type }: Pick<ChartSpec, 'title' | 'type'>): string =>
   title || `${type.charAt(0).toUpperCase()}${type.slice(1)} chart`
 
-const numberIn = (text: string) => readAmount(text) ?? 0
+/** Times are drawn in hours. */
+const numberIn = (text: string) => readAmount(text) ?? Number(((readTime(text) ?? 0) * 24).toFixed(4))
 
 /** `columns`: the headings of the sheet, which name the series where no row does. */
 export function chartDataFromRange(
@@ -61,7 +63,9 @@ const YEAR = /^(?:19|20)\d\d$/
 /** The first row names the series when it holds no figure above figures; the first column the points when it holds a word, years, or 1, 2, 3. */
 export function newChart(id: string, type: SeriesChartType, { r0, c0, r1, c1 }: Selection, cellText: CellText): ChartSpec {
   const isYear = (r: number, c: number) => YEAR.test(cellText(r, c))
-  const isNumber = (r: number, c: number) => readAmount(cellText(r, c)) !== undefined
+  // In the first column times name the points: "09:00", "10:00".
+  const isTime = (r: number, c: number) => (c > c0 || c0 === c1) && readTime(cellText(r, c)) !== undefined
+  const isNumber = (r: number, c: number) => readAmount(cellText(r, c)) !== undefined || isTime(r, c)
   const isWord = (r: number, c: number) => cellText(r, c) !== '' && !isNumber(r, c)
   const lines = (from: number, to: number) => Array.from({ length: Math.max(0, to - from + 1) }, (_, at) => from + at)
   const isAmount = (r: number, c: number) => isNumber(r, c) && !isYear(r, c)

@@ -28,6 +28,8 @@ test('a new chart knows names from figures, and draws what the cells show', () =
       { name: 'Series 2', values: [2, 4] },
     ],
   })
+  const hours = ['8:30', '0:45']
+  expect(chartDataFromRange(newChart('three', 'bar', whole(hours), reader(hours)), reader(hours)).series[0]?.values).toEqual([8.5, 0.75])
   expect(chartDataFromRange({ range: '#REF!' }, reader(figures))).toEqual({ categories: [], series: [] })
 })
 
@@ -40,6 +42,7 @@ test.each([
   ],
   [['2024|325', '2025|340'], ['2024', '2025'], ['Men']],
   [['Month|Net', '1|38', '2|26', '3|17'], ['1', '2', '3'], ['Net']],
+  [['09:00|3', '10:00|5'], ['09:00', '10:00'], ['Men']],
   [
     ['1999|2001', '1987|2010'],
     ['Row 1', 'Row 2'],

@@ -9,6 +9,7 @@ import { formatAt } from '../../../../shared/sheets/formats.ts'
 import type { Sparkline } from '../../../../shared/sheets/functions/sparkline.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { isValidByRule, testValueCondition } from '../../../../shared/sheets/rules.ts'
+import { readDay, readTime } from '../../../../shared/sheets/values.ts'
 import { rowsAboveRecords } from '../tools/headings.ts'
 import { colorScaleColor, dataBarFraction, HIGH_COLOUR, iconForValue } from './colours.ts'
 
@@ -59,6 +60,9 @@ const place = <T extends { range: string }>(rules: readonly T[] | undefined): { 
     return rect ? [{ rule, rect }] : []
   })
 
+/** What colours and bars go by: an amount, a time or a day. */
+const measure = (text: string) => (text === '' ? undefined : (readAmount(text) ?? readTime(text) ?? readDay(text)))
+
 /** Valid until the tab or its results change. */
 export class Painter {
   readonly sheet: Sheet
@@ -105,7 +109,7 @@ export class Painter {
     const [bottom, right] = [Math.min(rect.r2, this.sheet.rows.length - 1), Math.min(rect.c2, this.sheet.columns.length - 1)]
     for (let r = rect.r1; r <= bottom; r++) {
       for (let c = rect.c1; c <= right; c++) {
-        const value = readAmount(this.display(r, c))
+        const value = measure(this.display(r, c))
         if (value === undefined) continue
         if (value < smallest) smallest = value
         if (value > largest) largest = value
@@ -140,7 +144,8 @@ export class Painter {
       const reason = this.#calculator.explain(this.#tab, r, c)
       if (reason) look.reason = reason
     }
-    if (number !== undefined) this.#paintScales(look, r, c, number)
+    const measured = this.#scales.length ? (number ?? measure(display)) : undefined
+    if (measured !== undefined) this.#paintScales(look, r, c, measured)
     if (this.#validations.length) this.#judge(look, r, c, display)
     if (this.#search && own && findTextMatches(own, this.#search.query, this.#search.options).length) look.found = true
     if (own.charCodeAt(0) === 61 && /sparkline/i.test(own)) {

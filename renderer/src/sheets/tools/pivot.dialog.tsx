@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { newId } from '../../../../shared/newId.ts'
 import { columnLetters, headerDisplayName, parseRange } from '../../../../shared/sheets/address.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
+import { readTime } from '../../../../shared/sheets/values.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
@@ -63,7 +64,7 @@ function Connected({ onClose, props }: { onClose: () => void; props: Readonly<Re
     const label = session.cellText(r1, c) || headerDisplayName(session.sheet.columns[c] ?? '', c) || `Column ${columnLetters(c)}`
     const first = session.cellText(r1 + 1, c)
     // "007" is a code: nobody adds up those.
-    return { rel, label, hasFigures: readAmount(first) !== undefined && !/^0\d/.test(first) }
+    return { rel, label, hasFigures: (readAmount(first) ?? readTime(first)) !== undefined && !/^0\d/.test(first) }
   })
   return (
     <PivotDialog

@@ -89,9 +89,14 @@ export function computePivot(read: (r: number, c: number) => string, spec: Pivot
   const groups = new Map<string, { total: Tally; cells: Map<string, Tally> }>()
   const [rowValues, colValues, colKeys] = [new Set<string>(), new Set<string>(), new Set<string>()]
   const grand = new Tally()
-  // As formulas have it: beside amounts, times do not count.
-  let areTimes = true
-  for (let r = r1 + 1; areTimes && r <= r2; r++) areTimes = readAmount(read(r, c1 + valueField)) === undefined
+  // As formulas have it: beside amounts, times do not count. Zeros stand where a row of times is not filled in yet.
+  let [hasTimes, hasAmounts] = [false, false]
+  for (let r = r1 + 1; !hasAmounts && r <= r2; r++) {
+    const text = read(r, c1 + valueField)
+    hasAmounts = !!readAmount(text)
+    hasTimes ||= readTime(text) !== undefined
+  }
+  const areTimes = hasTimes && !hasAmounts
   for (let r = r1 + 1; r <= r2; r++) {
     const rowKey = read(r, c1 + rowField)
     const colKey = colField === undefined ? '' : read(r, c1 + colField)
@@ -99,7 +104,8 @@ export function computePivot(read: (r: number, c: number) => string, spec: Pivot
     rowValues.add(rowKey)
     if (colField !== undefined) colValues.add(colKey)
     if (excluded.some(({ field, exclude }) => exclude.has(read(r, c1 + field)))) continue
-    const number = (areTimes ? readTime : readAmount)(read(r, c1 + valueField))
+    const text = read(r, c1 + valueField)
+    const number = (areTimes ? readTime(text) : undefined) ?? readAmount(text)
     if (number === undefined && agg !== 'count') continue
     const value = number ?? 0
     let group = groups.get(rowKey)

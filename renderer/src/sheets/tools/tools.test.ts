@@ -217,6 +217,11 @@ test('a pivot adds up by row and column, and its slicers go on offering what the
   expect(pivotPrintHtml((r, c) => (r === 1 && c === 0 ? '<b>' : read(r, c)), pivot)?.html).toContain('&#60;b&#62;')
   const amounts = pivotPrintHtml((r, c) => (r === 1 && c === 2 ? '3.5' : read(r, c)), pivot)?.html
   expect([amounts?.includes('<td>3.50</td>'), amounts?.includes('<td>5.00</td>')]).toEqual([true, true])
+  // The last row is not filled in yet.
+  const hours = sheet(['Name|Worked', 'Jana|8:30', 'Ben|7:00', 'Jana|0:45', 'Ben|0'])
+  expect(pivotPrintHtml(reader(hours), { id: 'p', range: 'A1:B5', rowField: 0, valueField: 1, agg: 'sum' })?.html).toContain(
+    '<td>Jana</td><td>9:15</td>',
+  )
 })
 
 test.each([

@@ -1,7 +1,7 @@
 // Fields that are typed: texts, numbers and dates.
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { dateCellText } from '../../../../shared/cells/cellDates.ts'
-import { readNumber } from '../../../../shared/cellValues.ts'
+import { numberIn } from '../../../../shared/cellValues.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 import { join } from '../../lib/kit/join.ts'
 import { asOneStep } from '../../lib/undo/undo.ts'
@@ -75,7 +75,7 @@ const numberText = (value: number | null) => (value === null ? '' : String(value
 
 export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<number | null>) {
   const commit = (text: string) => {
-    const number = readNumber(text, region)
+    const number = numberIn(text, def.config, region)
     // What is no number stays as it was typed, and is not stored.
     if ((number !== null || !text.trim()) && number !== value) onCommit(number)
   }
@@ -90,7 +90,7 @@ export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }
         className={look(variant)}
         inputMode="decimal"
         aria-label={def.label}
-        aria-invalid={(text.trim() !== '' && readNumber(text, region) === null) || undefined}
+        aria-invalid={(text.trim() !== '' && numberIn(text, def.config, region) === null) || undefined}
         value={text}
         onChange={(event) => change(event.target.value)}
         onBlur={flush}

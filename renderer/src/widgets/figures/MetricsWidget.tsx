@@ -1,5 +1,5 @@
 // A few numbers that are read together, typed in or measured from tables.
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { readNumber } from '../../../../shared/cellValues.ts'
 import { type MetricCell, type MetricsContent, readMetrics } from '../../../../shared/charts/figureContent.ts'
 import { formatMetricValue, writtenAs } from '../../../../shared/charts/metric.ts'
@@ -27,16 +27,26 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
   const [metrics, change, flush] = useFigureDraft(widget, readMetrics, nameOfMetrics)
   const { editable } = usePresentation()
   const place = useRef<HTMLDivElement>(null)
-  const { cells, editingCell, bars = [], barsLabel, source } = metrics
+  const { cells, bars = [], barsLabel, source } = metrics
+  // Stored, so that it is open again after a restart. What somebody else opens on a desk that both have must not take the keyboard here.
+  const [open, setOpen] = useState(metrics.editingCell)
+  if (open !== null && !cells[open]) setOpen(null)
   const set = (make: (before: MetricsContent) => Partial<MetricsContent>) => {
     change((before) => ({ ...before, ...make(before) }))
     void flush()
   }
-  const add = () => set((before) => ({ cells: [...before.cells, { label: NEW_FIGURE, value: 0 }], editingCell: before.cells.length }))
+  const edit = (at: number | null) => {
+    set(() => ({ editingCell: at }))
+    setOpen(at)
+  }
+  const add = () => {
+    set((before) => ({ cells: [...before.cells, { label: NEW_FIGURE, value: 0 }], editingCell: before.cells.length }))
+    setOpen(cells.length)
+  }
   useSetupRequest(widget.id, add)
   const setCell = (part: Partial<MetricCell>) =>
-    change((before) => ({ ...before, cells: before.cells.map((cell, at) => (at === before.editingCell ? { ...cell, ...part } : cell)) }))
-  const edited = editable && editingCell !== null ? cells[editingCell] : undefined
+    change((before) => ({ ...before, cells: before.cells.map((cell, at) => (at === open ? { ...cell, ...part } : cell)) }))
+  const edited = editable && open !== null ? cells[open] : undefined
   const highest = bars.reduce((most, bar) => Math.max(most, bar), 1)
   return (
     <WidgetBodyFrame widget={widget} label={nameOfMetrics(metrics) ?? 'Metrics'} accent="indigo">
@@ -46,7 +56,7 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
             <div className={styles.cells}>
               {cells.map((cell, at) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: figures are known by their place
-                <Cell key={at} cell={cell} onEdit={editable ? () => set(() => ({ editingCell: at })) : undefined} />
+                <Cell key={at} cell={cell} onEdit={editable ? () => edit(at) : undefined} />
               ))}
             </div>
             {editable && (
@@ -82,7 +92,7 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
           anchor={place}
           binding={edited.binding}
           onChange={(binding, label) => setCell({ binding, ...(label && { label }) })}
-          onClose={() => set(() => ({ editingCell: null }))}
+          onClose={() => edit(null)}
         >
           <div className={styles.pair}>
             <TextField
@@ -107,7 +117,10 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
             <IconButton
               icon="delete"
               label="Remove this number"
-              onClick={() => set((before) => ({ cells: before.cells.filter((_, at) => at !== editingCell), editingCell: null }))}
+              onClick={() => {
+                set((before) => ({ cells: before.cells.filter((_, at) => at !== open), editingCell: null }))
+                setOpen(null)
+              }}
             />
           </div>
         </MetricBindingEditor>

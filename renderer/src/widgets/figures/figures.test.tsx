@@ -98,6 +98,18 @@ test('a number that is added can be named, typed and connected', async () => {
   expect(content().cells).toMatchObject([{ label: 'Clay', binding: { agg: 'count', source: { tableId: 't' } } }])
 })
 
+test('a number that somebody else adds takes no keys here, and one whose settings were left open has them again', async () => {
+  const cells = [{ label: 'Clay', value: 12 }]
+  show(MetricsWidget, 'metrics', { cells, editingCell: null })
+  const theirs = JSON.stringify({ cells: [...cells, { label: 'New figure', value: 0 }], editingCell: 1 })
+  act(() => useWidgetStore.setState(({ widgets: [own] }) => ({ widgets: [{ ...(own as Widget), content: theirs }] })))
+  expect([screen.getByText('New figure').isConnected, screen.queryByLabelText('Name')]).toEqual([true, null])
+  cleanup()
+  show(MetricsWidget, 'metrics', { cells, editingCell: 0 })
+  await userEvent.click(screen.getByRole('button', { name: 'Remove this number' }))
+  expect(screen.queryByLabelText('Name')).toBeNull()
+})
+
 test('away from its desk a chart keeps the name that it was given', async () => {
   const written: object[] = []
   answerCalls({

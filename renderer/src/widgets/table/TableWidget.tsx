@@ -11,6 +11,8 @@ import {
   useRef,
   useState,
 } from 'react'
+import { filledRows } from '../../../../shared/cells/filledRows.ts'
+import { counted } from '../../../../shared/counted.ts'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
@@ -216,6 +218,11 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
     return before ? keepPlaces(columns, rows, config, before, kept) : arrangeRows(columns, rows, config, kept)
   }, [columns, rows, config, before, kept])
 
+  const [shownCount = 0, totalCount = 0] = useMemo(
+    () => [arranged?.rows ?? [], rows ?? []].map((some) => filledRows(some, columns ?? []).length),
+    [arranged, rows, columns],
+  )
+
   const wish = useTableAiWish((state) => (state.wish?.widgetId === widget.id ? state.wish : null))
   const [wished, setWished] = useState('')
   useEffect(() => {
@@ -236,11 +243,9 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const hasToolbar = editable && (panel === 'tools' || isNarrowed)
   const aside = table && (
     <>
-      {isWhole && rows && arranged && !hasToolbar && (
+      {isWhole && totalCount > 0 && !hasToolbar && (
         <span className={styles.total} data-beside-name>
-          {arranged.rows.length < rows.length
-            ? `${arranged.rows.length} of ${rows.length}`
-            : `${rows.length} ${rows.length === 1 ? 'row' : 'rows'}`}
+          {shownCount < totalCount ? `${shownCount} of ${totalCount}` : counted(totalCount, 'row')}
         </span>
       )}
       {editable && (
@@ -277,14 +282,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
     body = (
       <div className={styles.table} inert={!editable || !isWhole} data-waking={!isWhole || undefined} {...area}>
         {inline && !isInPane && editable && <div className={styles.bar}>{aside}</div>}
-        {hasToolbar && (
-          <Toolbar
-            columns={table.schema.columns}
-            {...{ config, setViewConfig }}
-            shownCount={arranged.rows.length}
-            totalCount={rows.length}
-          />
-        )}
+        {hasToolbar && <Toolbar columns={table.schema.columns} {...{ config, setViewConfig, shownCount, totalCount }} />}
         {panel === 'assistant' && <AiRows key={wished} wished={wished} table={table} write={save} onClose={() => setPanel(null)} />}
         {file && (
           <Suspense>

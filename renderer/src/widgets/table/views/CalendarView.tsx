@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { valueOfDay } from '../../../../../shared/cells/cellDates.ts'
 import type { TableRow } from '../../../../../shared/records/table.ts'
+import { formatFullDay, formatMonth } from '../../../lib/dates.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import type { TableViewProps } from '../types.ts'
@@ -51,7 +52,7 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
       <header>
         <IconButton small icon="chevron_left" label="Previous month" onClick={() => setOffset(offset - 1)} />
         <IconButton small icon="chevron_right" label="Next month" onClick={() => setOffset(offset + 1)} />
-        <h3>{first.toLocaleDateString(undefined, { month: 'long', year: 'numeric' })}</h3>
+        <h3>{formatMonth(first.getTime())}</h3>
         <Button small tone="plain" disabled={offset === 0} onClick={() => setOffset(0)}>
           Today
         </Button>
@@ -69,7 +70,7 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
           const key = day.toDateString()
           const own = byDay.get(key) ?? []
           const isInside = day.getMonth() === first.getMonth()
-          const name = `Add row on ${day.toLocaleDateString()}`
+          const name = `Add row on ${formatFullDay(day.getTime())}`
           return (
             <div key={key} className={isInside ? undefined : styles.outside}>
               <time dateTime={key} aria-current={key === now.toDateString() ? 'date' : undefined}>

@@ -1,5 +1,6 @@
 // Rows as bars from one date to another.
 import type { TableColumn } from '../../../../../shared/records/table.ts'
+import { formatFullDay, formatShortMonth } from '../../../lib/dates.ts'
 import type { TableViewConfig, TableViewProps } from '../types.ts'
 import { chosenColumn, columnsOfType, dateColumn, titleColumn, titleOf } from './columns.ts'
 import styles from './gantt.module.css'
@@ -55,13 +56,13 @@ function Chart({ schema, rows, addRow, start, end }: TableViewProps & { start: T
       <header className={styles.months}>
         {ticks.map(({ time, left, width }) => (
           <span key={time} className={styles.tick} style={{ left: `${left}%`, width: `${width}%` }}>
-            {new Date(time).toLocaleDateString(undefined, { month: 'short', year: '2-digit' })}
+            {formatShortMonth(time)}
           </span>
         ))}
       </header>
       {shown.map((bar) => {
         const name = titleOf(title, bar.row)
-        const [from, to] = [bar.start, bar.end].map((time) => new Date(time).toLocaleDateString())
+        const [from, to] = [bar.start, bar.end].map((time) => formatFullDay(time))
         return (
           <div key={bar.row.id} className={styles.line}>
             <span className={styles.name} title={name}>

@@ -1,5 +1,6 @@
 // Rows in lanes, one for each option of a column. Carrying a card to another lane gives its row that option.
-import { type CSSProperties, type DragEvent, useState } from 'react'
+import { type CSSProperties, type DragEvent, useMemo, useState } from 'react'
+import { filledRows } from '../../../../../shared/cells/filledRows.ts'
 import type { SelectOption, TableRow } from '../../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../../lib/kit/join.ts'
@@ -63,6 +64,7 @@ interface LaneProps extends TableViewProps {
 function Lane({ schema, rows, option, onTake, addRow, deleteRow, commitCell, readCell }: LaneProps) {
   const title = titleColumn(schema)
   const { shown, end } = useGrowing(rows)
+  const count = useMemo(() => filledRows(rows, schema.columns).length, [rows, schema])
   const [isOver, setIsOver] = useState(false)
   const onDragOver = (event: DragEvent) => {
     if (!event.dataTransfer.types.includes(ROW)) return
@@ -90,7 +92,7 @@ function Lane({ schema, rows, option, onTake, addRow, deleteRow, commitCell, rea
       <header>
         <i className="tinted" style={{ '--tint': option.color || PLAIN_OPTION_COLOUR } as CSSProperties} />
         <span>{option.label}</span>
-        <small>{rows.length}</small>
+        <small>{count}</small>
       </header>
       <div className={styles.stack}>
         {shown.map((row) => (

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { TableColumn, TableRow } from '../../../../../shared/records/table.ts'
+import { formatFullDay } from '../../../lib/dates.ts'
 import type { TableViewProps } from '../types.ts'
 import CalendarView from './CalendarView.tsx'
 import KanbanView from './KanbanView.tsx'
@@ -62,7 +63,7 @@ test('a row stands on the day that its cell shows, and a row added on a day hold
   const cell = screen.getByText('Firing').parentElement
   expect(cell?.querySelector('[aria-current=date]')?.textContent).toBe(String(now.getDate()))
   expect(screen.queryByText('Never')).toBeNull()
-  fireEvent.click(screen.getByRole('button', { name: `Add row on ${now.toLocaleDateString()}` }))
+  fireEvent.click(screen.getByRole('button', { name: `Add row on ${formatFullDay(now.getTime())}` }))
   expect(addRow).toHaveBeenCalledWith({ from: today })
 })
 
