@@ -278,6 +278,18 @@ test('a phrase is found whatever its words look like, but not across a footnote'
   expect(getSearchPosition(editor).count).toBe(0)
 })
 
+test('a table that was pasted as a suggestion goes again with all others, and stays when it is accepted', () => {
+  const settled = (how: 'acceptAllChanges' | 'rejectAllChanges') => {
+    const editor = write('Prices', 'Terms')
+    editor.commands.setSuggesting(true)
+    editor.commands.setTextSelection(7)
+    editor.view.pasteHTML('<table><tr><td>Peony</td></tr></table>')
+    editor.commands[how]()
+    return editor.state.doc.textBetween(0, editor.state.doc.content.size, '|')
+  }
+  expect([settled('rejectAllChanges'), settled('acceptAllChanges')]).toEqual(['Prices|Terms', 'Prices|Peony||Terms'])
+})
+
 const NOTES = '<p>Mill<sup data-footnote="Mill, then mill"></sup> road</p><p>The mill</p>'
 const notes = (editor: Editor) => [...editor.getHTML().matchAll(/data-footnote="([^"]*)"/g)].map(([, words]) => words)
 
@@ -362,6 +374,18 @@ test('what is typed after pasting a table stands below it, and in a table it sta
   editor.commands.undo()
   editor.commands.undo()
   expect(editor.getText().trim()).toBe('Prices')
+  // Between others it joins none of them, but goes on with the paragraph that the table has parted.
+  for (const [text, at, below] of [
+    ['<p>Prices</p><p></p><h2>Terms</h2>', 9, 'Per stem.|Terms|'],
+    ['<ul><li><p>Prices</p></li><li><p>Terms</p></li></ul>', 9, 'Per stem.|Terms|'],
+    ['<p>Prices hold</p><p>Terms</p>', 7, 'Per stem. hold|Terms'],
+  ] as const) {
+    editor.commands.setContent(text)
+    editor.commands.setTextSelection(at)
+    editor.view.pasteHTML(table)
+    type(editor, 'Per stem.')
+    expect(editor.state.doc.textBetween(0, editor.state.doc.content.size, '|')).toBe(`Prices|Peony|2.40|${below}`)
+  }
   editor.commands.setContent(table)
   editor.commands.setTextSelection(4)
   editor.view.pasteHTML('<p>Rose</p>')

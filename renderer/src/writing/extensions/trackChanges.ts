@@ -243,6 +243,17 @@ function hasChange(doc: Node, from: number, to: number): boolean {
 const isEmptyStyle = (mark: Mark) =>
   mark.type.name === 'textStyle' && Object.values(mark.attrs).every((value) => value === null || value === '')
 
+/** The library lets an empty paragraph join anything, and then breaks off at a table. */
+function fitsOnto(doc: Node, place: number, depth: number): boolean {
+  let { nodeBefore: before, nodeAfter: after } = doc.resolve(place)
+  for (let level = 0; level < depth; level++) {
+    if (!before || !after?.type.compatibleContent(before.type)) return false
+    before = before.lastChild
+    after = after.firstChild
+  }
+  return canJoin(doc, place)
+}
+
 /** A suggested paragraph becomes part of the one before it again, also when it began an item of a list. */
 function joinBack(tr: Transaction, at: number): void {
   const $at = tr.doc.resolve(at)
@@ -253,7 +264,7 @@ function joinBack(tr: Transaction, at: number): void {
     place = $at.before(level)
     depth++
   }
-  if (canJoin(tr.doc, place)) tr.join(place, depth)
+  if (fitsOnto(tr.doc, place, depth)) tr.join(place, depth)
   else if (!tr.doc.nodeAt(at)?.content.size && $at.parent.childCount > 1) tr.delete(at, at + (tr.doc.nodeAt(at)?.nodeSize ?? 0))
   else tr.setNodeAttribute(at, 'added', null)
 }
