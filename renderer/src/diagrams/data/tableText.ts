@@ -1,4 +1,5 @@
 // What a shape shows of the table row it is bound to.
+import { formatDateCell } from '../../../../shared/cells/cellDates.ts'
 import { DEFAULT_NODE_COLOR, type MapBinding, type MapBindingRule, type MapNode } from '../../../../shared/diagrams/types.ts'
 import type { Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 
@@ -31,7 +32,7 @@ export function formatTableCell(value: unknown, column?: Column): string {
     case 'checkbox':
       return value ? 'Yes' : 'No'
     case 'date':
-      return typeof value === 'number' ? new Date(value).toLocaleDateString() : String(value)
+      return typeof value === 'number' ? formatDateCell({ config }, value) : String(value)
     case 'number':
       return typeof value === 'number' ? `${config.prefix ?? ''}${value}${config.suffix ?? ''}` : String(value)
     case 'relation':
