@@ -382,6 +382,7 @@ export interface System {
   reveal(path: string): Promise<boolean>
   /** The word counts as right from now on. */
   learnWord(word: string): Promise<void>
+  /** A picture comes however long it takes: who only shows it may stop waiting. */
   thumbnail(path: string, size: number): Promise<Bytes | null>
   canNotify(): boolean
   notify(title: string, body: string, clicked: () => void): void

@@ -2,7 +2,8 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { notify } from './system.ts'
+import type { Spelling } from './spelling.ts'
+import { makeSystem, notify } from './system.ts'
 
 test.runIf(process.platform === 'linux')("on macOS the title of a stranger's invitation is never read as a script", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'notify-'))
@@ -19,6 +20,21 @@ test.runIf(process.platform === 'linux')("on macOS the title of a stranger's inv
   } finally {
     system.mockRestore()
     vi.unstubAllEnvs()
+    rmSync(folder, { recursive: true })
+  }
+})
+
+test('a small picture is waited for, however busy the computer is', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'thumbnail-'))
+  const path = join(folder, 'mark.svg')
+  writeFileSync(path, '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="32"><rect width="64" height="32"/></svg>')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  try {
+    const drawn = makeSystem({} as Spelling).thumbnail(path, 16)
+    vi.advanceTimersByTime(60_000)
+    expect((await drawn)?.length).toBeGreaterThan(0)
+  } finally {
+    vi.useRealTimers()
     rmSync(folder, { recursive: true })
   }
 })

@@ -28,8 +28,7 @@ export function makeSystem(spelling: Spelling): System {
     },
     reveal,
     learnWord: spelling.learn,
-    thumbnail: (path, size) =>
-      Promise.race([drawThumbnail(path, size).catch(() => null), new Promise<null>((done) => setTimeout(() => done(null), 3000).unref())]),
+    thumbnail: (path, size) => drawThumbnail(path, size).catch(() => null),
     canNotify: () => process.platform !== 'linux' || hasBus(),
     notify: (title, body, clicked) => void notify(title, body, clicked).catch(() => {}),
     microphone: async () => 'granted',
