@@ -45,7 +45,7 @@ test('a summary counts what was chosen by its label, and says what is missing', 
   for (const state of ['o-2', 'o-1', 'o-2', null]) createRow({ tableId: id, cells: { state } })
   deleteTable(gone)
   expect(buildDataSummary([id, id, gone])).toBe(
-    '1 of the 2 selected tables no longer exist and were skipped.\n\n## Kilns\n4 rows, 1 column.\nColumns: State.\nBy State: Done: 2, Open: 1.\n',
+    '1 of the 2 selected tables no longer exist and were skipped.\n\n## Kilns\n3 rows, 1 column.\nColumns: State.\nBy State: Done: 2, Open: 1.\n',
   )
   expect(buildDataSummary([gone])).toMatch(/has since been deleted/)
 })

@@ -1,4 +1,5 @@
 // What the tables of a report hold, in words that need no AI.
+import { filledRows } from '../../../shared/cells/filledRows.ts'
 import { readableCellValue } from '../../../shared/cellValues.ts'
 import type { Table, TableColumn, TableRow } from '../../../shared/records/table.ts'
 import { tablesInTrash } from '../../db/shown.ts'
@@ -22,7 +23,7 @@ function countChoices(column: TableColumn, rows: readonly TableRow[]): string | 
 }
 
 function describeTable({ id, title, schema: { columns } }: Table): string[] {
-  const rows = listRows(id)
+  const rows = filledRows(listRows(id), columns)
   const lines = [`## ${title || 'Untitled table'}`, `${counted(rows.length, 'row')}, ${counted(columns.length, 'column')}.`]
   if (columns.length) lines.push(`Columns: ${columns.map(nameOf).join(', ')}.`)
   for (const column of columns) {

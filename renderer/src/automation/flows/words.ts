@@ -24,7 +24,12 @@ export const TRIGGER_CHOICES: readonly TriggerWords[] = [
     trigger: { kind: 'event', event: 'task-completed' },
     short: 'when a task is done',
   },
-  { value: 'row-added', label: 'A table row is added', trigger: { kind: 'event', event: 'row-added' }, short: 'when a row is added' },
+  {
+    value: 'row-added',
+    label: 'A row is added to any table',
+    trigger: { kind: 'event', event: 'row-added' },
+    short: 'when any table gets a row',
+  },
   { value: 'webhook', label: 'When a webhook is called', trigger: { kind: 'webhook' }, short: 'when a webhook is called' },
 ]
 
