@@ -35,6 +35,9 @@ export function keepBase(type: SyncItemType, id: string, text: unknown): void {
   )
 }
 
+/** No stored text is an empty one. */
+export const UNKNOWN_BASE = ''
+
 export function forgetBase(type: SyncItemType, id: string): void {
   if (type in TEXTS) sql(`DELETE FROM ${TEXTS[type as Written].table} WHERE id = ?`).run(id)
 }

@@ -11,7 +11,7 @@ import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
 import { sqlValue } from '../db/statements.ts'
 import { carryToRow } from './ahead.ts'
-import { baseOf, keepBase, MOST_MERGED_LENGTH, textColumn } from './bases.ts'
+import { baseOf, keepBase, MOST_MERGED_LENGTH, textColumn, UNKNOWN_BASE } from './bases.ts'
 import { joinCells } from './cells.ts'
 import { type Row, timesAfterRepair } from './rows.ts'
 import { IS_WITH_ITS_FILE } from './scopes.ts'
@@ -72,6 +72,7 @@ function joinDocuments(ours: Row, theirs: RowValues, merged: MergedRow): Joined 
   const [later, earlier] = inOrder('body', ours, theirs, merged)
   const loser = earlier === ours.body ? ours : theirs
   keepDocVersion(ours.id, { label: 'Before sync', title: String(loser.title ?? ''), body: earlier })
+  if (base === UNKNOWN_BASE) return UNTOUCHED
   const [old, first, second] = fits(base ?? '', later, earlier) ? [base ?? '', later, earlier].map(parseJson) : []
   if (!old || !first || !second) return { text: null, areApart: true }
   const widget = ours.doc_type === 'widget' ? joinWidgetFiles(ours, theirs, [old, first, second]) : null

@@ -147,6 +147,10 @@ test('a document leaves the others with its widget, and comes again with it', ()
   expect(isShown()).toBe(1)
   ben.run((core) => core.deleteWidget('shows'))
   sync(ben, ann, ann, ben)
+  // Somebody may be writing in it, and bring it back.
+  expect(isShown()).toBe(1)
+  time += 3 * 60_000
+  sync(ben, ann, ann, ben)
   expect(isShown()).toBe(0)
   ben.run((core) => core.restoreWidget('shows'))
   sync(ben, ann, ann, ben)

@@ -90,7 +90,13 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
       }}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the names goes to the field in it */}
-      <div className={styles.field} onMouseDown={({ currentTarget }) => setTimeout(() => currentTarget.querySelector('input')?.focus())}>
+      <div
+        className={styles.field}
+        onMouseDown={({ currentTarget }) => {
+          setOpen(true)
+          setTimeout(() => currentTarget.querySelector('input')?.focus())
+        }}
+      >
         {picked.map((person) => (
           <span key={person.accountId ?? person.email} className={styles.chip}>
             {person.name}
@@ -110,7 +116,13 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
           value={query}
           disabled={busy}
           data-testid="people-query"
-          onFocus={() => setOpen(true)}
+          // biome-ignore lint/a11y/noAutofocus: its dialog opens for somebody to be named
+          autoFocus
+          onFocus={({ currentTarget, relatedTarget }) => {
+            // Whoever has only opened the dialog may be here for what stands below.
+            const dialog = currentTarget.closest('[role="dialog"]')
+            if (!dialog || dialog.contains(relatedTarget)) setOpen(true)
+          }}
           onChange={({ target }) => {
             const { addresses, rest } = takeAddresses(target.value)
             const fresh = addresses.filter((one) => !picked.some(({ email }) => email === one) && !leftOut.emails.has(one))

@@ -1,17 +1,13 @@
-import { lazy, Suspense } from 'react'
 import type { ShareSubject } from '../../lib/services/shareDialog.ts'
 import type { ShareSection } from '../dialog/sections.ts'
 import { closeShareDialog } from '../dialog/shareDialogStore.ts'
+import { LiveDocumentSharingSection } from './LiveDocumentSharingSection.tsx'
 import styles from './people.module.css'
-
-const Section = lazy(async () => ({ default: (await import('./LiveDocumentSharingSection.tsx')).LiveDocumentSharingSection }))
 
 function DocumentPeople({ subject: { id } }: { subject: ShareSubject }) {
   return (
     <div className={styles.part}>
-      <Suspense>
-        <Section documentId={id} onClose={closeShareDialog} />
-      </Suspense>
+      <LiveDocumentSharingSection documentId={id} onClose={closeShareDialog} />
     </div>
   )
 }
