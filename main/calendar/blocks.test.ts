@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createNode } from '../db/nodes.ts'
 import { setActiveOrgId } from '../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import {
@@ -6,6 +7,7 @@ import {
   createTimeBlock,
   deleteTimeBlock,
   listBlocksInRange,
+  listPlannedTasks,
   materializeRecurringBlocks,
   RECUR_HORIZON_MS,
   restoreTimeBlock,
@@ -48,6 +50,19 @@ test('a block is kept as it should be, and a known id makes no second one', () =
   expect(all()[0]?.meeting).toBeNull()
   setActiveOrgId('team')
   expect(all()).toEqual([])
+})
+
+test('what is booked is planned, however far ahead, until its time is over or taken away', () => {
+  const book = (title: string, startMs: number) => {
+    createNode({ id: title, kind: 'task', title })
+    return createTimeBlock({ taskId: title, startMs, durationMin: 60 }).id
+  }
+  book('over', MONDAY - 2 * DAY)
+  book('far', MONDAY + 300 * DAY)
+  book('running', MONDAY - 60_000)
+  deleteTimeBlock(book('deleted', MONDAY + DAY))
+  updateTimeBlock(book('missed', MONDAY + DAY), { status: 'missed' })
+  expect(listPlannedTasks().sort()).toEqual(['far', 'running'])
 })
 
 test('a series is there for sixty days, grows with time, and keeps what was changed or deleted', () => {

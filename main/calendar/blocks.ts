@@ -109,6 +109,14 @@ export function listBlocksInRange(fromMs: number, toMs: number): TimeBlock[] {
     .sort((a, b) => a.startMs - b.startMs)
 }
 
+/** What has time to come. The next days of a series are written down already, so nobody has to look further for it. */
+export function listPlannedTasks(now = Date.now()): string[] {
+  return sqlValue<[string, number, number], string>(
+    `SELECT DISTINCT task_id FROM time_blocks WHERE +org_id = ? AND trashed_at IS NULL AND task_id IS NOT NULL AND status IN ('planned', 'done')
+       AND start_ms > ? AND start_ms + duration_min * 60000 > ?`,
+  ).all(getActiveOrgId(), now - MOST_MINUTES * 60_000, now)
+}
+
 export const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST_MINUTES, Math.round(length)))
 
 /** What is there already stays as it is. */

@@ -10,8 +10,8 @@ type SMTPEnvelope = { from: string | false; to: string[] }
 export interface SmtpEndpoint {
   host: string
   port: number
-  /** Encrypted from the first byte; otherwise the upgrade is required. */
-  secure: boolean
+  /** Encrypted from the first byte; otherwise the upgrade is required. `unknown`: the port doesn't tell. */
+  secure: boolean | 'unknown'
 }
 
 const under = (...domains: string[]) => new RegExp(`(^|\\.)(${domains.join('|').replaceAll('.', '\\.')})$`)
@@ -25,6 +25,8 @@ const PROVIDERS: readonly [host: RegExp, endpoint: SmtpEndpoint][] = [
 
 /** The port on which the connection is encrypted from its first byte. */
 const ENCRYPTED_PORT = 465
+/** These are encrypted by an upgrade. */
+const UPGRADED_PORTS = [25, 587]
 
 export function deriveSmtp({
   host,
@@ -38,7 +40,7 @@ export function deriveSmtp({
   }
   if (sendingHost) {
     const port = sendingPort || ENCRYPTED_PORT
-    return { host: sendingHost, port, secure: port === ENCRYPTED_PORT }
+    return { host: sendingHost, port, secure: port === ENCRYPTED_PORT || (UPGRADED_PORTS.includes(port) ? false : 'unknown') }
   }
   const name = host.trim().toLowerCase()
   const known = PROVIDERS.find(([pattern]) => pattern.test(name))?.[1]
@@ -82,27 +84,38 @@ async function compose({ email, user, name }: MailConfig, mail: OutgoingMail): P
   return { envelope, raw: message as Buffer }
 }
 
-/** Answers the recipients that the server refused while it took the message. */
-export async function sendMail(config: MailConfig, mail: OutgoingMail, endpoint = deriveSmtp(config)): Promise<{ rejected: string[] }> {
-  const { envelope, raw } = await compose(config, mail)
+/** A server that greets in plain words is encrypted by an upgrade. */
+const greetsPlainly = (error: unknown) => /wrong version number|packet length too long/i.test(String(error))
+
+type Message = Awaited<ReturnType<typeof compose>>
+
+async function deliver({ user, password }: MailConfig, message: Message, endpoint: SmtpEndpoint, secure: boolean): Promise<string[]> {
   const transport = createTransport({
-    ...endpoint,
-    requireTLS: !endpoint.secure,
-    auth: { user: config.user, pass: config.password },
+    ...{ host: endpoint.host, port: endpoint.port, secure },
+    requireTLS: !secure,
+    auth: { user, pass: password },
     connectionTimeout: 15_000,
     greetingTimeout: 12_000,
     socketTimeout: 30_000,
   })
-  let rejected: string[]
   try {
-    const info = await transport.sendMail({ envelope, raw })
-    rejected = (info.rejected ?? []).map(String)
+    const info = await transport.sendMail(message)
+    return (info.rejected ?? []).map(String)
   } finally {
     transport.close()
   }
+}
+
+/** Answers the recipients that the server refused while it took the message. */
+export async function sendMail(config: MailConfig, mail: OutgoingMail, endpoint = deriveSmtp(config)): Promise<{ rejected: string[] }> {
+  const message = await compose(config, mail)
+  const rejected = await deliver(config, message, endpoint, endpoint.secure !== false).catch((error: unknown) => {
+    if (endpoint.secure !== 'unknown' || !greetsPlainly(error)) throw error
+    return deliver(config, message, endpoint, false)
+  })
   // These put what was sent into the folder themselves.
   if (!/(gmail|googlemail|office365|outlook|hotmail|live)\.com$/i.test(config.host.trim())) {
-    await fileSentCopy(config, raw).catch((error) => console.error('[mail] the sent message has no copy:', error))
+    await fileSentCopy(config, message.raw).catch((error) => console.error('[mail] the sent message has no copy:', error))
   }
   return { rejected }
 }

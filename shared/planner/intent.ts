@@ -1,70 +1,58 @@
 // What the user's words say about days and times, and what is left of them.
 import { formatTime } from '../dates.ts'
-import { readLocalDate } from '../readDate.ts'
+import { HOUR_AT, halfToldBy, numberOf, readSpokenTime, SURE_TIME } from '../spokenTime/clock.ts'
+import {
+  comingWeekday,
+  dayOfDate,
+  dayOfWords,
+  FULL_WEEKDAY,
+  NAMED_DATE,
+  NAMED_WEEKDAY,
+  NEAR_DAY,
+  WEEKDAY,
+  WEEKDAYS,
+} from '../spokenTime/days.ts'
+import { CHANGE_SPAN, DAY_SPAN, isChange, NEXT, readMoment, withoutWords } from '../spokenTime/moment.ts'
 import { addDays, startOfDay } from '../workItems/due.ts'
 import type { PlannerSettings } from './settings.ts'
 
-const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
-type Meridiem = 'am' | 'pm' | undefined
-
-/** The next such day, never today. */
-function comingWeekday(weekday: number, now: number): number {
-  const ahead = (weekday - new Date(now).getDay() + 7) % 7 || 7
-  return addDays(startOfDay(now), ahead)
-}
-
-const MONTH =
-  '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:t(?:ember)?)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)\\b\\.?'
-const TH = '(?:st|nd|rd|th)'
-const YEAR = '(?:,?\\s+20\\d\\d\\b)?'
-/** "January 12", "12th of Jan 2027", "2027-01-12", "the 12th", "in 3 days". */
-export const NAMED_DATE = [
-  `${MONTH}\\s+\\d{1,2}${TH}?\\b(?!:)${YEAR}`,
-  `\\d{1,2}${TH}?\\s+(?:of\\s+)?${MONTH}${YEAR}`,
-  '20\\d\\d-\\d\\d-\\d\\d',
-  `the\\s+\\d{1,2}${TH}\\b`,
-  'in\\s+\\d{1,2}\\s+(?:days?|weeks?)\\b',
-].join('|')
-const DATE = new RegExp(`\\b(?:${NAMED_DATE})`, 'i')
-const IN_MONTH = `\\d{1,2}${TH}?`
-const DAY = `(?:${WEEKDAYS.join('|')}|today|tomorrow|${NAMED_DATE})`
-const TO = '(?:\\s*[-–]\\s*|\\s+(?:to|until|till)\\s+(?:the\\s+)?)'
-/** "From 12 to 19 March", "March 12-19", "Monday to Friday". One day cannot stand for them, so they stay among the words. */
-const DAY_SPAN = new RegExp(
-  `(?:\\b(?:from|between)\\s+)?(?:\\bthe\\s+)?(?<![:.\\d])\\b(?:${[
-    `(?<number>${IN_MONTH})(?:${TO}|\\s+and\\s+)${IN_MONTH}\\s+(?:of\\s+)?(?<month>${MONTH}${YEAR})(?!\\s+${IN_MONTH}\\b(?!:|\\s*[ap]m))`,
-    `(?<start>${DAY})${TO}${DAY}\\b`,
-    `(?<early>${MONTH}\\s+${IN_MONTH})(?:[-–]|\\s+(?:to|until|till)\\s+)${IN_MONTH}\\b(?!\\s*(?:[:–-]|[ap]m\\b|to\\b))`,
-  ].join('|')})`,
-  'i',
+const BESIDE_A_DAY =
+  'morning|afternoon|evening|night|at|from|to|before|after|by|and|or|of|with|for|in|on|about|please|if|because|instead|between|around|early|late|week'
+/** "The Monday meeting", "buy the Sunday paper" and "Black Friday" name no day, and "every Monday" more than one. */
+const NAMES = new RegExp(
+  [
+    `${NAMED_WEEKDAY.source}|\\bwas\\s+${FULL_WEEKDAY}\\b`,
+    `(?<=\\p{L}\\s+)(?<!\\b(?:on|next|this|coming|by|for|until|till|before|after|from|to|or|and|due|plan)\\s+)\\b${FULL_WEEKDAY}(?=\\s+(?!(?:${BESIDE_A_DAY})\\b)\\p{L})`,
+    `\\b${FULL_WEEKDAY}['’]s(?=\\s+(?!(?:tasks?|todos?|work|items?|plan|blocks?|things?|day)\\b)\\p{L})`,
+    `\\b(?:every|each)\\s+(?:\\p{L}+\\s+)?(?:day|week|month|${FULL_WEEKDAY})\\b`,
+    `\\b${FULL_WEEKDAY}s\\b`,
+    '\\b(?:on\\s+)?the\\s+\\d{1,2}(?:st|nd|rd|th)\\s+of\\s+(?:every|each|the)\\s+month\\b',
+  ].join('|'),
+  'giu',
 )
-
-/** The next day of that name; null for none, as the 31st of February. */
-function dayOfDate(text: string, now: number): number | null {
-  const today = startOfDay(now)
-  const number = Number(/\d+/.exec(text)?.[0])
-  if (/^in\s/i.test(text)) return addDays(today, /week/i.test(text) ? number * 7 : number)
-  if (/^the\s/i.test(text)) {
-    const date = new Date(today)
-    const months = [0, 1, 2].map((ahead) => new Date(date.getFullYear(), date.getMonth() + ahead, number))
-    return months.find((day) => day.getDate() === number && day.getTime() >= today)?.getTime() ?? null
-  }
-  const written = text.replace(/\s+(?:of\s+)?/g, ' ')
-  if (/20\d\d/.test(written)) return readLocalDate(written)
-  const year = new Date(now).getFullYear()
-  return [year, year + 1].map((one) => readLocalDate(`${written} ${one}`)).find((day) => day !== null && day >= today) ?? null
-}
+/** None of them is meant for sure. */
+const CHOICE = new RegExp(
+  `\\b(?:on\\s+)?${WEEKDAY}(?:\\s*(?:[,+&/]|\\band\\b|\\bor\\b)\\s*(?:on\\s+)?${WEEKDAY})+(?:\\s+(?:at\\s+)?\\d\\S*(?:\\s?[ap]m\\b)?)?|\\bfrom\\s+${FULL_WEEKDAY}\\b.*\\bto\\s+${FULL_WEEKDAY}\\b|\\b${FULL_WEEKDAY}\\s+week\\b|\\bto\\s+(?:${FULL_WEEKDAY}|tomorrow)\\b(?:\\s+at\\s+\\S+)?|\\b(?:today|tomorrow)['’]s(?=\\s+(?!(?:tasks?|todos?|work|items?|plan|blocks?|things?|day)\\b)\\p{L})`,
+  'giu',
+)
+const SHORT_DAY = '(?:\\b(?:mon|tues?|weds?|thu(?:rs?)?|fri)\\b|\\b(?:on|next|this|by)\\s+(?:sat|sun)\\b)\\.?(?=\\s*(?:$|[,;]))'
+const DATE = new RegExp(`\\b(?:${NAMED_DATE})`, 'iu')
 
 export function parseTargetDay(text: string, now: number): number | null {
   const span = DAY_SPAN.exec(text)?.groups
-  const words = (span ? (span.start ?? span.early ?? `${span.number} ${span.month}`) : text).toLowerCase()
+  if (span) return dayOfWords(span.start ?? span.short ?? span.early ?? `${span.number} ${span.month}`, now)
+  const moment = readMoment(text, now)
+  if (moment?.day) return moment.day
+  const words = text.replace(NAMES, ' ').toLowerCase()
   const date = DATE.exec(words)
   const day = date && dayOfDate(date[0], now)
   if (day !== null) return day
-  if (/\btomorrow\b/.test(words)) return addDays(startOfDay(now), 1)
-  if (/\b(today|tonight)\b/.test(words)) return startOfDay(now)
+  const near = new RegExp(`\\b(?:${NEAR_DAY})\\b`).exec(words)
+  if (near) return dayOfWords(near[0], now)
   const weekday = WEEKDAYS.findIndex((name) => new RegExp(`\\b${name}\\b`).test(words))
-  return weekday < 0 ? null : comingWeekday(weekday, now)
+  if (weekday >= 0) return comingWeekday(weekday, now)
+  const short = new RegExp(SHORT_DAY).exec(words)
+  return short && dayOfWords(short[0], now)
 }
 
 /** Every day that is named, in the order of the text. */
@@ -81,13 +69,6 @@ export function parseDayMentions(text: string, now: number): number[] {
   return [...new Set(named.map(({ day }) => day))]
 }
 
-/** Minutes after midnight. Without am or pm the hours from 1 to 6 are in the afternoon. */
-export function parseClockTime(hour: number, minutes: number, meridiem: Meridiem): number | null {
-  if (minutes > 59 || hour > 23 || (meridiem && (hour < 1 || hour > 12))) return null
-  if (meridiem) return ((hour % 12) + (meridiem === 'pm' ? 12 : 0)) * 60 + minutes
-  return (hour >= 1 && hour <= 6 ? hour + 12 : hour) * 60 + minutes
-}
-
 /** What a time field wants: "9:05". */
 export const formatClockTime = (minutes: number): string => `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
 /** As the user reads the clock. */
@@ -99,10 +80,11 @@ export interface TimeWindow {
   label: string
 }
 const HOUR = 60
-const TIME = '(\\d{1,2})(?::(\\d{2}))?\\s*(am|pm)?\\b'
-const BETWEEN = new RegExp(`\\b(?:between|from)\\s+${TIME}\\s*(?:(?:and|to|until|till)\\s+|[-–]\\s*)${TIME}`)
-const AFTER = new RegExp(`\\b(?:after|from|starting(?:\\s+at)?)\\s+${TIME}`)
-const BEFORE = new RegExp(`\\b(?:before|by)\\s+${TIME}`)
+const TIME = `(${SURE_TIME}|${HOUR_AT})`
+const THEN = `(?:${NEXT}|(?=\\s+(?:${NAMED_DATE}|in\\s+the\\s)))`
+const BETWEEN = new RegExp(`\\b(?:between|from)\\s+${TIME}\\s*(?:(?:and|to|until|till)\\s+|[-–]\\s*)${TIME}${THEN}`, 'iu')
+const AFTER = new RegExp(`\\b(?:after|from|starting(?:\\s+at)?)\\s+${TIME}${THEN}`, 'iu')
+const BEFORE = new RegExp(`\\b(?:before|by)\\s+${TIME}${THEN}`, 'iu')
 
 interface Phrase {
   words: RegExp
@@ -134,54 +116,55 @@ const PHRASES: readonly Phrase[] = [
   },
 ]
 
-function readTime(match: RegExpExecArray, from: number, meridiem = match[from + 2] as Meridiem): number | null {
-  return parseClockTime(Number(match[from]), Number(match[from + 1] ?? 0), meridiem)
-}
-
-/** "Between 11 and 2pm" borrows the pm, and when that makes no window, the am. */
-function readBetween(match: RegExpExecArray): [number, number] | null {
-  const [first, second] = [match[3], match[6]] as Meridiem[]
-  const firstTries: Meridiem[] = first ? [first] : [second, 'am', 'pm']
-  const secondTries: Meridiem[] = second ? [second] : [first, 'pm', 'am']
-  for (const one of firstTries) {
-    for (const other of secondTries) {
-      const [start, end] = [readTime(match, 1, one), readTime(match, 4, other)]
-      if (start !== null && end !== null && end > start) return [start, end]
-    }
-  }
-  return null
-}
+/** "Between 2 and 4" and "from 3pm" leave open when; "from 2 to 4" and "tonight at 8" don't. */
+export const leavesHourOpen = (text: string): boolean =>
+  /\bbetween\s/i.test(text) || BEFORE.test(text) || (AFTER.test(text) && !BETWEEN.test(text))
 
 export function parseTimeWindow(text: string, settings: Pick<PlannerSettings, 'dayStartMin' | 'dayEndMin'>): TimeWindow | null {
   const words = text.replace(DAY_SPAN, ' ').toLowerCase()
   const make = (startMin: number, endMin: number, label: string) => (endMin - startMin >= 30 ? { startMin, endMin, label } : null)
-  const between = BETWEEN.exec(words)
-  const both = between && readBetween(between)
-  if (both) return make(...both, `between ${sayClockTime(both[0])} and ${sayClockTime(both[1])}`)
-  const after = AFTER.exec(words)
-  const start = after && readTime(after, 1)
+  const told = halfToldBy(words)
+  const at = (match: RegExpExecArray | null) => (match?.[1] ? (readSpokenTime(match[1], undefined, told)?.minute ?? null) : null)
+  const between = isChange(words) ? null : BETWEEN.exec(words)
+  const both = between?.[1] ? readSpokenTime(between[1], between[2], told) : null
+  if (both?.length) {
+    const end = Math.min(both.minute + both.length, 24 * HOUR)
+    return make(both.minute, end, `between ${sayClockTime(both.minute)} and ${sayClockTime(end)}`)
+  }
+  const start = between || isChange(words) ? null : at(AFTER.exec(words))
   if (start !== null)
     return make(start, Math.max(settings.dayEndMin, Math.min(start + 4 * HOUR, 21 * HOUR)), `after ${sayClockTime(start)}`)
-  const before = BEFORE.exec(words)
-  const end = before && readTime(before, 1)
+  const end = at(BEFORE.exec(words))
   if (end !== null) return make(settings.dayStartMin, end, `before ${sayClockTime(end)}`)
   const phrase = PHRASES.find((one) => one.words.test(words))
   return phrase ? make(...phrase.window(settings), phrase.label) : null
 }
 
-const AMOUNT = '(\\d+(?:[.,]\\d+)?)\\s*'
+const AMOUNT = '(\\d+(?:[.,]\\d+)?)[\\s-]*'
 const MINUTES = 'minutes?|mins?'
-/** "2h", "for 1 hour and 30 min". Bare metres are no minutes, and "in 2 hours" says when. */
+/** "2h", "1h30", "for 1 hour and 30 min". Bare metres are no minutes, "in 2 hours" and "at 10h" say when, and in "9-17h" it is an end. */
 const LENGTH = new RegExp(
-  `(?:\\bfor\\s+)?\\b(?<!\\b(?:in|within|after|every)\\s+|[.,])(?:${AMOUNT}(?:hours?|hrs?|h)(?:\\s*(?:and\\s+)?(\\d{1,2})\\s*(?:${MINUTES}|m))?|${AMOUNT}(?:${MINUTES}|(?<=\\bfor\\s+[\\d.,]+\\s*)m))\\b`,
+  `(?:\\bfor\\s+)?(?:${[
+    `\\b(?<!\\b(?:in|within|after|every|each|at|from|um|by|before|until|till|to|last|next)\\s+|[.,:]|\\d\\s?[-–]\\s?)(?:${AMOUNT}(?:hours?|hrs?|h)(?:(?<=(?<!\\d)[1-8]h)(\\d\\d)|\\s*(?:and\\s+)?(\\d{1,2})\\s*(?:${MINUTES}|m))?|${AMOUNT}(?:${MINUTES}|(?<=\\bfor\\s+[\\d.,]+\\s*)m))`,
+    `(?<=\\bfor\\s+)(half\\s+an|an|one|two|three|four|five|six|seven|eight)\\s+hours?(\\s+and\\s+a\\s+half)?`,
+  ].join('|')})\\b(?!\\s+(?:ago|before|after|later|earlier|early|late|notice)\\b)`,
   'i',
 )
 /** How long something shall take, and the words that say so. */
-export function readLength(text: string): { words: string; minutes: number } | null {
+export function readLength(text: string): { words: string; minutes: number; at: number } | null {
   const found = LENGTH.exec(text)
-  if (!found) return null
-  const [hours = 0, more = 0, minutes = 0] = found.slice(1).map((part) => Number(part?.replace(',', '.') ?? 0))
-  return { words: found[0], minutes: Math.max(5, Math.round(hours * 60 + more + minutes)) }
+  // "Write 25 min, rest 5 min"
+  if (!found || LENGTH.test(text.slice(found.index + found[0].length))) return null
+  const [hours = 0, joined = 0, more = 0, single = 0] = found.slice(1, 5).map((part) => Number(part?.replace(',', '.') ?? 0))
+  const [count, half] = found.slice(5)
+  const spoken = count ? spokenHours(count.toLowerCase()) + (half ? 0.5 : 0) : 0
+  const minutes = Math.round((hours + spoken) * 60 + joined + more + single)
+  return minutes < 24 * 60 ? { words: found[0], minutes: Math.max(5, minutes), at: found.index } : null
+}
+
+function spokenHours(count: string): number {
+  if (count.startsWith('half')) return 0.5
+  return count === 'an' ? 1 : numberOf(count)
 }
 
 const SPREAD = /\b(this week|across|(over|through|throughout) the week)\b/
@@ -195,16 +178,16 @@ export function parseMoveRequest(text: string, now: number): number[] | null {
 }
 
 const WHEN = [
-  LENGTH,
   BETWEEN,
   AFTER,
   BEFORE,
-  /\b(at\s+)?(\d{1,2}:\d{2}\s*(am|pm)?|\d{1,2}\s*(am|pm))\b/,
   ...PHRASES.map(({ words }) => words),
   SPREAD,
   DATE,
-  new RegExp(`\\b(tomorrow|today|tonight|${WEEKDAYS.join('|')})('s|’s)?\\b`),
-].map((words) => new RegExp(`(\\b(on|in|at|for|this|next|during|early|late)\\s+(the\\s+)?)*${words.source}`, 'gi'))
+  new RegExp(`\\b(?:(?:${NEAR_DAY}|${WEEKDAYS.join('|')})\\b('s|’s)?|${SHORT_DAY})`),
+].map(
+  (words) => new RegExp(`(\\b(on|in|at|for|by|before|due|until|till|this|next|during|early|late)\\s+(the\\s+)?)*${words.source}`, 'giu'),
+)
 const FILLERS = new Set(
   `a an the and or to of my me i i'd i'll im i'm we us our it this that these those is are be do does get go on in at for with from up out off
   please can could would should want wanna need like let lets let's plan planning schedule book block blocks time slot slots work working on
@@ -213,15 +196,22 @@ const FILLERS = new Set(
   ),
 )
 
-/** Stands for a span of days while the other words about time go. */
-const SPAN_MARK = '\uE000'
+/** Stand for names and spans of days while the other words about time go. */
+const KEPT_FROM = 0xe000
 
 /** What the text is about, without when; empty when it says nothing but that there is to be a plan. */
-export function topicOf(text: string): string {
-  const span = DAY_SPAN.exec(text)?.[0] ?? ''
-  const topic = WHEN.reduce((rest, words) => rest.replace(words, ' '), span ? text.replace(span, SPAN_MARK) : text)
+export function topicOf(text: string, now = Date.now()): string {
+  const length = readLength(text)
+  const timed = length ? withoutWords(text, [[length.at, length.at + length.words.length]]) : text
+  const kept: string[] = []
+  const keep = (words: string) => String.fromCharCode(KEPT_FROM + kept.push(words) - 1)
+  const moment = readMoment(timed, now)
+  const marked = (moment ? withoutWords(timed, moment.words) : timed).replace(DAY_SPAN, keep).replace(CHOICE, keep).replace(NAMES, keep)
+  const left = isChange(marked) ? marked.replace(CHANGE_SPAN, keep) : marked
+  const topic = WHEN.reduce((rest, words) => rest.replace(words, ' '), left)
     .replace(/\s+/g, ' ')
     .replace(/^[\s,;:.–—-]+|[\s,;:.–—-]+$/g, '')
   const words = topic.toLowerCase().match(/[\p{L}\p{N}'’]+/gu) ?? []
-  return words.some((word) => !FILLERS.has(word)) ? topic.replace(SPAN_MARK, () => span) : ''
+  if (!words.some((word) => !FILLERS.has(word)) && !kept.some((one) => NAMED_WEEKDAY.test(one))) return ''
+  return topic.replace(/[\uE000-\uE0FF]/g, (mark) => kept[mark.charCodeAt(0) - KEPT_FROM] ?? '')
 }

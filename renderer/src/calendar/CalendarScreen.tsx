@@ -5,6 +5,7 @@ import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
 import { scoreWorkItemPriority } from '../../../shared/workItems/items.ts'
 import { useNow } from '../focusLists/index.ts'
+import { api } from '../lib/api/index.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
@@ -26,7 +27,7 @@ import { YearView } from './overview/YearView.tsx'
 import { BacklogRail } from './planner/BacklogRail.tsx'
 import { IntentBox } from './planner/IntentBox.tsx'
 import { PlannerSettingsForm } from './planner/PlannerSettingsForm.tsx'
-import { DAYS_AHEAD, idsOnCalendar, isSlipped, usePlanner } from './planner/planner.ts'
+import { isSlipped, usePlanner } from './planner/planner.ts'
 import { ReviewList } from './planner/ReviewList.tsx'
 
 const MODES = [
@@ -62,10 +63,17 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
         .map(({ item }) => item),
     [items, now],
   )
-  // Whatever days are shown: what is booked soon isn't waiting for a time, and what slipped last week is.
+  // Whatever days are shown: what slipped last week is waiting for a time, and what is booked isn't, however far ahead.
   const today = startOfDay(now)
-  useEffect(() => claimBlockRange(addDays(today, -7), addDays(today, DAYS_AHEAD)), [today])
-  const onCalendar = useMemo(() => idsOnCalendar(blocks, now), [blocks, now])
+  useEffect(() => claimBlockRange(addDays(today, -7), addDays(today, 1)), [today])
+  const [onCalendar, setOnCalendar] = useState<ReadonlySet<string>>(new Set())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it changes with the blocks, and as they end
+  useEffect(() => {
+    api.timeBlocks.planned().then(
+      (ids) => setOnCalendar(new Set(ids)),
+      (error) => console.error('[calendar]', error),
+    )
+  }, [blocks, now])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is finished has not slipped
   const slipped = useMemo(() => blocks.filter((block) => isSlipped(block, now)).length, [blocks, now, items])
 

@@ -7,7 +7,8 @@ import { useMeetingRoomStore } from './room/roomStore.ts'
 import { useWrapupStore } from './run/wrapup.ts'
 
 const useRecordingBar = () => useMeetingCaptureStore(({ status }) => status === 'recording' || status === 'saving')
-const useMessage = () => useMessageRecorder(({ status }) => status !== 'idle')
+const useNewMessage = () => useMessageRecorder(({ status }) => status === 'choosing')
+const useMessage = () => useMessageRecorder(({ status }) => status !== 'idle' && status !== 'choosing')
 const useInvite = () => useMeetingRoomStore(({ incomingInvite }) => incomingInvite !== null)
 const useLaunch = () => useMeetingLaunchStore(({ origin }) => origin !== null)
 const useWrapup = () => useWrapupStore(({ status }) => status !== 'idle')
@@ -21,7 +22,8 @@ export const overlays: Overlay[] = [
   { name: 'meeting-recording', layer: 'floating-card', load: () => import('./RecordingBar.tsx'), useOpen: useRecordingBar },
   { name: 'meeting-room', layer: 'floating-card', load: () => import('./room/RoomCard.tsx'), useOpen: useRoomCard },
   { name: 'meeting-invite', layer: 'floating-card', load: () => import('./room/InviteCard.tsx'), useOpen: useInvite },
-  { name: 'recorded-message', layer: 'floating-card', load: () => import('./message/MessageCard.tsx'), useOpen: useMessage },
+  { name: 'recorded-message', layer: 'dialog', load: () => import('./message/MessageDialog.tsx'), useOpen: useNewMessage },
+  { name: 'message-recording', layer: 'floating-card', load: () => import('./message/MessageCard.tsx'), useOpen: useMessage },
   { name: 'meeting-launch', layer: 'dialog', load: () => import('./launch/LaunchDialog.tsx'), useOpen: useLaunch },
   { name: 'meeting-wrapup', layer: 'dialog', load: () => import('./run/WrapupPanel.tsx'), useOpen: useWrapup },
 ]

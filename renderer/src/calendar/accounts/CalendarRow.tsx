@@ -2,6 +2,7 @@
 import type { CSSProperties } from 'react'
 import type { CalendarProvider, ExternalCalendar } from '../../../../shared/records/calendar.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatMoment } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -16,7 +17,7 @@ const count = (events: number) => `${events} ${events === 1 ? 'event' : 'events'
 
 function stateOf({ provider, lastSyncError, lastSyncAt }: ExternalCalendar): string {
   if (lastSyncError) return ` · ${lastSyncError}`
-  if (lastSyncAt) return ` · updated ${new Date(lastSyncAt).toLocaleString()}`
+  if (lastSyncAt) return ` · updated ${formatMoment(lastSyncAt)}`
   return provider === 'internal' ? '' : ' · never synced'
 }
 

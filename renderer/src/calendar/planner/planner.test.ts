@@ -40,6 +40,7 @@ beforeEach(async () => {
   core = answerCalls({
     timeBlocks: {
       list: (from, to) => stored.filter(({ startMs }) => startMs >= from && startMs < to),
+      planned: () => stored.flatMap(({ taskId, startMs }) => (taskId && startMs > Date.now() ? taskId : [])),
       create(draft: TimeBlockDraft) {
         const one = block(`made ${++made}`, draft.startMs, { ...draft, id: `made ${made}` } as Partial<TimeBlock>)
         stored.push(one)
@@ -88,8 +89,8 @@ test('words choose the item, the day and the hours; accepting books, and one und
   await plan('')
   expect(proposals()).toEqual(['report 08 09:00', 'bake 08 09:55'])
   expect(core.argsOf('planner:selectItems')).toHaveLength(1)
-  // Booked for weeks later.
-  stored = [block('later', on(8 + 40), { taskId: 'report' })]
+  // Booked for months later.
+  stored = [block('later', on(8 + 140), { taskId: 'report' })]
   await plan('')
   expect(proposals()).toEqual(['bake 08 09:00'])
   stored = []

@@ -2,8 +2,16 @@
 
 import { parseBookingText } from '../../../../shared/bookingText.ts'
 import { counted } from '../../../../shared/counted.ts'
-import { atMinute, nextDay, occupiesTime, type PlannedTime } from '../../../../shared/planner/freeTime.ts'
-import { asksForWeek, parseMoveRequest, parseTargetDay, parseTimeWindow, readLength, topicOf } from '../../../../shared/planner/intent.ts'
+import { atMinute, nextDay, type PlannedTime } from '../../../../shared/planner/freeTime.ts'
+import {
+  asksForWeek,
+  leavesHourOpen,
+  parseMoveRequest,
+  parseTargetDay,
+  parseTimeWindow,
+  readLength,
+  topicOf,
+} from '../../../../shared/planner/intent.ts'
 import {
   listPlannableItems,
   type PlaceOptions,
@@ -103,12 +111,9 @@ const eventAsTime = ({ startMs, endMs, attendees, conferenceUrl }: ExternalEvent
   taskId: null,
 })
 
-/** What is booked within so many days isn't waiting for a time. Looking further would write down every later day of a series. */
-export const DAYS_AHEAD = 59
-
 /** From a week back, where something may have slipped, to the end of the working week after the day. */
 async function readBooked(day: number, now: number): Promise<Booked> {
-  const [from, to] = [addDays(startOfDay(Math.min(day, now)), -7), Math.max(addDays(day, 15), addDays(now, DAYS_AHEAD))]
+  const [from, to] = [addDays(startOfDay(Math.min(day, now)), -7), addDays(Math.max(day, now), 15)]
   const [blocks, events] = await Promise.all([
     api.timeBlocks.list(from, to),
     api.externalCalendars.listEvents(from, to).catch((): ExternalEvent[] => []),
@@ -127,10 +132,6 @@ export function isFinished(id: string): boolean {
   if (item) return isTerminalWorkItemState(item.workItemState)
   return useNodeStore.getState().nodes.find((node) => node.id === id)?.status === 'done'
 }
-
-/** The items that still have time booked for them. */
-export const idsOnCalendar = (blocks: readonly TimeBlock[], now: number): Set<string> =>
-  new Set(itemIdsOf(blocks.filter((block) => occupiesTime(block) && blockEnd(block) > now)))
 
 const deskTitles = () => new Map(useNodeStore.getState().nodes.map(({ id, title }) => [id, title]))
 
@@ -236,7 +237,7 @@ async function planIntent(intent: string, selectedDay: number, now: number, only
   }
 
   if (only) return placeOrNext({ onlyItemIds: only, source: 'intent' }, run)
-  const placedIds = idsOnCalendar(booked.blocks, now)
+  const placedIds = new Set(await api.timeBlocks.planned())
   if (!topicOf(intent)) return placeOrNext({ placedIds }, run)
   const titles = deskTitles()
   const candidates = listPlannableItems(items, now)
@@ -322,7 +323,7 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
         if (parseMoveRequest(intent, now)) return show(plan)
         const topic = topicOf(intent)
         // Whoever says half past three means it, also where the words fit an open item.
-        const booking = topic && !parseTimeWindow(intent, getPlannerSettings()) ? readBooking(intent, now) : null
+        const booking = topic && !leavesHourOpen(intent) ? readBooking(intent, now) : null
         if (booking) {
           const { startMs, durationMin } = booking
           planned({ ...plan, found: plan.found.slice(0, 1).map((ghost) => ({ ...ghost, startMs, durationMin })) })

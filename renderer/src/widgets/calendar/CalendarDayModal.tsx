@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { NODE_STATUSES, type Node, type NodePatch, type NodeStatus } from '../../../../shared/records/node.ts'
 import type { TimeBlock, TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
-import { formatTime } from '../../lib/dates.ts'
+import { formatLongDay, formatTime, formatWeekday } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
@@ -42,7 +42,7 @@ export function CalendarDayModal({ day, bucket, onClose, onChanged }: Props) {
   )
   return (
     <Dialog
-      title={new Date(day).toLocaleDateString(undefined, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })}
+      title={`${formatWeekday(day)}, ${formatLongDay(day)}`}
       width={460}
       onClose={onClose}
       corner={<IconButton icon="close" label="Close" onClick={onClose} />}

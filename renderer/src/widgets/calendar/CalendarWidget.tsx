@@ -2,7 +2,7 @@
 
 import { useMemo, useState } from 'react'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
-import { formatTime } from '../../lib/dates.ts'
+import { formatDayAndMonth, formatLongWeekday, formatMonth, formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -84,7 +84,7 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
           <p className={styles.quiet}>{describeCalendarFilter(filter)}</p>
         )}
         <header>
-          <strong className={styles.month}>{new Date(month).toLocaleDateString(undefined, { month: 'long', year: 'numeric' })}</strong>
+          <strong className={styles.month}>{formatMonth(month)}</strong>
           <IconButton small icon="chevron_left" label="Previous month" onClick={() => show(monthOf(month, -1))} />
           <IconButton small icon="chevron_right" label="Next month" onClick={() => show(monthOf(month, 1))} />
           <Button
@@ -112,7 +112,7 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
                 key={day}
                 type="button"
                 aria-pressed={day === selected}
-                aria-label={new Date(day).toLocaleDateString(undefined, { day: 'numeric', month: 'long' })}
+                aria-label={formatDayAndMonth(day)}
                 title={count ? `${count} on this day — double-click to open` : undefined}
                 className={join(styles.cell, monthOf(day) !== month && styles.outside, day === today && styles.today)}
                 onClick={() => setSelected(day)}
@@ -145,9 +145,7 @@ function DayStrip({ day, bucket, onOpen }: { day: number; bucket: DayBucket; onO
   return (
     <section className={styles.strip}>
       <header>
-        <strong className={styles.day}>
-          {new Date(day).toLocaleDateString(undefined, { weekday: 'long', day: 'numeric', month: 'short' })}
-        </strong>
+        <strong className={styles.day}>{formatLongWeekday(day)}</strong>
         {!isEmpty && (
           <Button small tone="plain" onClick={onOpen}>
             Open day

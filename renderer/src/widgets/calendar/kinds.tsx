@@ -1,3 +1,4 @@
+import { formatMonth } from '../../lib/dates.ts'
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import styles from './calendar.module.css'
 import { dayOf, monthCells, monthOf, readCalendarWidget } from './filter.ts'
@@ -8,7 +9,7 @@ const MonthPreview: WidgetKindBody['preview'] = ({ widget }) => {
   const month = monthOf(readCalendarWidget(widget.content).month ?? today)
   return (
     <div className={styles.still}>
-      <strong className={styles.month}>{new Date(month).toLocaleDateString(undefined, { month: 'long', year: 'numeric' })}</strong>
+      <strong className={styles.month}>{formatMonth(month)}</strong>
       <div className={styles.grid}>
         {monthCells(month).days.map((day) => (
           <div key={day} className={`${styles.cell} ${day === today ? styles.today : ''} ${monthOf(day) === month ? '' : styles.outside}`}>
