@@ -1,4 +1,5 @@
 // Tables, task lists, charts and mind maps as a few lines of text.
+import { filledRows } from '../cells/filledRows.ts'
 import { readableCellValue } from '../cellValues.ts'
 import { computeChartData, seriesKey, seriesLabel } from '../charts/chartData.ts'
 import { groupLabeller } from '../charts/groupLabels.ts'
@@ -35,10 +36,14 @@ export const mdCell = (value: unknown): string =>
     .replaceAll('|', '\\|')
     .trim()
 
-export function tableToMarkdownText({ title, columns, rows }: TextTable): string {
+export function tableToMarkdownText({ title, columns, rows: all }: TextTable): string {
   const head = title ? `Table "${title}"` : 'Table'
   if (!columns.length) return `${head} (no columns yet)`
   const line = (cells: string[]) => `| ${cells.join(' | ')} |`
+  const rows = filledRows(
+    all.map((cells) => ({ cells })),
+    columns,
+  )
   return [
     `${head}, ${plural(rows.length, 'row')}:`,
     line(columns.map(({ label }) => mdCell(label))),
@@ -46,7 +51,7 @@ export function tableToMarkdownText({ title, columns, rows }: TextTable): string
     ...capped(
       rows,
       MAX_TABLE_ROWS,
-      (row) => line(columns.map((column) => mdCell(readableCellValue(column, row[column.id])))),
+      ({ cells }) => line(columns.map((column) => mdCell(readableCellValue(column, cells[column.id])))),
       (left) => `(+${left} more rows)`,
     ),
   ].join('\n')

@@ -27,8 +27,8 @@ test('a table and its chart are seen with its first rows, prices with their sign
   const series = [{ columnId: 'p', agg: 'sum' }]
   expect(look('chart', JSON.stringify({ tableId: id, type: 'bar', xColumnId: 'n', series }))).toMatchObject({
     form: 'chart',
-    values: [12, 30, 0],
-    labels: ['Mug', 'Bowl', ''],
+    values: [12, 30],
+    labels: ['Mug', 'Bowl'],
   })
 })
 

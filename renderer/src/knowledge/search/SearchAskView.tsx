@@ -11,6 +11,7 @@ import { Chip } from '../../lib/kit/Chip.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { searchEverything } from '../../lib/services/commandPalette.ts'
 import { openSearchHit } from '../../lib/services/searchHits.ts'
 import { AnswerPanel } from './AnswerPanel.tsx'
 import { lookOfHit } from './hitLook.ts'
@@ -148,9 +149,16 @@ export default function SearchAskView() {
               ))}
             </div>
           ) : (
-            <p className={styles.none} role="status">
-              {searching ? 'Searching…' : failed ? 'Search failed. Try again.' : 'Nothing matches that yet. Try different words.'}
-            </p>
+            <div className={styles.none}>
+              <p role="status">
+                {searching ? 'Searching…' : failed ? 'Search failed. Try again.' : 'Nothing matches that yet. Try different words.'}
+              </p>
+              {!searching && !failed && (
+                <Button tone="plain" small onClick={() => searchEverything(query)}>
+                  Look among screens, commands and settings
+                </Button>
+              )}
+            </div>
           )}
         </section>
       )}
