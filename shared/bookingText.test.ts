@@ -50,7 +50,7 @@ test.each([
   ['Site visit 7-8:30pm tomorrow', 'Site visit', 90, new Date(2027, 0, 1).getTime(), 1140],
   ['Survey Monday 11 to 2pm', 'Survey', 180, new Date(2027, 0, 4).getTime(), 660],
   ['Change the beds tomorrow from 10:00 to 12:00', 'Change the beds', 120, new Date(2027, 0, 1).getTime(), 600],
-  ['Bring samples at 15:30 to 9 guests', 'Bring samples at 15:30 to 9 guests', null, undefined, undefined],
+  ['Bring samples at 15:30 to 9 guests', 'Bring samples to 9 guests', null, null, 930],
   ['Order 5 m of cable', 'Order 5 m of cable', null, undefined, undefined],
 ])('"%s" says when', (text, cleaned, durationMin, day, minute) => {
   const read = parseBookingText(text, [], true, THURSDAY)

@@ -33,6 +33,16 @@ test.each([
   expect(coerceCellValue(type, value, config)).toEqual(expected)
 })
 
+test.each([
+  ['500 kr', { suffix: ' kr' }, 500],
+  ['Rs 1,250', { prefix: 'Rs' }, 1250],
+  ['12.5 KG', { suffix: 'kg' }, 12.5],
+  ['8 %', { suffix: '%' }, 8],
+  ['12 kg', { suffix: 'kr' }, null],
+])('"%s" in a column with signs of its own', (text, signs, expected) => {
+  expect(coerceCellValue('number', text, signs)).toBe(expected)
+})
+
 const zone = process.env.TZ
 beforeAll(() => {
   process.env.TZ = 'America/New_York'

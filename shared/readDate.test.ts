@@ -12,6 +12,8 @@ test.each([
   ['March 5, 2024', day],
   ['5. März 2024', day],
   ['5 de marzo de 2024', day],
+  ['5th of March 2024 at 10:00', day + 10 * hour],
+  ['5.3.2024, 10:00 Uhr', day + 10 * hour],
   ['5 marbles 2024', null],
   ['Tue, 5 Mar 2024 10:00:00 GMT', day + 10 * hour],
   ['5/3/24', day],

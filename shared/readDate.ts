@@ -1,12 +1,13 @@
 // Reads a date that a person or a program wrote. The platform's own parser takes "Room 12" for a day in 2001.
 
 const MONTH = '(\\p{L}{3,12})\\.?'
-const TIME = '(?:[T ,]+(\\d{1,2}):(\\d{2})(?::(\\d{2})(?:\\.(\\d{1,9}))?)?\\s*(am|pm)?\\s*(z|utc|gmt|[+-]\\d{2}:?\\d{2})?)?'
+const TIME =
+  '(?:(?:[T ,]+|,? at )(\\d{1,2}):(\\d{2})(?::(\\d{2})(?:\\.(\\d{1,9}))?)?\\s*(am|pm)?(?: uhr)?\\s*(z|utc|gmt|[+-]\\d{2}:?\\d{2})?)?'
 const pattern = (day: string) => new RegExp(`^${day}${TIME}$`, 'iu')
 
 const ISO = pattern('(\\d{4})-(\\d{1,2})(?:-(\\d{1,2}))?')
 const DAY_NAME = /^(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*\.?,?\s+/i
-const DAY_MONTH = pattern(`(\\d{1,2})(?:st|nd|rd|th|\\.)?[ -](?:de )?${MONTH}(?:,?[ -](?:de )?(\\d{4}|\\d{2}))`)
+const DAY_MONTH = pattern(`(\\d{1,2})(?:st|nd|rd|th|\\.)?[ -](?:de |of )?${MONTH}(?:,?[ -](?:de )?(\\d{4}|\\d{2}))`)
 const MONTH_DAY = pattern(`${MONTH} (\\d{1,2})(?:st|nd|rd|th)?(?:,? (\\d{4}))`)
 const YEAR_FIRST = pattern('(\\d{4})([/.])(\\d{1,2})\\2(\\d{1,2})')
 const SEPARATED = pattern('(\\d{1,2})([/.-])(\\d{1,2})\\2(\\d{4}|\\d{2})')

@@ -27,6 +27,8 @@ test.each([
   [{ url: 'file:///etc/passwd' }, null],
   [{ text: '2 * 3 **pots** for price_list, _at_ `noon`' }, '2 * 3 pots for price_list, at noon'],
   [{ text: '1986\\. 2 \\* 3 \\[draft\\] for R&amp;D' }, '1986. 2 * 3 [draft] for R&D'],
+  [{ text: String.raw`Photos: \\nas\fotos, C:\.old` }, String.raw`Photos: \\nas\fotos, C:\.old`],
+  [{ text: String.raw`\\\\nas\\fotos` }, String.raw`\\nas\fotos`],
   [{ text: '*** Sale ** today ***' }, 'Sale ** today'],
   [{ text: '[x] Ring Maya\n[ ] shelves' }, 'Ring Maya'],
   [{ text: '# \n\n- ' }, null],

@@ -28,6 +28,8 @@ const endTrimmed = (text: string) => text.replace(/[\s:.,;]+$/, '')
 const MARKS = /(?<![\p{L}\p{N}_])_+|_+(?![\p{L}\p{N}_])|(?<![*`~]|\S\s)[*`~]+|[*`~]+(?![*`~]|\s\S)/gu
 /** Signs that Markdown keeps from marking anything. */
 const ESCAPED = /\\([\\`*_[\]~=#<>+.-])/g
+/** A path as somebody typed it: "\\nas\photos", "C:\data". Markdown has each of its backslashes twice. */
+const PATH = /(?:\b[a-z]:|(?:^|\s)\\\\[^\\\s]+)\\(?!\\)/i
 /** One clean line without Markdown marks, at most 60 long. The steps run once each, in this order. */
 export function cleanDerivedTitle(raw: string): string {
   const line = endTrimmed(
@@ -37,7 +39,7 @@ export function cleanDerivedTitle(raw: string): string {
       .replace(/^ {0,3}(?:[-*+•]\s+(?:\[[ xX]\]\s+)?|\[[ xX]\]\s+)/, '')
       .replace(/^ {0,3}\d+[.)]\s+/, '')
       .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-      .replace(ESCAPED, '$1')
+      .replace(ESCAPED, PATH.test(raw) ? '$&' : '$1')
       .replaceAll('&lt;', '<')
       .replaceAll('&amp;', '&')
       .replace(MARKS, '')

@@ -5,6 +5,8 @@ import { any, call, number, object, optional, type Page, string } from '../famil
 /** `origin`: "sync" for what another device did. */
 export const timeBlocks = {
   list: call<(fromMs: number, toMs: number) => TimeBlock[]>([number, number], { channel: 'timeblocks:list' }),
+  /** The tasks and desks that have time to come, however far ahead. */
+  planned: call<() => string[]>(null, { channel: 'timeblocks:planned' }),
   create: call<(draft: TimeBlockDraft, origin?: string) => TimeBlock>([object, optional(string)], { channel: 'timeblocks:create' }),
   update: call<(id: string, patch: TimeBlockPatch, origin?: string) => TimeBlock | null>([string, object, optional(string)], {
     channel: 'timeblocks:update',

@@ -3,6 +3,7 @@ import {
   createTimeBlock,
   deleteTimeBlock,
   listBlocksInRange,
+  listPlannedTasks,
   materializeRecurringBlocks,
   restoreTimeBlock,
   updateTimeBlock,
@@ -15,6 +16,7 @@ export const handlers: Handlers<typeof timeBlocks> = {
     materializeRecurringBlocks(Date.now(), toMs)
     return listBlocksInRange(fromMs, toMs)
   },
+  planned: () => listPlannedTasks(),
   create: (draft, origin) => byOrigin(origin, () => createTimeBlock(draft)),
   update: (id, patch, origin) => byOrigin(origin, () => updateTimeBlock(id, patch)),
   restore: (id, scope) => restoreTimeBlock(id, scope === 'series' ? 'series' : 'one'),

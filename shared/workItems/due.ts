@@ -48,6 +48,14 @@ export function momentText(time: number): string {
   return parseDueValue(text)?.ms === time ? text : text.replace('Z', '+00:00')
 }
 
+/**
+ * What is due at that very time. Five o'clock sharp stands for "sometime that day", of which nobody is told at five: a second more says that
+ * the hour was named.
+ */
+export function dueAtMoment(time: number): string {
+  return momentText(time === new Date(time).setHours(DUE_HOUR, 0, 0, 0) ? time + 1000 : time)
+}
+
 /** Times go to UTC, so that they compare as texts. Whole days and what cannot be read stay as they are. */
 export function storedDue<T extends string | null | undefined>(value: T): T | string {
   const due = typeof value === 'string' && !CALENDAR_DATE.test(value) ? parseDueValue(value) : null

@@ -1,4 +1,6 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { PHRASES, WEDNESDAY } from '../../../shared/spokenTime/testing.ts'
+import { parseDueValue } from '../../../shared/workItems/due.ts'
 import { answerWith, type ScriptedReply } from '../../ai/runtime/testing/index.ts'
 import { setPeopleDirectory } from '../../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
@@ -86,26 +88,26 @@ describe('a capture is read', () => {
     ['wifi password at the cabin is blueberry77', 'to_know', 'Wifi password at the cabin is blueberry77'],
     ['pick a venue for the offsite before april 10', 'to_decide', 'Pick a venue for the offsite before April 10', '10. at 17'],
     ['lunch with 王小明 on monday', 'to_meet', 'Lunch with 王小明 on Monday', '16. at 17', '小明 王'],
-    ['dentist appt friday 3:30', 'to_meet', 'Dentist appt Friday 3:30', '13. at 15:30'],
-    ['ear clinic monday 9:40 dr. holm', 'to_do', 'Ear clinic Monday 9:40 dr. holm', '16. at 9:40'],
-    ['ear clinic 3pm monday bring the card', 'to_do', 'Ear clinic 3pm Monday bring the card', '16. at 15'],
+    ['dentist appt friday 3:30', 'to_meet', 'Dentist appt', '13. at 15:30'],
+    ['ear clinic monday 9:40 dr. holm', 'to_do', 'Ear clinic dr. holm', '16. at 9:40'],
+    ['ear clinic 3pm monday bring the card', 'to_do', 'Ear clinic bring the card', '16. at 15'],
     ['dentist monday with Zoë at 9:40', 'to_meet', 'Dentist Monday with Zoë at 9:40', '16. at 9:40', 'Zoë Lindqvist'],
     ['prepare the monday meeting by 11', 'to_do', 'Prepare the Monday meeting by 11', '12. at 11'],
-    ['coffee w Zoë sat 11', 'to_meet', 'Coffee w Zoë sat 11', '14. at 11', 'Zoë Lindqvist'],
+    ['coffee w Zoë sat 11', 'to_meet', 'Coffee w Zoë', '14. at 11', 'Zoë Lindqvist'],
     ['talk to Dana & Zoë about the budget', 'to_discuss', 'Talk to Dana & Zoë about the budget', null, 'Dana Okafor,Zoë Lindqvist'],
     ['the may report needs a second look', 'to_review', 'The may report needs a second look'],
     ['reply to annas email abt the lease', 'to_respond', 'Reply to annas email abt the lease'],
     ['move the meeting from thursday to friday', 'to_do', 'Move the meeting from Thursday to Friday'],
     ['book flights for 12-15 june', 'to_do', 'Book flights for 12-15 June'],
-    ["don't forget: parent evening 14.4. 19:00", 'to_do', "Don't forget: parent evening 14.4. 19:00", '14. at 19'],
+    ["don't forget: parent evening 14.4. 19:00", 'to_do', "Don't forget: parent evening", '14. at 19'],
     ['https://example.org/a?b=1 read later', 'to_remember', 'https://example.org/a?b=1 read later'],
     ['submit the expenses in 2 weeks', 'to_do', 'Submit the expenses in 2 weeks', '26. at 17'],
     ['pick up the kids at 3', 'to_do', 'Pick up the kids at 3', '12. at 15'],
     ['call the vet monday morning', 'to_do', 'Call the vet Monday morning', '16. at 17'],
     ['gym tonight 7', 'to_do', 'Gym', '12. at 19'],
     ['do the dishes at 6 tomorrow morning', 'to_do', 'Do the dishes', '13. at 6'],
-    ['night shift friday 6am', 'to_do', 'Night shift Friday 6am', '13. at 6'],
-    ['Mon 10am standup with Sam', 'to_meet', 'Mon 10am standup with Sam', '16. at 10', "Sam O'Neill"],
+    ['night shift friday 6am', 'to_do', 'Night shift', '13. at 6'],
+    ['Mon 10am standup with Sam', 'to_meet', 'Standup with Sam', '16. at 10', "Sam O'Neill"],
     ['prepare the slides for next tuesday', 'to_do', 'Prepare the slides for next Tuesday', '17. at 17'],
     ['day after tomorrow: put the bins out', 'to_do', 'Put the bins out', '14. at 17'],
     ['sunday call the school', 'to_do', 'Sunday call the school', '15. at 17'],
@@ -113,7 +115,7 @@ describe('a capture is read', () => {
     ['half past four pick up the parcel', 'to_do', 'Half past four pick up the parcel', '12. at 16:30'],
     ['hand in the essay by midnight', 'to_do', 'Hand in the essay by midnight', '12. at 23:59'],
     ['remind me tomorrow at 9 to call the school', 'to_do', 'Call the school', '13. at 9'],
-    ['dentist 14/4 at 10', 'to_meet', 'Dentist 14/4 at 10', '14. at 10'],
+    ['dentist 14/4 at 10', 'to_meet', 'Dentist', '14. at 10'],
     ['finish the report 16.3.', 'to_do', 'Finish the report 16.3.', '16. at 17'],
     ['finish chapter 3/4 of the book', 'to_do', 'Finish chapter 3/4 of the book'],
     ['install version 2.3.1 on the laptop', 'to_do', 'Install version 2.3.1 on the laptop'],
@@ -125,11 +127,11 @@ describe('a capture is read', () => {
     ['hey, can you remind me to take my meds at 9', 'to_do', 'Take my meds at 9', '13. at 9'],
     ['Hey! could you send me the file?', 'to_respond', 'Hey! could you send me the file?'],
     ['stop by the post office and send the form by email', 'to_do', 'Stop by the post office and send the form by email'],
-    ['dinner at Zoë’s saturday 7:30', 'to_meet', "Dinner at Zoë's Saturday 7:30", '14. at 19:30', 'Zoë Lindqvist'],
+    ['dinner at Zoë’s saturday 7:30', 'to_meet', "Dinner at Zoë's", '14. at 19:30', 'Zoë Lindqvist'],
     ['put up the shelf sat afternoon', 'to_do', 'Put up the shelf sat afternoon', '14. at 17'],
     ['pay invoice 20/03/2026', 'to_do', 'Pay invoice 20/03/2026', '20. at 17'],
-    ['remind me next tuesday at 3 about the car', 'to_do', 'Remind me next Tuesday at 3 about the car', '17. at 15'],
-    ['meet the teacher thu 19th 17:20', 'to_meet', 'Meet the teacher thu 19th 17:20', '19. at 17:20'],
+    ['remind me next tuesday at 3 about the car', 'to_do', 'Remind me about the car', '17. at 15'],
+    ['meet the teacher thu 19th 17:20', 'to_meet', 'Meet the teacher', '19. at 17:20'],
     ['call the bank today at 9', 'to_do', 'Call the bank', '12. at 21'],
     ['take the train at 7.42', 'to_do', 'Take the train at 7.42', '13. at 7:42'],
     ['I paid the rent on monday', 'to_remember', 'I paid the rent on Monday'],
@@ -194,6 +196,19 @@ describe('a capture is read', () => {
     ['tomorrow at 00:15', 13, '0:15'],
   ])('finish the slides %s', async (when, day, time = '17') => {
     expect(said((await classifyCapture(`I must finish the slides ${when}`, THURSDAY)).dueAt)).toBe(`${day}. at ${time}`)
+  })
+
+  // An item has no end: that of a span stays in its title.
+  test.each(PHRASES.filter(([, , when]) => !when?.includes('+')))('as a booking is: %s', async (text, title, when) => {
+    const read = await classifyCapture(text, WEDNESDAY)
+    const due = read.dueAt ? new Date(read.dueAt) : null
+    const day = due?.toLocaleDateString('en-GB', { day: 'numeric', month: 'short' })
+    expect([read.title, due && `${day} ${due.getHours()}:${String(due.getMinutes()).padStart(2, '0')}`]).toEqual([title, when])
+  })
+  test('what is due at five is not due some time that day', async () => {
+    const dues = await Promise.all(['at 5pm', 'on Friday'].map((when) => classifyCapture(`call the bank ${when}`, THURSDAY)))
+    expect(dues.map(({ dueAt }) => parseDueValue(dueAt)?.allDay)).toEqual([false, true])
+    expect((await classifyCapture('train tomorrow from 10 to 12', THURSDAY)).title).toBe('Train from 10 to 12')
   })
 
   test('several things in one breath become several, in order', async () => {

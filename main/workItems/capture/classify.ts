@@ -26,7 +26,7 @@ export async function classifyCapture(whole: string, now = Date.now()): Promise<
   const deadline = scanDeadline(primary, now)
   const { people, clarify: personClarify } = extractPeople(text, listPeopleDirectory())
   const proposal = {
-    title: deadline?.dueAt ? withoutWhen(titleFromCapture(primary)) : titleFromCapture(primary),
+    title: deadline?.dueAt ? withoutWhen(titleFromCapture(primary), now) : titleFromCapture(primary),
     secondaries: secondaryCaptures(segments, now),
     people,
     personClarify,
@@ -93,7 +93,7 @@ function secondaryCaptures(segments: readonly string[], now: number): SecondaryC
     const rule = findTrigger(text)
     // "Buy milk", "call the vet", "pay the rent", a line each: three things to do.
     const intentClass = rule?.intentClass ?? askedBy(text, dueAt !== null)
-    const title = dueAt ? withoutWhen(titleFromCapture(text)) : titleFromCapture(text)
+    const title = dueAt ? withoutWhen(titleFromCapture(text), now) : titleFromCapture(text)
     if (intentClass) found.push({ text, intentClass, trigger: rule?.trigger ?? 'verb', title, dueAt })
   }
   return found

@@ -1,6 +1,6 @@
 // Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is, unless an hour is named.
-import { addDays, dueOnDay, momentText, startOfDay } from '../../../shared/workItems/due.ts'
-import { type ClockTime, clockTimeIn, HOUR_WORDS } from './clockTime.ts'
+import { DAY_SPAN, readMoment } from '../../../shared/spokenTime/moment.ts'
+import { addDays, dueAtMoment, dueOnDay, startOfDay } from '../../../shared/workItems/due.ts'
 import { ACTION_VERBS } from './guess.ts'
 import { plainText, wholeWords } from './words.ts'
 
@@ -35,38 +35,36 @@ const VAGUE = wholeWords(`asap|as soon as possible|soon|${WHERE}by ${HOW}(?:the 
 
 /** "By EOD Monday": the day that follows is meant. */
 const END_OF_THAT_DAY = wholeWords(`(?:eod|eob|cob|end of (?:the )?day)\\s+(?:on\\s+)?(?=(?:${WEEKDAY}|${TOMORROW})(?!\\p{L}))`, {
-  flags: 'gu',
+  flags: 'giu',
   open: true,
 })
 
 /** "Three weeks before 30 June" is not on 30 June. */
 const AHEAD_OF = wholeWords('(?<!\\b(?:in|for) )(?:\\d+|an?|two|three|four|five|six) (?:day|week|month)s? before (?:the )?\\S+(?: \\S+)?')
 
+/** Ends the day that is spoken of. */
+const MIDNIGHT = wholeWords('(?<=\\b(?:at|by|before|until|till|around|tonight|tomorrow|\\w+day)\\s+)midnight')
+/** "Next Friday at 3" and "3/4 at 10" could be either of two days. */
+const OPEN_DAY = wholeWords(`next\\s+(?:${WEEKDAY})|(?<!/)\\d{1,2}/\\d{1,2}`)
+
 export function scanDeadline(text: string, now: number): Deadline | null {
-  const plain = plainText(text).toLowerCase().replace(END_OF_THAT_DAY, '')
-  const time = clockTimeIn(plain)
+  const written = plainText(text).replace(/\s+/g, ' ').replace(END_OF_THAT_DAY, '')
+  const plain = written.toLowerCase()
   const ahead = AHEAD_OF.exec(plain)
   if (ahead) return { phrase: ahead[0], dueAt: null }
+  // A stay of several days is wanted by none of them.
+  if (DAY_SPAN.test(plain) && !ANCHORED.test(plain)) return null
   const isTold = TOLD.test(plain)
+  const moment = readMoment(written, now)
+  const minutes = moment?.minute ?? (MIDNIGHT.test(plain) ? 24 * 60 - 1 : undefined)
+  if (moment?.day && !isTold && !OPEN_DAY.test(plain)) return { phrase: '', dueAt: dueAt(moment.day, minutes) }
   const found = wantedDay(plain, now) ?? (isTold ? null : otherDay(plain, now))
-  if (found)
-    return {
-      phrase: found.phrase,
-      dueAt: found.day === null ? null : comingTime(found.day, time, now),
-    }
-  return (isTold ? null : comingMoment(plain, now)) ?? vagueDeadline(plain)
+  if (found) return { phrase: found.phrase, dueAt: found.day === null ? null : dueAt(found.day, minutes) }
+  return (isTold ? null : comingMoment(plain, now, minutes)) ?? vagueDeadline(plain)
 }
 
 function dueAt(day: number, minutes?: number): string {
-  return minutes === undefined ? dueOnDay(day) : momentText(new Date(day).setHours(0, minutes, 0, 0))
-}
-
-/** "Today at 9", said in the afternoon, is this evening. */
-function comingTime(day: number, time: ClockTime | null, now: number): string {
-  const due = dueAt(day, time?.minutes)
-  const isLater = time?.isOpen && Date.parse(due) < now && startOfDay(day) === startOfDay(now)
-  const evening = isLater ? dueAt(day, time.minutes + 12 * 60) : due
-  return Date.parse(evening) > now ? evening : due
+  return minutes === undefined ? dueOnDay(day) : dueAtMoment(new Date(day).setHours(0, minutes, 0, 0))
 }
 
 function vagueDeadline(plain: string): Deadline | null {
@@ -98,7 +96,7 @@ const TOLD = wholeWords(
 
 const ORDINAL = '(\\d{1,2})(?:st|nd|rd|th)?'
 /** The end of the capture or of a part of it, or a time of day. */
-const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|(?:early |late )?(?:morning|afternoon|evening|night)\\b|${HOUR_WORDS}|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
+const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|(?:early |late )?(?:morning|afternoon|evening|night)\\b|noon|midday|midnight|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
 /** Each reads one way to name a day. A span ("12-15 June") and a change ("from Thursday to Friday") name no deadline. */
 const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: number) => number | null])[] = [
   [wholeWords(`end of ${MONTH}`), ([, month], now) => comingMonthEnd(now, monthOf(month))],
@@ -112,7 +110,7 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
     wholeWords(`${MONTH}\\s+${ORDINAL}(?!\\s?[-–:/]\\s?\\d)(?:,?\\s+(20\\d{2}))?`),
     ([, month, day, year], now) => comingDate(now, Number(day), monthOf(month), year),
   ],
-  [wholeWords('(\\d{1,2})/(\\d{1,2})/(20\\d{2})'), readSlashes],
+  [wholeWords('(\\d{1,2})/(\\d{1,2})/(?:20)?(\\d{2})'), readSlashes],
   [
     wholeWords('(\\d{1,2})\\.(\\d{1,2})\\.(20\\d{2})'),
     ([, day, month, year], now) => comingDate(now, Number(day), Number(month) - 1, year),
@@ -126,7 +124,7 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
     wholeWords('(?<!\\b(?:version|v)\\s*)(\\d{1,2})\\.(\\d{1,2})\\.(?=$|[\\s,;)])'),
     ([, day, month], now) => comingDate(now, Number(day), Number(month) - 1),
   ],
-  [wholeWords(`(?:${ANCHOR}|on)\\s+(\\d{1,2})/(\\d{1,2})(?:/(20\\d{2}))?`), readSlashes],
+  [wholeWords(`(?:${ANCHOR}|on)\\s+(\\d{1,2})/(\\d{1,2})`), readSlashes],
   // Bare numbers with a slash are as often a part of something: only a time of day, or a number that is no month, tells.
   [wholeWords('(\\d{1,2})/(\\d{1,2})(?=,?\\s+(?:at\\s+\\d|\\d{1,2}(?::\\d{2}|\\s*[ap]m)))'), readSlashes],
   [wholeWords('(?!24/7)(1[3-9]|2\\d|3[01])/(\\d{1,2})(?=\\s*$)'), readSlashes],
@@ -199,7 +197,8 @@ function comingMonthDay(now: number, day: number): number | null {
 }
 
 /** Day and month in either order: only a number above 12 tells which is which. */
-function readSlashes([, one, two, year]: RegExpExecArray, now: number): number | null {
+function readSlashes([, one, two, short]: RegExpExecArray, now: number): number | null {
+  const year = short && `20${short}`
   const [first, second] = [Number(one), Number(two)]
   if (first > 12) return comingDate(now, first, second - 1, year)
   return second > 12 || first === second ? comingDate(now, second, first - 1, year) : null
@@ -216,20 +215,19 @@ function countOf(words: string): number {
 }
 
 /** "In 20 minutes", or a time of day that comes next. */
-function comingMoment(plain: string, now: number): Deadline | null {
+function comingMoment(plain: string, now: number, minutes?: number): Deadline | null {
   const wait = WAIT.exec(plain)
   if (wait) return { phrase: wait[0], dueAt: afterWait(wait, now) }
-  const time = clockTimeIn(plain)
-  if (!time) return null
-  const today = dueAt(now, time.minutes)
-  return { phrase: time.phrase, dueAt: Date.parse(today) > now ? today : dueAt(addDays(now, 1), time.minutes) }
+  if (minutes === undefined) return null
+  const today = dueAt(now, minutes)
+  return { phrase: '', dueAt: Date.parse(today) > now ? today : dueAt(addDays(now, 1), minutes) }
 }
 
 function afterWait([, count = '', unit = '']: RegExpExecArray, now: number): string {
   const many = countOf(count)
   if (unit.startsWith('d')) return dueOnDay(addDays(now, Math.round(many)))
   if (unit === 'week') return dueOnDay(addDays(now, Math.round(many * 7)))
-  if (unit !== 'month') return momentText(now + many * (unit.startsWith('m') ? 1 : 60) * 60_000)
+  if (unit !== 'month') return dueAtMoment(now + many * (unit.startsWith('m') ? 1 : 60) * 60_000)
   const date = new Date(now)
   const lastDay = new Date(date.getFullYear(), date.getMonth() + Math.round(many) + 1, 0).getDate()
   return dueOnDay(new Date(date.getFullYear(), date.getMonth() + Math.round(many), Math.min(date.getDate(), lastDay)).getTime())

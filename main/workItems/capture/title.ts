@@ -1,4 +1,5 @@
 // A tidy title in the user's own words.
+import { readMoment, withoutWords } from '../../../shared/spokenTime/moment.ts'
 import { cutText, plainText, wholeWords } from './words.ts'
 
 const MOST = 120
@@ -45,17 +46,33 @@ export function titleFromCapture(text: string): string {
 
 const DAY_FROM_TODAY = '(?:the )?day after tomorrow|today|tonight|tomorrow|tmrw|tmr|tomorow|tommorow|tommorrow'
 const PART_OF_DAY = '(?:early |late )?(?:morning|afternoon|evening|night)'
-const TIME = '(?:at |@ ?)?\\d{1,2}(?:[:.]\\d{2})?(?: ?[ap]m)?|at (?:noon|midday|midnight)|noon'
-const WHEN_AT_END = new RegExp(
-  `[\\s,]+(?:(?:by|before|due|until|for)\\s+)?(?:(?:${TIME})\\s+)?(?:${DAY_FROM_TODAY})(?:\\s+${PART_OF_DAY})?(?:[\\s,]+(?:${TIME}))?[.!]?$`,
+const DAY_AT_END = new RegExp(
+  `[\\s,]+(?:(?:by|before|due|until|for|later)\\s+)?(?:${DAY_FROM_TODAY})(?:\\s+${PART_OF_DAY}|\\s+(?:at\\s+)?midnight)?[.!]?$`,
   'i',
 )
-const WHEN_FIRST = new RegExp(`^(?:${DAY_FROM_TODAY})(?:\\s+${PART_OF_DAY})?(?:\\s+(?:${TIME}))?\\s*[:,]?\\s+(?=\\S)`, 'i')
+const DAY_FIRST = new RegExp(`^(?:${DAY_FROM_TODAY})(?:\\s+${PART_OF_DAY})?\\s*[:,]?\\s+(?=\\S)`, 'i')
+const DAY_WITHIN = new RegExp(
+  `(?<!\\b(?:from|to|or|and|until|than))\\s+(?:${DAY_FROM_TODAY})(?=\\s+(?:about|with|regarding|re)(?!\\p{L}))`,
+  'iu',
+)
+/** "The train leaves on Friday at 9": without its time it would say nothing. */
+const SAYS_WHEN = /\b(?:is|are|was|due|starts?|begins?|ends?|opens?|closes?|leaves?|arrives?|departs?|moved|lands?)$/i
 
-/** "Pay the school fees tomorrow" would be untrue from the next day on. The item knows when it is due. */
-export function withoutWhen(title: string): string {
-  const rest = title.replace(WHEN_AT_END, '').replace(WHEN_FIRST, '')
+/** "Pay the school fees tomorrow" would be untrue from the next day on, "dentist Friday at 3" from the next week. The item knows when it is due. */
+export function withoutWhen(title: string, now = Date.now()): string {
+  const timed = withoutMoment(title, now)
+  const rest = timed.replace(DAY_AT_END, '').replace(DAY_FIRST, '').replace(DAY_WITHIN, '')
   return /\p{L}{2}/u.test(rest) ? capital(rest) : title
+}
+
+function withoutMoment(title: string, now: number): string {
+  const moment = readMoment(title, now)
+  if (!moment?.day || moment.bound === 'after') return title
+  // An item has no end: "from 10 to 12" stays.
+  const words = moment.length === null ? moment.words : moment.dayWords ? [moment.dayWords] : []
+  if (words.some(([from, to]) => /^\W*(?:until|till)\b/i.test(title.slice(from, to)))) return title
+  const rest = withoutWords(title, words).trim()
+  return SAYS_WHEN.test(rest) ? title : rest
 }
 
 export function lightTidyTitle(text: string): string {

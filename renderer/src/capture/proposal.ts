@@ -1,6 +1,6 @@
 // What a captured text is understood to be, before the user has had a say.
 import type { CaptureClassification } from '../../../shared/workItems/capture.ts'
-import { addDays, calendarDaysBetween, dueOnDay, momentText, parseDueValue } from '../../../shared/workItems/due.ts'
+import { addDays, calendarDaysBetween, dueAtMoment, dueOnDay, parseDueValue } from '../../../shared/workItems/due.ts'
 import { canonicalIntentClass, DEFAULT_INTENT_CLASS, type IntentClass } from '../../../shared/workItems/intents.ts'
 import { detectCaptureList, normalizeCapture } from './detectList.ts'
 
@@ -90,7 +90,7 @@ export function dueTimeOf({ choice, day, time }: Due, now: number): string | nul
   const at = (date: number) => {
     if (!time) return dueOnDay(date)
     const [hours = 0, minutes = 0] = time.split(':').map(Number)
-    return momentText(new Date(date).setHours(hours, minutes, 0, 0))
+    return dueAtMoment(new Date(date).setHours(hours, minutes, 0, 0))
   }
   if (choice === 'today') return at(now)
   if (choice === 'tomorrow') return at(addDays(now, 1))

@@ -34,6 +34,12 @@ export async function addToShownDesk(entry: WidgetKindEntry) {
   }
   return (await import('./canvas/addObject.ts')).addObject(entry)
 }
+/** Asks for a saved piece and puts it on the open desk, which is shown for it. */
+export async function insertSnippetOnDesk() {
+  const deskId = useNodeStore.getState().activeTaskId
+  if (deskId) await showDesk(deskId)
+  ;(await import('./canvas/intake/pasteSnippet.ts')).insertSnippetOnDesk()
+}
 /** A new widget beside another one and wired to it, such as the page that a link leads to. */
 export const addBesideWidget = async (spec: LinkedWidget) => (await import('./menus/spawnWidgets.ts')).spawnAndTell(spec)
 /** What is typed from now on goes into what `add` makes, a desk's widget or the page of one in Files. */

@@ -1,7 +1,7 @@
 // What the editor of an item holds, and the change that follows from it: only what the user changed is written.
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { normalizeAssigneeIds, parseAssigneeIds } from '../../../shared/workItems/assignees.ts'
-import { dueOnDay, momentText, parseDueValue } from '../../../shared/workItems/due.ts'
+import { dueAtMoment, dueOnDay, parseDueValue } from '../../../shared/workItems/due.ts'
 import { intentClassOf } from '../../../shared/workItems/intents.ts'
 import type { WorkItemPatch } from '../../../shared/workItems/items.ts'
 import { formatMentions, type ItemMention, parseMentions } from '../../../shared/workItems/mentions.ts'
@@ -101,7 +101,7 @@ export const meetingPatch = (edits: ItemEdits) => ({
 
 function dueOf({ dueDay, dueTime }: ItemEdits): string | null {
   if (!dueDay) return null
-  return dueTime ? momentText(localTime(dueDay, dueTime)) : dueOnDay(localTime(dueDay, '12:00'))
+  return dueTime ? dueAtMoment(localTime(dueDay, dueTime)) : dueOnDay(localTime(dueDay, '12:00'))
 }
 
 interface ItemChange {

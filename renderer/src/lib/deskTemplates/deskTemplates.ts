@@ -1,8 +1,13 @@
 // The desk templates of the user, and how any template comes onto a desk.
-import type { Template } from '../../../../shared/records/desk.ts'
+import { collides } from '../../../../shared/placement/overlaps.ts'
+import type { Template, TemplateWidget } from '../../../../shared/records/desk.ts'
 import { api } from '../api/index.ts'
+import { chooseNewWidgetSpot } from '../deskGeometry/newWidget.ts'
+import { looseObstacles } from '../deskGeometry/sections.ts'
+import { boundsOf } from '../deskGeometry/view.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { copyOntoDesk } from '../stores/widgetCopies.ts'
+import { useWidgetStore } from '../stores/widgets.ts'
 
 interface DeskTemplateState {
   /** The user's own, newest first. */
@@ -40,7 +45,31 @@ export const useDeskTemplateStore = createWindowStore<DeskTemplateState>((set) =
   },
 }))
 
+/** What lies on the open desk stays in sight: the whole template goes where there is room, its widgets as they stand to each other. */
+function clearOfOthers(given: readonly TemplateWidget[]): readonly TemplateWidget[] {
+  const standing = given.map((widget, at) => ({
+    ...{ pinned: false, archived: false, parentSectionId: null, layout: null, ...widget },
+    id: widget.id ?? String(at),
+  }))
+  const own = looseObstacles(standing)
+  const others = looseObstacles(useWidgetStore.getState().widgets)
+  const bounds = boundsOf(own)
+  if (!bounds || !own.some((one) => others.some((other) => collides(one, other, 0)))) return given
+  const { x, y } = chooseNewWidgetSpot(bounds.width, bounds.height)
+  // What stands in a section comes along with it.
+  const loose = new Set(own.map(({ id }) => id))
+  return given.map((widget, at) =>
+    loose.has(standing[at]?.id ?? '') ? { ...widget, x: widget.x + x - bounds.x, y: widget.y + y - bounds.y } : widget,
+  )
+}
+
 /** One step to undo. Two desks from one template have nothing in common: each has tables and documents of its own. */
 export async function applyDeskTemplate({ name, widgets }: Pick<Template, 'name' | 'widgets'>, deskId: string): Promise<void> {
-  if (widgets.length) await copyOntoDesk(deskId, widgets, `Add template “${name}”`)
+  if (!widgets.length) return
+  const label = `Add template “${name}”`
+  const { deskId: open, setActive } = useWidgetStore.getState()
+  if (open !== deskId) return void (await copyOntoDesk(deskId, widgets, label))
+  // Whoever does this is in the settings, which lie over the desk. It shows what has come.
+  const [first] = await copyOntoDesk(deskId, clearOfOthers(widgets), label, { isWrittenNext: false })
+  setActive(first?.id ?? null)
 }

@@ -129,8 +129,8 @@ export function createDocumentActions(options: DocumentActionsOptions): Document
           if (body === undefined) return null
           return open({ title: `Copy of ${shownTitle()}`, body })
         }
-        // Only a text can be written in from the first letter on.
-        await (docType === 'doc' ? typeIntoNext(copy) : copy())
+        // Only these can be written in from the first letter on.
+        await (docType === 'doc' || docType === 'sheet' ? typeIntoNext(copy) : copy())
       }),
     rename: () =>
       attempt(`rename this ${noun}`, async () => {

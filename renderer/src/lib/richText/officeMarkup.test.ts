@@ -14,6 +14,11 @@ test.each([
     '<p>Said<sup data-footnote="By the baker"></sup> and <a href="#x" name="y">x</a></p>',
   ],
   ['<p>plain</p>', '<p>plain</p>'],
+  // A title in a list of contents and its chapter lead to each other, too.
+  ...[
+    '<ul><li><a name="t" href="#c">1 Oven</a></li></ul><div><h2><a name="c" href="#t">1 Oven</a></h2><p>All about it.</p></div>',
+    '<p><a name="t" href="#c">1.</a> Oven</p><div><h2><a name="c" href="#t">1.</a> Oven</h2><p>All about it.</p></div>',
+  ].map((html) => [html, html]),
   [
     '<p>a <span style="background:yellow;mso-highlight:yellow">b</span><span style="background:white">c</span></p>',
     '<p>a <span style="background:yellow;mso-highlight:yellow"><mark style="background-color: yellow;">b</mark></span><span style="background:white">c</span></p>',

@@ -21,7 +21,8 @@ function readFont(font: HTMLElement): void {
 }
 
 const FOLLOWS = Node.DOCUMENT_POSITION_FOLLOWING
-/** A mark leads to its note, and the note leads back. */
+const isSign = ({ textContent }: Element) => /^\S{0,8}$/.test(textContent?.trim() ?? '')
+/** A mark leads to its note, and the note leads back. So does a table of contents: by its titles, to whole chapters. */
 export function notesIn(holder: HTMLElement) {
   const links = [...holder.querySelectorAll<HTMLAnchorElement>('a[name][href*="#"]')]
   const byName = new Map(links.map((link) => [link.getAttribute('name'), link]))
@@ -29,11 +30,11 @@ export function notesIn(holder: HTMLElement) {
   const targetOf = (link: HTMLAnchorElement) => byName.get(/#(.*)/.exec(link.getAttribute('href') ?? '')?.[1] ?? '')
   return links.flatMap((mark) => {
     const back = targetOf(mark)
-    if (!back || targetOf(back) !== mark || !(mark.compareDocumentPosition(back) & FOLLOWS)) return []
+    if (!back || targetOf(back) !== mark || !(mark.compareDocumentPosition(back) & FOLLOWS) || !isSign(mark)) return []
     const note = ['div', 'li', 'p']
       .map((name) => back.closest<HTMLElement>(name))
       .find((one) => one && one !== holder && !one.contains(mark))
-    return note ? [{ mark, back, note }] : []
+    return note && !note.querySelector('h1, h2, h3, h4, h5, h6') ? [{ mark, back, note }] : []
   })
 }
 

@@ -11,9 +11,9 @@ import { useWidgetStore } from './widgets.ts'
 
 export const isOnOpenDesk = ({ taskId }: Widget) => useWidgetStore.getState().deskId === taskId
 
-/** Shows those of the open desk that the core has put there. */
-export function addToView(added: readonly Widget[]) {
-  for (const { id } of added) noteMadeHere(id)
+/** Shows those of the open desk that the core has put there. `isWrittenNext`: the first empty one takes the keyboard. */
+export function addToView(added: readonly Widget[], isWrittenNext = true) {
+  if (isWrittenNext) for (const { id } of added) noteMadeHere(id)
   const known = new Set(useWidgetStore.getState().widgets.map(({ id }) => id))
   const shown = added.filter((widget) => isOnOpenDesk(widget) && !known.has(widget.id))
   if (shown.length) useWidgetStore.setState(({ widgets }) => ({ widgets: [...widgets, ...shown] }))

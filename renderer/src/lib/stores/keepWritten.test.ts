@@ -35,3 +35,17 @@ test('a document on the desk comes back with what it shows, when somebody is typ
   expect(await keepWritten([], [document, note('other')])).toEqual([document])
   expect(core.argsOf('documents:restore')).toEqual([['its-document']])
 })
+
+test('two looks at the desk at the same moment both find it', async () => {
+  const back = new Set<string>()
+  answerCalls({
+    widgets: {
+      restore: (id: string) => !back.has(id) && back.add(id) !== undefined,
+      get: () => note('mine'),
+      listByTask: () => [...back].map(note),
+    },
+  })
+  noteWriting('mine')
+  const looks = await Promise.all([keepWritten([], [note('mine')]), keepWritten([], [note('mine')])])
+  expect(looks).toEqual([[note('mine')], [note('mine')]])
+})

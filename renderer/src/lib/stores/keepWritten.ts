@@ -22,8 +22,11 @@ export async function keepWritten(listed: readonly Widget[], shown: readonly Wid
   for (const { id, taskId } of shown) {
     if (ids.has(id) || !isBeingWritten(id)) continue
     await flushDrafts(id)
-    // False: it was not deleted but carried elsewhere.
-    if (!(await api.widgets.restore(id))) continue
+    // False: it was carried elsewhere, or is back already, since two looks at the desk may meet here.
+    if (!(await api.widgets.restore(id))) {
+      back.push(...(await api.widgets.listByTask(taskId)).filter((widget) => widget.id === id))
+      continue
+    }
     const widget = await api.widgets.get(id)
     if (widget?.taskId !== taskId) continue
     // Whoever had brought it took it away with the widget.

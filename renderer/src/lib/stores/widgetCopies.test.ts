@@ -6,6 +6,7 @@ import { bringBackCopies, copyWidgets, takeBackCopies } from '../../../../main/d
 import { createWidget, getWidget, listWidgetsByTask, updateWidget } from '../../../../main/db/widgets.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../api/fakeApi.ts'
+import { applyDeskTemplate } from '../deskTemplates/deskTemplates.ts'
 import { useNoticeStore } from '../notice/notices.ts'
 import { useUndoStore } from '../undo/undo.ts'
 import { copyOntoDesk, syncGroupOf } from './widgetCopies.ts'
@@ -60,4 +61,27 @@ test('a copy in step brings its original into the group', async () => {
   const [copy] = await copyOntoDesk(desk, [{ ...original, inStepWith: await syncGroupOf(original) }], 'Duplicate')
   await useWidgetStore.getState().update(copy?.id ?? '', { title: 'Both' })
   expect(shown().map(({ title, content }) => [title, content])).toEqual(Array(2).fill(['Both', original.content]))
+})
+
+test('a template covers nothing on a desk in use, and its widgets stand to each other as they did', async () => {
+  const section = { kind: 'section', title: '', content: '', x: 60, y: 60, width: 740, height: 340, color: null, id: 'section' }
+  const inside = { ...section, kind: 'note', id: 'inside', parentSectionId: 'section', x: 10, y: 20, width: 200, height: 100 }
+  const beside = { ...section, kind: 'note', id: 'beside', x: 900, y: 80, width: 200, height: 100 }
+  const apply = async () => {
+    const before = new Set(shown().map(({ id }) => id))
+    await applyDeskTemplate({ name: 'Week', widgets: [section, inside, beside] }, desk)
+    return shown().filter(({ id }) => !before.has(id))
+  }
+  const places = (widgets: readonly Widget[]) => widgets.map(({ x, y }) => [x, y])
+  await useWidgetStore.getState().loadForTask(desk)
+  const [first, second] = [await apply(), await apply()]
+  expect(places(first)).toEqual(places([section, inside, beside] as never))
+  const [dx, dy] = [(second[0]?.x ?? 0) - 60, (second[0]?.y ?? 0) - 60]
+  expect(places(second)).toEqual([
+    [60 + dx, 60 + dy],
+    [10, 20],
+    [900 + dx, 80 + dy],
+  ])
+  expect(Math.abs(dx) >= 1040 || Math.abs(dy) >= 340).toBe(true)
+  expect(useWidgetStore.getState().activeWidgetId).toBe(second[0]?.id)
 })

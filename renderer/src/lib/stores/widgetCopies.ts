@@ -44,14 +44,19 @@ export const looseCopy = (widget: Widget, place: Spot & Partial<WidgetSize>): Wi
 })
 
 /** Brings all of them, or fails and brings none. */
-export async function copyOntoDesk(taskId: string, copies: readonly WidgetCopy[], label: string): Promise<Widget[]> {
+export async function copyOntoDesk(
+  taskId: string,
+  copies: readonly WidgetCopy[],
+  label: string,
+  { isWrittenNext = true } = {},
+): Promise<Widget[]> {
   const hasDocuments = copies.some(({ kind }) => DOCUMENT_KINDS.has(kind))
   // What an editor has not handed over yet belongs to the copy too.
   if (hasDocuments) await flushPage()
   const { widgets, wires, made, missing } = await api.widgets.copy(taskId, [...copies])
   let taken = made
   const show = (shown: readonly Widget[], type: 'created' | 'restored') => {
-    addToView(shown)
+    addToView(shown, isWrittenNext)
     for (const widget of shown) tellWidgetChange(widget, { type, byHand: type === 'created', isOpen: isOnOpenDesk(widget) })
     if (hasDocuments) void useDocumentsStore.getState().refresh()
   }

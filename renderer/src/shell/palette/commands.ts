@@ -1,9 +1,9 @@
 // The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
 import type { DocType } from '../../../../shared/records/document.ts'
-import { addToShownDesk, useDeskViewModeStore } from '../../desk/index.ts'
+import { addToShownDesk, insertSnippetOnDesk, useDeskViewModeStore } from '../../desk/index.ts'
 import { startNewRoom } from '../../focusLists/index.ts'
 import { readySections } from '../../lib/catalogue/readySections.ts'
-import { openSettings } from '../../lib/catalogue/settingsSections.ts'
+import { openSettings, SETTINGS_SECTIONS, type SettingsSection } from '../../lib/catalogue/settingsSections.ts'
 import { measureCanvasViewport } from '../../lib/deskGeometry/viewport.ts'
 import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -77,6 +77,7 @@ const pageWords: Readonly<Record<string, string>> = {
   calendar: 'events week planner',
   chat: 'messages talk team',
   build: 'no-code apps tools',
+  api: 'ombrixapi local server rest token',
   draw: 'drawing painting vector artwork',
   design: 'page layout poster flyer newsletter',
 }
@@ -197,13 +198,28 @@ const beginnings: Command[] = [
   beginning('sign', 'sign', 'New agreement', 'draw', () => go().goSign()),
 ]
 
+/** What a section of the settings holds: by that it is looked for. */
+const settingsNames: Readonly<Record<SettingsSection, [label: string, words: string]>> = {
+  appearance: ['Theme, text and colours', 'dark light accent font size zoom glass icons'],
+  account: ['Your account', 'sign in out email password two-factor delete close service address'],
+  organisation: ['Your organisation', 'team members'],
+  ai: ['AI keys and models', 'assistant api key speech voice transcription'],
+  templates: ['Desk templates', 'apply delete'],
+  data: ['Backup, export and import', 'restore json move computer recordings'],
+  advanced: ['Sites, calls, sounds and privacy', 'extensions pop-ups sign-ins camera microphone scrolling updates support'],
+}
+const settings = SETTINGS_SECTIONS.map(({ id, label, icon }): Command => {
+  const [name, words] = settingsNames[id]
+  return { id: `settings:${id}`, label: name, hint: `Settings › ${label}`, icon, words, run: closing(() => openSettings(id)) }
+})
+
 const others: Command[] = [
   {
     id: 'go:settings',
     label: 'Settings',
     hint: 'Appearance, AI keys, backups and more',
     icon: 'settings',
-    words: 'preferences options theme dark light accent font zoom key backup privacy',
+    words: 'preferences options',
     run: closing(() => openSettings()),
   },
   {
@@ -286,6 +302,14 @@ const ofDesk: Command[] = [
     }),
   },
   {
+    id: 'desk:snippet',
+    label: 'Insert a snippet',
+    hint: 'Put a saved piece on this desk',
+    icon: 'bookmarks',
+    words: 'saved snippets reuse text',
+    run: closing(insertSnippetOnDesk),
+  },
+  {
     id: 'view:focus',
     label: 'Focus view',
     hint: 'One work widget of this desk at a time',
@@ -327,7 +351,7 @@ const once = (make: () => readonly Command[]) => {
     return made
   }
 }
-export const generalCommands = once(() => [...beginnings, ...places, ...sections(), ...others])
+export const generalCommands = once(() => [...beginnings, ...places, ...sections(), ...others, ...settings])
 /** Only while there is an active desk. */
 export const deskCommands = once(() => [...widgets(), ...ofDesk])
 

@@ -159,6 +159,15 @@ test.each(['calender', 'pasword', 'kebyoard', 'setings'])('“%s” is found all
   expect(rows().length).toBeGreaterThan(0)
 })
 
+test.each([
+  ['import', 'Backup, export and import'],
+  ['dark', 'Theme, text and colours'],
+])('“%s” leads to the settings that have it', (typed, name) => {
+  press({ key: 'k', ctrlKey: true })
+  type(typed)
+  expect(rows()[0]?.textContent).toContain(name)
+})
+
 test('what was typed here can become a thought', () => {
   press({ key: 'k', ctrlKey: true })
   type(' ask mum about the sofa')

@@ -14,7 +14,10 @@ interface PageSize {
 
 /** Just the words: what stands around them here, such as the size of the page and what was looked for, is none of theirs. */
 function copyWords(event: ClipboardEvent) {
-  event.clipboardData.setData('text/plain', String(getSelection()))
+  const words = String(getSelection())
+  // Without any, what was copied before stays.
+  if (!words) return
+  event.clipboardData.setData('text/plain', words)
   event.preventDefault()
 }
 

@@ -113,6 +113,8 @@ test('what is copied out of a PDF is words, without the mark on what was looked 
   const setData = vi.fn()
   // The browser adds its own markup unless it is told not to.
   expect(fireEvent.copy(pages, { clipboardData: { setData } })).toBe(false)
+  getSelection()?.removeAllRanges()
+  expect(fireEvent.copy(pages, { clipboardData: { setData } })).toBe(true)
   expect(setData.mock.calls).toEqual([['text/plain', 'Not on Mondays']])
   vi.unstubAllGlobals()
 })

@@ -2,6 +2,7 @@ import '@xyflow/react/dist/base.css'
 import { addEdge, Background, Controls, Handle, type NodeProps, Position, ReactFlow, ReactFlowProvider, useReactFlow } from '@xyflow/react'
 import { createContext, useContext, useEffect, useRef, useState } from 'react'
 import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
+import { useUnmountFlush } from '../../lib/drafts.ts'
 import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { HeldPicture } from '../../lib/heldPictures/HeldPicture.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -27,14 +28,14 @@ const BUTTONS = [
 ] as const
 const form = { read: readDiagram, write: writeDiagram, merge: mergeElements, delay: 500 }
 
-/** Renames a node of this very sketch; null while nothing may change. */
-const Rename = createContext<((id: string, label: string) => void) | null>(null)
+/** Renames a node of this very sketch; null where nothing may change. */
+const Rename = createContext<{ widgetId: string; rename: (id: string, label: string) => Promise<void> } | null>(null)
 
 /** The node that was just added: whoever adds one says next what it is. */
 const Added = createContext<{ current: string | null }>({ current: null })
 
 function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: NodeProps<BoxNode>) {
-  const rename = useContext(Rename)
+  const sketch = useContext(Rename)
   const added = useContext(Added)
   const [draft, setDraft] = useState(added.current === id ? label : null)
   const began = useRef(label)
@@ -51,8 +52,16 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
     }
     name(MOST_HIDDEN_PICTURES)
   }, [added, id])
+  const write = async () => {
+    const before = began.current
+    if (draft === null || draft === before) return
+    began.current = draft
+    await sketch?.rename(id, besideOthers(before, draft, label))
+  }
+  // The desk or the window may be left in mid-word.
+  useUnmountFlush(sketch?.widgetId ?? '', write)
   const end = () => {
-    if (draft !== null && draft !== began.current) rename?.(id, besideOthers(began.current, draft, label))
+    void write()
     setDraft(null)
     isFirst.current = false
   }
@@ -62,7 +71,7 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
       className={join(styles.node, styles[shape], selected && styles.selected)}
       style={{ '--node': color } as React.CSSProperties}
       onDoubleClick={() => {
-        if (shape === 'image' || !rename || draft !== null) return
+        if (shape === 'image' || !sketch || draft !== null) return
         began.current = label
         setDraft(label)
       }}
@@ -156,8 +165,13 @@ function Sketch({ widget, inline }: WidgetBodyProps) {
     if (large.length === files.length) await tell({ title: 'Images are too large', body: `${names} Nothing was added.` })
     else await tell({ title: 'Some images were too large', body: `Added ${files.length - large.length} of ${files.length}. ${names}` })
   }
-  const rename = (id: string, label: string) =>
+  const rename = (id: string, label: string) => {
     put({ ...now.current, nodes: now.current.nodes.map((node) => (node.id === id ? { ...node, data: { ...node.data, label } } : node)) })
+    return flush()
+  }
+
+  // Also when another widget has just been pressed: only then the field loses the focus, and its words are written.
+  const renaming = editable ? { widgetId: widget.id, rename } : null
 
   return (
     <div className={styles.pad}>
@@ -194,7 +208,7 @@ function Sketch({ widget, inline }: WidgetBodyProps) {
         </div>
       )}
       <div className={styles.flow} onPointerDown={(event) => works && event.stopPropagation()}>
-        <Rename.Provider value={works ? rename : null}>
+        <Rename.Provider value={renaming}>
           <Added.Provider value={added}>
             <ReactFlow
               nodes={content.nodes}

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
@@ -6,6 +6,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { readDiagram, structureOf, writeDiagram } from './boxes.ts'
 import CustomBlockWidget from './CustomBlockWidget.tsx'
+import DiagramWidget from './DiagramWidget.tsx'
 import { fromTemplate, newField, readCustomBlock, readOptions } from './formBlock.ts'
 import ScratchpadWidget from './ScratchpadWidget.tsx'
 import { eraseAt, outlineOf, readScratchpad, type Stroke } from './strokes.ts'
@@ -153,4 +154,22 @@ test('a new field of a form block takes the name that is typed next', () => {
     const name = document.activeElement as HTMLInputElement
     expect([name.getAttribute('aria-label'), name.value, name.selectionStart, name.selectionEnd]).toEqual(['Label', label, 0, label.length])
   }
+})
+
+test('the name of a new box is kept when another widget is pressed, or the desk is left, in mid-word', async () => {
+  const labels = () => readDiagram(saved.at(-1) ?? '').nodes.map(({ data }) => data.label)
+  const sketch = widget('diagram')
+  useWidgetStore.setState({ widgets: [sketch], activeWidgetId: 'w' })
+  const { unmount } = render(<DiagramWidget widget={sketch} />)
+  const name = async (text: string) => {
+    fireEvent.click(screen.getByRole('button', { name: 'Add Box' }))
+    fireEvent.change(await screen.findByLabelText('Label'), { target: { value: text } })
+  }
+  await name('Kitchen')
+  act(() => useWidgetStore.setState({ activeWidgetId: 'other' }))
+  fireEvent.blur(screen.getByLabelText('Label'))
+  await expect.poll(labels).toEqual(['Kitchen'])
+  await name('Gard')
+  unmount()
+  await expect.poll(labels).toEqual(['Kitchen', 'Gard'])
 })

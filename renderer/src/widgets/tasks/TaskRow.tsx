@@ -4,13 +4,13 @@ import type { Node } from '../../../../shared/records/node.ts'
 import { closeActionFor, INTENT_COLORS, INTENT_LABELS, type IntentClass, intentClassOf } from '../../../../shared/workItems/intents.ts'
 import { describeItemStatusLine } from '../../../../shared/workItems/items.ts'
 import { closeItem, reopenItem } from '../../focusLists/index.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { DueLabel } from './DueLabel.tsx'
-import { dayMonth } from './dates.ts'
 import type { TaskRowData } from './deskTasks.ts'
 import { countDone, initialsOfAssignee, readAttachments, startOf, TASK_STATUSES } from './planning.ts'
 import styles from './TaskRows.module.css'
@@ -63,7 +63,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
         {/* The due date says the same in fewer words. */}
         {line && task.dueDate === null && <Chip>{line}</Chip>}
         {isSnoozed && (
-          <span data-tip={`Snoozed until ${new Date(item.snoozeUntil ?? 0).toLocaleDateString('en-GB')}`}>
+          <span data-tip={`Snoozed until ${formatDay(item.snoozeUntil ?? 0)}`}>
             <SymbolIcon name="bedtime" size={14} />
           </span>
         )}
@@ -87,7 +87,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
           </span>
         )}
         {status && <i className={styles.dot} style={{ background: status.colour } as CSSProperties} data-tip={status.label} />}
-        {start !== null && <span data-tip="Starts">{dayMonth(start)} →</span>}
+        {start !== null && <span data-tip="Starts">{formatDay(start)} →</span>}
         <DueLabel due={task.dueDate} now={now} isDone={isDone} tip={line} />
       </span>
       <button

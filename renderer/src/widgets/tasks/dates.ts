@@ -1,4 +1,5 @@
 // Days as the task list shows and stores them: always calendar days where the user is.
+import { formatDay, formatShortWeekday } from '../../../../shared/dates.ts'
 import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
 
 export interface DueChip {
@@ -12,10 +13,8 @@ export function dueChipFor(due: number | null | undefined, now = Date.now()): Du
   if (days < 0) return { text: days === -1 ? 'Yesterday' : `${-days}d overdue`, tone: 'alert' }
   if (days === 0) return { text: 'Today', tone: 'alert' }
   if (days === 1) return { text: 'Tomorrow', tone: 'warning' }
-  return { text: days < 7 ? new Date(due).toLocaleDateString('en-GB', { weekday: 'short' }) : dayMonth(due), tone: 'muted' }
+  return { text: days < 7 ? formatShortWeekday(due) : formatDay(due, now), tone: 'muted' }
 }
-
-export const dayMonth = (time: number): string => new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' })
 
 const two = (value: number) => String(value).padStart(2, '0')
 /** What a date field wants. */

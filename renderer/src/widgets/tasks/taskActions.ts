@@ -2,12 +2,12 @@
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import { DEFAULT_INTENT_CLASS } from '../../../../shared/workItems/intents.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { tellNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo, recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
-import { dayMonth } from './dates.ts'
 import type { TaskLine } from './taskLines.ts'
 
 export async function refreshTasks(): Promise<void> {
@@ -94,5 +94,5 @@ export async function snoozeTask({ id, title }: Node, until: number | null): Pro
   const name = `“${title || 'Untitled'}”`
   const step = { undo: put(before), redo: put(until) }
   if (until === null) recordUndo({ label: `Woke ${name}`, ...step })
-  else recordUndoWithToast({ label: `Snoozed ${name} until ${dayMonth(until)}`, toastIcon: 'snooze', ...step })
+  else recordUndoWithToast({ label: `Snoozed ${name} until ${formatDay(until)}`, toastIcon: 'snooze', ...step })
 }

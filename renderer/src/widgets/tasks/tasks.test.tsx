@@ -5,6 +5,7 @@ import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -111,7 +112,7 @@ test.each<[string, ReturnType<typeof parseTaskLines>]>([
 
 test('days are named as the user counts them', () => {
   const chips = [9, 11, 12, 13, 14, 18, 19].map((date) => dueChipFor(day(date, 0), NOW)?.text)
-  expect(chips).toEqual(['3d overdue', 'Yesterday', 'Today', 'Tomorrow', 'Sat', 'Wed', '19 Mar'])
+  expect(chips).toEqual(['3d overdue', 'Yesterday', 'Today', 'Tomorrow', 'Sat', 'Wed', formatDay(day(19, 0), NOW)])
   const pills = [30, -10, -30, 7].map((hours) => duePill(NOW + hours * 3_600_000, NOW)?.text)
   expect(pills).toEqual(['due in 2d', 'due today', '1d late', 'due today'])
   expect([timeOfDay('', 12), timeOfDay('0002-03-12', 12), timeOfDay('2026-03-12', 12)]).toEqual([null, undefined, day(12, 12)])

@@ -1,9 +1,10 @@
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { join } from '../../lib/kit/join.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { useTextDraft } from '../kit/useDraft.ts'
-import { evaluateCalcExpression, formatCalcResult } from './calculate.ts'
+import { evaluateCalcExpression, formatCalcResult, plainExpression } from './calculate.ts'
 import styles from './tools.module.css'
 
 const KEYS = ['C', '(', ')', '⌫', '7', '8', '9', '/', '4', '5', '6', '*', '1', '2', '3', '-', '0', '.', '=', '+'] as const
@@ -16,8 +17,9 @@ const NAMES: Partial<Record<string, string>> = {
   '+': 'Plus',
   '=': 'Equals',
 }
+const region = regionOf()
 /** A copied "12*4=" asks the same as "12*4". */
-const resultOf = (text: string) => formatCalcResult(evaluateCalcExpression(text.replace(/=\s*$/, '')))
+const resultOf = (text: string) => formatCalcResult(evaluateCalcExpression(plainExpression(text.replace(/=\s*$/, ''), region)))
 const SIGNS: Partial<Record<string, string>> = { '/': '÷', '*': '×', '-': '−' }
 
 export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {

@@ -1,5 +1,16 @@
 // Works out what was typed into the calculator. Nothing is ever run as code.
+import { readNumber } from '../../../../shared/cellValues.ts'
+import type { Region } from '../../../../shared/sheets/region.ts'
+
 const DEEPEST = 200
+
+const SIGNS: Readonly<Record<string, string>> = { '×': '*', '÷': '/', '−': '-' }
+
+/** With the signs that the keys show, and "1,5" or "1,200" as the region means them. */
+export const plainExpression = (text: string, region: Region): string =>
+  text
+    .replace(/[×÷−]/g, (sign) => SIGNS[sign] ?? sign)
+    .replace(/\d[\d.]*,[\d.,]*\d/g, (amount) => String(readNumber(amount, region) ?? amount))
 
 export function evaluateCalcExpression(text: string): number | null {
   let at = 0

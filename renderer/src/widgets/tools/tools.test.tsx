@@ -11,7 +11,7 @@ import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import CalculatorWidget from './CalculatorWidget.tsx'
 import { describeHex } from './ColorWidget.tsx'
-import { evaluateCalcExpression, formatCalcResult } from './calculate.ts'
+import { evaluateCalcExpression, formatCalcResult, plainExpression } from './calculate.ts'
 import ImageWidget from './ImageWidget.tsx'
 import PortalWidget from './PortalWidget.tsx'
 import TimerWidget from './TimerWidget.tsx'
@@ -63,6 +63,11 @@ test.each([
   ['1 2', 'err'],
   ['alert(1)', 'err'],
 ])('%s is %s', (text, result) => expect(formatCalcResult(evaluateCalcExpression(text))).toBe(result))
+
+test('a comma parts decimals or thousands, as the region has it', () => {
+  const [german, english] = [true, false].map((decimalComma) => plainExpression('1,5 × 1,200 − 2.5', { decimalComma, monthFirst: false }))
+  expect([german, english]).toEqual(['1.5 * 1.2 - 2.5', '1.5 * 1200 - 2.5'])
+})
 
 test('brackets without an end are no value', () => expect(evaluateCalcExpression('('.repeat(50_000))).toBeNull())
 

@@ -4,6 +4,7 @@ import { isObject } from '../../../../../shared/records/common.ts'
 import type { Node } from '../../../../../shared/records/node.ts'
 import { Prose } from '../../../assistant/index.ts'
 import { api } from '../../../lib/api/index.ts'
+import { formatMoment } from '../../../lib/dates.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { Dialog } from '../../../lib/kit/Dialog.tsx'
@@ -13,8 +14,6 @@ import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import styles from './ResumeNotePanel.module.css'
 
 const FAILED = 'Generation failed'
-const asTime = (time: number) =>
-  new Date(time).toLocaleString(undefined, { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
 
 /** Links would lead away from the desk; their words stay. */
 const withoutLinks = { wordsOnly: true }
@@ -57,7 +56,7 @@ export function ResumeNotePanel({ task, onClose }: { task: Node; onClose: () => 
         </>
       }
     >
-      {resumeUpdatedAt && <p className={styles.time}>Updated {asTime(resumeUpdatedAt)}</p>}
+      {resumeUpdatedAt && <p className={styles.time}>Updated {formatMoment(resumeUpdatedAt)}</p>}
       {note ? (
         <Prose markdown={note} style={withoutLinks} className={styles.note} />
       ) : (

@@ -1,0 +1,92 @@
+// Days as people name them in a sentence, and which ones they mean.
+import { readLocalDate } from '../readDate.ts'
+import { regionOf } from '../sheets/region.ts'
+import { addDays, startOfDay } from '../workItems/due.ts'
+
+export const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
+const MONTH =
+  '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:t(?:ember)?)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)\\b\\.?'
+const TH = '(?:st|nd|rd|th)'
+const YEAR = '(?:,?\\s+20\\d\\d\\b)?'
+/** "January 12", "12th of Jan 2027", "3. Februar", "2027-01-12", "12.1.", "the 12th", "in 3 days". */
+export const NAMED_DATE = [
+  `${MONTH}\\s+\\d{1,2}${TH}?\\b(?!:)${YEAR}`,
+  `(?:the\\s+)?\\d{1,2}${TH}?\\s+(?:of\\s+)?${MONTH}${YEAR}`,
+  `\\d{1,2}\\.\\s?(?:${MONTH}|(?:januar|februar|märz|mai|juni|juli|oktober|dezember)(?!\\p{L}))${YEAR}`,
+  '20\\d\\d-\\d\\d-\\d\\d\\b',
+  '(?<![.\\d])\\d{1,2}\\.\\d{1,2}\\.(?:20)?\\d\\d\\b(?![.:])',
+  '(?<![.\\d]|\\b(?:version|v)\\s*)\\d{1,2}\\.\\d{1,2}\\.(?!\\d)',
+  `the\\s+\\d{1,2}${TH}\\b(?!\\s+of\\b)`,
+  'in\\s+\\d{1,2}\\s+(?:days?|weeks?)\\b',
+].join('|')
+/** As often a part of something: only beside a time of day it is a day. */
+export const SLASHED =
+  '(?<![/\\d]|\\b(?:chapters?|parts?|pages?|rooms?|units?|steps?|sections?|no|number|flat|phase|version|lesson|volume)\\.?\\s+)\\d{1,2}/\\d{1,2}(?:/(?:20)?\\d\\d)?\\b(?!/)'
+export const AFTER_TOMORROW = '(?:the\\s+)?day\\s+after\\s+tomorrow'
+export const NEAR_DAY = `${AFTER_TOMORROW}|today|tonight|tomorrow|tmrw|tmr|tomorow|tommorow|tommorrow`
+export const FULL_WEEKDAY = '(?:mon|tues|wednes|thurs|fri|satur|sun)day'
+/** "Black Friday", "the last Friday of the month": not the coming one. */
+export const NAMED_WEEKDAY = new RegExp(
+  `\\b(?:good|black|cyber|easter|palm|pancake|shrove|ash|maundy|whit|last|first|second|third|fourth)\\s+${FULL_WEEKDAY}\\b(?:\\s+(?:of|in)\\s+(?:the|every|each)\\s+month)?|\\b(?:new\\s+year['’]?s|christmas|boxing)\\s+(?:eve|day)\\b`,
+  'i',
+)
+export const WEEKDAY =
+  '(?:mon(?:day)?|tue(?:s(?:day)?)?|wed(?:s|nesday)?|thu(?:r(?:s(?:day)?)?)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)\\b\\.?'
+
+const HAS_DATE = new RegExp(`(?:${NAMED_DATE}|${SLASHED})`, 'iu')
+const IN_TWO_DAYS = new RegExp(AFTER_TOMORROW)
+const DAY_OF_MONTH = new RegExp(`\\b\\d{1,2}${TH}\\b`)
+const HAS_WEEKDAY = new RegExp(`\\b${WEEKDAY}`)
+
+/** The next such day, never today. */
+export function comingWeekday(weekday: number, now: number): number {
+  const ahead = (weekday - new Date(now).getDay() + 7) % 7 || 7
+  return addDays(startOfDay(now), ahead)
+}
+
+/** The next day of that date; null for none, as the 31st of February, and for one that could be two, as 3/4. */
+export function dayOfDate(text: string, now: number, isMonthFirst = regionOf().monthFirst): number | null {
+  const today = startOfDay(now)
+  const number = Number(/\d+/.exec(text)?.[0])
+  if (/^in\s/i.test(text)) return addDays(today, /week/i.test(text) ? number * 7 : number)
+  if (/^the\s+\d+\p{L}+$/iu.test(text)) {
+    const date = new Date(today)
+    const months = [0, 1, 2].map((ahead) => new Date(date.getFullYear(), date.getMonth() + ahead, number))
+    return months.find((day) => day.getDate() === number && day.getTime() >= today)?.getTime() ?? null
+  }
+  const written = text
+    .trim()
+    .replace(/\.\s*(?=\p{L})/u, ' ')
+    .replace(/\s+(?:of\s+)?/gi, ' ')
+  if (/20\d\d|[./]\d+[./]\d\d$/.test(written)) return readLocalDate(written, isMonthFirst)
+  const marked = written.replace(/\.$/, '')
+  const mark = /[./]/.exec(marked)?.[0] ?? ' '
+  const year = new Date(now).getFullYear()
+  const days = [year, year + 1].map((one) => readLocalDate(`${marked}${mark}${one}`, isMonthFirst))
+  const coming = days.find((day) => day !== null && day >= today) ?? null
+  // "1/2", written in the middle of January, is more likely the first of February.
+  const [one, other] = marked.split('/').map(Number)
+  const isOpen = mark === '/' && one !== other && Math.max(one ?? 0, other ?? 0) <= 12
+  return coming !== null && isOpen && coming > addDays(today, 300) ? null : coming
+}
+
+/** Which day a phrase means that holds nothing else; of "Saturday 16 January" the date counts. */
+export function dayOfWords(text: string, now: number): number | null {
+  const words = text.toLowerCase()
+  if (IN_TWO_DAYS.test(words)) return addDays(startOfDay(now), 2)
+  if (/\bto?mm?or+ow\b|\btmrw?\b/.test(words)) return addDays(startOfDay(now), 1)
+  if (/\b(?:today|tonight|this)\s*(?:$|\b(?:early|late|morning|afternoon|evening|night))/.test(words)) return startOfDay(now)
+  const date = HAS_DATE.exec(words)
+  if (date) return dayOfDate(date[0], now)
+  const dayOfMonth = DAY_OF_MONTH.exec(words)
+  if (dayOfMonth) return dayOfDate(`the ${dayOfMonth[0]}`, now)
+  const name = HAS_WEEKDAY.exec(words)?.[0].slice(0, 3) ?? ''
+  const weekday = WEEKDAYS.findIndex((day) => name && day.startsWith(name))
+  const bare = /\s(\d{1,2})$/.exec(words)?.[1]
+  if (bare) {
+    const day = dayOfDate(`the ${bare}th`, now)
+    return day !== null && new Date(day).getDay() === weekday ? day : null
+  }
+  if (/\bthis\s/.test(words) && weekday === new Date(now).getDay()) return startOfDay(now)
+  return weekday < 0 ? null : comingWeekday(weekday, now)
+}
