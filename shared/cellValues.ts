@@ -4,7 +4,7 @@ import { readDate, readLocalDate, ZONED } from './readDate.ts'
 import type { Cells, ColumnConfig, TableColumn } from './records/table.ts'
 import { readAmount } from './sheets/numbers.ts'
 import { type Region, settleAmount } from './sheets/region.ts'
-import { readDay, readTime } from './sheets/values.ts'
+import { readSureDay, readTime } from './sheets/values.ts'
 
 const TEXT_TYPES: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich'])
 /** As banks write days. Other digits are milliseconds only when they are many: "2026" is no moment of 1970. */
@@ -202,7 +202,7 @@ const LEADING = /^[^\d\p{L}]*\d(?:[\d.,'’]| (?=\d{3}))*/u
 export function readLeadingNumber(text: string, region?: Region): number | null {
   const time = readTime(text)
   if (time !== undefined) return Number((time * 24).toFixed(4))
-  if (readDay(text) !== undefined) return null
+  if (readSureDay(text) !== undefined) return null
   const leading = LEADING.exec(text.trim())?.[0].replace(/\D+$/, '')
   return readNumber(text, region) ?? (leading === undefined ? null : readNumber(leading, region))
 }

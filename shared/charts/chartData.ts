@@ -3,7 +3,7 @@
 import { filledRows } from '../cells/filledRows.ts'
 import { optionLabels, readLeadingNumber } from '../cellValues.ts'
 import type { Aggregation, ChartConfig, ChartSeries, TableColumn, TableRow } from '../records/table.ts'
-import { readDay } from '../sheets/values.ts'
+import { readSureDay } from '../sheets/values.ts'
 import { aggregationLabel } from './chartKinds.ts'
 
 type Row = Pick<TableRow, 'id' | 'cells'>
@@ -19,7 +19,7 @@ export interface ChartData {
 /** "about 12" is 12, and "No. 7" is 7. */
 const FIRST_NUMBER = /(?:(?<!\S)-\s*)?\d+(?:\.\d+)?/
 const numberWithin = (text: string) =>
-  readDay(text) === undefined ? Number(FIRST_NUMBER.exec(text)?.[0].replace(/\s/g, '') ?? Number.NaN) : null
+  readSureDay(text) === undefined ? Number(FIRST_NUMBER.exec(text)?.[0].replace(/\s/g, '') ?? Number.NaN) : null
 
 export function cellToNumber(value: unknown): number | null {
   if (typeof value === 'boolean') return Number(value)

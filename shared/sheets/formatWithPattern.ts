@@ -8,12 +8,17 @@ const EPOCH = 25_569
 const OPTIONS = { locale: 'en', leap1900: false } as const
 
 /** "[h]:mm" and "hh:mm" without a day: a number is part of one, as whoever subtracts times has it. */
-const isForTimes = (pattern: string) => /\[[hms]+\]/i.test(pattern) || !/[yd]|m{3}/i.test(pattern.replace(/"[^"]*"/g, ''))
+function isForTimes(pattern: string): boolean {
+  const signs = pattern.replace(/"[^"]*"/g, '')
+  return /\[[hms]+\]/i.test(signs) || (/[hs]/i.test(signs) && !/[yd]|m{3}/i.test(signs))
+}
+/** What is more is milliseconds. */
+const MOST_DAYS = 2_958_466
 
 /** What a pattern for dates writes: days, or the part of a day. A plain number is a moment, as everywhere here. */
 function daysOf(value: Value, isLength: boolean): number | undefined {
   if (typeof value === 'boolean') return undefined
-  const length = isLength && typeof value === 'number' ? value : readTime(String(value))
+  const length = isLength && typeof value === 'number' && value < MOST_DAYS ? value : readTime(String(value))
   if (length !== undefined) return length
   const time = parseDateText(String(value))
   return time === undefined ? undefined : time / DAY + EPOCH

@@ -89,7 +89,8 @@ function timeSeries(values: readonly string[]): Series | null {
   }
 }
 
-const MONTH_OF_YEAR = /^(\p{L}+|\d\d)([ /-])(\d{4})$/u
+/** "12-3456" and "MAR-1001" are numbers of something. */
+const MONTH_OF_YEAR = /^(\p{L}+|\d\d(?=\/))([ /-])((?:19|20)\d\d)$/u
 const QUARTER = /^Q([1-4])(?:([ /-])(\d{4}))?$/i
 
 /** "Nov 2026", "11/2026" and "Q4 2026", which go over into the next year; quarters without one begin anew. */
@@ -121,7 +122,10 @@ const AMOUNT = /^(\D*?)(\d[\d.,'’ ]*?)(?:([.,])(\d{1,2}))?(\D*)$/
 function amountSeries(values: readonly string[]): Series | null {
   const amounts = values.map((value) => readAmount(value))
   const last = values.at(-1) ?? ''
-  const [, before = '', whole = '', mark = '', decimals = '', after = ''] = AMOUNT.exec(last) ?? []
+  const [, before = '', whole = '', , , after = ''] = AMOUNT.exec(last) ?? []
+  // "$4.50", "$5" goes on with "$5.50".
+  const [, , , mark = '.', decimals = ''] =
+    values.map((value) => AMOUNT.exec(value) ?? []).toSorted((one, other) => (other[4]?.length ?? 0) - (one[4]?.length ?? 0))[0] ?? []
   if (!whole || amounts.includes(undefined) || values.every((value) => readWrittenAmount(value) === undefined) || last.includes('('))
     return null
   if (values.length < 2) return () => last

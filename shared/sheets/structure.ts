@@ -162,6 +162,13 @@ function mapBand(text: string, arrangement: Arrangement): string | undefined {
   return span ? `${span.from + 1}:${span.to + 1}` : undefined
 }
 
+/** The lines that are folded away, each group behind its first one. */
+export function collapsed(groups: readonly OutlineGroup[] | undefined): ReadonlySet<number> {
+  const hidden = new Set<number>()
+  for (const group of groups ?? []) if (group.collapsed) for (let index = group.start + 1; index <= group.end; index++) hidden.add(index)
+  return hidden.size ? hidden : NONE
+}
+
 /** Lines frozen before stay frozen: those inserted among them join, those deleted leave. */
 function mapFreeze(count: number, { order, monotone }: Arrangement): number {
   if (!monotone || !count) return count
@@ -170,9 +177,26 @@ function mapFreeze(count: number, { order, monotone }: Arrangement): number {
   return order[frozen - 1] === -1 && frozen ? order.findLastIndex((old) => old >= 0 && old < count) + 1 : frozen
 }
 
+/** Only the first cell of a merge shows, and the line in which it stood may be gone, or be another one of the merge now. */
+function keepShown(next: Sheet, sheet: Sheet, merge: Merge, place: Merge, went: { r?: number; c?: number }): void {
+  const cell = (r: number, c: number) => `${r},${c}`
+  const write = (r: number, c: number, text: string) => {
+    const row = [...(next.rows[r] ?? [])]
+    row[c] = text
+    next.rows = next.rows.with(
+      r,
+      Array.from(row, (one) => one ?? ''),
+    )
+  }
+  const format = sheet.formats?.[cell(merge.r1, merge.c1)]
+  if (went.r !== undefined && went.c !== undefined) write(went.r, went.c, '')
+  write(place.r1, place.c1, sheet.rows[merge.r1]?.[merge.c1] ?? '')
+  if (format) next.formats = { ...next.formats, [cell(place.r1, place.c1)]: format }
+}
+
 /** The tab alone; its formulas still say what they said. */
 export function arrangeSheet(sheet: Sheet, kind: Line, arrangement: Arrangement): Sheet {
-  const { order } = arrangement
+  const { order, toNew } = arrangement
   const width = sheet.columns.length
   const next: Sheet =
     kind === 'row'
@@ -187,9 +211,11 @@ export function arrangeSheet(sheet: Sheet, kind: Line, arrangement: Arrangement)
   if (merges)
     next.merges = merges.flatMap((merge): Merge[] => {
       const mapped = mapRect(merge, kind, arrangement)
-      if (!mapped?.whole || (mapped.r1 === mapped.r2 && mapped.c1 === mapped.c2)) return []
+      if (!mapped?.whole) return []
       const { whole: _, ...rect } = mapped
-      return [rect]
+      const went = kind === 'row' ? { r: toNew(merge.r1), c: merge.c1 } : { r: merge.r1, c: toNew(merge.c1) }
+      if (went.r !== rect.r1 || went.c !== rect.c1) keepShown(next, sheet, merge, rect, went)
+      return rect.r1 === rect.r2 && rect.c1 === rect.c2 ? [] : [rect]
     })
   if (condRules) next.condRules = mapRanged(condRules, kind, arrangement)
   if (validations) next.validations = mapRanged(validations, kind, arrangement)

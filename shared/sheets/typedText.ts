@@ -39,6 +39,17 @@ const withCommas = (formula: string): string =>
     return digit === undefined ? part : `${digit}.`
   })
 
+/** "=B2*1,19": between the arguments of a function a comma parts them. */
+function withDecimals(formula: string): string {
+  const open: boolean[] = []
+  return formula.replace(/"[^"]*"|'[^']*'|\{[^}]*\}|([\w.]?)\(|\)|(\d),(?=\d)/g, (part, name?: string, digit?: string) => {
+    if (digit !== undefined) return open.includes(true) ? part : `${digit}.`
+    if (name !== undefined) open.push(name !== '')
+    else if (part === ')') open.pop()
+    return part
+  })
+}
+
 const SLASHED_DAY = /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})$/
 
 /** What a formula looks for is written as its cells are kept: ">3/1/2026", ">1.200". Other texts are words of their own. */
@@ -55,7 +66,7 @@ function settleFormula(typed: string, region: Region, now: Date): string {
   const formula = text.trimStart().slice(1)
   if (parseFormula(formula)) return text
   const closed = closeBrackets(formula.includes(';') ? withCommas(formula) : formula)
-  for (const attempt of [closed, formulaFromWorkbook(closed), withCommas(closed)]) if (parseFormula(attempt)) return `=${attempt}`
+  for (const attempt of [closed, formulaFromWorkbook(closed), withDecimals(closed)]) if (parseFormula(attempt)) return `=${attempt}`
   return text
 }
 

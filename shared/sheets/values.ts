@@ -186,6 +186,13 @@ function readKeptDay(text: string): number | undefined {
 export const readDay = (value: Value): number | undefined =>
   typeof value === 'string' ? (readKeptDay(value) ?? (DATE_FORM.test(value) ? parseDateText(value) : undefined)) : undefined
 
+const SHORT_YEAR = /^\s*\d{1,2}([.-])\d{1,2}\1\d\d\s*$/
+/** Two digits are a year for sure only after slashes: 12-11-56 is an account, 1.2.10 a version. Such are neither counted as days nor the same. */
+export function readSureDay(value: Value): number | undefined {
+  const day = readDay(value)
+  return day !== undefined && typeof value === 'string' && value.length < 10 && SHORT_YEAR.test(value) ? undefined : day
+}
+
 const TIME_FORM = /^\s*(-)?(\d{1,7}):([0-5]\d)(?::([0-5]\d))?\s*(am|pm)?\s*$/i
 
 /** A time of day or a length of time such as "17:30", in days. */
@@ -205,7 +212,7 @@ export function momentKey(text: string): string | undefined {
   if (((first < 48 || first > 57) && first !== 45) || text.length < 4) return undefined
   const time = readTime(text)
   if (time !== undefined) return `\u0000${Math.round(time * 86_400)}`
-  const day = readDay(text)
+  const day = readSureDay(text)
   return day === undefined ? undefined : `\u0000day ${day}`
 }
 

@@ -2,12 +2,13 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { normalizeSheetBody } from '../../../shared/sheets/body.ts'
 import { Calculator } from '../../../shared/sheets/engine/calculator.ts'
+import { collapsed } from '../../../shared/sheets/structure.ts'
 import type { DocumentOutputProps } from '../lib/documents/editors.tsx'
 import { inkOn } from './grid/colours.ts'
 import { Painter } from './grid/painter.ts'
 import { SheetSparkline } from './grid/SheetSparkline.tsx'
 import styles from './SheetOutput.module.css'
-import { collapsed, hiddenRows } from './tools/hidden.ts'
+import { hiddenRows } from './tools/hidden.ts'
 import { sheetUsedRange } from './tools/printModel.ts'
 
 /** What stands beyond is seen in the sheet itself. */

@@ -2,7 +2,7 @@
 import { MAX_COLUMNS, MAX_ROWS } from '../address.ts'
 import type { Sheet } from '../body.ts'
 import { readNumber, readWrittenAmount } from '../numbers.ts'
-import { type Content, displayText, FormulaError, readDay, readTime } from '../values.ts'
+import { type Content, displayText, FormulaError, readSureDay, readTime } from '../values.ts'
 import { type Area, Block } from './blocks.ts'
 import { BLANK, Column, NUMBER, OTHER, PENDING, UNREAD } from './column.ts'
 import { RangeIndex } from './rangeIndex.ts'
@@ -160,7 +160,7 @@ export class Tab {
       if (time !== undefined) {
         totals.time += time
         totals.times += 1
-      } else if (readDay(content) !== undefined) totals.days += 1
+      } else if (readSureDay(content) !== undefined) totals.days += 1
     }
   }
 

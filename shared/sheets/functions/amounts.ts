@@ -1,13 +1,13 @@
 // Amounts, times or days, whichever the arguments hold. What is chosen among days is a day again, and the mean of times is a time.
 import type { Run } from '../engine/run.ts'
 import { readWrittenAmount } from '../numbers.ts'
-import { type Content, DAY, dateText, readDay, readTime, timeText, toNumber, type Value } from '../values.ts'
+import { type Content, DAY, dateText, readDay, readSureDay, readTime, timeText, toNumber, type Value } from '../values.ts'
 import { type Arguments, isMany, numberIn } from './define.ts'
 
 /** What counts as a number in a cell: days and times are such too, and "$45.20". */
 export function isFigure(element: Content): boolean {
   if (typeof element !== 'string') return typeof element === 'number'
-  return readWrittenAmount(element) !== undefined || readTime(element) !== undefined || readDay(element) !== undefined
+  return readWrittenAmount(element) !== undefined || readTime(element) !== undefined || readSureDay(element) !== undefined
 }
 
 export class Amounts {

@@ -2,7 +2,18 @@
 import { lookupKey } from '../engine/lookup.ts'
 import type { LookupKey } from '../engine/ranges.ts'
 import { compareNumbers, readAmount, readWrittenAmount } from '../numbers.ts'
-import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, readDay, readTime, toText } from '../values.ts'
+import {
+  type Comparison,
+  type Content,
+  FormulaError,
+  isErrorCode,
+  isOrdered,
+  looseOrder,
+  readDay,
+  readSureDay,
+  readTime,
+  toText,
+} from '../values.ts'
 
 /** "*" stands for any text, "?" for one character, "~" takes their meaning away. */
 export const hasWildcards = (pattern: string): boolean => /[*?~]/.test(pattern)
@@ -71,7 +82,7 @@ function equals(operand: string): Test {
   if (number !== undefined) return (found) => found === number || (typeof found === 'string' && readAmount(found) === number)
   if (isErrorCode(operand)) return (found) => found instanceof FormulaError && found.code === operand
   if (/^(true|false)$/i.test(operand)) return (found) => found === (operand.length === 4)
-  for (const read of [readTime, readDay]) {
+  for (const read of [readTime, readSureDay]) {
     const moment = read(operand)
     if (moment !== undefined) return (found) => typeof found === 'string' && (found === operand || read(found) === moment)
   }

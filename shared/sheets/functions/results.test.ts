@@ -194,9 +194,18 @@ const HOURS_RESULTS: [formula: string, result: string | number | boolean][] = [
   ['VALUE("12,50")', 12.5],
 ]
 
+/** None of them is a day. */
+const CODES = ['1.2.10', '01.02.10', '12-11-56'].map((code) => [code, '', '', '', ''])
+const CODE_RESULTS: [formula: string, result: string | number | boolean][] = [
+  ['COUNT(A1:A3)', 0],
+  ['COUNTIF(A1:A3,"1.2.10")', 1],
+  ['MATCH("01.02.10",A1:A3,0)', 2],
+]
+
 test.each([
   ...Object.entries(RESULTS).map(([name, rows]) => ({ name, rows, data: DATA })),
   { name: 'times, days and amounts in a list', rows: HOURS_RESULTS, data: HOURS },
+  { name: 'versions and accounts', rows: CODE_RESULTS, data: CODES },
 ])('$name', ({ rows, data }) => {
   const columns = Array.from({ length: 6 }, (_, c) => columnLetters(c))
   for (const [formula, result] of rows) {

@@ -145,7 +145,7 @@ const areTimes = (totals: RangeTotals) => totals.times > 0 && !(totals.numbers &
 
 function mean(args: Arguments, run: Run): Value {
   const totals = plainTotals(args, run)
-  if (!totals || (totals.days && !totals.numbers)) return overAmounts(args, run, average)
+  if (!totals || !(totals.numbers || totals.times)) return overAmounts(args, run, average)
   if (areTimes(totals)) return timeText(totals.time / (totals.times + totals.numbers))
   return totals.numbers ? (totals.sum + totals.rest) / totals.numbers : fail('#DIV/0!')
 }

@@ -35,6 +35,8 @@ test('a workbook comes back with its values, formulas, looks and rules', async (
     rowHeights: { 0: 40 },
     merges: [{ r1: 3, c1: 0, r2: 4, c2: 0 }],
     freeze: { rows: 1, cols: 0 },
+    rowGroups: [{ start: 0, end: 1, collapsed: true }],
+    colGroups: [{ start: 1, end: 2, collapsed: true }],
     validations: [
       { id: 'imp-dv-0', range: 'A2:A9', rule: { kind: 'list', values: ['Clay', 'Glaze'] }, strict: true },
       { id: 'imp-dv-1', range: 'B2:B1048576', rule: { kind: 'number', op: 'between', value: 1, value2: 9 } },
@@ -50,7 +52,7 @@ test('a workbook comes back with its values, formulas, looks and rules', async (
   const given = { ...body(costs, { name: 'Notes', columns: ['A'], rows: [['from B2']] }), names: { Prices: 'Costs!B2:B4' } }
   const { sheets, names } = await back(given)
   const [first, second] = sheets.map(bare)
-  expect(first).toEqual({ ...costs, rows: costs.rows?.with(4, ['TRUE', '1234567890123456789', '']) })
+  expect(first).toEqual({ ...costs, colWidths: { 1: 140, 2: 100 }, rows: costs.rows?.with(4, ['TRUE', '1234567890123456789', '']) })
   expect(second).toMatchObject({ name: 'Notes', rows: [['from B2']] })
   expect(names).toEqual({ Prices: 'Costs!B2:B4' })
 })

@@ -7,6 +7,7 @@ import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.t
 import { Calculator } from '../../../shared/sheets/engine/calculator.ts'
 import { renameInFormulas } from '../../../shared/sheets/language/rewrite.ts'
 import { readWrittenAmount } from '../../../shared/sheets/numbers.ts'
+import { collapsed } from '../../../shared/sheets/structure.ts'
 import { xmlText } from '../ooxml.ts'
 import { Choices, condRuleModel, validationModel } from './rules.ts'
 import { type CellContent, CHOICES, contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
@@ -65,6 +66,11 @@ function fillTab(target: Worksheet, sheet: Sheet, looks: Looks, choices: Choices
   addSamples(target, looks)
   for (const [c, width] of Object.entries(sheet.colWidths ?? {})) {
     if (width) target.getColumn(Number(c) + 1).width = Math.max(2, Math.round(width / 7))
+  }
+  for (const c of collapsed(sheet.colGroups)) {
+    const column = target.getColumn(c + 1)
+    column.hidden = true
+    column.width ??= COLUMN_WIDTH
   }
   const { rows = 0, cols = 0 } = sheet.freeze ?? {}
   if (rows > 0 || cols > 0) target.views = [{ state: 'frozen', xSplit: cols, ySplit: rows }]

@@ -2,6 +2,7 @@
 // times as long; it only says under which number the file knows each look.
 import { columnLetters } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet } from '../../../shared/sheets/body.ts'
+import { collapsed } from '../../../shared/sheets/structure.ts'
 import { type CellContent, contentOf, momentOf, serialOf } from './values.ts'
 
 const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
@@ -47,7 +48,7 @@ export type WriteRows = (styleOf: (look: number) => number) => string
 
 /** `resultOf` tells what a formula gives: a day or a time would show as a bare number elsewhere. */
 export function readyRows(
-  { rows, columns, formats = {}, rowHeights = {} }: Sheet,
+  { rows, columns, formats = {}, rowHeights = {}, rowGroups }: Sheet,
   looks: Looks,
   resultOf: (r: number, c: number) => string,
 ): WriteRows {
@@ -73,14 +74,17 @@ export function readyRows(
     pieces.push(look)
     text.push('"')
   }
+  const hidden = collapsed(rowGroups)
   const height = Math.max(rows.length, ...byRow.keys(), -1) + (byRow.size && Math.max(...byRow.keys()) >= rows.length ? 1 : 0)
   for (let r = 0; r < height; r++) {
     const row = rows[r] ?? []
     const own = byRow.get(r)
     const size = rowHeights[r]
-    const isEmpty = !own && !size && row.every((cell) => cell === '')
+    const isEmpty = !own && !size && !hidden.has(r) && row.every((cell) => cell === '')
     if (isEmpty) continue
-    text.push(`<row r="${r + 1}"${size ? ` ht="${Math.round((size * 72) / 96)}" customHeight="1"` : ''}>`)
+    text.push(
+      `<row r="${r + 1}"${size ? ` ht="${Math.round((size * 72) / 96)}" customHeight="1"` : ''}${hidden.has(r) ? ' hidden="1"' : ''}>`,
+    )
     const width = own ? Math.max(row.length, ...[...own.keys()].map((c) => c + 1)) : row.length
     for (let c = 0; c < width; c++) {
       const cell = row[c] ?? ''

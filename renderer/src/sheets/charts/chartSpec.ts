@@ -62,14 +62,15 @@ const YEAR = /^(?:19|20)\d\d$/
 
 /** The first row names the series when it holds no figure above figures; the first column the points when it holds a word, years, or 1, 2, 3. */
 export function newChart(id: string, type: SeriesChartType, { r0, c0, r1, c1 }: Selection, cellText: CellText): ChartSpec {
+  const lines = (from: number, to: number) => Array.from({ length: Math.max(0, to - from + 1) }, (_, at) => from + at)
+  const below = lines(r0 + 1, r1)
   const isYear = (r: number, c: number) => YEAR.test(cellText(r, c))
-  // In the first column times name the points: "09:00", "10:00".
-  const isTime = (r: number, c: number) => (c > c0 || c0 === c1) && readTime(cellText(r, c)) !== undefined
+  // In the first column, and above amounts, times are names: "09:00", "10:00".
+  const isHeading = (r: number, c: number) => r === r0 && below.some((row) => readAmount(cellText(row, c)))
+  const isTime = (r: number, c: number) => (c > c0 || c0 === c1) && readTime(cellText(r, c)) !== undefined && !isHeading(r, c)
   const isNumber = (r: number, c: number) => readAmount(cellText(r, c)) !== undefined || isTime(r, c)
   const isWord = (r: number, c: number) => cellText(r, c) !== '' && !isNumber(r, c)
-  const lines = (from: number, to: number) => Array.from({ length: Math.max(0, to - from + 1) }, (_, at) => from + at)
   const isAmount = (r: number, c: number) => isNumber(r, c) && !isYear(r, c)
-  const below = lines(r0 + 1, r1)
   const beside = lines(c0 + (c1 > c0 ? 1 : 0), c1)
   const isName = (c: number) => !isNumber(r0, c) || (isYear(r0, c) && below.some((r) => isAmount(r, c)))
   const headerRow = r1 > r0 && beside.every(isName) && lines(c0, c1).some((c) => isWord(r0, c) || (isYear(r0, c) && isName(c)))

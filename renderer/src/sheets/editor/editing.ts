@@ -1,6 +1,8 @@
 // Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
 import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
+import { readNumber } from '../../../../shared/sheets/numbers.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
@@ -86,10 +88,15 @@ function placeBeyond(sheet: Sheet, { r, c }: Cell, direction: Direction | 'none'
   return direction === 'right' && c1 === sheet.columns.length - 1 && c1 + 1 < MAX_COLUMNS ? { r, c: c1 + 1 } : null
 }
 
-/** An entry that was begun anew is read as the user's region writes it; one that is mended, as the sheet wrote it before. */
-function settledText({ typed }: Edit, text: string): string {
+/**
+ * An entry that was begun anew is read as the user's region writes it; one that is mended, as the sheet wrote it before. Among
+ * percentages 20 is 20%, and 0.2 the same.
+ */
+function settledText(sheet: Sheet, { r, c, typed }: Edit, text: string): string {
   const region = regionOf()
-  return settleTyped(text, { ...region, decimalComma: region.decimalComma && typed })
+  const settled = settleTyped(text, { ...region, decimalComma: region.decimalComma && typed })
+  const isPercentage = typed && formatAt(sheet, r, c)?.numFmt?.kind === 'percent' && Math.abs(readNumber(settled) ?? 0) >= 1
+  return isPercentage ? `${settled.trim()}%` : settled
 }
 
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
@@ -102,7 +109,7 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
   const before = session.sheet.rows[r]?.[c] ?? ''
   const validation = validationRuleAt(session.sheet.validations, r, c)
   // What a list offers is taken to the letter.
-  const text = editText === before || validation?.rule.kind === 'list' ? editText : settledText(edit, editText)
+  const text = editText === before || validation?.rule.kind === 'list' ? editText : settledText(session.sheet, edit, editText)
   const next = withRoomFor(text, r, before, setCell(session.sheet, r, c, text))
   if (validation?.strict && editText.trim() && next !== session.sheet) {
     session.calculator.update({ ...body, sheets: body.sheets.with(session.tab, next) })

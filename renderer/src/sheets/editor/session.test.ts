@@ -3,9 +3,10 @@ import { formatCellValue } from '../../../../shared/interchange/cells/formatCell
 import { form } from '../../../../shared/interchange/forms.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { NUMBER_FORMAT_PRESETS } from '../../../../shared/sheets/presets.ts'
+import { moveLines } from '../../../../shared/sheets/structure.ts'
 import { createSheetActions } from './actions.ts'
 import { arrivingCells } from './arriving.ts'
-import { copyCells, pasteCells } from './clipboard.ts'
+import { clearCells, copyCells, pasteCells } from './clipboard.ts'
 import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
 import { bodyOfFile, valuesOf, withEveryCell } from './files.ts'
 import { pressHead } from './heads.ts'
@@ -194,6 +195,12 @@ test('a format for whole columns is stored once, and single cells differ from it
   expect([session.sheet.columnFormats, actions.activeFormat]).toEqual([{ 0: { bold: true }, 2: { bold: true } }, undefined])
 })
 
+test('a figure typed among percentages is one, however it is written', () => {
+  const { session } = open([[''], [''], [''], [''], ['']], { columnFormats: { 0: { numFmt: { kind: 'percent', decimals: 0 } } } })
+  for (const [r, text] of ['20', '0.2', '20%', '=10*2', 'sale'].entries()) type(session, r, 0, text)
+  expect(session.sheet.rows.slice(0, 5).flat()).toEqual(['20%', '0.2', '20%', '=10*2', 'sale'])
+})
+
 test('what is typed after the head of a row or column was pressed stands at its beginning', () => {
   const { session } = open([
     ['a', 'b', ''],
@@ -303,6 +310,42 @@ test('a copy can be pasted without its formulas, and holds only what a filter sh
   session.select({ r: 0, c: 0 }, { r: 2, c: 1 })
   copy()
   expect(written.get('text/plain')).toBe('4\t1.33333333333333\n6\t2')
+})
+
+test('one column below a merged title is one column, and the title outlives the column or row in which it stood', () => {
+  const { session } = open(
+    [
+      ['Prices', '', ''],
+      ['Tube', '7', '5'],
+      ['Pump', '20', '12'],
+    ],
+    { merges: [{ r1: 0, c1: 0, r2: 0, c2: 2 }], formats: { '0,0': { bold: true } } },
+  )
+  const actions = createSheetActions(session)
+  pressHead(session, 'col', 1, false)
+  clearCells(session)
+  expect(session.sheet.rows).toEqual([
+    ['Prices', '', ''],
+    ['Tube', '', '5'],
+    ['Pump', '', '12'],
+  ])
+  actions.undo()
+  pressHead(session, 'col', 0, false)
+  actions.deleteCol()
+  expect([session.sheet.rows, session.sheet.merges, session.sheet.formats?.['0,0']]).toEqual([
+    [
+      ['Prices', ''],
+      ['7', '5'],
+      ['20', '12'],
+    ],
+    [{ r1: 0, c1: 0, r2: 0, c2: 1 }],
+    { bold: true },
+  ])
+  session.changeBody(moveLines(session.state.body, session.tab, 'col', [1, 0]).fixed)
+  expect(session.sheet.rows.slice(0, 2)).toEqual([
+    ['Prices', ''],
+    ['5', '7'],
+  ])
 })
 
 test('undo takes back what is still being typed, and a merge is one cell wherever it is pressed', () => {

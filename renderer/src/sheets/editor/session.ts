@@ -6,13 +6,13 @@ import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { plainNumber } from '../../../../shared/sheets/numbers.ts'
-import type { Line } from '../../../../shared/sheets/structure.ts'
+import { collapsed, type Line } from '../../../../shared/sheets/structure.ts'
 import { EditHistory } from '../../editorKit/index.ts'
 import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
-import { growRangeToMerges, shownCell } from '../tools/cells.ts'
-import { collapsed, endOfRecords, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
+import { areWholeLines, growRangeToMerges, shownCell } from '../tools/cells.ts'
+import { endOfRecords, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
 import { followCells } from './followCells.ts'
 import { firstState, type OpenDialog, type SheetState, type Step } from './state.ts'
 
@@ -20,12 +20,16 @@ import { firstState, type OpenDialog, type SheetState, type Step } from './state
 const FIRST_SLICE = 24
 const SLICE = 50
 
-/** A cell that is there and can be seen: of a merge, the one that shows. */
-const clampCell = ({ r, c }: Cell, sheet: Sheet): Cell =>
-  shownCell(sheet, {
+/** Cells that are there and can be seen: of a merge, the one that shows. Whole rows and columns keep their ends. */
+function clampCells({ anchor, active }: Pick<SheetState, 'anchor' | 'active'>, sheet: Sheet): Pick<SheetState, 'anchor' | 'active'> {
+  const clamp = ({ r, c }: Cell) => ({
     r: Math.min(Math.max(r, 0), Math.max(0, sheet.rows.length - 1)),
     c: Math.min(Math.max(c, 0), Math.max(0, sheet.columns.length - 1)),
   })
+  const [from, to] = [clamp(anchor), clamp(active)]
+  if (areWholeLines(sheet, spanOf(from, to))) return { anchor: from, active: to }
+  return { anchor: shownCell(sheet, from), active: shownCell(sheet, to) }
+}
 
 function sameFields(one: object, other: object): boolean {
   const [before, after] = [new Map(Object.entries(one)), new Map(Object.entries(other))]
@@ -158,18 +162,14 @@ export class SheetSession {
     this.calculator.update(body)
     this.#compute(FIRST_SLICE)
     const sheet = sheetOf(body)
-    this.store.setState((before) => {
-      const { anchor, active } = { ...before, ...part }
-      return {
-        ...part,
-        body,
-        results: before.results + 1,
-        anchor: clampCell(anchor, sheet),
-        active: clampCell(active, sheet),
-        canUndo: this.#history.canUndo,
-        canRedo: this.#history.canRedo,
-      }
-    })
+    this.store.setState((before) => ({
+      ...part,
+      body,
+      results: before.results + 1,
+      ...clampCells({ ...before, ...part }, sheet),
+      canUndo: this.#history.canUndo,
+      canRedo: this.#history.canRedo,
+    }))
   }
 
   /**
@@ -275,9 +275,8 @@ export class SheetSession {
   }
 
   select(anchor: Cell, active: Cell = anchor, reveal = true): void {
-    const sheet = this.sheet
-    const to = clampCell(active, sheet)
-    this.store.setState({ anchor: clampCell(anchor, sheet), active: to, ...(reveal && { reveal: to }) })
+    const marked = clampCells({ anchor, active }, this.sheet)
+    this.store.setState({ ...marked, ...(reveal && { reveal: marked.active }) })
   }
 
   focus(): void {
@@ -333,14 +332,15 @@ function placeOf({ body, anchor, active }: Step): Partial<Cell> {
 const EMPTY: Sheet = { id: '', name: '', columns: [''], rows: [['']] }
 export const sheetOf = (body: SheetBody): Sheet => body.sheets[body.activeSheet] ?? body.sheets[0] ?? EMPTY
 
-const selections = new WeakMap<Cell, { anchor: Cell; merges: Sheet['merges']; range: Selection }>()
+const selections = new WeakMap<Cell, { anchor: Cell; merges: Sheet['merges']; size: string; range: Selection }>()
 /** From the fixed corner to the moving one, grown to the merges it touches. The same question has the same answer. */
 export function selectionOf({ anchor, active, body }: Pick<SheetState, 'anchor' | 'active' | 'body'>): Selection {
   const sheet = sheetOf(body)
   const known = selections.get(active)
-  if (known?.anchor === anchor && known.merges === sheet.merges) return known.range
+  const size = `${sheet.rows.length} ${sheet.columns.length}`
+  if (known?.anchor === anchor && known.merges === sheet.merges && known.size === size) return known.range
   const range = growRangeToMerges(sheet, spanOf(anchor, active))
-  selections.set(active, { anchor, merges: sheet.merges, range })
+  selections.set(active, { anchor, merges: sheet.merges, size, range })
   return range
 }
 

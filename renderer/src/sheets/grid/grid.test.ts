@@ -56,6 +56,28 @@ test('a cell shows its result under format and rules, errors in red over every c
   expect(new Painter(calculator, 0, precise).look(0, 0).text).toBe('0.66666667')
 })
 
+test.each([
+  [
+    ['2026-03-01', '5', '10'],
+    [undefined, 0.5, 1],
+  ],
+  [
+    ['Shift', '0', '4:00', '8:00'],
+    [undefined, undefined, 0.5, 1],
+  ],
+  [
+    ['Cups', '0', '0'],
+    [undefined, 0, 0],
+  ],
+])('bars in %j', (cells, fractions) => {
+  const condRules = [{ id: '1', range: 'A1:A9', kind: 'dataBar', op: 'notEmpty' } as const]
+  const sheet: Sheet = { id: 'one', name: 'One', columns: ['A'], rows: cells.map((cell) => [cell]), condRules }
+  const calculator = new Calculator({ sheets: [sheet] })
+  calculator.compute()
+  const painter = new Painter(calculator, 0, sheet)
+  expect(cells.map((_, r) => painter.look(r, 0).bar?.fraction)).toEqual(fractions)
+})
+
 const fixed = { numFmt: { kind: 'number', decimals: 8, thousands: false } } as const
 test.each([
   ['3.14159265358979', undefined, '3.1416'],

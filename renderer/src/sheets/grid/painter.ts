@@ -50,6 +50,8 @@ interface PlacedRule {
   rect: Rect
 }
 interface Extremes {
+  /** What colours and bars go by: amounts, else times, else days. Days above amounts are headings. */
+  measure: (text: string) => number | undefined
   smallest: number
   largest: number
 }
@@ -59,9 +61,6 @@ const place = <T extends { range: string }>(rules: readonly T[] | undefined): { 
     const rect = parseRange(rule.range)
     return rect ? [{ rule, rect }] : []
   })
-
-/** What colours and bars go by: an amount, a time or a day. */
-const measure = (text: string) => (text === '' ? undefined : (readAmount(text) ?? readTime(text) ?? readDay(text)))
 
 /** Valid until the tab or its results change. */
 export class Painter {
@@ -105,19 +104,26 @@ export class Painter {
   #extremesOf({ rule, rect }: PlacedRule): Extremes | null {
     const known = this.#extremes.get(rule)
     if (known !== undefined) return known
+    const amounts = this.#extremesBy(readAmount, rect)
+    // Zeros alone stand where a row of times is not filled in yet.
+    const found =
+      amounts?.smallest || amounts?.largest ? amounts : (this.#extremesBy(readTime, rect) ?? amounts ?? this.#extremesBy(readDay, rect))
+    this.#extremes.set(rule, found)
+    return found
+  }
+  #extremesBy(measure: Extremes['measure'], rect: Rect): Extremes | null {
     let [smallest, largest] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
     const [bottom, right] = [Math.min(rect.r2, this.sheet.rows.length - 1), Math.min(rect.c2, this.sheet.columns.length - 1)]
     for (let r = rect.r1; r <= bottom; r++) {
       for (let c = rect.c1; c <= right; c++) {
-        const value = measure(this.display(r, c))
+        const display = this.display(r, c)
+        const value = display === '' ? undefined : measure(display)
         if (value === undefined) continue
         if (value < smallest) smallest = value
         if (value > largest) largest = value
       }
     }
-    const found = largest < smallest ? null : { smallest, largest }
-    this.#extremes.set(rule, found)
-    return found
+    return largest < smallest ? null : { measure, smallest, largest }
   }
 
   /** Nothing is seen there, so that a neighbour's text may run over it. */
@@ -144,8 +150,7 @@ export class Painter {
       const reason = this.#calculator.explain(this.#tab, r, c)
       if (reason) look.reason = reason
     }
-    const measured = this.#scales.length ? (number ?? measure(display)) : undefined
-    if (measured !== undefined) this.#paintScales(look, r, c, measured)
+    if (display !== '') this.#paintScales(look, r, c, display)
     if (this.#validations.length) this.#judge(look, r, c, display)
     if (this.#search && own && findTextMatches(own, this.#search.query, this.#search.options).length) look.found = true
     if (own.charCodeAt(0) === 61 && /sparkline/i.test(own)) {
@@ -161,11 +166,12 @@ export class Painter {
     return formatCellValue(result || number, numFmt)
   }
 
-  #paintScales(look: CellLook, r: number, c: number, value: number): void {
+  #paintScales(look: CellLook, r: number, c: number, display: string): void {
     for (const placed of this.#scales) {
       if (!inRect(placed.rect, r, c)) continue
       const extremes = this.#extremesOf(placed)
-      if (!extremes) continue
+      const value = extremes?.measure(display)
+      if (!extremes || value === undefined) continue
       const { smallest, largest } = extremes
       const { rule } = placed
       if (rule.kind === 'colorScale') look.bg = colorScaleColor(rule, value, smallest, largest)

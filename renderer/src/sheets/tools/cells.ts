@@ -90,8 +90,17 @@ export function pasteBlockIntoRange(sheet: Sheet, range: Selection, block: reado
   return writeArea(makeRoomFor(grown, range, textAt), range, (r, c) => transform(textAt(r, c), r, c, ...placeIn(r, c)))
 }
 
-/** Until every merge that the range touches lies inside it; one may lead to the next. */
-export function growRangeToMerges({ merges }: Sheet, range: Selection): Selection {
+const isAll = (from: number, to: number, count: number) => count > 1 && from === 0 && to >= count - 1
+export const areWholeLines = ({ rows, columns }: Sheet, { r0, c0, r1, c1 }: Selection): boolean =>
+  isAll(r0, r1, rows.length) || isAll(c0, c1, columns.length)
+
+/**
+ * Until every merge that the range touches lies inside it; one may lead to the next. Whole rows and columns stay as they are: a title
+ * merged over a table must not bring all columns along with one.
+ */
+export function growRangeToMerges(sheet: Sheet, range: Selection): Selection {
+  const { merges } = sheet
+  if (areWholeLines(sheet, range)) return range
   let grown = range
   for (let before: Selection | null = null; merges?.length && before !== grown; ) {
     before = grown

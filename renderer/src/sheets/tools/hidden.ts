@@ -1,14 +1,9 @@
 // The rows and columns that are not shown: those of collapsed groups, and those that the filters hide.
-import type { OutlineGroup, Sheet } from '../../../../shared/sheets/body.ts'
+import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { collapsed } from '../../../../shared/sheets/structure.ts'
 import { rowsAboveRecords } from './headings.ts'
 
 const NONE: ReadonlySet<number> = new Set()
-
-export function collapsed(groups: readonly OutlineGroup[] | undefined): ReadonlySet<number> {
-  const hidden = new Set<number>()
-  for (const group of groups ?? []) if (group.collapsed) for (let index = group.start + 1; index <= group.end; index++) hidden.add(index)
-  return hidden.size ? hidden : NONE
-}
 
 export const hasFilters = ({ filters }: Sheet): boolean => Object.values(filters ?? {}).some((hidden) => hidden.length > 0)
 

@@ -4,11 +4,12 @@ import type { PrintBlock, PrintCell, PrintOverlay, SheetPrintModel } from '../..
 import { cellKey, inRect, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import { collapsed } from '../../../../shared/sheets/structure.ts'
 import { Axis, COLUMN_HEADER, COLUMN_WIDTH, ROW_HEADER, ROW_HEIGHT } from '../grid/axis.ts'
 import { Painter } from '../grid/painter.ts'
 import { sparklineSvg } from '../grid/SheetSparkline.tsx'
 import { fittingText, roomFor } from '../grid/textWidth.ts'
-import { collapsed, hiddenRows } from './hidden.ts'
+import { hiddenRows } from './hidden.ts'
 import { pivotPrintHtml, readPivot } from './pivot.ts'
 
 export interface PrintOptions {

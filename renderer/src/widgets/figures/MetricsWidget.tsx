@@ -30,7 +30,12 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
   const { cells, bars = [], barsLabel, source } = metrics
   // Stored, so that it is open again after a restart. What somebody else opens on a desk that both have must not take the keyboard here.
   const [open, setOpen] = useState(metrics.editingCell)
-  if (open !== null && !cells[open]) setOpen(null)
+  const [count, setCount] = useState(cells.length)
+  if (count !== cells.length) {
+    setCount(cells.length)
+    // One was taken away, and another may stand in the place of the open one.
+    if (count > cells.length) setOpen(null)
+  }
   const set = (make: (before: MetricsContent) => Partial<MetricsContent>) => {
     change((before) => ({ ...before, ...make(before) }))
     void flush()

@@ -108,6 +108,11 @@ test('a number that somebody else adds takes no keys here, and one whose setting
   show(MetricsWidget, 'metrics', { cells, editingCell: 0 })
   await userEvent.click(screen.getByRole('button', { name: 'Remove this number' }))
   expect(screen.queryByLabelText('Name')).toBeNull()
+  cleanup()
+  show(MetricsWidget, 'metrics', { cells: [...cells, { label: 'Glaze', value: 3 }, { label: 'Wood', value: 4 }], editingCell: 1 })
+  const fewer = JSON.stringify({ cells: ['Glaze', 'Wood'].map((label) => ({ label, value: 3 })), editingCell: null })
+  act(() => useWidgetStore.setState(({ widgets: [own] }) => ({ widgets: [{ ...(own as Widget), content: fewer }] })))
+  expect([screen.getByText('Wood').isConnected, screen.queryByLabelText('Name')]).toEqual([true, null])
 })
 
 test('away from its desk a chart keeps the name that it was given', async () => {
@@ -123,6 +128,30 @@ test('away from its desk a chart keeps the name that it was given', async () => 
   await userEvent.click(screen.getByRole('radio', { name: 'Pie' }))
   await waitFor(() => expect(written).toHaveLength(1))
   expect(written[0]).not.toHaveProperty('title')
+})
+
+test('a condition finds linked records by their names', async () => {
+  const columns = [...table.schema.columns, { id: 'who', type: 'relation' as const, label: 'Who', config: { tableId: 'people' } }]
+  const rows = [row('a', 40), row('b', 2)].map((one) => ({ ...one, cells: { ...one.cells, who: [`id of ${one.id}`] } }))
+  const named = rows.map((one) => ({ ...one, cells: { ...one.cells, who: [one.id === 'a' ? 'Ada Berg' : 'Ben Ito'] } }))
+  const linked = { ...table, schema: { columns } }
+  answerCalls({ tables: { list: () => [linked], get: () => linked, listRows: () => rows, listNamedRows: () => named } })
+  show(StatCardWidget, 'stat-card', { series: [], binding: { ...binding, filters: [{ columnId: 'who', op: 'eq', value: 'ada berg' }] } })
+  expect(await screen.findByText('40')).toBeTruthy()
+  expect(screen.getByText('1 of 2 rows')).toBeTruthy()
+})
+
+test('a figure without a title is called by what it shows, also once a condition is gone', async () => {
+  const user = userEvent.setup()
+  show(StatCardWidget, 'stat-card', { series: [], binding })
+  const title = () => useWidgetStore.getState().widgets[0]?.title
+  await user.click(await screen.findByRole('button', { name: 'Change the data source' }))
+  await user.click(await screen.findByRole('button', { name: 'Add condition' }))
+  await user.selectOptions(screen.getByLabelText('Condition'), 'contains')
+  await user.type(screen.getByLabelText('Value'), '4')
+  await waitFor(() => expect(title()).toBe('Sum of Cost in Costs where Cost contains 4'))
+  await user.click(screen.getByRole('button', { name: 'Remove condition' }))
+  await waitFor(() => expect(title()).toBe('Sum of Cost in Costs'))
 })
 
 test('a setting of a chart is a step to undo, with the name it brought', async () => {

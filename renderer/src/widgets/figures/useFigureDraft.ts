@@ -29,7 +29,8 @@ export function useFigureDraft<T extends Figures>(
       // Not of the newest widget: a body that goes on with another one saves for the old one first.
       const { id, kind } = widget
       const [next, before] = [read(content), read(began)]
-      const [name, old] = [nameOf(next), nameOf(before)]
+      // A condition may end in a blank while it is being typed.
+      const [name, old] = [nameOf(next)?.trim(), nameOf(before)?.trim()]
       // It may be shown in Files or at home, away from its desk.
       const stored = (widgetById(id) ?? newest.current).title
       const title = stored.trim()

@@ -76,7 +76,12 @@ interface Measured extends Source {
 
 export function useMeasured(binding: MetricBinding | undefined): Measured {
   const source = useSource(binding?.source.tableId)
-  const { rows, table, isLoaded } = source
+  const { table } = source
+  const isAsked = ({ id }: TableColumn) => binding?.filters?.some(({ columnId }) => columnId === id)
+  // A condition names a record, while its cells hold ids.
+  const asked = table?.schema.columns.find((column) => isReference(column) && isAsked(column))
+  const rows = useNamedRows(asked, source.rows)
+  const isLoaded = source.isLoaded && rows[0]?.tableId === source.rows[0]?.tableId
   // Bindings are read anew from the content with every change of the widget.
   const key = JSON.stringify(binding)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the binding
@@ -86,7 +91,7 @@ export function useMeasured(binding: MetricBinding | undefined): Measured {
   )
   const measured = binding?.agg === 'count' ? undefined : binding?.columnId
   const isCut = lacksColumn(table, [measured, ...(binding?.filters ?? []).map(({ columnId }) => columnId)])
-  return { ...source, result: isCut ? null : result, isCut }
+  return { ...source, isLoaded, result: isCut ? null : result, isCut }
 }
 
 /**
