@@ -1,13 +1,15 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { closeDb } from '../db/database.ts'
 import { exportOmbrixFile } from '../db/envelope.ts'
-import { listFileEntries, purgeFileEntry, trashFileEntry } from '../db/fileManager.ts'
+import { createFolder, listFileEntries, purgeFileEntry, trashFileEntry } from '../db/fileManager.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { createWidgetFile } from '../db/widgetFiles.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { takeInOutsideChanges } from '../sync/fileVersions.ts'
+import { noteImportBegun, takeCutOffImports } from './begunImports.ts'
 import { ingestFromPath, openExternalUrl, openLocalFile, pickAndIngestFile } from './ingest.ts'
 import { importFolderTree, pickFilesIntoFolder, takePathsIn } from './takeIn.ts'
 import { thumbnailForFile } from './thumbnails.ts'
@@ -75,6 +77,17 @@ test('a folder comes in as a tree, without hidden things, links and what is too 
   expect(namesIn(null)).toEqual(['Kiln'])
   expect(namesIn(done.rootId).sort()).toEqual(['notes.txt', 'plans'])
   expect(await importFolderTree(join(source, 'gone'), null)).toMatchObject({ files: 0, folders: 0, rootId: null })
+})
+
+test('a folder that came only in part, since the program ended, is told once', async () => {
+  const source = join(workspace.folder, 'Kiln')
+  mkdirSync(source)
+  writeFileSync(join(source, 'notes.txt'), 'a')
+  await importFolderTree(source, null)
+  noteImportBegun(createFolder(null, 'Glazes').id)
+  expect(takeCutOffImports()).toEqual([])
+  closeDb()
+  expect([takeCutOffImports(), takeCutOffImports()]).toEqual([['Glazes'], []])
 })
 
 test('dropped paths: files, folders, and a work widget that becomes one again; a lost one is named', async () => {

@@ -12,6 +12,7 @@ import { createFolder, listFileEntries, locateDocument } from '../db/fileManager
 import { fileBlobs } from '../db/files.ts'
 import { userDataDir } from '../db/userData.ts'
 import { platform } from '../platform/contract.ts'
+import { noteImportBegun, noteImportEnded } from './begunImports.ts'
 import { copyIntoStore, ingestFromPath, insertAllStored, type NewRow } from './ingest.ts'
 import { readTextFile } from './readTextFile.ts'
 
@@ -36,6 +37,8 @@ export async function importFolderTree(source: string, parentId: string | null):
   if (!(await isFolder(source))) return done
   done.rootId = createFolder(parentId, freeName(parentId, basename(resolve(source)) || 'Imported folder')).id
   done.folders = 1
+  const { rootId } = done
+  noteImportBegun(rootId)
   // The store itself may lie inside, and would be copied into itself.
   const own = resolve(userDataDir())
   const copies: Promise<NewRow | null>[] = []
@@ -85,7 +88,7 @@ export async function importFolderTree(source: string, parentId: string | null):
   try {
     await walk(source, done.rootId)
   } finally {
-    await settle(0)
+    await settle(0).finally(() => noteImportEnded(rootId))
   }
   return done
 }

@@ -1,6 +1,7 @@
 import * as fc from 'fast-check'
 import { expect, it } from 'vitest'
 import { markdownTable, sniffSvgSize } from './forms.ts'
+import { nodesToMarkdown } from './markdown/write.ts'
 import { copiedTextOfNodes } from './nodes.ts'
 import { guessHeaderRow, looksTabular, splitTextRows, writeTextRows } from './textRows.ts'
 
@@ -58,6 +59,15 @@ it('copies the words around a footnote as one line', () => {
   expect(copiedTextOfNodes([paragraph, { type: 'blockquote', content: [paragraph, paragraph] }])).toBe(
     'by 2.40 m, with a beam\n\nby 2.40 m, with a beam\nby 2.40 m, with a beam',
   )
+})
+
+it('copies a text with suggested changes as it will read', () => {
+  const text = (words: string, ...marks: string[]) => ({ type: 'text', text: words, marks: marks.map((type) => ({ type })) })
+  const [old, next] = [text('Pay 90', 'deletion'), text('Pay 80', 'insertion')]
+  const gone = { type: 'paragraph', content: [text('Cash only.', 'deletion')] }
+  const nodes = [gone, { type: 'paragraph', content: [old, next, text(' euros')] }]
+  expect([copiedTextOfNodes(nodes), nodesToMarkdown(nodes)]).toEqual(['Pay 80 euros', 'Pay 80 euros'])
+  expect(copiedTextOfNodes([gone])).toBe('Cash only.')
 })
 
 it('keeps cells inside their Markdown table', () => {

@@ -11,8 +11,14 @@ const USUAL = new Set([
 
 const isInLine = ({ type }: DocNode) => type === 'text' || type === 'hardBreak'
 
+/** Only still there until somebody agrees that it goes: nobody reads it as part of the text. */
+export const isStruckOut = ({ marks = [], content = [] }: DocNode): boolean =>
+  marks.some(({ type }) => type === 'deletion') || (content.length > 0 && content.every(isStruckOut))
+
 /** Of one block or one piece of a line; blocks inside it stand on lines of their own. Among words there are none, whatever else is there. */
-export function nodeText({ type, text, content = [] }: DocNode): string {
+export function nodeText(node: DocNode): string {
+  const { type, text, content = [] } = node
+  if (isStruckOut(node)) return ''
   if (type === 'hardBreak') return '\n'
   return text ?? content.map(nodeText).join(content.some(isInLine) ? '' : '\n')
 }
@@ -59,17 +65,32 @@ export const plainTextOfNodes = (nodes: readonly DocNode[]): string =>
     .join('\n')
 
 const linesOfBlock = (node: DocNode): string =>
-  HOLDERS.has(node.type) ? (node.content ?? []).map(linesOfBlock).join('\n') : node.type === 'table' ? tableText(node) : nodeText(node)
+  HOLDERS.has(node.type)
+    ? (node.content ?? [])
+        .filter((inner) => !isStruckOut(inner))
+        .map(linesOfBlock)
+        .join('\n')
+    : node.type === 'table'
+      ? tableText(node)
+      : nodeText(node)
 const tableText = ({ content = [] }: DocNode): string => writeTextRows(cellsOfTable(content))
 
+const withoutMarks = ({ marks: _, ...node }: DocNode): DocNode => ({
+  ...node,
+  ...(node.content && { content: node.content.map(withoutMarks) }),
+})
+
 /** For the text fields of other programs: blocks apart, items and rows on lines of their own, tabs between cells. */
-export const copiedTextOfNodes = (nodes: readonly DocNode[]): string =>
-  nodes[0]?.type === 'tableRow'
-    ? writeTextRows(cellsOfTable(nodes))
-    : nodes
-        .filter(({ type }) => type !== 'image')
-        .map(linesOfBlock)
-        .join('\n\n')
+export function copiedTextOfNodes(copied: readonly DocNode[]): string {
+  const read = copied.filter((node) => !isStruckOut(node))
+  // Whoever copies only what is struck out wants just that.
+  const nodes = read.length ? read : copied.map(withoutMarks)
+  if (nodes[0]?.type === 'tableRow') return writeTextRows(cellsOfTable(nodes))
+  return nodes
+    .filter(({ type }) => type !== 'image')
+    .map(linesOfBlock)
+    .join('\n\n')
+}
 
 export interface ContentTally {
   tables: number

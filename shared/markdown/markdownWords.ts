@@ -32,3 +32,7 @@ function linesOf(block: Block): string[] {
 }
 
 export const markdownWords = (text: string): string => parseMarkdown(text).flatMap(linesOf).join('\n')
+
+const LIST_SIGNS = /^(?:(?:•|\d+\.) )?(?:\[[ xX]\] )?/gm
+/** For a line or two, in which the signs of a list or of its boxes say nothing. */
+export const markdownGist = (text: string): string => markdownWords(text).replace(LIST_SIGNS, '')

@@ -12,6 +12,9 @@ interface TitleFieldProps {
   newId?: string | undefined
 }
 
+/** "Untitled design 2", but not "Untitled poems". */
+const UNNAMED = /^Untitled(?: (?:document|sheet|deck|design|artwork|diagram|map|plan))?(?: \d+)?$/
+
 export function TitleField({ title, placeholder, onCommit, newId }: TitleFieldProps) {
   const { text, type, flush, reset } = useSavedText(title, (typed) => {
     const tidy = typed.trim()
@@ -20,6 +23,8 @@ export function TitleField({ title, placeholder, onCommit, newId }: TitleFieldPr
     return onCommit(tidy)
   })
   const field = useRef<HTMLInputElement>(null)
+  /** Entered while it had only the name that it came with: whoever presses there writes another one. */
+  const isUnnamed = useRef(false)
   useEffect(() => {
     if (newId && takeJustMade(newId)) field.current?.select()
   }, [newId])
@@ -34,6 +39,13 @@ export function TitleField({ title, placeholder, onCommit, newId }: TitleFieldPr
         placeholder={placeholder}
         value={text}
         onChange={(event) => type(event.target.value)}
+        onFocus={() => {
+          isUnnamed.current = UNNAMED.test(text)
+        }}
+        onClick={({ currentTarget }) => {
+          if (isUnnamed.current && currentTarget.selectionStart === currentTarget.selectionEnd) currentTarget.select()
+          isUnnamed.current = false
+        }}
         onBlur={() => void flush()}
         onKeyDown={(event) => {
           if (event.nativeEvent.isComposing) return

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { shortcutOf } from '../../../shared/commands.ts'
 import { api } from '../lib/api/index.ts'
+import { typeIntoNext } from '../lib/earlyKeys.ts'
 import {
   BarColorSwatch,
   BarDropdownMenu,
@@ -20,6 +21,7 @@ import {
   RibbonBar,
   SidePaneTabs,
   ToolRail,
+  takeKeysFromNowhere,
   useOfficeChromePrefs,
   verbCommand,
 } from './index.ts'
@@ -285,4 +287,20 @@ test('a row that is off says why', () => {
     icon: 'undo',
   })
   expect(() => buildContextRow({ ...command, reason: () => undefined })).toThrow('without a reason')
+})
+
+test('a stage takes the keys that belong to nobody, but for those of a document that was just asked for', async () => {
+  const taken: string[] = []
+  const stage = document.body.appendChild(document.createElement('textarea'))
+  stage.onkeydown = ({ key }) => taken.push(key)
+  const end = takeKeysFromNowhere(() => stage)
+  fireEvent.keyDown(document.body, { key: 'a' })
+  stage.blur()
+  await typeIntoNext(async () => {
+    fireEvent.keyDown(document.body, { key: 'b' })
+    return null
+  })
+  expect(taken).toEqual(['a'])
+  end()
+  stage.remove()
 })

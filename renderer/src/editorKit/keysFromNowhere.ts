@@ -1,11 +1,12 @@
 // Keys that are pressed while nothing in the window has the focus.
+import { isLeaving } from '../lib/earlyKeys.ts'
 
 /** Nothing has the focus once the file has its name: there the browser would take the name back, and the page would hear no key. */
 export function takeKeysFromNowhere(stageOf: () => Pick<HTMLElement, 'focus' | 'dispatchEvent'> | null): () => void {
   const onKey = (event: KeyboardEvent) => {
     const isElsewhere = event.target !== document.body || document.querySelector('[aria-modal="true"], [role="menu"]')
     const stage = stageOf()
-    if (isElsewhere || !stage || event.key === 'Tab' || event.key === 'Escape') return
+    if (isElsewhere || !stage || isLeaving() || event.key === 'Tab' || event.key === 'Escape') return
     event.stopImmediatePropagation()
     stage.focus({ preventScroll: true })
     if (!stage.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()

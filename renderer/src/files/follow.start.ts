@@ -1,5 +1,6 @@
 // What happens outside Files and concerns it, and an import that concerns everything.
 import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { onOrgSwitch } from '../lib/stores/organisations.ts'
@@ -30,4 +31,13 @@ export function followWorkspaceImport() {
     if (useFilesViewStore.getState().started) void useFilesViewStore.getState().refresh()
     if (deskId) void loadForTask(deskId, { refresh: true })
   })
+}
+
+/** A folder that came only in part looks like a whole one. */
+export async function tellCutOffImports() {
+  const names = await api.fileManager.takeCutOffImports()
+  if (!names.length) return
+  const folders = names.map((name) => `“${name}”`).join(', ')
+  const text = `${folders} came into Files only in part, since the program ended meanwhile. Import ${names.length === 1 ? 'the folder' : 'these folders'} again to have everything.`
+  showNotice({ text, icon: 'warning' }, 60_000)
 }

@@ -1,6 +1,6 @@
 // Rich text as Markdown, without an editor.
 import { type DocNode, markdownTable } from '../forms.ts'
-import { cellsOfTable, nodeText } from '../nodes.ts'
+import { cellsOfTable, isStruckOut, nodeText } from '../nodes.ts'
 import { withReadableMarks } from './readableMarks.ts'
 import { escapeAll, escapeSigns } from './signs.ts'
 
@@ -39,6 +39,7 @@ const has = (node: DocNode, type: string): boolean =>
 
 function pieceToMarkdown(node: DocNode): string {
   const { type, text = '', content } = node
+  if (isStruckOut(node)) return ''
   if (type === 'hardBreak') return '\\\n'
   if (type === 'image') return picture(node)
   if (type !== 'text' && content?.length) return inlineToMarkdown(content)
@@ -84,6 +85,7 @@ const indented = (text: string, by: number): string => text.replace(/\n(?=.)/g, 
 function list(node: DocNode): string {
   const start = Number(node.attrs?.start) || 1
   return (node.content ?? [])
+    .filter((item) => !isStruckOut(item))
     .map((item, at) => {
       const sign = node.type === 'orderedList' ? `${start + at}. ` : '- '
       const task = node.type === 'taskList' ? `[${item.attrs?.checked ? 'x' : ' '}] ` : ''
@@ -131,4 +133,9 @@ export function blockToMarkdown(node: DocNode): string {
   }
 }
 
-export const nodesToMarkdown = (nodes: readonly DocNode[]): string => nodes.map(blockToMarkdown).filter(Boolean).join('\n\n')
+export const nodesToMarkdown = (nodes: readonly DocNode[]): string =>
+  nodes
+    .filter((node) => !isStruckOut(node))
+    .map(blockToMarkdown)
+    .filter(Boolean)
+    .join('\n\n')

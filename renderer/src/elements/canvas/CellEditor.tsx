@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import { fillCells, shownCells } from '../../../../shared/slides/tables.ts'
 import type { TableElement } from '../../../../shared/slides/types.ts'
+import { hearLeaving, isSearched } from '../../lib/kit/focusBack.ts'
 import { CELL_HINT } from '../words/hints.ts'
 import styles from './SlideCanvas.module.css'
 
@@ -39,6 +40,9 @@ interface CellEditorProps {
 export function CellEditor({ table, at: { r, c }, typed, onSet, onMove, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const { id, cells, fontSize = 16 } = table
+  const leave = useRef(onEnd)
+  leave.current = onEnd
+  useEffect(() => hearLeaving(field.current, () => leave.current()), [])
   useEffect(() => {
     openTables.set(id, onMove)
     return () => void openTables.delete(id)
@@ -112,7 +116,7 @@ export function CellEditor({ table, at: { r, c }, typed, onSet, onMove, onEnd }:
         onSet(fillCells(cells, splitTextRows(text), r, c))
       }}
       onKeyDown={onKeyDown}
-      onBlur={onEnd}
+      onBlur={(event) => isSearched(event) || onEnd()}
     />
   )
 }

@@ -8,6 +8,7 @@ import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { emptyWords } from '../../../../shared/slides/shapeWords.ts'
 import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/types.ts'
+import { isSearched } from '../../lib/kit/focusBack.ts'
 import { hearCaret, heardCaret } from '../../lib/richText/heardCaret.ts'
 import { IN_PAGE, SavePause } from '../../lib/savePause.ts'
 import { toggleMark } from '../actions.ts'
@@ -174,6 +175,9 @@ class Typing implements OpenWords {
   #read(): void {
     // On a copy of the page something else has the same id.
     if (this.#isOver || this.#host.pageId !== this.#props.current.pageId) return
+    const { selected } = this.#host
+    // A command has made or chosen something else: the keys are for that.
+    if (selected.size && !selected.has(this.id)) return void this.#leave()
     const element = this.#host.elements.find(({ id }) => id === this.id)
     if (!element) return
     const paragraphs = hasWords(element) ? element.paragraphs : this.#blank
@@ -214,7 +218,7 @@ class Typing implements OpenWords {
   }
 
   readonly #isOwn = (target: EventTarget | null): boolean =>
-    target instanceof Element && (!!this.#frame?.contains(target) || !!target.closest(TOOLS))
+    target instanceof Element && (!!this.#frame?.contains(target) || !!target.closest(TOOLS) || isSearched({ relatedTarget: target }))
   /** Around its words the element takes no focus from them. */
   readonly #onFrame = (event: MouseEvent): void => {
     if (!this.#view.dom.contains(event.target as Element)) event.preventDefault()

@@ -27,6 +27,8 @@ export function addSlideFromTemplate(session: SlidesSession, templateId: string)
   // What is typed next are its first words, as long as no one presses elsewhere. A quote begins with its mark alone.
   const first = slide.elements.find((element) => element.type === 'text' && elementText(element).length > 1)
   insertAfter(session, session.state.index, slide, first && [first.id])
+  // With a shape in hand, its letters would choose other tools.
+  session.endTool()
 }
 
 function insertAfter(session: SlidesSession, at: number, slide: Slide, selected: readonly string[] = []) {

@@ -32,13 +32,14 @@ const paragraphs: Paragraph[] = [
   { listStyle: 'bullet', bulletLevel: 1, runs: [{ text: '', fontSize: 20, bold: true }] },
 ]
 
+const onEditing = vi.fn()
 function Page({ id }: { id: string | null }) {
   const session = useSlidesSession()
   const slide = useSlides(slideOf)
   const stage = useRef<HTMLDivElement>(null)
   useGrowingText(session, stage, { slide, editing: id, full: 'Full' })
   if (!slide) return null
-  const common = { slide, theme: session.theme, width: 640, selectedIds: session.selected, onEditing: () => undefined }
+  const common = { slide, theme: session.theme, width: 640, selectedIds: session.selected, onEditing }
   return (
     <div ref={stage}>
       <SlideCanvas {...common} {...canvasChanges(session)} editing={id} />
@@ -132,6 +133,17 @@ test('what was typed this very moment is taken back too', () => {
   expect(field.textContent).toBe('')
   press('z', { ctrlKey: true })
   expect([field.textContent, words(), session.state.canRedo]).toEqual(['Kiln', [{ runs: [{ text: 'Kiln' }] }], true])
+})
+
+test('the typing ends when something else is selected meanwhile, such as a copy', () => {
+  const { session, press } = write({ ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'Kiln' }] }] })
+  onEditing.mockClear()
+  press('Backspace')
+  act(() => session.select([]))
+  expect(onEditing).not.toHaveBeenCalled()
+  const copy: SlideElement = { ...at, id: 'b', type: 'text', paragraphs: [] }
+  act(() => session.changeElements((elements) => [...elements, copy], { selected: new Set(['b']) }))
+  expect(onEditing).toHaveBeenCalledWith(null)
 })
 
 const words = { paragraphs: [{ runs: [{ text: 'Kiln' }] }] }

@@ -6,7 +6,7 @@ import type { DocComment } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { addComments } from '../../lib/documents/officeFiles.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { askForText, tell } from '../../lib/prompt/prompts.ts'
+import { askUntilUsed, NEW_COMMENT, tell } from '../../lib/prompt/prompts.ts'
 import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -121,11 +121,7 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
           return
         }
         const anchor = JSON.stringify(makeCommentAnchor(commentTextIndex(editor.state.doc), from, to))
-        let body: string | undefined
-        do {
-          const initial = body ?? ''
-          body = (await askForText({ title: 'New comment', initial, multiline: true, selectAll: false, confirmLabel: 'Comment' }))?.trim()
-        } while (body && !(await add({ docId: documentId, body, author, anchor })))
+        await askUntilUsed(NEW_COMMENT, (body) => add({ docId: documentId, body, author, anchor }))
       },
       async onFile(given, place) {
         if (!editor) return

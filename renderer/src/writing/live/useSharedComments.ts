@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useMemo, useRef } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
-import { askForText, tell } from '../../lib/prompt/prompts.ts'
+import { askUntilUsed, NEW_COMMENT, tell } from '../../lib/prompt/prompts.ts'
 import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { newCommentId, useLiveComments } from '../../liveDocuments/index.ts'
 import { commentTextIndex } from '../comments/anchors.ts'
@@ -80,11 +80,7 @@ export function useSharedComments(meta: LiveDocMeta, editor: Editor | null): Doc
         }
         const anchor = JSON.stringify(makeSharedAnchor(editor, { from, to }))
         const id = newCommentId()
-        let text: string | undefined
-        do {
-          const initial = text ?? ''
-          text = (await askForText({ title: 'New comment', initial, multiline: true, selectAll: false, confirmLabel: 'Comment' }))?.trim()
-        } while (text && !(await add(text, { id, anchor })))
+        await askUntilUsed(NEW_COMMENT, (text) => add(text, { id, anchor }))
       },
       onJump(id) {
         const comment = all.find((one) => one.id === id)

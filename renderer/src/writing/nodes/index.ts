@@ -1,5 +1,6 @@
 // Parts of a document that do more than stand there: its contents and its footnotes.
 import type { NodeViewRenderer } from '@tiptap/core'
+import type { Node as Doc } from '@tiptap/pm/model'
 import { type ContentsEntry, headingsOfContents } from '../../../../shared/writing/contents.ts'
 import { FootnoteNode, TableOfContents } from '../../lib/richText/embeds.ts'
 import { SPACER } from '../extensions/blockSizes.ts'
@@ -91,6 +92,17 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
 
 const GAP = 4
 
+const notes = new WeakMap<Doc, readonly number[]>()
+/** Where they stand. Looked for once: each footnote asks at every key, and there may be hundreds in a long text. */
+function notesIn(doc: Doc): readonly number[] {
+  const known = notes.get(doc)
+  if (known) return known
+  const found: number[] = []
+  doc.descendants(({ type }, at) => void (type.name === 'footnote' && found.push(at)))
+  notes.set(doc, found)
+  return found
+}
+
 const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
   const dom = make('span')
   dom.dataset.noteMark = ''
@@ -103,11 +115,7 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
 
   const numberNow = () => {
     const own = getPos() ?? 0
-    let count = 0
-    editor.state.doc.nodesBetween(0, Math.min(own + 1, editor.state.doc.content.size), (other, at) => {
-      if (other.type.name === 'footnote' && at <= own) count++
-    })
-    return count
+    return notesIn(editor.state.doc).findLastIndex((at) => at <= own) + 1
   }
   const show = () => {
     const label = `[${numberNow()}]`
