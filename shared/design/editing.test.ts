@@ -104,6 +104,23 @@ test('lines and paragraphs of rich text do not run into each other', () => {
   ])
 })
 
+test('a document brings its footnotes, inner lists in their places, and nothing that is struck out', () => {
+  const text = (words: string, ...marks: string[]) => ({ type: 'text', text: words, marks: marks.map((type) => ({ type })) })
+  const node = (type: string, ...content: object[]) => ({ type, content }) as never
+  const item = (words: string, ...inner: object[]) => node('listItem', node('paragraph', text(words)), ...inner)
+  const note = { type: 'footnote', attrs: { text: 'Town archive.' } }
+  const lists = node('orderedList', item('Carriers', node('bulletList', item('bearers'))), item('Guild'), item('Gate'))
+  const price = node('paragraph', text('In 1652', 'deletion'), text('Early in 1652', 'insertion'), text(' it was sold'), note, text('.'))
+  expect(designTextOfNodes([lists, price, node('paragraph', text('Gone', 'deletion'))]).blocks).toEqual([
+    { kind: 'list', ordered: true, items: ['Carriers'] },
+    { kind: 'list', ordered: false, items: ['bearers'] },
+    { kind: 'paragraph', text: '2. Guild' },
+    { kind: 'paragraph', text: '3. Gate' },
+    { kind: 'paragraph', text: 'Early in 1652 it was sold[^1].' },
+    { kind: 'footnote', id: '1', text: 'Town archive.' },
+  ])
+})
+
 test('layers and masters that go leave their things and pages behind', () => {
   const layered = addLayer(withElements(addMaster(blank(2)), [loose('a', 0, 'A')]))
   const id = layered.layers?.at(-1)?.id ?? ''

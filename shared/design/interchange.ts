@@ -1,5 +1,6 @@
 // Stories and elements of a design in the forms of other places: rich text, Markdown, slides.
 import type { DocNode } from '../interchange/forms.ts'
+import { isStruckOut } from '../interchange/nodes.ts'
 import { isObject } from '../records/common.ts'
 import type { Paragraph, SlideElement, TextRun } from '../slides/types.ts'
 import { type DesignContent, fillOf } from './copies.ts'
@@ -8,12 +9,26 @@ import { isTextFrame, storyIdOf } from './threads.ts'
 import type { DesignElement, FlowLine } from './types.ts'
 
 const LINE_END = '\u2028'
-function nodeText({ text, content = [], type }: DocNode): string {
+function nodeText(node: DocNode): string {
+  const { text, content = [], type } = node
+  if (isStruckOut(node)) return ''
   if (type === 'hardBreak') return LINE_END
   return text ?? content.map(nodeText).join(content.some((child) => child.content) ? ' ' : '')
 }
 const tidyText = (text: string) => text.replace(/\s+/g, ' ').trim()
 const tidy = (node: DocNode) => tidyText(nodeText(node))
+
+/** Footnotes as a story has them: a sign in the text, and the words in a block of their own. */
+function withNotes(nodes: readonly DocNode[], notes: DesignTextBlock[]): DocNode[] {
+  return nodes.map((node) => {
+    if (node.type !== 'footnote' || isStruckOut(node)) return node.content ? { ...node, content: withNotes(node.content, notes) } : node
+    const id = String(notes.length + 1)
+    notes.push({ kind: 'footnote', id, text: tidyText(String(node.attrs?.text ?? '')) })
+    return { type: 'text', text: `[^${id}]` }
+  })
+}
+
+const isList = ({ type }: DocNode) => /list$/i.test(type)
 
 /** The first heading of the highest level is the title. */
 function headingOf(level: number, text: string, hasTitle: boolean): DesignTextBlock {
@@ -24,15 +39,25 @@ function headingOf(level: number, text: string, hasTitle: boolean): DesignTextBl
 /** Of a document of the text editor, or of its nodes. */
 export function designTextOfNodes(nodes: readonly DocNode[]): DesignText {
   const blocks: DesignTextBlock[] = []
-  const addList = (node: DocNode, ordered: boolean) => {
-    const items = (node.content ?? []).map((item) => {
-      const own = (item.content ?? []).filter(({ type }) => !/list$/i.test(type))
-      return own.map(tidy).filter(Boolean).join(' ')
-    })
-    const kept = items.filter(Boolean)
-    if (kept.length) blocks.push({ kind: 'list', ordered, items: kept })
-    // Lists within lists follow as lists of their own.
-    for (const item of node.content ?? []) for (const inner of item.content ?? []) if (/list$/i.test(inner.type)) add(inner)
+  const addList = ({ content = [], attrs }: DocNode, ordered: boolean) => {
+    let number = Number(attrs?.start ?? 1) || 1
+    let items: string[] = []
+    const end = () => {
+      // A list counts from 1: numbers that go on behind an inner list are written out.
+      if (ordered && number > 1)
+        for (const [at, text] of items.entries()) blocks.push({ kind: 'paragraph', text: `${number + at}. ${text}` })
+      else if (items.length) blocks.push({ kind: 'list', ordered, items })
+      number += items.length
+      items = []
+    }
+    for (const item of content) {
+      const [inner, own] = [(item.content ?? []).filter(isList), (item.content ?? []).filter((child) => !isList(child))]
+      const text = own.map(tidy).filter(Boolean).join(' ')
+      if (text) items.push(text)
+      if (inner.length) end()
+      inner.forEach(add)
+    }
+    end()
   }
   const add = (node: DocNode): void => {
     const { type, attrs = {} } = node as DocNode & { attrs?: Record<string, unknown> }
@@ -61,8 +86,9 @@ export function designTextOfNodes(nodes: readonly DocNode[]): DesignText {
     // The lines of an address or a poem stay apart.
     else for (const line of nodeText(node).split(LINE_END).map(tidyText)) if (line) blocks.push({ kind: 'paragraph', text: line })
   }
-  for (const node of nodes) add(node)
-  return { blocks }
+  const notes: DesignTextBlock[] = []
+  for (const node of withNotes(nodes, notes)) add(node)
+  return { blocks: [...blocks, ...notes] }
 }
 
 /** A stored document, bare or with its settings around it. */

@@ -10,7 +10,7 @@ import type { FlowParagraph, Measure } from '../flow/types.ts'
 import { measuredText } from '../flow/words.ts'
 import type { DesignSizePreset } from '../sizes.ts'
 import { rectAt, textAt } from '../templates/elements.ts'
-import { type DesignText, designTextStats } from '../text.ts'
+import { type DesignText, type DesignTextBlock, designTextStats } from '../text.ts'
 import { isTextFrame } from '../threads.ts'
 import type { DesignBody, DesignElement, DesignMaster, DesignPage, FlowLine, Sides } from '../types.ts'
 import type { LayoutPlan } from './advice.ts'
@@ -215,10 +215,18 @@ const linesOf = (pages: readonly DesignPage[]): Map<string, FlowLine[]> =>
 const isOverset = (pages: readonly DesignPage[]) =>
   pages.some(({ elements }) => elements.some((element) => isTextFrame(element) && element.overset === true))
 
-/** What stands in elements of its own is no part of the running text. */
-const runningText = ({ blocks }: DesignText): DesignText => ({
-  blocks: blocks.filter(({ kind }) => kind !== 'title' && kind !== 'subtitle' && kind !== 'image'),
-})
+/** What stands in elements of its own is no part of the running text: pictures, and the first title with its subtitle. */
+function runningText({ blocks }: DesignText): DesignText {
+  const title = blocks.find(({ kind }) => kind === 'title')
+  const subtitle = title && blocks.find(({ kind }) => kind === 'subtitle')
+  return {
+    blocks: blocks.flatMap((block): DesignTextBlock[] => {
+      if (block === title || block === subtitle || block.kind === 'image') return []
+      if (block.kind === 'title') return [{ kind: 'heading', level: 1, text: block.text }]
+      return [block.kind === 'subtitle' ? { kind: 'paragraph', text: block.text } : block]
+    }),
+  }
+}
 
 /** In small steps: whoever shows several looks side by side rests between them. */
 export function* planDesign(input: DesignPlanInput): Generator<void, PlannedDesign> {

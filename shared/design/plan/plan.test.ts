@@ -32,6 +32,13 @@ test('every look shows the whole text, on as many pages as it needs', () => {
   }
 })
 
+test('a second title and a subtitle without a title stay in the text', () => {
+  const [second, own] = [{ kind: 'title', text: 'Opening hours' } as const, { kind: 'subtitle', text: 'Ten to five' } as const]
+  const textOf = (content: DesignText) => shownText(buildDesignFromPlan({ content, size, measure, maxPages: 2 }).body)
+  expect(textOf(copy([own, ...paragraphs(1, 2), second]))).toBe('word0 word1. Opening hours')
+  expect(textOf({ blocks: [own, ...paragraphs(1, 2)] })).toBe('Ten to five word0 word1.')
+})
+
 test('what is left over after the last page is told', () => {
   const { body, overset, pages } = buildDesignFromPlan({ content: copy(paragraphs(60)), size, measure, maxPages: 2 })
   const frames = body.pages.flatMap(({ elements }) => elements.filter((element) => 'storyId' in element))

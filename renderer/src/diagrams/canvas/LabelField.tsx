@@ -6,6 +6,7 @@ import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../share
 import { labelBox } from '../../../../shared/diagrams/svg/compartments.ts'
 import { DIAGRAM_LIMITS, type MapNode } from '../../../../shared/diagrams/types.ts'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { hearLeaving, isSearched } from '../../lib/kit/focusBack.ts'
 import { IN_PAGE, useSavePause } from '../../lib/savePause.ts'
 import { commitCell, commitLabel } from '../actions/shapes.ts'
 import type { Editing } from '../editor/session.ts'
@@ -126,6 +127,14 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     write()
     isDone.current = true
   }
+  const leave = () => {
+    commit()
+    // Something else may be typed by now.
+    if (session.state.editing === editing) session.store.setState({ editing: null })
+  }
+  const leaveNow = useRef(leave)
+  leaveNow.current = leave
+  useEffect(() => hearLeaving(field.current, () => leaveNow.current()), [])
   // A field that is taken away while somebody types hears nothing of it.
   useEffect(() => {
     const run = () => writeNow.current()
@@ -229,11 +238,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
         pause.touch()
       }}
       onKeyDown={onKeyDown}
-      onBlur={() => {
-        commit()
-        // Something else may be typed by now.
-        if (session.state.editing === editing) session.store.setState({ editing: null })
-      }}
+      onBlur={(event) => isSearched(event) || leave()}
     />
   )
 }
