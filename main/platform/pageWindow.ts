@@ -32,6 +32,8 @@ export interface WindowParts {
   onFocus(window: PageWindow, focused: boolean): void
   /** Whether the page answers; told when that changes, and as the window closes. */
   onAnswering(answers: boolean): void
+  /** The page has saved everything. */
+  onFlushed(page: Channel): Promise<void>
   onResize(window: PageWindow): void
 }
 
@@ -117,10 +119,13 @@ export class PageWindow implements OpenWindow {
 
   /** Asks beside it whether the page still answers at all, since what has hung must not be opened again. */
   async flush(wait: number): Promise<void> {
-    const { link, onAnswering } = this.#parts
+    const { link, onAnswering, onFlushed } = this.#parts
     if (this.#isGone || !link.connected(this)) return
     const alive = link.ask(this, 'ping', null, LAST_PING_MS)
-    const saved = link.ask(this, 'flush', null, LONGEST_FLUSH_MS)
+    const saved = link.ask(this, 'flush', null, LONGEST_FLUSH_MS).then(async (answer) => {
+      if (answer === true) await onFlushed(this.page).catch(() => {})
+      return answer
+    })
     const inTime = await Promise.race([saved, new Promise((done) => setTimeout(done, wait))])
     if (inTime === true) return
     const answers = (await alive) === true

@@ -65,3 +65,24 @@ test('after a crash nothing comes back that was taken out', async () => {
   new Function('localStorage', next.restoringScript())(storage)
   expect(Object.fromEntries(kept)).toEqual({ again: 'Dear Cy', view: 'plans' })
 })
+
+test('what the page has stored as it closes counts, although the browser has not told of it', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'ombrix-storage-'))
+  const file = join(folder, 'storage.json')
+  writeFileSync(
+    file,
+    JSON.stringify([
+      ['draft', 'Dear Bo'],
+      ['sent', 'Dear Cy'],
+    ]),
+  )
+  const mirror = mirrorStorage(file)
+  const page = (entries: string[][]) => ({ send: async () => ({ entries }) }) as unknown as Parameters<typeof mirror.read>[0]
+  await mirror.read(page([['draft', 'Dear Bo, come on Monday']]))
+  // A browser that fails to read its storage says that it is empty.
+  await mirror.read(page([]))
+  await mirror.save()
+  const next = mirrorStorage(file)
+  rmSync(folder, { recursive: true })
+  expect(Object.fromEntries(next.items())).toEqual({ draft: 'Dear Bo, come on Monday' })
+})

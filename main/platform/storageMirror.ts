@@ -8,6 +8,8 @@ import { appOrigin } from './webApp.ts'
 export interface StorageMirror {
   items(): ReadonlyMap<string, string>
   watch(page: Channel): Promise<void>
+  /** What the page has stored by now: it tells of the last changes a moment later, and no more once it closes. */
+  read(page: Channel): Promise<void>
   /** The next page starts with an empty storage. */
   restoreNext(): void
   restoringScript(): string
@@ -44,6 +46,10 @@ export function mirrorStorage(file: string): StorageMirror {
     removed.delete(key)
     removed.add(key)
   }
+  function set(key: string, value: string) {
+    items.set(key, value)
+    removed.delete(key)
+  }
   function changed() {
     timer ??= setTimeout(save, 200).unref()
   }
@@ -65,24 +71,31 @@ export function mirrorStorage(file: string): StorageMirror {
     async watch(page) {
       const ours = (id: { isLocalStorage: boolean; securityOrigin?: string; storageKey?: string }) =>
         id.isLocalStorage && `${id.securityOrigin ?? id.storageKey}`.startsWith(appOrigin)
-      const set = (id: Parameters<typeof ours>[0], key: string, value: string | null) => {
+      const take = (id: Parameters<typeof ours>[0], key: string, value: string | null) => {
         if (!ours(id)) return
         if (value === null) remove(key)
-        else {
-          items.set(key, value)
-          removed.delete(key)
-        }
+        else set(key, value)
         changed()
       }
-      page.on('DOMStorage.domStorageItemAdded', ({ storageId, key, newValue }) => set(storageId, key, newValue))
-      page.on('DOMStorage.domStorageItemUpdated', ({ storageId, key, newValue }) => set(storageId, key, newValue))
-      page.on('DOMStorage.domStorageItemRemoved', ({ storageId, key }) => set(storageId, key, null))
+      page.on('DOMStorage.domStorageItemAdded', ({ storageId, key, newValue }) => take(storageId, key, newValue))
+      page.on('DOMStorage.domStorageItemUpdated', ({ storageId, key, newValue }) => take(storageId, key, newValue))
+      page.on('DOMStorage.domStorageItemRemoved', ({ storageId, key }) => take(storageId, key, null))
       page.on('DOMStorage.domStorageItemsCleared', ({ storageId }) => {
         if (!ours(storageId)) return
         for (const key of [...items.keys()]) remove(key)
         changed()
       })
       await page.send('DOMStorage.enable')
+    },
+    async read(page) {
+      const storageId = { storageKey: `${appOrigin}/`, isLocalStorage: true }
+      const { entries } = await page.send('DOMStorage.getDOMStorageItems', { storageId })
+      // A storage that could not be read must not cost the copy.
+      if (!entries.length) return
+      const stored = new Map(entries as [string, string][])
+      for (const key of [...items.keys()]) if (!stored.has(key)) remove(key)
+      for (const [key, value] of stored) set(key, value)
+      changed()
     },
   }
 }

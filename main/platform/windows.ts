@@ -64,7 +64,7 @@ export class WindowKeeper implements Windows {
   }
 
   async open(options: WindowOptions): Promise<OpenWindow> {
-    const { link, spelling, focusedGuest, hangs } = this.#around
+    const { link, spelling, focusedGuest, hangs, storage } = this.#around
     const { targetId, page } = await this.#attachPage(await this.#launch(options.address))
     const window = new PageWindow({
       id: ++this.#ids,
@@ -79,6 +79,7 @@ export class WindowKeeper implements Windows {
         else if (this.#focused === one) this.#focused = null
       },
       onAnswering: hangs.note,
+      onFlushed: storage.read,
       onResize: (one) => void this.#keepSmallest(one, options.smallest).catch(() => {}),
     })
     this.#open.set(targetId, window)
