@@ -27,7 +27,7 @@ import { useWorkingCopy } from '../lib/workingCopy.ts'
 import styles from './Flow.module.css'
 import { useFlowsStore } from './flowsStore.ts'
 import { StepCard } from './StepCard.tsx'
-import { choiceOf, STEP_WORDS, TRIGGER_CHOICES, type TriggerChoice } from './words.ts'
+import { choiceOf, STEP_WORDS, TRIGGER_CHOICES, type TriggerChoice, tableOf } from './words.ts'
 
 /** Where another program reaches the flow. */
 function WebhookNote({ id }: { id: string }) {
@@ -68,6 +68,8 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
   // A run that was cut off has no line for the steps that it did not come to.
   const isOnlyFailure = lastLog.length > 1 && lastLog.length >= steps.length && lastLog.filter(({ ok }) => !ok).length === 1
 
+  const onlyTable = tableOf(value.trigger)
+  const titleOfOnly = tables.find((table) => table.id === onlyTable)?.title || 'one table'
   const withField = (action: FlowAction, field: StepField, text: string) =>
     steps.map((one) => (one.id === action.id ? { ...one, [field]: text } : one))
   const move = (at: number, by: -1 | 1) => {
@@ -143,7 +145,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
             >
               {TRIGGER_CHOICES.filter((choice) => !choice.isRare || choice.value === choiceOf(value.trigger)).map((choice) => (
                 <option key={choice.value} value={choice.value}>
-                  {choice.label}
+                  {choice.value === 'row-added' && onlyTable ? `A row is added to “${titleOfOnly}”` : choice.label}
                 </option>
               ))}
             </select>

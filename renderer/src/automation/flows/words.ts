@@ -37,8 +37,11 @@ export function choiceOf(trigger: FlowTrigger): TriggerChoice {
   if (trigger.kind === 'schedule') return trigger.every
   return trigger.kind === 'event' ? trigger.event : trigger.kind
 }
+/** Other programs may have set one up for a single table. */
+export const tableOf = (trigger: FlowTrigger): string | undefined => (trigger.kind === 'event' ? trigger.tableId : undefined)
 export const describeTrigger = ({ trigger }: Pick<Flow, 'trigger'>): string =>
-  TRIGGER_CHOICES.find(({ value }) => value === choiceOf(trigger))?.short ?? 'by hand'
+  ((tableOf(trigger) && 'when one table gets a row') || TRIGGER_CHOICES.find(({ value }) => value === choiceOf(trigger))?.short) ??
+  'by hand'
 
 interface FieldWords {
   label: string
