@@ -25,10 +25,13 @@ export interface WrittenApart {
   deskId: string | null
   /** Both versions stand in the text; else the later one, and the history has the other. */
   hasBoth: boolean
+  /** Somebody else had deleted the widget. */
+  isKept?: boolean
 }
 
-export function tellApart({ type, id, values, isApart }: Written): WrittenApart[] {
+export function tellApart({ type, id, values, isApart, isKept }: Written): WrittenApart[] {
   const title = String(values.title ?? '')
+  if (isKept) return [{ type: 'widget', id, title, deskId: String(values.task_id), hasBoth: true, isKept }]
   if (!isApart) return []
   const hasBoth = String(values.body ?? values.content ?? '').length <= MOST_MERGED_LENGTH
   if (type === 'widget') return [{ type, id, title, deskId: String(values.task_id), hasBoth }]

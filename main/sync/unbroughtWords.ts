@@ -11,7 +11,7 @@ import { readRow, readTimes, writeTimes } from './rows.ts'
 import { type Scope, scopeOfRow } from './scopes.ts'
 import type { Written } from './written.ts'
 
-const LONGEST_AHEAD_MS = 5 * 60_000
+const LONGEST_AHEAD_MS = 60_000
 
 /** All rows of these people have just come. */
 export function letGoOfUnbroughtWords(scope: Scope): void {

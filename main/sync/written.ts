@@ -14,6 +14,8 @@ export interface Written {
   fileBehind?: string | null
   /** Words of two people did not go together, which has not been told here yet. */
   isApart?: boolean
+  /** Somebody deleted the widget, and it stays for what was written in it here. */
+  isKept?: boolean
 }
 
 /** What two people wrote in one text. */

@@ -116,7 +116,9 @@ export const linksOf = perService((service) => {
         return false
       })
       const joined = await accountsOf(service).byEmail(email, true)
-      const recipient: ShareRecipient = { email, ...(joined ? { handle: joined.handle } : {}), status: joined ? 'accepted' : 'invited' }
+      const recipient: ShareRecipient = joined
+        ? { email, handle: joined.handle, accountId: joined.id, status: 'accepted' }
+        : { email, status: 'invited' }
       return { recipient, emailDelivered }
     },
     async recipients(tokens: string[], account: string): Promise<Record<string, ShareRecipient[]>> {

@@ -215,7 +215,7 @@ test('a link is read by whoever knows it, changed by its maker, and found by tho
     kind: 'task',
   })
   const invited = await ask(first, 'POST /share/invite', owner.token, { token, email: friend.email })
-  expect(invited.json).toMatchObject({ recipient: { email: friend.email, status: 'accepted' }, emailDelivered: true })
+  expect(invited.json).toMatchObject({ recipient: { email: friend.email, accountId: friend.id, status: 'accepted' }, emailDelivered: true })
   expect(await running.mailbox.next(friend.email)).toContain(token)
   expect((await ask(second, 'GET /inbox', friend.token)).json.items).toContainEqual(
     expect.objectContaining({ kind: 'share', id: token, title: 'Opening' }),

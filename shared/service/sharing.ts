@@ -30,6 +30,8 @@ export interface ShareRecord {
 export interface ShareRecipient {
   email: string
   handle?: string
+  /** Only in the answer to an invitation. */
+  accountId?: string
   status: 'accepted' | 'invited'
 }
 /** POST and PUT /shares/ephemeral answer it as `share`, GET a list as `shares`. */

@@ -223,6 +223,14 @@ test('Enter completes a mention first, then sends; one that ends a composition d
   expect(sent).toEqual([])
   fireEvent.keyDown(field(), { key: 'Enter' })
   expect([field().value, sent]).toEqual(['', ['Ask @nora']])
+  // Escape closes the list for this "@", and for no later one.
+  type('Ask @no')
+  fireEvent.keyDown(field(), { key: 'Escape' })
+  expect(screen.queryByRole('listbox')).toBeNull()
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  expect(sent.at(-1)).toBe('Ask @no')
+  type('Ask @no')
+  expect(screen.getByRole('listbox')).toBeTruthy()
 })
 
 test('words that were not sent are there when the conversation is opened again', async () => {

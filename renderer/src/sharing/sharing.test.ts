@@ -104,11 +104,13 @@ test('the public picture of a desk shows nothing that is private', () => {
       widget('file', 'webview', 'file:///home/secret'),
       widget('map', 'minimap', ''),
       widget('old', 'note', 'secret', { archived: true }),
+      widget('form', 'custom-block', '{"title":"Order","fields":[{"type":"text","label":"Street","value":"Elm 4"},{"type":"divider"}]}'),
     ],
     links: [{ id: '1', fromWidgetId: 'site', toWidgetId: 'old', label: null }],
   })
   expect(JSON.stringify(widgets.map(({ id: _, ...rest }) => rest))).not.toContain('secret')
-  expect(widgets.map(({ render }) => render.type)).toEqual(['placeholder', 'link', 'placeholder'])
+  expect(widgets.map(({ render }) => render.type)).toEqual(['placeholder', 'link', 'placeholder', 'text'])
+  expect(widgets[3]?.render).toMatchObject({ body: 'Order\n\nStreet: Elm 4' })
   expect(wires).toEqual([])
   const idea = (id: string, ...children: object[]) => ({ id, label: id, children })
   const map = mindmapToDiagram(JSON.stringify({ root: idea('r', idea('a'), idea('b')) }))

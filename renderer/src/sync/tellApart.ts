@@ -1,10 +1,12 @@
 // Two people wrote at once and their words did not go together: each of them is told, and led to both versions.
 import type { AppliedItems } from '../../../bridge/families/workspaceSync.ts'
+import { api } from '../lib/api/index.ts'
 import { useDocHistoryStore } from '../lib/documents/history.ts'
 import { liveTwinOf } from '../lib/documents/liveTwins.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { deskActions } from '../lib/services/deskActions.ts'
 import { showOnDesk } from '../lib/services/showOnDesk.ts'
+import { tellKept } from '../lib/stores/keepWritten.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 
 export type WrittenApart = NonNullable<AppliedItems['apart']>[number]
@@ -17,7 +19,9 @@ function look({ type, id, deskId, hasBoth }: WrittenApart): void {
 
 export function tellWrittenApart(apart: readonly WrittenApart[]): void {
   // What people write in together merges letter by letter: its stored copies say nothing new.
-  const told = apart.filter(({ type, id }) => type === 'widget' || !liveTwinOf(id))
+  const told = apart.filter(({ type, id, isKept }) => !isKept && (type === 'widget' || !liveTwinOf(id)))
+  const kept = apart.find(({ isKept }) => isKept)
+  if (kept) void api.widgets.get(kept.id).then((widget) => widget && tellKept(widget))
   const [first] = told
   if (!first) return
   const more = told.length > 1 ? ` and ${told.length - 1} more` : ''

@@ -15,7 +15,11 @@ export function suggestMembers(text: string, members: readonly ConversationMembe
 
 export function useMentions(text: string, members: readonly ConversationMember[], setText: (text: string) => void) {
   const [active, setActive] = useState(0)
-  const found = suggestMembers(text, members)
+  /** Where the "@" stands whose people are not wanted. */
+  const [closed, setClosed] = useState(-1)
+  const at = text.lastIndexOf('@')
+  if (at < 0 && closed >= 0) setClosed(-1)
+  const found = at === closed ? [] : suggestMembers(text, members)
   const index = Math.min(active, found.length - 1)
   const pick = ({ handle }: ConversationMember) => {
     setText(completeMention(text, handle))
@@ -28,7 +32,8 @@ export function useMentions(text: string, members: readonly ConversationMember[]
     if (event.key === 'ArrowDown') setActive((index + 1) % found.length)
     else if (event.key === 'ArrowUp') setActive((index - 1 + found.length) % found.length)
     else if (event.key === 'Enter' || event.key === 'Tab') pick(chosen)
-    else if (event.key !== 'Escape') return false
+    else if (event.key === 'Escape') setClosed(at)
+    else return false
     event.preventDefault()
     event.stopPropagation()
     return true

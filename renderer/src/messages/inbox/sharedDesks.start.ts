@@ -24,7 +24,7 @@ export async function tellSharedDesks(): Promise<void> {
     // An empty list has not been read yet.
     if (nodes === known || !nodes.length) return
     known = nodes
-    for (const node of noteSharedDesks(nodes, false)) {
+    for (const node of noteSharedDesks(nodes, !hasLookedBefore())) {
       const text = `${ownerOfDesk(node)} shared “${node.title || 'Untitled desk'}” with you.`
       const run = () => openSharedNode(node)
       showNotice({ text, icon: 'folder_shared', action: { label: 'Open', run } }, NOTICE_MS)

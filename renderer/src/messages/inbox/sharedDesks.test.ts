@@ -20,6 +20,12 @@ test('a desk that somebody shares is told once and waits until it was opened', (
   expect([noteSharedDesks(now, false), waiting()]).toEqual([[], ['new']])
   noteOpenedDesk('new')
   expect(waiting()).toEqual([])
+  // The workspace of an organisation has none of them; back from there they are old.
+  expect([noteSharedDesks([{ id: 'market', orgId: 'lantern', sharedRootId: null } as Node], false), noteSharedDesks(now, false)]).toEqual([
+    [],
+    [],
+  ])
+  expect(waiting()).toEqual([])
   // All that the first sync of another computer brings.
   expect(noteSharedDesks([...now, desk('a'), desk('b')], false)).toEqual([])
   expect(waiting()).toEqual([])

@@ -1,5 +1,6 @@
 // Desks and rooms that others share with the user arrive by themselves. The inbox lists them, and says so once for each.
 
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
@@ -34,6 +35,8 @@ export const isSharedByOthers = ({ id, sharedRootId, sharedFromHandle }: Node): 
 
 /** Takes note of what is shared now; gives those that have just come. */
 export function noteSharedDesks(nodes: readonly Node[], isFirstLook: boolean): Node[] {
+  // They come to one's own workspace. While that of an organisation is open, none of them has gone.
+  if (nodes.some(({ orgId }) => !isPersonalOrg(orgId))) return []
   const { arrived } = useArrivedDesks.getState()
   const shared = nodes.filter(isSharedByOthers)
   const newOnes = shared.filter(({ id }) => !arrived[id])

@@ -304,13 +304,9 @@ function Comments({ live, meta }: { live: LiveDocument; meta: LiveDocMeta }) {
   }
   const mayWrite = meta.role !== 'viewer'
   const onAdd = async () => {
-    const { askForText } = await import('../../lib/prompt/prompts.ts')
+    const { askUntilUsed, NEW_COMMENT } = await import('../../lib/prompt/prompts.ts')
     const anchor = anchorHere(live)
-    let text: string | undefined
-    do {
-      const initial = text ?? ''
-      text = (await askForText({ title: 'New comment', initial, multiline: true, selectAll: false, confirmLabel: 'Comment' }))?.trim()
-    } while (text && !(await add(text, { anchor })))
+    await askUntilUsed(NEW_COMMENT, (text) => add(text, { anchor }))
   }
   const hint = 'Select a cell, a shape or a slide and say something about it. Everybody who can open the document reads along.'
   const commenting = { threads: placed, canComment: mayWrite, hint, onAdd, onJump, onReply: acts.onReply, ...(mayWrite && acts) }

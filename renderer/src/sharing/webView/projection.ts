@@ -52,11 +52,18 @@ type Fields = Record<string, unknown>
 const textIn = (value: unknown) => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : '')
 const wholeMs = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.max(0, Math.floor(value)) : 0)
 
+/** The fields of a form block, each on its line. */
+function formLines({ fields }: Fields): string {
+  const shown = Array.isArray(fields) ? fields.filter(isObject).filter(({ type }) => type !== 'divider') : []
+  const answer = (value: unknown) => (value === true ? 'yes' : textIn(value))
+  return shown.map(({ type, label, value }) => (type === 'heading' ? textIn(label) : `${textIn(label)}: ${answer(value)}`)).join('\n')
+}
+
 /** Their words carry signs of Markdown. */
 const MARKDOWN = new Set(['markdown', 'card', 'note', 'sticky'])
 function textRender({ kind, content }: Widget, json: Fields): WidgetRender | null {
   const hasParts = kind === 'card' || kind === 'custom-block'
-  const parts = [json.title, json.body].map(textIn).filter((part) => part.trim())
+  const parts = [textIn(json.title), textIn(json.body), formLines(json)].filter((part) => part.trim())
   const body = (hasParts ? parts.join('\n\n') : content).slice(0, MOST_LETTERS)
   return body.trim() || !hasParts ? { type: 'text', body, format: MARKDOWN.has(kind) ? 'markdown' : 'plain' } : null
 }
