@@ -37,12 +37,12 @@ export async function request(address: string, { headers, ...options }: RequestI
 export function reasonOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
   if (error.name === 'TimeoutError' || error.name === 'AbortError') return 'The calendar service did not answer in time.'
-  // The reason of a failed request stands one level down, in words for programmers when it has a code.
-  const { cause } = error
-  const code = cause instanceof Error && 'code' in cause ? String(cause.code) : ''
+  // The reason of a failed request may stand one level down, in words for programmers when it has a code.
+  const cause = error.cause instanceof Error ? error.cause : error
+  const code = 'code' in cause ? String(cause.code) : ''
   if (/EPROTO|SSL|CERT|SIGNED|UNABLE_TO/.test(code)) return 'The calendar service has no secure connection that can be trusted.'
   if (code) return 'The calendar service could not be reached.'
-  return cause instanceof Error && cause.message ? cause.message : error.message
+  return cause.message || error.message
 }
 
 export const refused = ({ status, statusText }: Pick<Reply, 'status' | 'statusText'>): string =>

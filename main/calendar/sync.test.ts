@@ -127,6 +127,8 @@ test('a feed shows its events, and keeps them when it answers with something els
   answer = () => ({ status: 404, body: '' })
   expect((await syncCalendar(id)).error).toBe('The calendar service answered 404 Not Found.')
   expect(getCalendar(id)?.lastSyncError).toBe('The calendar service answered 404 Not Found.')
+  const away = await addCalendar({ provider: 'ics', name: 'Away', sourceRef: 'http://127.0.0.1:1/a.ics' })
+  expect(away).toMatchObject({ result: { error: 'The calendar service could not be reached.' } })
 })
 
 test.each([

@@ -259,27 +259,34 @@ test.each([
   expect(deriveSmtp({ host })).toEqual({ host: smtp, port, secure: port === 465 })
 })
 
-test('where the port does not tell how a sending server encrypts, both ways are tried, and no word goes out in the open', async () => {
-  const secureAt = (sendingPort: number) => deriveSmtp({ host: 'imap.example.org', sendingHost: 'out.example.org', sendingPort }).secure
-  expect([465, 587, 2465].map(secureAt)).toEqual([true, false, 'unknown'])
-  const heard: string[] = []
-  const server = createServer((socket) => {
-    socket.on('error', () => {})
-    socket.write('220 ready\r\n')
-    socket.on('data', (data) => {
-      heard.push(data[0] === 0x16 ? 'encrypted' : (String(data).split(' ')[0]?.trim() ?? ''))
-      socket.write('250 well\r\n')
+test.each([
+  ['answers', false],
+  ['hangs up', true],
+])(
+  'where the port does not tell how a sending server encrypts, both ways are tried, none of them in the open: it %s',
+  async (_, hangsUp) => {
+    const secureAt = (sendingPort: number) => deriveSmtp({ host: 'imap.example.org', sendingHost: 'out.example.org', sendingPort }).secure
+    expect([465, 587, 2465].map(secureAt)).toEqual([true, false, 'unknown'])
+    const heard: string[] = []
+    const server = createServer((socket) => {
+      socket.on('error', () => {})
+      setTimeout(() => socket.writable && socket.write('220 ready\r\n'), hangsUp ? 200 : 0)
+      socket.on('data', (data) => {
+        heard.push(data[0] === 0x16 ? 'encrypted' : (String(data).split(' ')[0]?.trim() ?? ''))
+        if (hangsUp && data[0] === 0x16) socket.destroy()
+        else socket.write('250 well\r\n')
+      })
     })
-  })
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
-  const config = readDraft({ host: 'imap.example.org', user: 'ann@example.org', password: 'x' })
-  const mail = { to: ['ben@example.org'], cc: [], bcc: [], subject: 'Hi', text: 'Hello' }
-  const { port } = server.address() as AddressInfo
-  await expect(sendMail(config, mail, { host: '127.0.0.1', port, secure: 'unknown' })).rejects.toThrow()
-  server.close()
-  expect(heard.slice(0, 3)).toEqual(['encrypted', 'EHLO', 'STARTTLS'])
-  expect(heard).not.toContain('AUTH')
-})
+    await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+    const config = readDraft({ host: 'imap.example.org', user: 'ann@example.org', password: 'x' })
+    const mail = { to: ['ben@example.org'], cc: [], bcc: [], subject: 'Hi', text: 'Hello' }
+    const { port } = server.address() as AddressInfo
+    await expect(sendMail(config, mail, { host: '127.0.0.1', port, secure: 'unknown' })).rejects.toThrow()
+    server.close()
+    expect(heard.slice(0, 3)).toEqual(['encrypted', 'EHLO', 'STARTTLS'])
+    expect(heard).not.toContain('AUTH')
+  },
+)
 
 test('a server that cannot be reached is told in words', async () => {
   const config = readDraft({ host: '127.0.0.1', port: 1, user: 'ann', password: 'x' })

@@ -84,8 +84,9 @@ async function compose({ email, user, name }: MailConfig, mail: OutgoingMail): P
   return { envelope, raw: message as Buffer }
 }
 
-/** A server that greets in plain words is encrypted by an upgrade. */
-const greetsPlainly = (error: unknown) => /wrong version number|packet length too long/i.test(String(error))
+/** A server that greets in plain words is encrypted by an upgrade. Some hang up on whoever speaks before they have greeted. */
+const greetsPlainly = (error: unknown) =>
+  /wrong version number|packet length too long|before secure TLS connection|ECONNRESET/i.test(String(error))
 
 type Message = Awaited<ReturnType<typeof compose>>
 

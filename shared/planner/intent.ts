@@ -10,6 +10,7 @@ import {
   NAMED_WEEKDAY,
   NEAR_DAY,
   WEEKDAY,
+  WEEKDAY_OF_WEEKS,
   WEEKDAYS,
 } from '../spokenTime/days.ts'
 import { CHANGE_SPAN, DAY_SPAN, isChange, NEXT, readMoment, withoutWords } from '../spokenTime/moment.ts'
@@ -41,13 +42,14 @@ const DATE = new RegExp(`\\b(?:${NAMED_DATE})`, 'iu')
 export function parseTargetDay(text: string, now: number): number | null {
   const span = DAY_SPAN.exec(text)?.groups
   if (span) return dayOfWords(span.start ?? span.short ?? span.early ?? `${span.number} ${span.month}`, now)
+  if (WEEKDAY_OF_WEEKS.test(text)) return null
   const moment = readMoment(text, now)
   if (moment?.day) return moment.day
   const words = text.replace(NAMES, ' ').toLowerCase()
   const date = DATE.exec(words)
   const day = date && dayOfDate(date[0], now)
   if (day !== null) return day
-  const near = new RegExp(`\\b(?:${NEAR_DAY})\\b`).exec(words)
+  const near = new RegExp(`\\b(?:${NEAR_DAY}|this\\s+(?:morning|afternoon|evening))\\b`).exec(words)
   if (near) return dayOfWords(near[0], now)
   const weekday = WEEKDAYS.findIndex((name) => new RegExp(`\\b${name}\\b`).test(words))
   if (weekday >= 0) return comingWeekday(weekday, now)
@@ -206,7 +208,11 @@ export function topicOf(text: string, now = Date.now()): string {
   const kept: string[] = []
   const keep = (words: string) => String.fromCharCode(KEPT_FROM + kept.push(words) - 1)
   const moment = readMoment(timed, now)
-  const marked = (moment ? withoutWords(timed, moment.words) : timed).replace(DAY_SPAN, keep).replace(CHOICE, keep).replace(NAMES, keep)
+  const marked = (moment ? withoutWords(timed, moment.words) : timed)
+    .replace(DAY_SPAN, keep)
+    .replace(WEEKDAY_OF_WEEKS, keep)
+    .replace(CHOICE, keep)
+    .replace(NAMES, keep)
   const left = isChange(marked) ? marked.replace(CHANGE_SPAN, keep) : marked
   const topic = WHEN.reduce((rest, words) => rest.replace(words, ' '), left)
     .replace(/\s+/g, ' ')

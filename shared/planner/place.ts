@@ -4,7 +4,7 @@ import { formatWeekday } from '../dates.ts'
 import type { WorkItem } from '../records/workItem.ts'
 import { addDays, calendarDaysBetween, DAY_MS, parseDueValue, resolveDueInfo } from '../workItems/due.ts'
 import { canonicalIntentClass } from '../workItems/intents.ts'
-import { isLiveWorkItem, scoreWorkItemPriority } from '../workItems/items.ts'
+import { isLiveWorkItem, rankInList, scoreWorkItemPriority } from '../workItems/items.ts'
 import { wasClosed } from '../workItems/lists.ts'
 import { parseMentions } from '../workItems/mentions.ts'
 import { WAITING_STATES } from '../workItems/states.ts'
@@ -136,7 +136,8 @@ function candidatesOf(
   }
   const ranked = free
     .map((item) => ({ item, rank: scoreWorkItemPriority(item, now) + 1.5 * (closed.get(item.parentId ?? '') ?? 0) }))
-    .sort((a, b) => b.rank - a.rank)
+    // What is as pressing comes by the hour at which it is due.
+    .sort((a, b) => Math.round(b.rank) - Math.round(a.rank) || rankInList(b.item, now) - rankInList(a.item, now))
     .map(({ item }) => item)
   return dueFirstOrder(ranked, due)
 }
@@ -164,7 +165,8 @@ export function placeItemsInWindows(
   let budget = Math.max(0, settings.maxDailyPlannedMin - booked)
   if (budget < MIN_SLOT_MIN) return []
 
-  const plannable = listPlannableItems(items, now)
+  // What is put aside until then is back by the time that is planned.
+  const plannable = listPlannableItems(items, first.startMs)
   const closedLately = closedLatelyByDesk(items, now)
   const due = new Set(
     plannable.flatMap(({ id, dueAt }) => (((dueAt && parseDueValue(dueAt)?.ms) || Number.POSITIVE_INFINITY) < dayEnd ? id : [])),
@@ -236,9 +238,9 @@ export function spreadAcrossWeek(
   options: PlaceOptions = {},
 ): PlanGhost[] {
   const found: PlanGhost[] = []
-  let open = [...(options.onlyItemIds ?? listPlannableItems(items, now).map(({ id }) => id))]
-  let day = fromDayMs
   const last = addDays(fromDayMs, 14)
+  let open = [...(options.onlyItemIds ?? listPlannableItems(items, last).map(({ id }) => id))]
+  let day = fromDayMs
   for (let used = 0; open.length && used < 5 && day < last; day = nextDay(day)) {
     if ([0, 6].includes(new Date(day).getDay()) || options.daysOff?.has(day)) continue
     used++

@@ -75,6 +75,22 @@ test('what is due comes first, what belongs together stands together, and each s
   expect(placeItemsInWindows(items, [block(on(8, 9), on(8, 15))], usual, MONDAY, EARLY)).toEqual([])
 })
 
+test('what is due today is planned by its hours', () => {
+  const due = (id: string, hour: number, updatedAt: number) => item(id, { dueAt: new Date(on(8, hour)).toISOString(), updatedAt })
+  const items = [due('bibs', 16, EARLY - 3_600_000), due('call', 11, EARLY), due('tape', 19, EARLY - 7_200_000)]
+  expect(placeItemsInWindows(items, [], usual, MONDAY, EARLY).map(({ itemId }) => itemId)).toEqual(['call', 'bibs', 'tape'])
+})
+
+test('what was put aside until a day is in the plan of that day', () => {
+  const items = [item('call', { snoozeUntil: on(9, 8) }), item('bins', { snoozeUntil: EARLY + 600_000 })]
+  const planned = (day: number) => placeItemsInWindows(items, [], usual, on(day), EARLY).map(({ itemId }) => itemId)
+  expect([planned(8), planned(9)]).toEqual([['bins'], ['call', 'bins']])
+  expect(spreadAcrossWeek(items, [], usual, MONDAY, EARLY).map(({ itemId, startMs }) => [itemId, shown(startMs)])).toEqual([
+    ['bins', '08 09:00'],
+    ['call', '09 09:00'],
+  ])
+})
+
 test('a week is filled from day to day, and weekends stay free', () => {
   const items = Array.from({ length: 25 }, (_, index) => item(`${index}`))
   const days = (from: number) => [
@@ -114,6 +130,8 @@ test('days are found in words', () => {
   )
   expect(parseTargetDay('from Wednesday to Monday', EARLY)).toBe(on(10))
   expect(parseDayMentions('on friday or tomorrow, not friday', EARLY)).toEqual([on(12), on(9)])
+  expect(parseTargetDay('letters this afternoon', EARLY)).toBe(on(8))
+  expect(parseTargetDay('swim in two weeks on Friday', EARLY)).toBeNull()
   expect(parseTargetDay('yesterdaytoday', EARLY)).toBeNull()
   expect(parseMoveRequest('Move today’s blocks to friday', EARLY)).toEqual([on(12)])
   expect(parseMoveRequest('move the sofa on friday', EARLY)).toBeNull()

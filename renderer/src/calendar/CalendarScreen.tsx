@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { listPlannableItems } from '../../../shared/planner/place.ts'
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
-import { scoreWorkItemPriority } from '../../../shared/workItems/items.ts'
+import { rankInList } from '../../../shared/workItems/items.ts'
 import { useNow } from '../focusLists/index.ts'
 import { api } from '../lib/api/index.ts'
 import { Button } from '../lib/kit/Button.tsx'
@@ -58,7 +58,7 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
   const waiting = useMemo(
     () =>
       listPlannableItems(items, now)
-        .map((item) => ({ item, score: scoreWorkItemPriority(item, now) }))
+        .map((item) => ({ item, score: rankInList(item, now) }))
         .sort((a, b) => b.score - a.score)
         .map(({ item }) => item),
     [items, now],

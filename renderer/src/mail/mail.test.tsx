@@ -411,11 +411,31 @@ test('an answer set aside lets another be written, and both are there after a re
   const { composing, aside, writeOn } = useMailStore.getState()
   expect([composing, aside.map(({ draft }) => draft.written.subject)]).toEqual([null, ['Re: Kiln', 'Re: Clay']])
   writeOn(aside[0]?.id ?? '')
+  const again = useMailStore.getState().composing
+  const { unmount } = render(again && <ComposeDialog draft={again} onClose={() => {}} onSent={() => {}} />)
+  // Only looked at: it goes back without a question.
+  fireEvent.keyDown(screen.getByLabelText('Message'), { key: 'Escape' })
+  unmount()
+  expect([usePromptStore.getState().req, useMailStore.getState().aside.map(({ draft }) => draft.written.text)]).toEqual([
+    null,
+    ['Dear Cy', 'Dear Bo'],
+  ])
+  writeOn(useMailStore.getState().aside[1]?.id ?? '')
   useMailStore.setState({ ...first })
   await useMailStore.getState().loadAccount()
   const now = useMailStore.getState()
   expect([now.composing?.written?.text, now.aside.map(({ draft }) => draft.written.text)]).toEqual(['Dear Bo', ['Dear Cy']])
   now.closeCompose()
+})
+
+test.each([
+  ['bo@example.org', 'Message'],
+  ['bo', 'To'],
+])('a new letter to "%s" that was set aside is written on in the field "%s"', (to, field) => {
+  const written = { to, cc: '', bcc: '', subject: 'Kiln', text: 'Dear Bo' }
+  render(<ComposeDialog draft={{ written }} onClose={() => {}} onSent={() => {}} />)
+  expect(document.activeElement).toBe(screen.getByLabelText(field))
+  if (field === 'Message') expect((document.activeElement as HTMLTextAreaElement).selectionStart).toBe('Dear Bo'.length)
 })
 
 test('a discarded message is there again after an undo, with its words', async () => {

@@ -49,9 +49,9 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
   const [awake, setAwake] = useState(false)
   const title = titleOfBlock(block, linked)
   const when = continued ? `until ${formatTime(blockEnd(block))}` : formatTime(startMs)
-  // What became of the work shows on the time that was planned for it.
+  // What became of the work shows on the time that was planned for it, unless it slipped past.
   const isFinished = linked?.kind === 'work_item' ? isTerminalWorkItemState(linked.workItemState) : linked?.status === 'done'
-  const isDone = status === 'done' || (isFinished && !block.meeting)
+  const isDone = status === 'done' || (isFinished && status === 'planned' && !block.meeting)
   const item = linked?.kind === 'work_item' && !isTerminalWorkItemState(linked.workItemState) && !isDone ? (linked as WorkItem) : null
   const closing = closeActionFor(item?.intentClass ?? null).label
   const remove = (event: KeyboardEvent) => {
@@ -96,7 +96,7 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
         type="button"
         className={styles.words}
         data-tip={`${title} · ${when}`}
-        onClick={() => justDragged() || openBlock(block, linked, onEdit)}
+        onClick={() => justDragged() || void openBlock(block, linked, onEdit)}
         onKeyDown={remove}
       >
         <b>{title}</b>

@@ -27,7 +27,7 @@ import { updateBlockWithUndo, useLastBooked } from '../booking/booking.ts'
 import { NODE_DRAG, WORK_ITEM_DRAG } from '../drag.ts'
 import { daysOfEvent } from '../overview/diary.ts'
 import { getPlannerSettings } from '../planner/settings.ts'
-import { type LinkedNode, orSay } from './blockActions.ts'
+import { linkedNodes, orSay } from './blockActions.ts'
 import { DayColumn } from './DayColumn.tsx'
 import { DeadlineBand } from './DeadlineBand.tsx'
 import { COMPACT_PX_PER_HOUR, dayIndex, HOURS, LEAST_MIN, minuteOfDay, PX_PER_HOUR, snapMinute, snapTime, timeAt } from './geometry.ts'
@@ -151,10 +151,7 @@ export function WeekTimeGrid({
     [weekStart, rangeEnd, pxPerHour],
   )
 
-  const linked = useMemo(
-    () => new Map<string, LinkedNode>([...items.map((item) => [item.id, item] as const), ...nodes.map((node) => [node.id, node] as const)]),
-    [nodes, items],
-  )
+  const linked = useMemo(() => linkedNodes(nodes, items), [nodes, items])
   const colours = useMemo(
     () =>
       new Map<string | null, string>([

@@ -70,7 +70,7 @@ export function WholeDayBand({ events, blocks, linked, onEdit, day, colours, mos
         className={join('tinted', styles.wholeDay)}
         style={{ '--tint': colours.get(block.calendarId) ?? colours.get(null) } as CSSProperties}
         data-tip={words}
-        onClick={() => openBlock(block, node, onEdit)}
+        onClick={() => void openBlock(block, node, onEdit)}
         onKeyDown={remove}
       >
         {words}

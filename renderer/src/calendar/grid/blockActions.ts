@@ -24,6 +24,13 @@ import { removeBlock } from '../booking/booking.ts'
 
 export type LinkedNode = Node | WorkItem
 
+/** What blocks stand for, by id. A task on the list of a desk is no desk of its own: Focus has it. */
+export const linkedNodes = (nodes: readonly Node[], items: readonly WorkItem[]): ReadonlyMap<string, LinkedNode> =>
+  new Map<string, LinkedNode>([
+    ...nodes.map((node) => [node.id, node] as const),
+    ...items.map((item) => [item.id, { ...item, kind: 'work_item' }] as const),
+  ])
+
 /** A user action says what did not work. */
 export async function orSay(work: Promise<unknown>, sentence: string): Promise<void> {
   try {
@@ -43,10 +50,14 @@ export function openNode(node: LinkedNode): void {
   } else view.goProject(node.id)
 }
 
-export function openBlock(block: TimeBlock, linked: LinkedNode | undefined, edit: (block: TimeBlock) => void): void {
-  if (block.meeting || !linked) edit(block)
-  else if (linked.kind === 'work_item') openFocusItem(linked.id)
-  else openNode(linked)
+export async function openBlock(block: TimeBlock, linked: LinkedNode | undefined, edit: (block: TimeBlock) => void): Promise<void> {
+  if (block.meeting || !linked) return edit(block)
+  if (linked.kind !== 'work_item') return openNode(linked)
+  // A task that was given a desk is worked on there.
+  const task = useNodeStore.getState().nodes.find(({ id }) => id === linked.id)
+  const counts: Record<string, number> = task ? await api.widgets.countsByTask([task.id]).catch(() => ({})) : {}
+  if (task && counts[task.id]) openNode(task)
+  else openFocusItem(linked.id)
 }
 
 /** Closes the item the way its kind is closed; the time counts as done when the item is. */

@@ -240,7 +240,7 @@ async function planIntent(intent: string, selectedDay: number, now: number, only
   const placedIds = new Set(await api.timeBlocks.planned())
   if (!topicOf(intent)) return placeOrNext({ placedIds }, run)
   const titles = deskTitles()
-  const candidates = listPlannableItems(items, now)
+  const candidates = listPlannableItems(items, Math.max(now, atMinute(day, settings.dayStartMin)))
     .filter(({ id }) => !placedIds.has(id))
     .map(({ id, title, tags, mentions, parentId }) => {
       const context = [...parseTags(tags), ...parseMentions(mentions).map((one) => one.title), titles.get(parentId ?? '')]

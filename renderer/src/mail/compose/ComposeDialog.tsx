@@ -103,12 +103,15 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   }
 
   // The draft of an AI can't be had again either.
-  const isChanged = draft.aiDrafted || Object.entries(fields).some(([key, value]) => value !== start[key as keyof typeof start])
+  const differsFrom = (other: typeof fields) => Object.entries(fields).some(([key, value]) => value !== other[key as keyof typeof fields])
+  const isChanged = draft.aiDrafted || differsFrom(start)
   const discard = () => (isChanged ? useMailStore.getState().discard(draft, latest.current) : onClose())
   /** A press beside the dialog must not cost what was written. */
   async function leave() {
     if (sending) return
     if (!isChanged) return onClose()
+    // One that was kept and only looked at.
+    if (draft.written && !differsFrom(draft.written)) return useMailStore.getState().keepForLater(draft, latest.current)
     const choice = await askToChoose({
       title: 'Discard this message?',
       choices: [
@@ -125,16 +128,17 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     if (detail < 2) void press()
   }
   const [goesOn] = useState(draft.written !== undefined)
+  const [knowsWhom] = useState(to.length > 0 && to.every(looksLikeAddress))
   const form = useRef<HTMLDivElement>(null)
   const words = useRef<HTMLTextAreaElement>(null)
-  // Before the dialog gives the focus to its first field: an answer knows whom it goes to.
+  // Before the dialog gives the focus to its first field: an answer knows whom it goes to, and so does a letter that was set aside.
   useLayoutEffect(() => {
-    if (!start.to) return
+    if (!knowsWhom) return
     const { current: field } = words
     field?.focus()
     const place = goesOn ? endOfWords(field?.value ?? '', start.text) : 0
     field?.setSelectionRange(place, place)
-  }, [start, goesOn])
+  }, [start, goesOn, knowsWhom])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
@@ -188,7 +192,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
               onChange={(value) => change(field)({ target: { value } })}
               placeholder={field === 'to' ? 'name@example.com' : undefined}
               // The button that brought the copies is gone, and with it the focus.
-              autoFocus={field === 'to' ? !start.to : field === 'cc' && !hadCopies}
+              autoFocus={field === 'to' ? !knowsWhom : field === 'cc' && !hadCopies}
             />
           </div>
         ))}

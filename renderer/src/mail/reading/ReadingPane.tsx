@@ -132,6 +132,7 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
           <time>{fullMailDate(date)}</time>
         </p>
         {to && <p className={styles.to}>to {to.replace(/"([^"<>]*)" </g, '$1 <')}</p>}
+        {message.ccAddresses.length > 0 && <p className={styles.to}>cc {message.ccAddresses.join(', ')}</p>}
         {folder && <p className={styles.to}>in the folder “{folder}”</p>}
         {(listed.length > 0 || (letter?.links.length ?? 0) > 0) && (
           <ul className={styles.parts}>

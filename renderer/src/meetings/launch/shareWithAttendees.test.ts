@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useShareLinkStore } from '../../sharing/index.ts'
 import { shareWithAttendees } from './shareWithAttendees.ts'
 
 test('after a meeting only those lose access to its desk who had none before', async () => {
@@ -27,4 +28,19 @@ test('after a meeting only those lose access to its desk who had none before', a
     [{ after: 'revoke', accountIds: ['guest'] }],
     [{ after: 'downgrade-view', accountIds: ['ines'] }],
   ])
+})
+
+test('whoever may only look along is called into the meeting too', async () => {
+  answerCalls({
+    documents: { get: () => ({ id: 'plan', title: 'Plan', docType: 'doc', body: '' }) as never },
+    meetings: { rememberAccess: () => undefined },
+  })
+  const invite = async (_: string, email: string) => {
+    const accountId = email.startsWith('ines') ? 'ines' : undefined
+    return { recipient: { email, accountId, status: 'invited' as const }, emailDelivered: true }
+  }
+  useShareLinkStore.setState({ createFor: async () => ({ id: 'link', token: 'token', published: true }) as never, invite })
+  const origin = { kind: 'doc', id: 'plan', title: 'Plan' } as const
+  const addresses = ['ines@example.org', 'stranger@example.org']
+  expect(await shareWithAttendees({ origin, addresses, level: 'view-once' })).toMatchObject({ shared: 2, accountIds: ['ines'] })
 })

@@ -76,10 +76,12 @@ async function shareByLink({ origin, addresses, level, after = 'downgrade-view' 
   if (!link.published) return { ...NOBODY, failed: [...addresses] }
   const end = level === 'view-once' ? 'revoke' : after
   if (end !== 'keep') await remember({ kind: 'link', id: link.id, after: end, title: origin.title })
-  const result: ShareResult = { ...NOBODY, failed: [] }
+  const accountIds: string[] = []
+  const result: ShareResult = { ...NOBODY, failed: [], accountIds }
   for (const address of addresses) {
     try {
-      const { emailDelivered } = await useShareLinkStore.getState().invite(link.token, address)
+      const { recipient, emailDelivered } = await useShareLinkStore.getState().invite(link.token, address)
+      if (recipient.accountId) accountIds.push(recipient.accountId)
       result.shared++
       result.mailable++
       if (emailDelivered) result.emailed++
