@@ -65,9 +65,12 @@ export function contentToText(raw: string | null | undefined, unsaid: ReadonlySe
   return oneLine(found.join(' '))
 }
 
-/** The text around the first place where the query stands, else its beginning. */
+const LINE_SIGNS = /^[ \t]*(?:#{1,6}[ \t]+|(?:[-*+•][ \t]+)?\[[ xX]\][ \t]+)/gm
+const BOLD = /\*\*(?=\S)(.+?)\*\*/g
+
+/** The text around the first place where the query stands, else its beginning, without the signs of headings, boxes and bold words. */
 export function makeSnippet(text: string, query: string, radius = 64): string {
-  const line = oneLine(text)
+  const line = oneLine(text.replace(LINE_SIGNS, '').replace(BOLD, '$1'))
   const wanted = fold(query.trim())
   const place = wanted ? (findFolded(line, wanted) ?? findFolded(line, wanted.split(/\s+/)[0] ?? wanted)) : null
   if (!place) return cutText(line, 2 * radius)
