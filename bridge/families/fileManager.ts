@@ -38,6 +38,8 @@ export const fileManager = {
   >([nullable(string)]),
   /** Files and folders that were dropped or pasted, by where they lie on the computer. */
   takeIn: call<(paths: string[], parentId: string | null) => TakenIn>([any, nullable(string)]),
+  /** The names of folders that the end of the program kept from being taken in as a whole, once. */
+  takeCutOffImports: call<() => string[]>(null),
   /** The ids that went to the trash; `restore` takes them back. */
   delete: call<(id: string, origin?: WriteOrigin) => string[]>([string, optional(string)]),
   restore: call<(ids: string[]) => boolean>(null),

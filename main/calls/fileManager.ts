@@ -30,6 +30,7 @@ import {
   untaggedEntries,
 } from '../db/fileTags.ts'
 import { byOrigin } from '../db/origin.ts'
+import { takeCutOffImports } from '../files/begunImports.ts'
 import { revealFile } from '../files/ingest.ts'
 import { pickFilesIntoFolder, pickFolderInto, takePathsIn } from '../files/takeIn.ts'
 import type { Handlers } from './handlers.ts'
@@ -65,5 +66,6 @@ export const handlers: Handlers<typeof fileManager> = {
   importFolder: pickFolderInto,
   pickFiles: pickFilesIntoFolder,
   takeIn: (paths, parentId) => takePathsIn(asTexts(paths), parentId),
+  takeCutOffImports,
   reveal: revealFile,
 }

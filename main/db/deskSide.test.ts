@@ -126,6 +126,10 @@ test('a branch is a desk of its own', () => {
   expect([frame?.layout, ...inside.map(({ parentSectionId }) => parentSectionId)]).toEqual(['grid', frame?.id, frame?.id])
   const [first, second] = createTemplateFromTask('third', 'Without it', '', [note.id, other.id]).widgets
   expect(second?.x).toBeGreaterThanOrEqual((first?.x ?? 0) + (first?.width ?? 0))
+  const running = JSON.stringify({ targetSec: 60, elapsedSec: 5, state: 'running', startedAt: 1 })
+  const timer = createWidget({ taskId: 'third', kind: 'timer', content: running })
+  const [fresh] = createTemplateFromTask('third', 'Timed', '', [timer.id]).widgets
+  expect(JSON.parse(fresh?.content ?? '')).toEqual({ targetSec: 60, elapsedSec: 0, state: 'idle', startedAt: null })
 })
 
 test('a layout saved without its tiles keeps them', () => {

@@ -2,6 +2,7 @@
 import { newId } from '../../shared/newId.ts'
 import { layoutWidgetsInMode } from '../../shared/placement/sections.ts'
 import type { Spot } from '../../shared/placement/types.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { Template, TemplateWidget } from '../../shared/records/desk.ts'
 import type { Widget } from '../../shared/records/widget.ts'
 import { sql } from './statements.ts'
@@ -33,6 +34,12 @@ export function createTemplate(draft: Pick<Template, 'name' | 'widgets'> & Parti
   return template
 }
 
+/** A countdown that ran on the desk begins anew on the next. */
+function contentAtRest({ kind, content }: Widget): string {
+  const timer = kind === 'timer' && parseJson(content)
+  return isObject(timer) ? JSON.stringify({ ...timer, elapsedSec: 0, state: 'idle', startedAt: null }) : content
+}
+
 /** Takes the desk's widgets, or the listed ones with everything in the listed sections. */
 export function createTemplateFromTask(taskId: string, name: string, description = '', widgetIds?: readonly string[]): Template {
   const listed = widgetIds && new Set(widgetIds)
@@ -41,11 +48,11 @@ export function createTemplateFromTask(taskId: string, name: string, description
   const ids = new Set(taken.map(({ id }) => id))
   const places = placesInSections(all)
   const widgets = taken.map((widget): TemplateWidget => {
-    const { id, kind, title, content, x, y, width, height, color, layout, parentSectionId, livingQuery, livingPaused } = widget
+    const { id, kind, title, x, y, width, height, color, layout, parentSectionId, livingQuery, livingPaused } = widget
     const isInside = parentSectionId !== null && ids.has(parentSectionId)
     const wires = wiresFrom(id, ids)
     return {
-      ...{ id, kind, title, content, width, height, color },
+      ...{ id, kind, title, content: contentAtRest(widget), width, height, color },
       ...(isInside ? { x, y, parentSectionId } : (places.get(id) ?? { x, y })),
       ...(layout && { layout }),
       ...(livingQuery && { livingQuery, livingPaused }),

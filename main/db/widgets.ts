@@ -128,11 +128,17 @@ export function deleteWidget(id: string): boolean {
   return changed
 }
 
+/** When each came back from the trash, since the program began. */
+const backSince = new Map<string, number>()
+export const noteWidgetBack = (id: string): void => void backSince.set(id, Date.now())
+export const cameWidgetBack = (id: string, after: number): boolean => (backSince.get(id) ?? 0) > after
+
 export function restoreWidget(id: string): boolean {
   return inTransaction(() => {
     const changed =
       sql('UPDATE widgets SET trashed_at = NULL, updated_at = ? WHERE id = ? AND trashed_at IS NOT NULL').run(Date.now(), id).changes > 0
     if (!changed) return false
+    noteWidgetBack(id)
     notify('widgetChanged', id)
     if (isSyncApply()) return true
     // In the trash of a shared desk it heard of nothing.

@@ -35,7 +35,8 @@ export const beforeWindow: readonly Step[] = [
 export const afterWindow: readonly Step[] = [
   { file: 'menus/appMenu', run: 'startAppMenu' },
   { file: 'upkeep/backups', run: 'backUpOnLaunch', after: 2 * SECOND },
-  { file: 'notifications/scheduler', run: 'startNotificationScheduler' },
+  // What fell due meanwhile is told once, so the window has to be there to show it.
+  { file: 'notifications/scheduler', run: 'startNotificationScheduler', after: 8 * SECOND },
   { file: 'localApi/localApi', run: 'initApiServer', after: 2 * SECOND },
   { file: 'knowledge/chunks/sweep', run: 'followChanges' },
   { file: 'calendar/sync', run: 'startCalendarSync', after: 3 * SECOND },

@@ -90,4 +90,22 @@ test('what is closed in Focus counts, with its title', async () => {
   setWorkItemState(id, 'completed')
   setWorkItemState(id, 'completed')
   expect(await runStandup(personal)).toMatchObject({ completed: [{ objectId: id, title: 'Pay the rent' }], counts: { completed: 1 } })
+  setWorkItemState(id, 'open')
+  expect(await runStandup(personal)).toMatchObject({ completed: [], counts: { completed: 0 } })
+  setWorkItemState(id, 'completed')
+  expect(await runStandup(personal)).toMatchObject({ counts: { completed: 1 } })
+})
+
+test('what is due in Focus comes next, the earliest first', async () => {
+  const today = (hour: number) => new Date(new Date().setHours(hour, 0, 0, 0)).toISOString()
+  createNode({ kind: 'task', title: 'Glaze' })
+  for (const [title, dueAt] of [
+    ['Ring Sam', today(22)],
+    ['Order cones', today(21)],
+    ['Pay the rent', '2090-01-01'],
+  ] as const)
+    createWorkItem({ title, dueAt })
+  const { narrative, nextUp } = await runStandup(personal)
+  expect(narrative).toMatch(/Worth picking up next, in order: Order cones \(due .+\), Ring Sam \(due .+\), Glaze\.$/)
+  expect(nextUp.map(({ title }) => title)).toEqual(['Order cones', 'Ring Sam', 'Glaze'])
 })

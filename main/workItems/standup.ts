@@ -1,6 +1,8 @@
 // What got done since the last look, and what to pick up next. The caller keeps the cursor; nothing is stored here.
 import type { StandupRequest, StandupResult } from '../../bridge/families/ai.ts'
-import { DAY_MS } from '../../shared/workItems/due.ts'
+import { DAY_MS, resolveDueInfo } from '../../shared/workItems/due.ts'
+import { isLiveWorkItem } from '../../shared/workItems/items.ts'
+import { ACTIVE_WORK_ITEM_STATES } from '../../shared/workItems/states.ts'
 import {
   type BriefBlock,
   type BriefDesk,
@@ -16,7 +18,8 @@ import { listDocuments } from '../db/documents.ts'
 import { listNodes } from '../db/nodes.ts'
 import { localActor } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
-import { getWorkItem } from './reads.ts'
+import { getWorkItem, listWorkItems } from './reads.ts'
+import { EFFECTIVE_STATE, listed } from './scope.ts'
 
 export type StandupScope = { kind: 'personal'; actor: string } | { kind: 'team'; organisationId: string }
 
@@ -51,6 +54,9 @@ export function buildSummaryLine(done: number, created: number, updated: number,
   return `${done} ${done === 1 ? 'task' : 'tasks'} completed${others.join('')}`
 }
 
+/** Somebody took it back, or there is more to do after all. */
+const OPEN_AGAIN = `(SELECT 1 FROM nodes WHERE nodes.id = events.object_id AND ${EFFECTIVE_STATE} IN (${listed(ACTIVE_WORK_ITEM_STATES)}))`
+
 export function generateWorkCompleted(sinceCursor: number, scope: StandupScope, limit: number): WorkCompletedDigest {
   const [column, whose] = scope.kind === 'team' ? ['organisation_id', scope.organisationId] : ['actor', scope.actor]
   // A workspace of years holds a great many events but few types of them, so the table does the counting.
@@ -65,12 +71,14 @@ export function generateWorkCompleted(sinceCursor: number, scope: StandupScope, 
     if (kind === 'completed') completedTypes.push(type)
   }
   const completed = completedTypes.length
-    ? sql<[number, string, string, number], CompletedEvent>(
+    ? sql<[number, string, string, number], CompletedEvent & { total: number }>(
         `SELECT id AS eventId, object_id AS objectId, desk_id AS deskId, event_type AS eventType, change_summary AS summary, recorded_at AS at,
-           seq AS rowid FROM events
-         WHERE seq > ? AND ${column} = ? AND event_type IN (SELECT value FROM json_each(?)) ORDER BY seq DESC LIMIT ?`,
+           max(seq) AS rowid, count(*) OVER () AS total FROM events
+         WHERE seq > ? AND ${column} = ? AND event_type IN (SELECT value FROM json_each(?)) AND NOT EXISTS ${OPEN_AGAIN}
+         GROUP BY coalesce(object_id, id) ORDER BY max(seq) DESC LIMIT ?`,
       ).all(sinceCursor, whose, JSON.stringify(completedTypes), limit)
     : []
+  counts.completed = completed[0]?.total ?? 0
   return {
     scope,
     fromCursor: sinceCursor,
@@ -132,6 +140,24 @@ function lookForward(tasks: readonly BriefDesk[]): string {
   return `Worth picking up next${next.length > 1 ? ', in order' : ''}: ${next.join(', ')}.`
 }
 
+const MOST_IMPORTANT = 5
+/** What Focus calls due today or past due, or what was begun there: it comes before the desks. */
+const dueInFocus = (now: number): BriefDesk[] =>
+  listWorkItems().flatMap((item) => {
+    const due = resolveDueInfo(item.dueAt, now)
+    const isBegun = item.workItemState === 'in_progress'
+    if (!isLiveWorkItem(item, now) || !(isBegun || (due && (due.overdue || due.days <= 0)))) return []
+    const title = cleanBriefTitle(item.title, 'Untitled task')
+    return {
+      id: item.id,
+      title,
+      status: isBegun ? 'in_progress' : 'open',
+      priority: 1,
+      importance: MOST_IMPORTANT,
+      dueDate: due?.ms ?? null,
+    }
+  })
+
 export async function runStandup(request: StandupRequest, nowMs = Date.now()): Promise<StandupResult> {
   const { sinceCursor, scope: wanted, organisationId } = request
   const isTeam = wanted === 'team' && Boolean(organisationId)
@@ -153,11 +179,12 @@ export async function runStandup(request: StandupRequest, nowMs = Date.now()): P
     return { objectId, title: item && cleanBriefTitle(item.title, 'Untitled task'), at, kind: item ? ('node' as const) : null }
   })
 
-  const tasks = nodes
+  const desks = nodes
     .filter(({ kind, status, archived }) => kind === 'task' && !archived && (status === 'open' || status === 'in_progress'))
     .map(({ id, status, priority, importance, dueDate }) => {
       return { id, title: known.get(id)?.title ?? '', status, priority, importance, dueDate }
     })
+  const tasks = [...(isTeam ? [] : dueInFocus(nowMs).filter(({ id }) => !known.has(id))), ...desks]
   const blocks = listBlocksInRange(nowMs, nowMs + 7 * DAY_MS).map(({ title, taskId, startMs, durationMin }) => {
     const own = title || (taskId && (known.get(taskId) ?? getWorkItem(taskId))?.title) || ''
     return { title: cleanBriefTitle(own, 'Time block'), startMs, durationMin }

@@ -2,12 +2,17 @@
 import { readLocalDate } from '../readDate.ts'
 import { regionOf } from '../sheets/region.ts'
 import { addDays, startOfDay } from '../workItems/due.ts'
+import { numberOf } from './clock.ts'
 
 export const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const MONTH =
   '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:t(?:ember)?)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)\\b\\.?'
 const TH = '(?:st|nd|rd|th)'
 const YEAR = '(?:,?\\s+20\\d\\d\\b)?'
+/** "The 3rd book" is none. */
+const BESIDE_ORDINAL =
+  '(?:at|from|to|until|till|by|before|after|in|on|for|with|and|or|about|um|early|late|morning|afternoon|evening|night|noon|midday|half|quarter|please)'
+const COUNT = '(?:\\d{1,2}|two|three|four|five|six)'
 /** "January 12", "12th of Jan 2027", "3. Februar", "2027-01-12", "12.1.", "the 12th", "in 3 days". */
 export const NAMED_DATE = [
   `${MONTH}\\s+\\d{1,2}${TH}?\\b(?!:)${YEAR}`,
@@ -16,8 +21,9 @@ export const NAMED_DATE = [
   '20\\d\\d-\\d\\d-\\d\\d\\b',
   '(?<![.\\d])\\d{1,2}\\.\\d{1,2}\\.(?:20)?\\d\\d\\b(?![.:])',
   '(?<![.\\d]|\\b(?:version|v)\\s*)\\d{1,2}\\.\\d{1,2}\\.(?!\\d)',
-  `the\\s+\\d{1,2}${TH}\\b(?!\\s+of\\b)`,
-  'in\\s+\\d{1,2}\\s+(?:days?|weeks?)\\b',
+  `(?<=\\b(?:on|by|due|until|till|before|after|from|to)\\s+)the\\s+\\d{1,2}${TH}\\b(?!\\s+(?:of|floor|draft|street|avenue)\\b)`,
+  `the\\s+\\d{1,2}${TH}\\b(?!\\s+(?!${BESIDE_ORDINAL}\\b)\\p{L})`,
+  `in\\s+${COUNT}\\s+(?:days?|weeks?)\\b`,
 ].join('|')
 /** As often a part of something: only beside a time of day it is a day. */
 export const SLASHED =
@@ -32,6 +38,10 @@ export const NAMED_WEEKDAY = new RegExp(
 )
 export const WEEKDAY =
   '(?:mon(?:day)?|tue(?:s(?:day)?)?|wed(?:s|nesday)?|thu(?:r(?:s(?:day)?)?)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)\\b\\.?'
+
+const WEEKS = `(?:in\\s+(?:a\\s+(?:couple\\s+of\\s+)?|${COUNT}\\s+)weeks?|in\\s+a\\s+fortnight|(?:the\\s+)?week\\s+after\\s+next)`
+/** "In two weeks on Monday" is either of two Mondays, and none of them the coming one. */
+export const WEEKDAY_OF_WEEKS = new RegExp(`\\b(?:${WEEKS},?\\s+(?:on\\s+)?${WEEKDAY}|(?:on\\s+)?${WEEKDAY},?\\s+${WEEKS})(?!\\p{L})`, 'iu')
 
 const HAS_DATE = new RegExp(`(?:${NAMED_DATE}|${SLASHED})`, 'iu')
 const IN_TWO_DAYS = new RegExp(AFTER_TOMORROW)
@@ -48,7 +58,8 @@ export function comingWeekday(weekday: number, now: number): number {
 export function dayOfDate(text: string, now: number, isMonthFirst = regionOf().monthFirst): number | null {
   const today = startOfDay(now)
   const number = Number(/\d+/.exec(text)?.[0])
-  if (/^in\s/i.test(text)) return addDays(today, /week/i.test(text) ? number * 7 : number)
+  const [, count] = /^in\s+(\S+)/i.exec(text) ?? []
+  if (count) return addDays(today, numberOf(count.toLowerCase()) * (/week/i.test(text) ? 7 : 1))
   if (/^the\s+\d+\p{L}+$/iu.test(text)) {
     const date = new Date(today)
     const months = [0, 1, 2].map((ahead) => new Date(date.getFullYear(), date.getMonth() + ahead, number))

@@ -34,6 +34,10 @@ test.each([
   expect(moment?.day).toBe(startOfDay(moment?.day ?? 0))
 })
 
+test.each(['Gym Mon Wed Fri 7am', 'Take the pills at 8am, 8pm', 'Run 5 km in 30 minutes tomorrow'])('"%s" names no moment', (text) => {
+  expect(readMoment(text, WEDNESDAY)).toBeNull()
+})
+
 test.each([
   ['Write for an hour and a half', 'Write', 90],
   ['Write 1h30', 'Write', 90],

@@ -1,7 +1,18 @@
 // The one reader of when something is to be: whoever takes a title as it is typed asks here, so that all of them understand the same.
 import { startOfDay } from '../workItems/due.ts'
 import { BARE_HOUR, HOUR_AT, halfToldBy, numberOf, readSpokenTime, SURE_TIME } from './clock.ts'
-import { comingWeekday, dayOfWords, FULL_WEEKDAY, NAMED_DATE, NAMED_WEEKDAY, NEAR_DAY, SLASHED, WEEKDAY, WEEKDAYS } from './days.ts'
+import {
+  comingWeekday,
+  dayOfWords,
+  FULL_WEEKDAY,
+  NAMED_DATE,
+  NAMED_WEEKDAY,
+  NEAR_DAY,
+  SLASHED,
+  WEEKDAY,
+  WEEKDAY_OF_WEEKS,
+  WEEKDAYS,
+} from './days.ts'
 
 type Range = readonly [from: number, to: number]
 
@@ -30,7 +41,7 @@ export const DAY_SPAN = new RegExp(
     `(?<number>${IN_MONTH})(?:${TO}|\\s+and\\s+|/)${IN_MONTH}\\s+(?:of\\s+)?(?<month>${MONTH_NAME})(?!\\s+${IN_MONTH}\\b(?!:|\\s*[ap]m))`,
     `(?<start>${ANY_DAY})${TO}${ANY_DAY}(?!\\p{L})`,
     `(?<short>${WEEKDAY})\\s?[-–]\\s?${WEEKDAY}`,
-    `(?<early>${MONTH_NAME}\\s+${IN_MONTH})(?:[-–]|\\s+(?:to|until|till)\\s+)${IN_MONTH}\\b(?!\\s*(?:[:–-]|[ap]m\\b|to\\b))`,
+    `(?<!\\d(?:st|nd|rd|th)?\\s+(?:of\\s+)?)(?<early>${MONTH_NAME}\\s+${IN_MONTH})(?:[-–]|\\s+(?:to|until|till)\\s+)${IN_MONTH}\\b(?!\\s*(?:[:–-]|[ap]m\\b|to\\b))`,
   ].join('|')})`,
   'iu',
 )
@@ -56,7 +67,8 @@ const SURE_SPAN = `(?:${SURE_TIME}${TO}(?:${SURE_TIME}|${HOUR_AT}${NEXT})|${BARE
 const FROM_TO = `(?:from|between|von)\\s+(?:${SURE_TIME}|${HOUR_AT})(?:${TO}|\\s+(?:and|bis)\\s+)(?:${SURE_TIME}|${HOUR_AT}${NEXT})`
 const TIME = `(?:(?:${FROM_TO}|${AT}?(?:${SURE_SPAN}|${SURE_TIME}))${HALF_BEHIND}|${AT}${HOUR_AT}(?:${NEXT}|(?=\\s+(?:in\\s+the|at)\\s+(?:morning|afternoon|evening|night)\\b))${HALF_BEHIND})`
 const LAST = `(?:${BARE_HOUR}(?:${TO}${BARE_HOUR})?|${HOUR_AT}[-–]${HOUR_AT})${END}`
-const HERE = '(?<![\\p{L}\\p{M}\\p{N}_])'
+/** Where a word begins that is no name: "Dr. Sun". */
+const HERE = '(?<![\\p{L}\\p{M}\\p{N}_]|\\b(?:dr|mrs?|ms|prof)\\.?\\s+)'
 
 const IS_REPEATED = new RegExp(`^${EVERY}`, 'iu')
 const IS_FOLLOWED = new RegExp(`^${NEXT}`, 'iu')
@@ -86,9 +98,11 @@ const CHOICE_BEFORE = new RegExp(
   'iu',
 )
 const CHOICE_BEHIND = new RegExp(
-  `^\\s*(?:(?:\\bor|/|\\band)\\s*(?:at\\s+)?(?:${ANY_DAY}|${WEEKDAY}|\\d)|to\\s+(?:${ANY_DAY}|${WEEKDAY}))`,
+  `^\\s*(?:(?:\\bor|/|\\band)\\s*(?:at\\s+)?(?:${ANY_DAY}|${WEEKDAY}|\\d)|to\\s+(?:${ANY_DAY}|${WEEKDAY})|,\\s*${SURE_TIME})`,
   'iu',
 )
+/** "Mon Wed Fri 7am" */
+const WEEKDAY_BEFORE = new RegExp(`${HERE}${WEEKDAY}\\s+$`, 'iu')
 /** From ten to eight these take a price, a number, a meeting. */
 const CHANGE =
   /\b(?:move|shift|postpone|push|reschedule|reduce|lower|raise|increase|scale|convert)\b|\b(?:change|count|drop|go|grow|read)\s+from\b|\b(?:pages?|chapters?|price|budget|limit|volume|number)\b/i
@@ -113,13 +127,15 @@ const CLOCKS = new RegExp(
 )
 const WAIT =
   /(?<!\p{L})in\s+(?<count>\d{1,3}|an?|half\s+an|two|three|four|five|six|ten|twenty|thirty)\s+(?<unit>min(?:ute)?|hour|hr)s?\b(?!\s+of\b)/diu
+/** "Run 5 km in 30 minutes tomorrow" says how long it takes. */
+const OTHER_DAY = new RegExp(`${HERE}(?:(?!today|tonight)(?:${NEAR_DAY})|on\\s+${WEEKDAY}|${FULL_WEEKDAY}(?=\\W*$))(?!['’\\p{L}])`, 'iu')
 const COUNTS: Readonly<Record<string, number>> = { a: 1, an: 1, ten: 10, twenty: 20, thirty: 30 }
 
 const minuteOf = (time: number) => new Date(time).getHours() * 60 + new Date(time).getMinutes()
 
 function readWait(text: string, now: number): Moment | null {
   const found = WAIT.exec(text)
-  if (!found) return null
+  if (!found || OTHER_DAY.test(text)) return null
   const { count = '', unit = '' } = found.groups ?? {}
   const many = /^half/i.test(count) ? 0.5 : (COUNTS[count.toLowerCase()] ?? numberOf(count.toLowerCase()))
   const time = now + many * (/^m/i.test(unit) ? 1 : 60) * 60_000
@@ -147,7 +163,7 @@ function isTime(found: RegExpExecArray, text: string): boolean {
  * words that are read already.
  */
 export function readMoment(text: string, now: number): Moment | null {
-  if (DAY_SPAN.test(text)) return null
+  if (DAY_SPAN.test(text) || WEEKDAY_OF_WEEKS.test(text)) return null
   const followed = HOUR_THEN_WORD.exec(text)
   const isFollowed = /^\p{Ll}/u.test(followed?.groups?.next ?? '')
   const found = DAY_THEN_TIME.exec(text) ?? TIME_THEN_DAY.exec(text) ?? (isFollowed ? followed : null)
@@ -159,6 +175,7 @@ export function readMoment(text: string, now: number): Moment | null {
   const zone = ZONE.exec(behind)
   if (CHOICE_BEFORE.test(text.slice(0, match.index)) || CHOICE_BEHIND.test(behind) || (zone?.[1] && !isOwnZone(zone[1], now))) return null
   const end = match.index + match[0].length + (zone?.[0].length ?? 0)
+  if (named && IS_WEEKDAY.test(named) && WEEKDAY_BEFORE.test(text.slice(0, match.index))) return null
   const apart = named || NAMED_WEEKDAY.test(text) ? null : DAY_ELSEWHERE.exec(text)
   if (NAMED_WEEKDAY.test(text) && !/\d/.test(named ?? '')) return null
   const dayText = named ?? apart?.groups?.day

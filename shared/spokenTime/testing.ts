@@ -9,6 +9,7 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
   ['Vet for the cat, Saturday 11:00', 'Vet for the cat', '16 Jan 11:00'],
   ['Dentist fri 3.30pm', 'Dentist', '15 Jan 15:30'],
   ['Dentist on Fri 15 Jan at 14:30', 'Dentist', '15 Jan 14:30'],
+  ['Dentist 15 January 10-12', 'Dentist', '15 Jan 10:00 +120'],
   ['Dentist 15.1. 14:30', 'Dentist', '15 Jan 14:30'],
   ['Zahnarzt 15.01.2027 um 14:30 Uhr', 'Zahnarzt', '15 Jan 14:30'],
   ['Dentist 15/1 at 14:30', 'Dentist', '15 Jan 14:30'],
@@ -43,6 +44,7 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
   ['Wake up at 5:45 tomorrow', 'Wake up', '14 Jan 5:45'],
   ['Vet appt 10:15am Tue 19 Jan - bring a sample', 'Vet appt - bring a sample', '19 Jan 10:15'],
   ['Yoga every Monday at 18:00', 'Yoga every Monday', '18 Jan 18:00'],
+  ['Scan review in two weeks at 8:00', 'Scan review', '27 Jan 8:00'],
   // Names stay whole.
   ['Call May tomorrow at 9', 'Call May', '14 Jan 9:00'],
   ['Check the March order on Friday at 10', 'Check the March order', '15 Jan 10:00'],
@@ -50,6 +52,8 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
   ["Prepare Friday's slides tomorrow at 10", "Prepare Friday's slides", '14 Jan 10:00'],
   ['Bible study John 3:16 Sunday 10:00', 'Bible study John 3:16', '17 Jan 10:00'],
   ['9 to 5 the musical Friday at 19:30', '9 to 5 the musical', '15 Jan 19:30'],
+  ['Meet Dr. Sun tomorrow at 10', 'Meet Dr. Sun', '14 Jan 10:00'],
+  ['Read the 2nd draft tomorrow at 10', 'Read the 2nd draft', '14 Jan 10:00'],
   ['Release 2.10 Friday at 10', 'Release 2.10', '15 Jan 10:00'],
   ['Pick up the parcel from 12 Hill Street tomorrow at 10', 'Pick up the parcel from 12 Hill Street', '14 Jan 10:00'],
   ...[
@@ -68,5 +72,6 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
     ...['Helen stays from 12 to 19 March', 'Hotel 3 Aug - 7 Aug', 'Conference 20/21 January', 'Workshop Monday to Wednesday 9 to 12'],
     ...['Move the dentist from Monday at 9 to Tuesday at 10', 'Team lunch last Friday of the month at 12', 'Meet at 3 or 4'],
     ...['Ballet Tuesdays and Thursdays at 16:00', "Party New Year's Eve at 9pm", 'Call Sam at 9pm JST', 'Call Sam at 25:00'],
+    ...['Scan review in two weeks on Monday at 8:00', 'Scan review Monday in 2 weeks at 8:00'],
   ].map((text) => [text, text, null] as const),
 ]

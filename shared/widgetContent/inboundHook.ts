@@ -34,6 +34,13 @@ export function readInboundHook(content: string): InboundHook {
   }
 }
 
+/** As people read it: web forms send their answers as "Name=Ann+Lee&Day=2%2F5". */
+export function readablePayload(payload: string): string {
+  const answers = payload.trim().split('&')
+  const isForm = answers.every((answer) => /^[^\s=]+=[^\s=]*$/.test(answer)) && (answers.length > 1 || !payload.trim().endsWith('='))
+  return isForm ? [...new URLSearchParams(payload.trim())].map(([name, answer]) => `${name}: ${answer}`).join('\n') : payload
+}
+
 /** The content with what came; null when it is there already, since every computer of the user is told. */
 export function withDelivery(content: string, { id, at, payload }: Partial<Delivery>): string | null {
   const stored = parseJson(content)

@@ -1,7 +1,7 @@
 // Questions about one work item, the same for the core and the page.
 import type { Node } from '../records/node.ts'
 import type { WorkItem } from '../records/workItem.ts'
-import { DAY_MS, formatDueLabel, momentText, parseDueValue, resolveDueInfo } from './due.ts'
+import { DAY_MS, type DueInfo, formatDueLabel, momentText, parseDueValue, resolveDueInfo, startOfDay } from './due.ts'
 import { DEFAULT_INTENT_CLASS, isActionableIntent } from './intents.ts'
 import { isTerminalWorkItemState, stateForTaskStatus } from './states.ts'
 
@@ -93,12 +93,15 @@ function dueScore({ days, overdue }: { days: number; overdue: boolean }): number
   return days <= 7 ? 40 : 10
 }
 
-/** Higher stands further up. What is due comes by its days, or nobody could follow the order. */
+/** Higher stands further up. What is due comes by its days and hours, or nobody could follow the order. */
 export function rankInList(item: WorkItem, now: number): number {
   const score = scoreWorkItemPriority(item, now)
   const due = resolveDueInfo(item.dueAt, now)
-  return due ? dueScore(due) * 1e6 - due.days * 1000 + score : score * 1e6
+  return due ? dueScore(due) * 1e6 - (due.days + partOfDay(due)) * 1000 + score / 1000 : score * 1e6
 }
+
+/** Below one. What names only its day comes after what has an hour. */
+const partOfDay = ({ ms, allDay }: DueInfo): number => (allDay ? 0.999 : (ms - startOfDay(ms)) / DAY_MS / 1.1)
 
 export function describeItemStatusLine(item: WorkItem, now: number): string | null {
   if (item.reasonCode === 'decayed') return 'Faded out quietly'

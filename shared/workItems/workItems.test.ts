@@ -139,6 +139,8 @@ test('what is due comes by its days, however long it lies', () => {
   const due = (id: string, day: number, changed: number) => item(id, { dueAt: iso(day, 17), updatedAt: at(changed) })
   const items = [due('tomorrow', 11, 1), due('today', 10, 10), due('far', 30, 1), due('farther', 31, 1), due('nearer', 25, 10)]
   expect(ids(groupItemsByQueue(items, now())[0]?.items ?? [])).toBe('today tomorrow nearer far farther')
+  const hours = [item('sometime', { dueAt: dueOnDay(at(11)) }), item('three', { dueAt: iso(11, 15) }), item('noon', { dueAt: iso(11, 12) })]
+  expect(ids(groupItemsByQueue(hours, now())[0]?.items ?? [])).toBe('noon three sometime')
 })
 
 test('rows of one desk stand together, single ones flow', () => {

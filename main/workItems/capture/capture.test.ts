@@ -168,6 +168,15 @@ describe('a capture is read', () => {
   })
 
   test.each([
+    ['Remind me next week to check the smoke detectors', '16. at 17'],
+    ['Next week call the plumber', '16. at 17'],
+    ['remind me Saturday at 10 to ring Mum', '14. at 10'],
+    ['Remind me this evening to lock the cellar', '12. at 17'],
+  ])('"%s" has its day', async (text, due) => {
+    expect(said((await classifyCapture(text, THURSDAY)).dueAt)).toBe(due)
+  })
+
+  test.each([
     ['by eod', 12],
     ['tonight', 12],
     ['before tomorrow', 13],

@@ -1,4 +1,5 @@
 // Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is, unless an hour is named.
+import { WEEKDAY_OF_WEEKS } from '../../../shared/spokenTime/days.ts'
 import { DAY_SPAN, readMoment } from '../../../shared/spokenTime/moment.ts'
 import { addDays, dueAtMoment, dueOnDay, startOfDay } from '../../../shared/workItems/due.ts'
 import { ACTION_VERBS } from './guess.ts'
@@ -39,6 +40,11 @@ const END_OF_THAT_DAY = wholeWords(`(?:eod|eob|cob|end of (?:the )?day)\\s+(?:on
   open: true,
 })
 
+/** "Remind me Friday to ring" names its day as "on Friday" does. */
+const REMINDED = wholeWords(`^(?:please )?remind (?:me|us) (?=(?:${FULL_WEEKDAY}|next week)(?!\\p{L}))`, { flags: 'iu', open: true })
+
+const FROM_NOW = wholeWords('((?:\\d{1,2}|an?|two|three|four|five|six) (?:hour|day|week|month)s?) from now', { flags: 'giu', open: true })
+
 /** "Three weeks before 30 June" is not on 30 June. */
 const AHEAD_OF = wholeWords('(?<!\\b(?:in|for) )(?:\\d+|an?|two|three|four|five|six) (?:day|week|month)s? before (?:the )?\\S+(?: \\S+)?')
 
@@ -48,9 +54,9 @@ const MIDNIGHT = wholeWords('(?<=\\b(?:at|by|before|until|till|around|tonight|to
 const OPEN_DAY = wholeWords(`next\\s+(?:${WEEKDAY})|(?<!/)\\d{1,2}/\\d{1,2}`)
 
 export function scanDeadline(text: string, now: number): Deadline | null {
-  const written = plainText(text).replace(/\s+/g, ' ').replace(END_OF_THAT_DAY, '')
+  const written = plainText(text).replace(/\s+/g, ' ').replace(END_OF_THAT_DAY, '').replace(REMINDED, '$&by ').replace(FROM_NOW, 'in $1')
   const plain = written.toLowerCase()
-  const ahead = AHEAD_OF.exec(plain)
+  const ahead = AHEAD_OF.exec(plain) ?? WEEKDAY_OF_WEEKS.exec(plain)
   if (ahead) return { phrase: ahead[0], dueAt: null }
   // A stay of several days is wanted by none of them.
   if (DAY_SPAN.test(plain) && !ANCHORED.test(plain)) return null
@@ -150,7 +156,11 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
   [wholeWords('eod|eow|eom|this week'), ([phrase], now) => addDays(now, daysAhead(phrase, now))],
   [wholeWords('before the weekend'), (_, now) => addDays(now, daysAhead('eow', now))],
   [wholeWords('(?:this|at the|on the) weekend'), (_, now) => addDays(now, (7 - new Date(now).getDay()) % 7)],
-  [wholeWords(`(?<!\\b(?:from|until|to)\\s+)next week${THEN}`), (_, now) => addDays(now, daysAhead('next week', now))],
+  [
+    wholeWords(`(?<!\\b(?:from|until|to)\\s+)next week${THEN}|^next week(?=\\s+(?:i|we|${ACTION_VERBS})\\s)`),
+    (_, now) => addDays(now, daysAhead('next week', now)),
+  ],
+  [wholeWords('this (?:afternoon|evening)'), (_, now) => startOfDay(now)],
 ]
 
 function otherDay(plain: string, now: number): NamedDay | null {

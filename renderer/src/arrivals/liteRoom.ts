@@ -4,6 +4,7 @@ import { useDeskViewModeStore } from '../desk/index.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { deskViewer } from '../lib/stores/deskViewer.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -17,10 +18,9 @@ async function show({ node, widgets, workcentre, view, live, summary }: LiteRoom
   tellNodeChange({ type: 'created', node })
   for (const widget of widgets) tellWidgetChange(widget, { type: 'created', isOpen: false })
   if (live) await useDocumentsStore.getState().refresh()
-  const owner = useAccountStore.getState().account?.id ?? 'local'
   if (workcentre) {
     await api.deskLayout
-      .saveWorkcentre(owner, node.id, 'desktop', workcentre)
+      .saveWorkcentre(deskViewer(), node.id, 'desktop', workcentre)
       .catch((error: unknown) => console.error('[lite room] its tiles were not kept:', error))
   }
   if (view !== 'canvas') useDeskViewModeStore.getState().set(node.id, view)

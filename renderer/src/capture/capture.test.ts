@@ -10,9 +10,12 @@ import { dueChoiceOf, dueTimeOf, proposeFromList } from './proposal.ts'
 
 let core: FakeCore
 let items: WorkItem[] = []
+/** The ids with which they were asked for. */
+let given: string[] = []
 let refuses: string | null = null
 beforeEach(() => {
   items = []
+  given = []
   refuses = null
   useWorkItemStore.setState({ items: [] })
   useUndoStore.getState().clear()
@@ -20,13 +23,17 @@ beforeEach(() => {
     workItems: {
       create: (draft) => {
         if (draft.title === refuses) throw new Error('The disk is full.')
-        const item = { id: `item-${items.length}`, kind: 'work_item', ...draft } as unknown as WorkItem
+        const known = items[given.indexOf(draft.id ?? '')]
+        if (known) return known
+        given.push(draft.id ?? '')
+        const item = { kind: 'work_item', ...draft, id: `item-${items.length}` } as unknown as WorkItem
         items.push(item)
         return item
       },
       updateFields: (id, patch) => Object.assign(items.find((item) => item.id === id) as WorkItem, patch) as WorkItem,
       setState: () => true,
       get: (id) => items.find((item) => item.id === id) ?? null,
+      kindOf: () => null,
     },
   })
 })
@@ -94,6 +101,35 @@ test('a list becomes grouped items in one step, and trying again after a failure
   ])
   await useUndoStore.getState().undo()
   expect(core.argsOf('workItems:setState').map(([id, state]) => [id, state])).toEqual(items.map(({ id }) => [id, 'dismissed']))
+})
+
+test('a list that the end of the program cut off is filed once; the same words later are new items', async () => {
+  const notes = '- Plan the day\n- Print cards'
+  const proposal = proposeFromList('From a note', notes, 'to_review')
+  if (!proposal) throw new Error('no list')
+  const wanted = filing({ proposal, text: 'From a note', notes })
+  refuses = 'Print cards'
+  await expect(fileCapture(wanted, new Map())).rejects.toThrow()
+  refuses = null
+  // Nothing else is left of the first try.
+  await fileCapture(wanted, new Map())
+  expect(items.map(({ title }) => title)).toEqual(['Plan the day', 'Print cards'])
+  await fileCapture(wanted, new Map())
+  expect(items).toHaveLength(4)
+})
+
+test.each<[string, Partial<WorkItem> | null]>([
+  ['finished', { workItemState: 'completed' }],
+  ['deleted', null],
+])('what was %s after its filing was cut off comes anew with the same words', async (_, since) => {
+  const refuse = () => {
+    throw new Error('The line broke.')
+  }
+  core.answer({ workItems: { create: refuse } })
+  await expect(fileCapture(filing({}), new Map())).rejects.toThrow()
+  core.answer({ workItems: { create: (draft) => draft as WorkItem, get: () => since as WorkItem, kindOf: () => 'work_item' } })
+  await fileCapture(filing({}), new Map())
+  expect(new Set(core.argsOf('workItems:create').map(([draft]) => (draft as WorkItem).id)).size).toBe(2)
 })
 
 test.each<[string, Partial<Filing>, string, string | null]>([

@@ -1,11 +1,16 @@
 // Files a capture and what belongs to it as work items, as one step that can be undone.
 
+import { newId } from '../../../shared/newId.ts'
+import { isObject } from '../../../shared/records/common.ts'
 import { INTENT_LABELS } from '../../../shared/workItems/intents.ts'
 import type { WorkItemDraft } from '../../../shared/workItems/items.ts'
 import type { ItemMention } from '../../../shared/workItems/mentions.ts'
 import { formatMentions } from '../../../shared/workItems/mentions.ts'
+import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 import { formatTags } from '../../../shared/workItems/tags.ts'
+import { api } from '../lib/api/index.ts'
 import type { CaptureSource } from '../lib/services/captureConsole.ts'
+import { forgetStored, readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordMade } from '../workItems/index.ts'
 import type { TriageProposal } from './proposal.ts'
@@ -47,6 +52,26 @@ function wordsOf({ proposal, text, notes, editedNotes, isCleaned, asTyped }: Fil
   return { title, notes: isCleaned || isSame ? paragraphs(own) : paragraphs(own, typed) }
 }
 
+const BEGUN = 'zv.capture.begun'
+/** Whoever writes "milk" next week means new milk. */
+const SAME_WORDS_MS = 24 * 3_600_000
+/** What was finished or deleted since would take the new words away with it. */
+async function isFree(id: string): Promise<boolean> {
+  const item = await api.workItems.get(id)
+  return item ? !isTerminalWorkItemState(item.workItemState) : (await api.workItems.kindOf(id)) === null
+}
+/** Words that the end of the program kept from being filed as a whole come again: an item that was made of them then has its id already. */
+async function idOf(words: string, item: string): Promise<string> {
+  const kept = readStored(BEGUN)
+  const isSame = isObject(kept) && kept.words === words && Date.now() - Number(kept.at) < SAME_WORDS_MS
+  const ids = isSame && isObject(kept.ids) ? kept.ids : {}
+  const known = ids[item]
+  if (typeof known === 'string' && (await isFree(known))) return known
+  const id = newId()
+  writeStored(BEGUN, { words, at: Date.now(), ids: { ...ids, [item]: id } })
+  return id
+}
+
 /**
  * `made` holds what an earlier try has filed, by its place among all items, so that trying again after a failure files nothing twice.
  */
@@ -56,7 +81,8 @@ export async function fileCapture(filing: Filing, made: Map<number, string>): Pr
   const make = async (at: number, draft: WorkItemDraft): Promise<string> => {
     const before = made.get(at)
     if (before) return before
-    const { id } = await create({ parentId, approvalState: 'auto', wiOrigin: 'human', ...draft })
+    const ownId = await idOf(filing.text, `${at} ${draft.title}`)
+    const { id } = await create({ id: ownId, parentId, approvalState: 'auto', wiOrigin: 'human', ...draft })
     made.set(at, id)
     return id
   }
@@ -90,6 +116,7 @@ export async function fileCapture(filing: Filing, made: Map<number, string>): Pr
     const groupId = one.parentIdx === undefined ? undefined : made.get(one.parentIdx)
     if (isNew && groupId) await updateFields(id, { groupId })
   }
+  forgetStored(BEGUN)
   const more = secondaries.length ? ` · +${secondaries.length} more` : ''
   const label = `Filed to ${INTENT_LABELS[proposal.picked]} — “${title}”${more}`
   recordMade([...made.values()], { label, toastIcon: 'check_circle' })

@@ -99,6 +99,9 @@ function keepPaste(event: ClipboardEvent, keys: KeyboardEvent[]) {
 
 /** Words have been begun for a field that is still to come: the next keys belong to them. */
 export const isAwaitingField = (): boolean => isGiving || (!!early?.isOpen && early.keys.length > 0)
+/** What is open by now gets no key that the user presses, not even the first: something else was asked for. */
+export const isLeaving = (): boolean =>
+  isGiving ? !isReplaying : !!early?.isOpen && (early.keys.length > 0 || (!!early.isAnywhere && !early.isUnsure))
 
 /** True when the key was taken for the field to come. */
 export function keepEarlyKey(event: KeyboardEvent): boolean {

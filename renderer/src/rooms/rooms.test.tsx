@@ -8,10 +8,12 @@ import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { listDesks } from '../lib/services/deskNodes.ts'
+import { provideSharing } from '../lib/services/shareDialog.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordUndo, useUndoStore } from '../lib/undo/undo.ts'
+import { useMessagingStore } from '../messages/index.ts'
 import { flattenItemTree } from '../workItems/index.ts'
 import { duePillOf, inDeskBucket, sortDesks } from './allDesks/deskBuckets.ts'
 import AttentionView from './attention/AttentionView.tsx'
@@ -306,12 +308,26 @@ test('what somebody shared by link is called by its name', async () => {
       inbox: () => [
         shared('a', 'task', { kind: 'task', task: { title: 'Spring market', widgets: [] } }),
         shared('b', 'folder', { kind: 'folder', folder: { title: 'Mill Lane' }, tasks: [] }),
+        // As a meeting sends its desk along.
+        shared('c', 'folder', { kind: 'task', task: { title: 'Winter parcels', widgets: [] } }),
       ],
     },
   } as never)
   render(<SharedIndexView />)
   expect(await screen.findByRole('heading', { name: 'Spring market' })).toBeTruthy()
   expect(screen.getByRole('heading', { name: 'Mill Lane' })).toBeTruthy()
+  const desk = screen.getByRole('heading', { name: 'Winter parcels' })
+  expect(desk.nextElementSibling?.textContent).toMatch(/^Desk · from ada/)
+})
+
+test('a link that was sent to somebody stands under "Shared with me" without a look into the inbox', async () => {
+  core.answer({ shares: { inbox: () => [] } } as never)
+  const accept = vi.fn(async () => ({}) as never)
+  provideSharing({ openDialog: () => {}, accept })
+  const item = { kind: 'share', id: 'token', title: 'Spring market', preview: '', ts: 1, unread: 0 } as const
+  useMessagingStore.setState({ inboxItems: [], refreshInbox: async () => useMessagingStore.setState({ inboxItems: [item] }) })
+  render(<SharedIndexView />)
+  await waitFor(() => expect(accept).toHaveBeenCalledWith('token'))
 })
 
 test('no action in the Trash reaches what a search hides', async () => {

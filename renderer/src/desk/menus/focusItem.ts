@@ -1,4 +1,5 @@
 // What "Add to Focus" proposes for a widget, a piece of its text, or several widgets.
+import { markdownGist } from '../../../../shared/markdown/markdownWords.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { WEB_KINDS, widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
@@ -28,7 +29,7 @@ const PROPOSALS: ReadonlyMap<string, Proposal> = new Map(
 
 export function attentionItemForKind(kind: string, title: string, contextText: string): { text: string; intentClass: string } {
   const subject = shorten(title) || shorten(contextText) || 'this'
-  if (kind === 'sticky') return { text: shorten(contextText) || subject, intentClass: 'to_remember' }
+  if (kind === 'sticky') return { text: shorten(markdownGist(contextText)) || subject, intentClass: 'to_remember' }
   const [text, intentClass] = PROPOSALS.get(kind) ?? [(of: string) => `Attend to ${of}`, 'to_do']
   return { text: text(subject), intentClass }
 }

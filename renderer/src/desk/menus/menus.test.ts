@@ -71,6 +71,7 @@ it('arranges a selection', () => {
 
 it.each([
   ['sticky', '', 'Ring Maya', 'Ring Maya', 'to_remember'],
+  ['sticky', '', '[x] Bleed **all** radiators\n- [ ] Ring Maya', 'Bleed all radiators Ring Maya', 'to_remember'],
   ['table', 'Suppliers', '', 'Update Suppliers', 'to_do'],
   ['mail-thread', '', 'Kiln', 'Follow up in Kiln', 'to_respond'],
   ['shape', '', '', 'Attend to this', 'to_do'],

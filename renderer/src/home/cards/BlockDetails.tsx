@@ -1,7 +1,7 @@
 // What is known of a stretch of booked time, and everything that can be done with it.
-import { type RefObject, useEffect } from 'react'
+import { type RefObject, useEffect, useMemo } from 'react'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
-import { deleteBlock, openNode, startFocusOnBlock } from '../../calendar/index.ts'
+import { deleteBlock, linkedNodes, openNode, startFocusOnBlock } from '../../calendar/index.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
@@ -31,7 +31,7 @@ export default function BlockDetails({ block, title, now, anchor, onEdit, onClos
   const { id, meeting, status, startMs, seriesId, taskId, recurrence, locked } = block
   const nodes = useNodeStore((state) => state.nodes)
   const items = useWorkItemStore((state) => state.items)
-  const linked = taskId ? (items.find((item) => item.id === taskId) ?? nodes.find((node) => node.id === taskId)) : undefined
+  const linked = useMemo(() => linkedNodes(nodes, items), [nodes, items]).get(taskId ?? '')
   const { meetings, loaded, load } = useMeetingsStore()
   useEffect(() => {
     if (!loaded) load().catch((error: unknown) => console.warn('[home] the records of meetings were not read', error))

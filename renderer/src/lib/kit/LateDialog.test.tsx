@@ -11,6 +11,9 @@ test('what is typed before an overlay has the focus reaches it whole and in orde
   const { unmount } = render(<EarlyKeys />)
   type('f')
   type('i')
+  // Not by a plain key.
+  const sign = new InputEvent('beforeinput', { inputType: 'insertText', data: 'é', bubbles: true, cancelable: true })
+  expect(document.body.dispatchEvent(sign)).toBe(false)
   unmount()
   type('n')
   const dialog = render(
@@ -20,7 +23,7 @@ test('what is typed before an overlay has the focus reaches it whole and in orde
   )
   dialog.getByRole('textbox').focus()
   type('d')
-  await expect.poll(() => insert.mock.calls).toEqual([['find']])
+  await expect.poll(() => insert.mock.calls).toEqual([['fiénd']])
   // From here on the field hears its keys itself.
   expect(type('!')).toBe(true)
 })

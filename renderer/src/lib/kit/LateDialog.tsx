@@ -38,14 +38,25 @@ function collectKeys() {
     if (!isEnter) typed.push(key)
     else if (!event.repeat) typed.push(event)
   }
+  /** Signs that come by other ways than a plain key: AltGr, an input method, a panel of emoji. */
+  const onInput = (event: InputEvent) => {
+    if (isReplaying || isCalledOff || event.inputType !== 'insertText' || !event.data) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    typed.push(event.data)
+  }
   addEventListener('keydown', onKey, true)
+  addEventListener('beforeinput', onInput, true)
 
   /** Up to the next Enter. */
   function insertWords() {
     const end = typed.findIndex((one) => typeof one !== 'string')
     const words = typed.splice(0, end < 0 ? typed.length : end).join('')
     // Behind a button that has the focus, the caret is still in the text below.
-    if (words && isEditableTarget(document.activeElement)) document.execCommand('insertText', false, words)
+    if (!words || !isEditableTarget(document.activeElement)) return
+    isReplaying = true
+    document.execCommand('insertText', false, words)
+    isReplaying = false
   }
   return async function handOver() {
     // One that opens over another dialog does not have the focus yet when that has it.
@@ -67,6 +78,7 @@ function collectKeys() {
       await waitWhile(() => !isCalledOff && typed.length > 0 && (document.activeElement === field || !isInOverlay()))
     }
     removeEventListener('keydown', onKey, true)
+    removeEventListener('beforeinput', onInput, true)
     if (isCalledOff && isInOverlay()) document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', ESCAPE))
   }
 }

@@ -1,10 +1,10 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Dialog } from './Dialog.tsx'
-import { isBorrowed } from './focusBack.ts'
+import { hearLeaving, isBorrowed, isSearched } from './focusBack.ts'
 import { ModalDialog } from './ModalDialog.tsx'
 import { Popover } from './Popover.tsx'
 
@@ -203,4 +203,40 @@ test('Escape closes a panel, and a field in it that saves when it is left has sa
   await user.type(screen.getByLabelText('instruction'), 'sum it up{Escape}')
   expect(save.mock.calls).toEqual([['sum it up']])
   expect([screen.queryByLabelText('instruction'), document.activeElement]).toEqual([null, screen.getByText('Wire')])
+})
+
+/** A label on a page: it closes when it is left, but for the search. */
+function Label({ testId }: { testId: string }) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const [open, setOpen] = useState(false)
+  const [writes, setWrites] = useState(true)
+  useEffect(() => hearLeaving(field.current, () => setWrites(false)), [])
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for the window
+    <section onKeyDown={({ key, ctrlKey }) => ctrlKey && key === 'k' && setOpen(true)}>
+      {writes && <textarea ref={field} aria-label="note" defaultValue="one" onBlur={(event) => isSearched(event) || setWrites(false)} />}
+      <button type="button">page</button>
+      {open && (
+        <ModalDialog label="Dialog" testId={testId} onClose={() => setOpen(false)}>
+          <input aria-label="find" />
+        </ModalDialog>
+      )}
+    </section>
+  )
+}
+
+test('a label waits for whoever searches, and for nobody who goes elsewhere', async () => {
+  const user = userEvent.setup()
+  const { unmount } = render(<Label testId="command-palette" />)
+  note().focus()
+  await user.keyboard('{Control>}k{/Control}x{Escape} two')
+  expect(note().value).toBe('one two')
+  await user.keyboard('{Control>}k{/Control}')
+  act(() => screen.getByText('page').focus())
+  expect(screen.queryByLabelText('note')).toBeNull()
+  unmount()
+  render(<Label testId="other" />)
+  note().focus()
+  await user.keyboard('{Control>}k{/Control}')
+  expect(screen.queryByLabelText('note')).toBeNull()
 })

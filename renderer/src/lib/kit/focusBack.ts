@@ -113,3 +113,17 @@ function spendEnter() {
 /** For a field that closes when it is left: what opens over it gives the keyboard back, and then the field has to be there. */
 export const isBorrowed = ({ relatedTarget }: { relatedTarget: EventTarget | null }): boolean =>
   relatedTarget instanceof Element && relatedTarget.closest(BORROWERS) !== null
+
+const PALETTE = '[data-testid="command-palette"]'
+/** The same for fields of an editor: its own dialogs and menus act on what is selected, and only who searches comes back to the words. */
+export const isSearched = ({ relatedTarget }: { relatedTarget: EventTarget | null }): boolean =>
+  relatedTarget instanceof Element && relatedTarget.closest(PALETTE) !== null
+
+/** Whoever goes on elsewhere from the search leaves the field that stayed open for it. Returns what ends it. */
+export function hearLeaving(field: Element | null, leave: () => void): () => void {
+  const hear = ({ target }: FocusEvent) => {
+    if (target !== field && !isSearched({ relatedTarget: target })) leave()
+  }
+  document.addEventListener('focusin', hear)
+  return () => document.removeEventListener('focusin', hear)
+}

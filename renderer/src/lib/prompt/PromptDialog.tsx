@@ -21,6 +21,10 @@ function Question({ req }: { req: PromptRequest }) {
   // Words that were begun from nothing are there again next time; a name that was only to be changed stays what it was.
   const keeps = !danger && !req.confirmOnly && !choices && !req.initial
   const [text, setText, forgetText] = useKeptWords(keeps ? `prompt: ${title} ${label ?? ''}` : null, req.initial ?? '', req)
+  const { begun } = req
+  useLayoutEffect(() => {
+    if (begun) setText(begun)
+  }, [begun, setText])
   const body = useRef<HTMLDivElement>(null)
   const input = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
   const cancel = useRef<HTMLButtonElement>(null)

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import PromptDialog from './PromptDialog.tsx'
-import { askForName, askForText, askToChoose, askToConfirm, usePromptStore } from './prompts.ts'
+import { askForName, askForText, askToChoose, askToConfirm, askUntilUsed, NEW_COMMENT, usePromptStore } from './prompts.ts'
 import { useNoOtherModalOpen } from './useNoOtherModalOpen.ts'
 
 afterEach(() => {
@@ -61,6 +61,24 @@ test.each([
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Kiln room' } })
   leave(screen.getByRole('dialog'))
   expect(await answer()).toBe(expected)
+})
+
+test('a comment that could not be sent stands there again, and outlives a forced end', async () => {
+  vi.useFakeTimers()
+  const send = vi.fn(async () => send.mock.calls.length > 1)
+  render(<PromptDialog />)
+  const done = await ask(() => askUntilUsed(NEW_COMMENT, send))
+  const field = () => screen.getByRole<HTMLTextAreaElement>('textbox')
+  const stored = () => JSON.stringify({ ...localStorage })
+  const sendNow = () => act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Comment' })))
+  fireEvent.change(field(), { target: { value: 'Who brings milk?' } })
+  await sendNow()
+  expect(field().value).toBe('Who brings milk?')
+  await act(async () => void (await vi.advanceTimersByTimeAsync(1000)))
+  expect(stored()).toContain('Who brings milk?')
+  await sendNow()
+  await done()
+  expect(stored()).not.toContain('Who brings milk?')
 })
 
 test('a question that another one replaces is answered', async () => {

@@ -15,6 +15,8 @@ export interface PromptRequest {
   label?: string
   /** The text the input starts with. */
   initial?: string
+  /** What was typed before and could not be used: it is kept like all that is only begun. */
+  begun?: string
   placeholder?: string
   multiline?: boolean
   /** The starting text is selected unless this is false. */
@@ -65,6 +67,14 @@ function ask(req: PromptRequest): Promise<string | null> {
 
 /** The typed text, or with choices the chosen value; null when cancelled. */
 export const askForText = (request: PromptRequest) => ask(request)
+
+export const NEW_COMMENT: PromptRequest = { title: 'New comment', multiline: true, selectAll: false, confirmLabel: 'Comment' }
+/** Asks again until the words could be used, or are given up. */
+export async function askUntilUsed(request: PromptRequest, use: (text: string) => Promise<unknown>): Promise<void> {
+  let begun = ''
+  do begun = (await ask({ ...request, begun }))?.trim() ?? ''
+  while (begun && !(await use(begun)))
+}
 
 /** The new name; null when it is to stay. */
 export const askForName = (title: string, initial: string) => ask({ title, initial, confirmLabel: 'Rename', isName: true })

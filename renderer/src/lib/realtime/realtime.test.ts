@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readInboundHook } from '../../../../shared/widgetContent/inboundHook.ts'
+import { readablePayload, readInboundHook } from '../../../../shared/widgetContent/inboundHook.ts'
 import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
 import { cloudEndpoints } from '../cloud/endpoints.ts'
 import { useAccountStore } from '../stores/account.ts'
@@ -165,4 +165,13 @@ test('what was posted while nobody was there, or for a desk that is not open, is
   })
   vi.unstubAllGlobals()
   useAccountStore.setState({ sessionToken: null })
+})
+
+test.each([
+  ['Name=Paul+Weide&Day=2%2F5&Note=', 'Name: Paul Weide\nDay: 2/5\nNote: '],
+  ['{"a": "b=c"}', '{"a": "b=c"}'],
+  ['aGVsbG8=', 'aGVsbG8='],
+  ['x = 1 & y = 2', 'x = 1 & y = 2'],
+])('what came as %j is read as answers only where it is some', (payload, read) => {
+  expect(readablePayload(payload)).toBe(read)
 })

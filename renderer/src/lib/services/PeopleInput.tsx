@@ -21,6 +21,8 @@ export function PeopleInput({ people, value, typed, taken, onChange, onTake, onK
   const [active, setActive] = useState(0)
   const found = isTyping ? findPeople(people, typed, taken) : []
   const highlighted = found[Math.min(active, found.length - 1)]
+  // Who has typed the whole address needs no list, which would cover what stands below.
+  const isShown = found.length > 1 || (found.length === 1 && typed.trim().toLowerCase() !== found[0]?.email.toLowerCase())
   const take = (person: Invitee) => {
     onTake(person)
     setTyping(false)
@@ -45,7 +47,7 @@ export function PeopleInput({ people, value, typed, taken, onChange, onTake, onK
         {...input}
         type="text"
         role="combobox"
-        aria-expanded={found.length > 0}
+        aria-expanded={isShown}
         aria-controls={listId}
         aria-autocomplete="list"
         aria-activedescendant={highlighted && `${listId}-${highlighted.email}`}
@@ -61,7 +63,7 @@ export function PeopleInput({ people, value, typed, taken, onChange, onTake, onK
           onBlur?.(event)
         }}
       />
-      <div id={listId} role="listbox" aria-label="People" className={styles.found} hidden={!found.length}>
+      <div id={listId} role="listbox" aria-label="People" className={styles.found} hidden={!isShown}>
         {found.map((person) => (
           // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are those of the field
           // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field

@@ -8,6 +8,7 @@ import { clampZoom } from '../deskGeometry/view.ts'
 import { pageZoom } from '../kit/place.ts'
 import { onFlush } from '../link/flush.ts'
 import { useAccountStore } from './account.ts'
+import { deskViewer } from './deskViewer.ts'
 import { keepWritten } from './keepWritten.ts'
 import { unlessSame, withOwnFields } from './pendingWrites.ts'
 import { tellWidgetChange } from './widgetChanges.ts'
@@ -15,7 +16,6 @@ import type { GetWidgets, SetWidgets, WidgetState } from './widgetState.ts'
 
 const DEVICE = 'desktop'
 const SAVE_AFTER = 800
-const userId = () => useAccountStore.getState().account?.id ?? 'local'
 const finite = (value: unknown, fallback: number) => (typeof value === 'number' && Number.isFinite(value) ? value : fallback)
 
 let saver: ReturnType<typeof setTimeout> | undefined
@@ -23,11 +23,13 @@ let savedView = ''
 /** The desk whose view could not be read: saving the one it has now would write over places that only this device keeps. */
 let unreadView = ''
 let current: GetWidgets | undefined
+/** Whose view of the open desk is shown. */
+let seenBy = ''
 
 function layoutOf(state: WidgetState, deskId: string): DeskLayout {
   const { widgets, customLayout, panX, panY, dockInset, selectedIds, zoom } = state
   return {
-    userId: userId(),
+    userId: deskViewer(),
     deskId,
     deviceClass: DEVICE,
     customLayout,
@@ -128,14 +130,23 @@ export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState,
     }
   }
 
+  // Another person sees it in their own way.
+  useAccountStore.subscribe(() => {
+    const { deskId } = get()
+    if (!deskId || deskViewer() === seenBy) return
+    unreadView = deskId
+    void get().loadForTask(deskId)
+  })
+
   return {
     async loadForTask(deskId, options = {}) {
       if (options.refresh) return refresh(deskId, options.fromOthers)
       void saveView()
+      seenBy = deskViewer()
       const token = get().loadToken + 1
       set({ ...cleared(get().dockInset), deskId, loadToken: token, loadingFor: deskId, customLayout: false })
       const isOld = () => get().loadToken !== token
-      const read = await api.deskLayout.load(userId(), deskId, DEVICE).catch((error: unknown) => {
+      const read = await api.deskLayout.load(seenBy, deskId, DEVICE).catch((error: unknown) => {
         console.warn('[desk] the view was not read', error)
         return 'failed' as const
       })

@@ -9,7 +9,7 @@ import { tellWidgetChange } from './widgetChanges.ts'
 
 const NOTICE_MS = 12_000
 
-function tell({ title, kind }: Widget): void {
+export function tellKept({ title, kind }: Pick<Widget, 'title' | 'kind'>): void {
   const name = title.trim() ? `“${title.trim()}”` : `The ${findWidgetKind(kind)?.label.toLowerCase() ?? 'work widget'}`
   const text = `${name} was deleted by somebody else while you were writing in it. It is still here, with your words.`
   useNoticeStore.getState().show({ text, icon: 'restore_from_trash' }, NOTICE_MS)
@@ -33,7 +33,7 @@ export async function keepWritten(listed: readonly Widget[], shown: readonly Wid
     if (DOCUMENT_KINDS.has(widget.kind)) await api.documents.restore(widget.content)
     back.push(widget)
     tellWidgetChange(widget, { type: 'restored', isOpen: true })
-    tell(widget)
+    tellKept(widget)
   }
   return back.length ? [...listed, ...back] : listed
 }

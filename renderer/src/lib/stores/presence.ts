@@ -8,6 +8,7 @@ import { sendRealtimeFrame } from '../realtime/socket.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { useFocusSessionStore } from './focusSession.ts'
+import { useNodeStore } from './nodes.ts'
 
 export type { PresencePeer, PresenceStatus } from '../../../../shared/service/people.ts'
 
@@ -47,7 +48,9 @@ export const currentPresenceStatus = (): Doing =>
 
 export function currentPresenceLocation(): OwnPresence['location'] {
   const { view } = useViewStore.getState()
-  return view.kind === 'task' && view.taskId ? { kind: 'desk', id: view.taskId } : null
+  // Whoever still looks at the place of a desk that is no longer theirs is not on it.
+  const isThere = view.kind === 'task' && useNodeStore.getState().nodes.some(({ id }) => id === view.taskId)
+  return isThere ? { kind: 'desk', id: view.taskId } : null
 }
 
 const isStatus = (value: unknown): value is PresenceStatus => typeof value === 'string' && Object.hasOwn(PRESENCE, value)
@@ -93,6 +96,12 @@ export const usePresenceStore = createWindowStore<Presence>((set, get) => {
   function follow(): (() => void)[] {
     let derived = currentPresenceStatus().status
     let deskId = currentPresenceLocation()?.id
+    const followDesk = () => {
+      const next = currentPresenceLocation()?.id
+      if (next === deskId) return
+      deskId = next
+      announce('presenceUpdate', own())
+    }
     return [
       onRealtime('presence', take),
       onRealtime('presenceRejoin', joinAnew),
@@ -103,12 +112,8 @@ export const usePresenceStore = createWindowStore<Presence>((set, get) => {
         derived = status
         get().setStatus(status, workingOn)
       }),
-      useViewStore.subscribe(() => {
-        const next = currentPresenceLocation()?.id
-        if (next === deskId) return
-        deskId = next
-        announce('presenceUpdate', own())
-      }),
+      useViewStore.subscribe(followDesk),
+      useNodeStore.subscribe(followDesk),
     ]
   }
 

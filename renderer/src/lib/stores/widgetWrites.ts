@@ -134,8 +134,10 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
   function stepFor(id: string, patch: WidgetPatch) {
     const widget = find(id)
     const after = Object.fromEntries(UNDOABLE.filter((key) => key in patch).map((key) => [key, patch[key]])) as WidgetPatch
-    if (!widget || isEmpty(after)) return null
+    if (!widget) return null
     const before = Object.fromEntries(Object.keys(after).map((key) => [key, widget[key as keyof Widget]])) as WidgetPatch
+    // What is put back on its own place has not moved.
+    if (Object.entries(after).every(([key, value]) => value === before[key as keyof WidgetPatch])) return null
     // Positions that only this device keeps mean nothing on another desk, nor to the shared record.
     const isLocal = get().customLayout && isFreeStanding(widget) && !('parentSectionId' in patch)
     // Others may have written on since: only what this step did is taken back.

@@ -4,6 +4,7 @@ import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
 import { widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
 import { useUndoStore } from '../undo/undo.ts'
+import { useAccountStore } from './account.ts'
 import { useWidgetStore } from './widgets.ts'
 
 const file = { id: 'f', kind: 'note', title: '', titleSource: 'user', content: '', color: null, orgId: null, trashed: false } as const
@@ -67,6 +68,28 @@ test('only the desk that was opened last is shown, with its own view', async () 
   await Promise.all([store().loadForTask('desk'), store().loadForTask('other')])
   expect(store()).toMatchObject({ zoom: 2, panX: 7, panY: 8, selectedIds: ['b'], layoutHydratedFor: 'other', loadingFor: null })
   expect(store().widgets.map(({ id }) => id)).toEqual(['b'])
+})
+
+test('a desk that opens before anybody has signed in is seen as its person left it, and nobody saves over the places of another', async () => {
+  const objects = [{ objectId: 'a', x: 50, y: 60, width: 300, height: 200, zIndex: 1 }]
+  const load = (user: string) => (user === 'ada' ? ({ customLayout: true, objects } as never) : null)
+  core.answer({ deskLayout: { load, save: () => {} } })
+  const signIn = (id: string) => useAccountStore.setState({ account: { id } as never })
+  signIn('ada')
+  await open(widget('a'))
+  store().clear()
+  useAccountStore.setState({ account: null })
+  await open()
+  expect([store().customLayout, shown('a')?.x]).toEqual([true, 50])
+  signIn('ada')
+  signIn('ben')
+  await vi.waitFor(() => expect([store().layoutHydratedFor, store().customLayout, shown('a')?.x]).toEqual(['desk', false, 0]))
+  store().setPan(9, 0)
+  store().clear()
+  const saved = core.argsOf('deskLayout:save').map(([layout]) => layout as DeskLayout)
+  expect(saved.map(({ userId, customLayout }) => [userId, customLayout])).toEqual([['ben', false]])
+  useAccountStore.setState({ account: null })
+  localStorage.clear()
 })
 
 test('of a large desk what is in sight comes first, and is not drawn again when the rest arrives', async () => {
@@ -136,6 +159,7 @@ test('a group drag moves what is selected and records one step; one that ends wh
     [15, 6],
     [0, 0],
   ])
+  await store().update('c', { x: 0, y: 0 })
   expect(labels()).toEqual(['Move 2 work widgets'])
 })
 

@@ -1,5 +1,6 @@
 // Which widgets a template takes. A section brings along what lies in it.
 import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
+import { markdownGist } from '../../../../shared/markdown/markdownWords.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 
@@ -31,6 +32,6 @@ export const isIncluded = ({ widget, section }: TemplateRow, left: ReadonlySet<s
 export function previewOf({ kind, title, content }: Widget): string {
   if (kind === 'webview') return content
   if (/^[\da-f-]{32,}$/i.test(content.trim()) || typeof (parseJson(content) ?? '') === 'object') return ''
-  const text = contentToPlainText(content).replace(/\s+/g, ' ').trim()
+  const text = markdownGist(contentToPlainText(content)).replace(/\s+/g, ' ').trim()
   return (title && text.startsWith(title) ? text.slice(title.length).trim() : text).slice(0, 80)
 }

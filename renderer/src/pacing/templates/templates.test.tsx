@@ -37,6 +37,7 @@ test.each([
   [{ kind: 'webview', content: 'https://example.org/a' }, 'https://example.org/a'],
   [{ content: ' Doors \n at 11 ' }, 'Doors at 11'],
   [{ title: 'Ask Ines', content: 'Ask Ines\nfor chairs' }, 'for chairs'],
+  [{ title: 'Bleed the radiators', content: '[x] Bleed the **radiators**\n[ ] 2 right' }, '2 right'],
   [{ kind: 'page', content: '<p>Come on <b>Saturday</b></p>' }, 'Come on Saturday'],
   [{ content: '{"state":"idle"}' }, ''],
   [{ kind: 'doc', content: '7649b661-9aca-48ec-a819-0898850b6ad8' }, ''],

@@ -26,7 +26,11 @@ const KINDS: Partial<Record<string, { label: string; icon: string }>> = {
   file: { label: 'File', icon: 'description' },
 }
 const kindOf = (kind: string) => KINDS[kind] ?? { label: 'Work widget', icon: 'widgets' }
-function titleOf({ snapshot, kind }: SharedItem): string {
+/** What was sent along with a meeting is called a room, and may be a desk. */
+const kindIn = ({ snapshot, kind }: SharedItem) => (isObject(snapshot) && typeof snapshot.kind === 'string' ? snapshot.kind : kind)
+function titleOf(item: SharedItem): string {
+  const { snapshot } = item
+  const kind = kindIn(item)
   // What is shared stands in the snapshot under the name of its kind.
   const key = kind === 'docfolder' ? 'folder' : kind
   const shared = isObject(snapshot) && isObject(snapshot[key]) ? snapshot[key] : snapshot
@@ -131,7 +135,7 @@ export default function SharedIndexView() {
       )}
       <div className={styles.cards}>
         {items?.map((item) => {
-          const { label, icon } = kindOf(item.kind)
+          const { label, icon } = kindOf(kindIn(item))
           return (
             <article key={item.id} className={styles.card}>
               <div className={styles.picture}>

@@ -10,6 +10,8 @@ const MOST_REMEMBERED = 500
 
 export function useInvitedShares(): void {
   const items = useMessagingStore((state) => state.inboxItems)
+  // Nobody says so when a link was sent.
+  useEffect(() => void useMessagingStore.getState().refreshInbox(), [])
   useEffect(() => {
     const stored = readStored(KEY)
     const known: unknown[] = Array.isArray(stored) ? stored : []

@@ -74,7 +74,7 @@ const pageWords: Readonly<Record<string, string>> = {
   slides: 'presentation slides deck',
   diagrams: 'diagram chart flow draw',
   meet: 'meetings calls record',
-  calendar: 'events week planner',
+  calendar: 'events week planner plan my day schedule',
   chat: 'messages talk team',
   build: 'no-code apps tools',
   api: 'ombrixapi local server rest token',

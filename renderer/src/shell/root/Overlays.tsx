@@ -9,7 +9,7 @@ import { type LoadedOverlay, loadOverlays } from './registry.ts'
 
 const always = () => true
 /** Notices and panels come by themselves, while somebody may be writing elsewhere. */
-const TAKE_KEYS: ReadonlySet<LoadedOverlay['layer']> = new Set(['dialog', 'overlay', 'picker', 'prompt'])
+const TAKE_KEYS: ReadonlySet<LoadedOverlay['layer']> = new Set(['dialog', 'overlay', 'picker', 'overlay-picker', 'prompt'])
 
 async function loadAfterFirstScreen(): Promise<readonly LoadedOverlay[]> {
   await firstScreenShown()

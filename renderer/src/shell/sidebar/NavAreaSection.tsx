@@ -1,5 +1,5 @@
 // One of the six areas of the sidebar: a head that leads to the area's own page, a chevron that folds it, and its content.
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import styles from './NavAreaSection.module.css'
 
@@ -15,6 +15,13 @@ export interface NavAreaSectionProps {
 
 export function NavAreaSection({ label, icon, onActivate, open, onToggle, children }: NavAreaSectionProps) {
   const body = useId()
+  const area = useRef<HTMLElement>(null)
+  const wasOpen = useRef(open)
+  // The last areas would open below the edge of the sidebar.
+  useEffect(() => {
+    if (open && !wasOpen.current) area.current?.scrollIntoView?.({ block: 'nearest' })
+    wasOpen.current = open
+  }, [open])
   const activate = () => {
     if (!onActivate) return onToggle()
     // Going somewhere never takes away what is in sight.
@@ -23,7 +30,7 @@ export function NavAreaSection({ label, icon, onActivate, open, onToggle, childr
   }
   const turn = `${open ? 'Collapse' : 'Expand'} ${label}`
   return (
-    <section aria-label={label}>
+    <section ref={area} aria-label={label}>
       <div className={styles.head} data-lasting>
         <button
           type="button"

@@ -77,7 +77,7 @@ test('a place opened again keeps its position, and stored places of an earlier l
 })
 
 test('tabs lead back to what was opened; closing one leaves the place itself', async () => {
-  answerCalls({ documents: { list: () => [] }, nodes: { listTrash: () => [{ id: 'gone', title: 'Old plans' }] as never } })
+  answerCalls({ documents: { list: () => [] }, nodes: { get: (id) => (id === 'gone' ? ({ id, title: 'Old plans' } as never) : null) } })
   rememberVisits()
   useNodeStore.setState({ nodes: [{ id: 'a', kind: 'task', title: 'Opening' }] as never, loaded: true })
   render(<Tray />)

@@ -42,14 +42,14 @@ function useNode(id: string | null) {
   return { node, missing: id !== null && known && !node }
 }
 
-/** What a desk was called that lies in the Trash. */
+/** What a desk or room was called that lies in the Trash, by itself or with the room around it. */
 function useTrashedTitle(id: string | null): string | undefined {
   const [title, setTitle] = useState<string>()
   useEffect(() => {
     setTitle(undefined)
     if (id === null) return
     let isCurrent = true
-    api.nodes.listTrash().then((trashed) => isCurrent && setTitle(trashed.find((one) => one.id === id)?.title), console.warn)
+    api.nodes.get(id).then((node) => isCurrent && setTitle(node?.title), console.warn)
     return () => {
       isCurrent = false
     }
@@ -75,7 +75,8 @@ export function useTrayLabel(view: View): TrayLabel {
   const apps = useConnectedAppStore((state) => state.apps)
   const shared = useLiveName(view.kind === 'livedoc' ? view.liveDocId : view.kind === 'livefolder' ? view.liveFolderId : null)
   const elsewhere = usePlaceElsewhere(trayKeyOf(view) ?? '')
-  const trashed = useTrashedTitle(view.kind === 'task' && desk.missing && !elsewhere ? view.taskId : null)
+  const gone = view.kind === 'task' ? desk.missing && view.taskId : view.kind === 'desks' && room.missing && view.roomId
+  const trashed = useTrashedTitle((!elsewhere && gone) || null)
   const product = useProduct(view.kind === 'product' ? view.productKey : null)
 
   if (isDocument) {
@@ -106,7 +107,7 @@ export function useTrayLabel(view: View): TrayLabel {
     case 'project-dashboard':
       return { label: room.node?.title || 'Project', icon: 'dashboard', tone: 'violet' }
     case 'desks':
-      return { label: room.node?.title || 'Room', icon: 'meeting_room', tone: 'teal' }
+      return { label: room.node?.title || trashed || 'Room', icon: 'meeting_room', tone: 'teal' }
     case 'connected-app': {
       const app = apps.find((other) => other.id === view.appId)
       return { label: app?.title || shortAddress(app?.url) || 'App', icon: app?.icon || 'apps', missing: !app && apps.length > 0, app }

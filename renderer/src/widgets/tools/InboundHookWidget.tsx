@@ -1,7 +1,7 @@
 // An address to which other services post. What comes stands in the widget and runs the wires that are drawn out of it.
 import { useEffect, useRef, useState } from 'react'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
-import { readInboundHook } from '../../../../shared/widgetContent/inboundHook.ts'
+import { readablePayload, readInboundHook } from '../../../../shared/widgetContent/inboundHook.ts'
 import { accountServiceUrl } from '../../lib/cloud/accountService.ts'
 import { registerInboundHook } from '../../lib/cloud/organisations.ts'
 import { formatMoment } from '../../lib/dates.ts'
@@ -70,14 +70,14 @@ export default function InboundHookWidget({ widget, inline }: WidgetBodyProps) {
                 {copied ? 'Copied' : 'Copy'}
               </Button>
             </div>
-            {lastPayload && <pre className={styles.payload}>{lastPayload}</pre>}
+            {lastPayload && <pre className={styles.payload}>{readablePayload(lastPayload)}</pre>}
             {received.length > 1 && (
               <details>
                 <summary>Earlier ({received.length - 1})</summary>
                 {received.slice(1).map(({ id, at, payload }) => (
                   <section key={id}>
                     <small>{formatMoment(at)}</small>
-                    <pre className={styles.payload}>{payload}</pre>
+                    <pre className={styles.payload}>{readablePayload(payload)}</pre>
                   </section>
                 ))}
               </details>

@@ -1,5 +1,5 @@
 // Counts down, also while nobody looks: all of its state is kept, with the moment it was started.
-import { useEffect, useReducer, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useReducer, useRef, useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { playSuccessChime, playTone } from '../../lib/sound/sounds.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -82,8 +82,8 @@ export default function TimerWidget({ widget, inline }: WidgetBodyProps) {
   const colour = urgent ? '#ef4444' : progress > 0.75 ? '#f59e0b' : progress > 0.5 ? '#eab308' : '#10b981'
   return (
     <WidgetBodyFrame widget={widget} inline={inline}>
-      <div className={styles.timer}>
-        <div className={styles.dial} style={{ width: inline ? 220 : 140 }}>
+      <div className={styles.timer} style={{ '--dial': inline ? '220px' : '140px' } as CSSProperties}>
+        <div className={styles.dial}>
           <svg viewBox="0 0 100 100" aria-hidden="true">
             <circle cx="50" cy="50" r={RADIUS} />
             <circle cx="50" cy="50" r={RADIUS} style={{ stroke: colour, strokeDasharray: LENGTH, strokeDashoffset: LENGTH * progress }} />

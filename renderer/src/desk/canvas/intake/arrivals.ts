@@ -2,10 +2,12 @@
 import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget, WidgetDraft } from '../../../../../shared/records/widget.ts'
 import type { WidgetSize } from '../../../../../shared/widgetSizes.ts'
+import { api } from '../../../lib/api/index.ts'
 import { chooseNewWidgetSpot } from '../../../lib/deskGeometry/newWidget.ts'
+import { emitFileCreate, emitFileDelete } from '../../../lib/storeKit/syncEmitter.ts'
 import { stepOfAdding } from '../../../lib/stores/addedWidgets.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
-import { recordUndo } from '../../../lib/undo/undo.ts'
+import { recordUndo, type UndoEntry } from '../../../lib/undo/undo.ts'
 
 /** Around the point where something was put down: the middle of its upper edge. */
 export const spotUnder = (at: Spot, { width }: Pick<WidgetSize, 'width'>): Spot => ({
@@ -23,10 +25,15 @@ export async function addArrival(draft: WidgetDraft): Promise<Widget> {
   return widget
 }
 
-export function finishArrival(widgets: readonly Widget[], label: string, { ownsFiles = true } = {}) {
+interface Arrival {
+  ownsFiles?: boolean
+  /** What came into Files with them. */
+  stored?: readonly string[]
+}
+export function finishArrival(widgets: readonly Widget[], label: string, { ownsFiles = true, stored = [] }: Arrival = {}) {
   const [first] = widgets
   if (!first) return
-  const steps = widgets.map((widget) => stepOfAdding(widget, label, ownsFiles))
+  const steps = [...stored.map(stepOfStoring), ...widgets.map((widget) => stepOfAdding(widget, label, ownsFiles))]
   recordUndo({
     label,
     async undo() {
@@ -37,6 +44,27 @@ export function finishArrival(widgets: readonly Widget[], label: string, { ownsF
     },
   })
   selectArrivals(widgets)
+}
+
+/** Each try would leave a copy in Files. One that stands elsewhere by then stays. */
+function stepOfStoring(fileId: string): Pick<UndoEntry, 'undo' | 'redo'> {
+  let gone: string[] = []
+  const bringBack = async () => {
+    if (gone.length) await api.fileManager.restore(gone)
+    gone = []
+  }
+  return {
+    async undo() {
+      gone = await api.fileManager.delete(fileId)
+      if (await api.fileManager.isStillShown(fileId)) await bringBack()
+      for (const id of gone) emitFileDelete(id)
+    },
+    async redo() {
+      const back = gone
+      await bringBack()
+      for (const entry of await Promise.all(back.map((id) => api.fileManager.get(id)))) if (entry) emitFileCreate(entry)
+    },
+  }
 }
 
 export function selectArrivals(widgets: readonly Widget[]) {

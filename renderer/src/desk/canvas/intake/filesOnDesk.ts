@@ -48,7 +48,8 @@ export async function putFilesOnDesk(files: readonly ArrivingFile[], taskId: str
       failed.push({ name, reason: (error as Error).message })
     }
   }
-  finishArrival(widgets, widgets.length === 1 ? `Add “${widgets[0]?.title}”` : `Add ${widgets.length} files`)
+  const label = widgets.length === 1 ? `Add “${widgets[0]?.title}”` : `Add ${widgets.length} files`
+  finishArrival(widgets, label, { stored: widgets.map(({ content }) => content) })
   const [first] = failed
   if (!first) return
   const text =

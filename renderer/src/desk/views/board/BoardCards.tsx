@@ -1,7 +1,7 @@
 // The cards of one column, of which only those near the view are drawn.
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { memo, type PointerEvent, useRef } from 'react'
-import { markdownWords } from '../../../../../shared/markdown/markdownWords.ts'
+import { markdownGist } from '../../../../../shared/markdown/markdownWords.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { toneStyle } from '../../../lib/kit/tones.ts'
@@ -66,10 +66,8 @@ export function BoardCards({ items, onCardPress, moveTo }: Props) {
 }
 
 const SHOWN = 160
-/** Signs of a list say nothing on a card of two lines. */
-const LIST_SIGNS = /^(?:•|\d+\.) (?:\[[ xX]\] )?/gm
 /** Formatting makes a text longer than what is read of it. */
-const wordsAtStart = (text: string) => markdownWords(text.slice(0, 4 * SHOWN)).replace(LIST_SIGNS, '')
+const wordsAtStart = (text: string) => markdownGist(text.slice(0, 4 * SHOWN))
 
 /** Kinds whose text is what the user has written. That of others is made for the search, and reads like it. */
 const HAVE_WORDS: ReadonlySet<string> = new Set('sticky note markdown page living-doc card voice-recorder'.split(' '))

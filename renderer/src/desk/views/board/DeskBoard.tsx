@@ -10,6 +10,7 @@ import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
 import { toStyleLength } from '../../../lib/kit/place.ts'
 import { openMenu } from '../../../lib/menu/openMenu.ts'
+import { useDeskViewer } from '../../../lib/stores/deskViewer.ts'
 import { useWidgetLinkStore } from '../../../lib/stores/wires.ts'
 import { followPointer } from '../../canvas/followPointer.ts'
 import { DRAG_THRESHOLD } from '../../constants.ts'
@@ -27,7 +28,8 @@ import { useCardDrag } from './useCardDrag.ts'
 export function DeskBoard({ taskId, widgets }: { taskId: string; widgets: readonly Widget[] }) {
   const config = useBoardStore((state) => (state.deskId === taskId ? state.config : null))
   const failed = useBoardStore((state) => state.deskId === taskId && state.failed)
-  useEffect(() => void loadBoard(taskId), [taskId])
+  const viewer = useDeskViewer()
+  useEffect(() => void loadBoard(taskId, viewer), [taskId, viewer])
   return (
     <section className={styles.view} data-desk-view-host data-desk-view="columns" aria-label="Columns of this desk">
       {config && <Board widgets={widgets} config={config} />}

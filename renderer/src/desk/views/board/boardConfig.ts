@@ -3,7 +3,7 @@ import { newId } from '../../../../../shared/newId.ts'
 import { isObject } from '../../../../../shared/records/common.ts'
 import { api } from '../../../lib/api/index.ts'
 import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
-import { useAccountStore } from '../../../lib/stores/account.ts'
+import { deskViewer } from '../../../lib/stores/deskViewer.ts'
 import { recordUndo } from '../../../lib/undo/undo.ts'
 
 export const GROUPINGS = [
@@ -29,7 +29,6 @@ export interface BoardConfig {
 
 /** The key under which the core keeps it beside the layouts of devices. */
 const PLACE = 'board'
-const userId = () => useAccountStore.getState().account?.id ?? 'local'
 
 const mapOf = <T>(value: unknown, fits: (one: unknown) => one is T): Record<string, T> =>
   isObject(value) ? Object.fromEntries(Object.entries(value).filter((entry): entry is [string, T] => fits(entry[1]))) : {}
@@ -53,18 +52,19 @@ export function readBoardConfig(value: unknown): BoardConfig {
 
 interface Board {
   deskId: string | null
+  viewer: string
   config: BoardConfig | null
   /** It could not be read. A board drawn without it would be saved over the user's columns with the first change. */
   failed: boolean
 }
-export const useBoardStore = createWindowStore<Board>(() => ({ deskId: null, config: null, failed: false }))
+export const useBoardStore = createWindowStore<Board>(() => ({ deskId: null, viewer: '', config: null, failed: false }))
 
-export async function loadBoard(deskId: string): Promise<void> {
-  const { deskId: loaded, failed } = useBoardStore.getState()
-  if (loaded === deskId && !failed) return
-  useBoardStore.setState({ deskId, config: null, failed: false })
+export async function loadBoard(deskId: string, viewer = deskViewer()): Promise<void> {
+  const before = useBoardStore.getState()
+  if (before.deskId === deskId && before.viewer === viewer && !before.failed) return
+  useBoardStore.setState({ deskId, viewer, config: null, failed: false })
   try {
-    const layout = await api.deskLayout.load(userId(), deskId, PLACE)
+    const layout = await api.deskLayout.load(viewer, deskId, PLACE)
     if (useBoardStore.getState().deskId === deskId) useBoardStore.setState({ config: readBoardConfig(layout?.workcentre) })
   } catch (error) {
     console.error('[board] its columns were not read', error)
@@ -74,7 +74,7 @@ export async function loadBoard(deskId: string): Promise<void> {
 
 const write = async (deskId: string, config: BoardConfig) => {
   if (useBoardStore.getState().deskId === deskId) useBoardStore.setState({ config })
-  await api.deskLayout.saveWorkcentre(userId(), deskId, PLACE, config)
+  await api.deskLayout.saveWorkcentre(deskViewer(), deskId, PLACE, config)
 }
 
 /** Shows it without saving, while something is dragged. */

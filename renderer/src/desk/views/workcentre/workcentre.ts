@@ -3,7 +3,7 @@ import type { Rect, Spot } from '../../../../../shared/placement/types.ts'
 import { isObject } from '../../../../../shared/records/common.ts'
 import { api } from '../../../lib/api/index.ts'
 import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
-import { useAccountStore } from '../../../lib/stores/account.ts'
+import { deskViewer } from '../../../lib/stores/deskViewer.ts'
 import { recordUndo } from '../../../lib/undo/undo.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import type { Span, WorkcentreTile } from './grid.ts'
@@ -27,7 +27,6 @@ export const useWorkcentreStore = createWindowStore<Workcentre>(() => ({
 }))
 
 const DEVICE = 'desktop'
-const userId = () => useAccountStore.getState().account?.id ?? 'local'
 const isFigure = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
 export function readWorkcentreLayout(value: unknown): WorkcentreLayout | null {
@@ -48,7 +47,7 @@ const unread = new Set<string>()
 
 export async function loadWorkcentre(deskId: string): Promise<void> {
   unread.delete(deskId)
-  const layout = await api.deskLayout.load(userId(), deskId, DEVICE).catch((error: unknown) => {
+  const layout = await api.deskLayout.load(deskViewer(), deskId, DEVICE).catch((error: unknown) => {
     console.error('[workcentre] the tiles were not read', error)
     unread.add(deskId)
     return null
@@ -59,7 +58,7 @@ export async function loadWorkcentre(deskId: string): Promise<void> {
 /** Kept in memory at once; a save that fails is made up for by the next. */
 export async function saveWorkcentre(deskId: string, layout: WorkcentreLayout): Promise<void> {
   if (useWorkcentreStore.getState().loadedFor === deskId) useWorkcentreStore.setState({ saved: layout })
-  if (!unread.has(deskId)) await api.deskLayout.saveWorkcentre(userId(), deskId, DEVICE, layout)
+  if (!unread.has(deskId)) await api.deskLayout.saveWorkcentre(deskViewer(), deskId, DEVICE, layout)
 }
 
 /** What the user did to the tiles: one step to undo. */
