@@ -181,7 +181,9 @@ function mapFreeze(count: number, { order, monotone }: Arrangement): number {
 function keepShown(next: Sheet, sheet: Sheet, merge: Merge, place: Merge, went: { r?: number; c?: number }): void {
   const cell = (r: number, c: number) => `${r},${c}`
   const write = (r: number, c: number, text: string) => {
-    const row = [...(next.rows[r] ?? [])]
+    // Scripts may write merges that reach past the last row.
+    if (!next.rows[r]) return
+    const row = [...next.rows[r]]
     row[c] = text
     next.rows = next.rows.with(
       r,

@@ -1,6 +1,7 @@
 // The field of the active cell. It always has the focus, invisibly, so that the first key already belongs to it: accents and input
 // methods need a field before they begin.
-import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { hearLeaving, isSearched } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import styles from './grid.module.css'
 import type { Direction } from './types.ts'
@@ -29,6 +30,11 @@ const ARROWS: Readonly<Record<string, Direction>> = { ArrowDown: 'down', ArrowUp
 export function CellEditor(props: CellEditorProps) {
   const { fieldRef, editing, value, place, above, label, readOnly, commitOnArrow, align } = props
   const wasEditing = useRef(false)
+  const leave = useRef(() => {})
+  leave.current = () => {
+    if (editing) props.onCommitEdit('none')
+  }
+  useEffect(() => hearLeaving(fieldRef.current, () => leave.current()), [fieldRef])
 
   useLayoutEffect(() => {
     const field = fieldRef.current
@@ -80,7 +86,7 @@ export function CellEditor(props: CellEditorProps) {
       onChange={(event) => props.onEditValue(event.target.value)}
       onPointerDown={() => editing && props.onCaret?.()}
       onKeyDown={onKeyDown}
-      onBlur={() => editing && props.onCommitEdit('none')}
+      onBlur={(event) => isSearched(event) || leave.current()}
     />
   )
 }

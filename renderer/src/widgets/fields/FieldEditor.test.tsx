@@ -136,20 +136,20 @@ test.each([
   expect(chosen).toEqual(expected)
 })
 
-test('links to rows that are gone stay in the value', async () => {
+test('links to rows that are gone stay in the value, and an empty row is none to link to', async () => {
   const row = (id: string, name: string) => ({ id, tableId: 't', cells: { n: name }, sortOrder: 0, createdAt: 0, updatedAt: 0 })
   const schema = { columns: [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }] }
   answerCalls({
     tables: {
       get: () => ({ id: 't', taskId: null, title: 'People', schema, createdAt: 0, updatedAt: 0 }),
-      listRows: () => [row('r1', 'Maya'), row('r2', '')],
+      listRows: () => [row('r1', 'Maya'), row('r2', 'Noor'), row('r3', '')],
     },
   })
   const user = userEvent.setup()
   const commits = show('relation', ['gone'], { tableId: 't' })
   await user.click(await screen.findByRole('button', { name: /link/ }))
   await user.click(screen.getByRole('menuitem', { name: 'Maya' }))
-  await user.click(screen.getByRole('menuitem', { name: 'r2' }))
+  await user.click(screen.getByRole('menuitem', { name: 'Noor' }))
   expect([commits.at(-1), screen.getByText('All rows linked.').textContent]).toEqual([['gone', 'r1', 'r2'], 'All rows linked.'])
 })
 

@@ -5,7 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 type Known = Readonly<Record<string, FileRecord | null>>
-const useFileRecords = createWindowStore<{ files: Known }>(() => ({ files: {} }))
+export const useFileRecords = createWindowStore<{ files: Known }>(() => ({ files: {} }))
 const asked = new Set<string>()
 
 /** Null while it is not known, and for a file that is gone. */

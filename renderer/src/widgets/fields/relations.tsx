@@ -1,5 +1,6 @@
 // Fields that name rows of another table.
 import { useEffect, useRef, useState } from 'react'
+import { filledRows } from '../../../../shared/cells/filledRows.ts'
 import { recordText } from '../../../../shared/cells/recordText.ts'
 import type { ColumnConfig, Table, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
@@ -67,7 +68,8 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
   const byId = new Map(rows.map((row) => [row.id, row]))
   const linked = value.flatMap((id) => byId.get(id) ?? [])
   const isLinked = new Set(value)
-  const free = rows.filter(({ id }) => !isLinked.has(id))
+  const records = filledRows(rows, table.schema.columns)
+  const free = records.filter(({ id }) => !isLinked.has(id))
   const text = wanted.trim().toLowerCase()
   const found = isOpen
     ? free
@@ -115,7 +117,11 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
             </>
           }
           empty={
-            free.length ? !found.length && 'No record has these words.' : rows.length ? 'All rows linked.' : 'No rows in target table yet.'
+            free.length
+              ? !found.length && 'No record has these words.'
+              : records.length
+                ? 'All rows linked.'
+                : 'No rows in target table yet.'
           }
         >
           {found.map(({ id, name, more }) => (

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useOpenMenu } from '../../lib/menu/openMenu.ts'
-import type { TableEdit } from '../../lib/stores/tables.ts'
+import { type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
 import { ColumnHeader } from './ColumnHeader.tsx'
 import { Grid } from './Grid.tsx'
 import type { TableViewConfig } from './types.ts'
@@ -54,6 +54,19 @@ test('a name and a setting of a column, given in one breath, are both kept', () 
     { id: 'cost', type: 'number', label: 'Cost', config: { prefix: '£' } },
     { id: 'cost', type: 'text-short', label: 'Cost', config: {} },
   ])
+})
+
+test('copied cells bring the names of linked records, not their ids', async () => {
+  const people = { ...table, id: 'people', schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as Table
+  const ada = { id: 'p1', tableId: 'people', cells: { name: 'Ada Berg' } } as unknown as TableRow
+  useTableStore.setState({ tables: { people }, rows: { people: [ada] } })
+  const who = { id: 'who', type: 'relation', label: 'Who', config: { tableId: 'people' } }
+  const linked = { ...table, schema: { columns: [who] } } as unknown as Table
+  show([{ ...costs[0], cells: { who: ['p1'] } } as unknown as TableRow], linked)
+  await userEvent.click(await screen.findByText('Ada Berg'))
+  const clipboardData = new DataTransfer()
+  document.body.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+  expect(clipboardData.getData('text/plain')).toBe('Ada Berg')
 })
 
 test('the panel of a column added before stays closed when the next one is added', () => {

@@ -2,6 +2,7 @@
 // The table as a sheet: cells are chosen, typed, copied, pasted, filled and moved.
 import { type CSSProperties, type DragEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { chosenBesides } from '../../../../shared/cells/chosenOptions.ts'
+import { namingCells } from '../../../../shared/cells/references.ts'
 import { counted } from '../../../../shared/counted.ts'
 import { emptyFieldValue, takesText } from '../../../../shared/fieldTypes.ts'
 import type { Cells, ColumnConfig, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
@@ -13,6 +14,7 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { sayUnread } from '../../lib/pastePayload/tableImport.ts'
 import { hasDocumentDrag, readDocumentDragPayload } from '../../lib/services/dragTypes.ts'
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
+import { shownName } from '../fields/shownNames.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
 import { addColumn, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
 import { filterRows } from './filters/rules.ts'
@@ -132,7 +134,10 @@ export function Grid(props: GridProps) {
     await apply(plan, 'Paste', added)
   }
   const clipboard = useGridClipboard(scroller, {
-    texts: () => range && textsOf(rows, columns, range, regionOf()),
+    texts() {
+      const named = namingCells(columns, shownName)
+      return range && textsOf(rows, columns, range, regionOf(), named)
+    },
     cut: () => editable && clear('Cut'),
     paste,
   })

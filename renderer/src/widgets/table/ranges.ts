@@ -29,16 +29,18 @@ export const rangeOf = (a: Cell, b: Cell): Range => ({
 export const isSingle = ({ r0, c0, r1, c1 }: Range) => r0 === r1 && c0 === c1
 const upTo = (from: number, to: number) => Array.from({ length: Math.max(0, to - from + 1) }, (_, index) => from + index)
 
-/** The texts of a range, row by row, for others who read them by the region too. */
+/** The texts of a range, row by row, for others who read them by the region too. `named`: the cells with names in place of ids. */
 export function textsOf(
   rows: readonly TableRow[],
   columns: readonly TableColumn[],
   { r0, c0, r1, c1 }: Range,
   region?: Region,
+  named = (cells: Cells) => cells,
 ): string[][] {
   const textOf = (column: TableColumn, value: unknown) =>
     typeof value === 'number' && column.type === 'number' ? writeNumber(value, region) : cellDisplayText(column, value)
-  return rows.slice(r0, r1 + 1).map((row) => columns.slice(c0, c1 + 1).map((column) => textOf(column, row.cells[column.id])))
+  const chosen = rows.slice(r0, r1 + 1).map(({ cells }) => named(cells))
+  return chosen.map((cells) => columns.slice(c0, c1 + 1).map((column) => textOf(column, cells[column.id])))
 }
 
 export interface CellWrites {
