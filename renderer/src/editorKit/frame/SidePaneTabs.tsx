@@ -21,6 +21,7 @@ export interface SidePaneTabsProps {
 export function SidePaneTabs({ panes, activeId, onChange, width = 300, testid, collapseTestid }: SidePaneTabsProps) {
   const { pillCorner, sheetPanels, raise } = useShell()
   const last = useRef<string | null>(null)
+  const pane = useRef<HTMLElement>(null)
   const active = panes.find((pane) => pane.id === activeId)
   const shownId = active?.id
 
@@ -28,10 +29,11 @@ export function SidePaneTabs({ panes, activeId, onChange, width = 300, testid, c
     if (shownId === undefined) return
     last.current = shownId
     raise('side')
+    // In a narrow pane its tab may lie outside.
+    pane.current?.querySelector('[role=tab][aria-selected=true]')?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' })
   }, [shownId, raise])
 
   const open = shownId !== undefined
-  const pane = useRef<HTMLElement>(null)
   const wasOpen = useRef(open)
   useEffect(() => {
     // It was opened to write there. On a canvas the letters would be commands.

@@ -15,7 +15,7 @@ interface StoredFileState {
   ensureLoaded(id: string): Promise<FileRecord | null>
   /** Asks for a file of the computer; null when none was chosen. */
   pickAndIngest(options?: Parameters<typeof api.files.pickAndIngest>[0]): Promise<FileRecord | null>
-  ingestBlob(blob: Blob, name: string, parentId?: string | null): Promise<FileRecord>
+  ingestBlob(blob: Blob, name: string): Promise<FileRecord>
   /** Office files in their editor here, others with the program that the system has for them; says so when that fails. */
   openLocal(id: string): Promise<boolean>
   /** With the user's own program, whatever kind of file it is. */
@@ -54,9 +54,9 @@ export const useStoredFileStore = createWindowStore<StoredFileState>((set, get) 
       const file = await api.files.pickAndIngest(options)
       return file && put(file.id, file)
     },
-    async ingestBlob(blob, name, parentId = null) {
+    async ingestBlob(blob, name) {
       const file: NewFile = { buffer: new Uint8Array(await blob.arrayBuffer()), originalName: name, mimeType: blob.type || undefined }
-      const stored = await api.files.ingestBuffer({ ...file, parentId })
+      const stored = await api.files.ingestBuffer({ ...file, parentId: null })
       return put(stored.id, stored)
     },
     async openLocal(id) {
