@@ -4,6 +4,7 @@ import { type BrandKit, DEFAULT_BRAND_KIT } from '../../records/document.ts'
 import { BASE_LAYER } from '../body.ts'
 import { readableTextOn } from '../brand.ts'
 import { flowStory } from '../flow/flowStory.ts'
+import { noteMarksIn, withoutNoteMarks } from '../flow/notes.ts'
 import { reflowStories, storyParagraphs } from '../flow/reflow.ts'
 import { buildTypeScale, defaultParagraphStyles, fontOf, type TypeScale } from '../flow/styles.ts'
 import type { FlowParagraph, Measure } from '../flow/types.ts'
@@ -215,15 +216,26 @@ const linesOf = (pages: readonly DesignPage[]): Map<string, FlowLine[]> =>
 const isOverset = (pages: readonly DesignPage[]) =>
   pages.some(({ elements }) => elements.some((element) => isTextFrame(element) && element.overset === true))
 
-/** What stands in elements of its own is no part of the running text: pictures, and the first title with its subtitle. */
-function runningText({ blocks }: DesignText): DesignText {
+/**
+ * What stands in elements of its own is no part of the running text: pictures, and the first title with its subtitle. Their footnotes
+ * are marked behind its first words.
+ */
+function runningText(content: DesignText): DesignText {
+  const { blocks } = content
   const title = blocks.find(({ kind }) => kind === 'title')
   const subtitle = title && blocks.find(({ kind }) => kind === 'subtitle')
+  let marks = [title, subtitle].flatMap((block) => (block && 'text' in block ? noteMarksIn(block.text, content) : [])).join('')
+  const marked = (text: string) => {
+    const whole = text + marks
+    marks = ''
+    return whole
+  }
   return {
     blocks: blocks.flatMap((block): DesignTextBlock[] => {
       if (block === title || block === subtitle || block.kind === 'image') return []
-      if (block.kind === 'title') return [{ kind: 'heading', level: 1, text: block.text }]
-      return [block.kind === 'subtitle' ? { kind: 'paragraph', text: block.text } : block]
+      if (block.kind === 'title') return [{ kind: 'heading', level: 1, text: marked(block.text) }]
+      if (block.kind === 'subtitle' || block.kind === 'paragraph') return [{ ...block, kind: 'paragraph', text: marked(block.text) }]
+      return [block]
     }),
   }
 }
@@ -235,13 +247,14 @@ export function* planDesign(input: DesignPlanInput): Generator<void, PlannedDesi
   const { grid, measure, scale, style } = setting
   const { margin } = grid
   const margins: Sides = { top: margin, right: margin, bottom: margin, left: margin }
-  const opener = makeOpener(content, setting)
+  const bare = withoutNoteMarks(content)
+  const opener = makeOpener(bare, setting)
   const storyId = `story-${newId()}`
   const story = runningText(content)
   const body: DesignBody = {
     ...{ schemaVersion: 1, width: size.w, height: size.h, background: WHITE, elements: [], pages: [], activePage: 0 },
     ...{ category: size.category, brandApplied: true, pageNumberStart: 1, editingMasterId: null },
-    masters: [makeMaster(content, setting)],
+    masters: [makeMaster(bare, setting)],
     guides: { v: [], h: [] },
     layers: [{ ...BASE_LAYER }],
     margins,
@@ -251,7 +264,7 @@ export function* planDesign(input: DesignPlanInput): Generator<void, PlannedDesi
     paragraphStyles: defaultParagraphStyles(scale, style),
     stories: { [storyId]: story },
   }
-  const floats = planFloatingElements({ content, style, plan, scale, grid })
+  const floats = planFloatingElements({ content: bare, style, plan, scale, grid })
   const layOut = (pages: DesignPage[]): DesignBody => reflowStories({ ...body, pages, elements: pages[0]?.elements ?? [] }, measure, brand)
 
   const height = yield* heightOf(storyParagraphs(body, story, grid.colW, brand), setting)

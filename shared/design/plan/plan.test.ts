@@ -39,6 +39,17 @@ test('a second title and a subtitle without a title stay in the text', () => {
   expect(textOf({ blocks: [own, ...paragraphs(1, 2)] })).toBe('Ten to five word0 word1.')
 })
 
+test('the footnote of a title is marked in the text, and nowhere else', () => {
+  const long = `${Array.from({ length: 60 }, (_, at) => `word${at}`).join(' ')}. The kiln was built here in the spring of 1912[^b] by two sisters.`
+  const note = (id: string) => ({ kind: 'footnote', id, text: `Note ${id}` }) as const
+  const content: DesignText = { blocks: [{ kind: 'title', text: 'Kilns[^a]' }, { kind: 'paragraph', text: long }, note('a'), note('b')] }
+  for (const style of LAYOUT_STYLES) {
+    const { body } = buildDesignFromPlan({ content, size, style, measure, maxPages: 4 })
+    expect(JSON.stringify([body.pages, body.masters])).not.toContain('[^')
+    expect(shownText(body)).toContain('Note a')
+  }
+})
+
 test('what is left over after the last page is told', () => {
   const { body, overset, pages } = buildDesignFromPlan({ content: copy(paragraphs(60)), size, measure, maxPages: 2 })
   const frames = body.pages.flatMap(({ elements }) => elements.filter((element) => 'storyId' in element))
