@@ -123,7 +123,8 @@ export class PageWindow implements OpenWindow {
     if (this.#isGone || !link.connected(this)) return
     const alive = link.ask(this, 'ping', null, LAST_PING_MS)
     const saved = link.ask(this, 'flush', null, LONGEST_FLUSH_MS).then(async (answer) => {
-      if (answer === true) await onFlushed(this.page).catch(() => {})
+      const late = new Promise((done) => setTimeout(done, LAST_PING_MS))
+      if (answer === true) await Promise.race([onFlushed(this.page).catch(() => {}), late])
       return answer
     })
     const inTime = await Promise.race([saved, new Promise((done) => setTimeout(done, wait))])

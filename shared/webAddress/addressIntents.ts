@@ -18,6 +18,7 @@ const MOST_WORDS = 12
 const OPEN = /^(open|go to|goto|show|show me|take me to|jump to|switch to)\s+(.+)$/i
 const SEARCH = /^(?:search(?: the web)?(?: for)?|google|look up|find online)\s+(.+)$/i
 const QUESTION = /^(?:who|what|when|where|why|how|which|whose|is|are|am|was|were|do|does|did|can|could|should|would|will|may)\b/i
+export const isQuestion = (text: string): boolean => text.endsWith('?') || QUESTION.test(text)
 const REQUEST = /^(?:please|help|tell|explain|write|draft|plan|make|create|summari[sz]e|compare|suggest|list|give|i|my|we|let's)\b/i
 
 /** Names of files look like hosts. */
