@@ -55,6 +55,8 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
     const unread = findUnread(event.currentTarget)
     if (unread) {
       unread.focus()
+      // Said of the response before.
+      setState('idle')
       return setError(
         `“${unread.getAttribute('aria-label')}” is no ${unread.type.startsWith('date') ? 'date' : 'number'} yet. Nothing was sent.`,
       )
