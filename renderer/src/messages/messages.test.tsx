@@ -11,6 +11,8 @@ import { inFeedOrder, relativeAge } from './feed/feed.ts'
 import { isEmailAddress } from './list/NewConversation.tsx'
 import { sizeText } from './message/MessageAttachmentView.tsx'
 import { MessageBubble } from './message/MessageBubble.tsx'
+import { ConversationPane } from './room/ConversationPane.tsx'
+import { noteChosen } from './room/chosen.ts'
 import { conversationRows } from './room/rows.ts'
 import { useMessagingStore } from './store/messagingStore.ts'
 import { showConversation } from './store/seen.ts'
@@ -231,6 +233,27 @@ test('Enter completes a mention first, then sends; one that ends a composition d
   expect(sent.at(-1)).toBe('Ask @no')
   type('Ask @no')
   expect(screen.getByRole('listbox')).toBeTruthy()
+})
+
+test('whoever chooses a conversation writes in it at once, unless they write elsewhere', async () => {
+  const pane = (id: string) => (
+    <>
+      <input aria-label="elsewhere" />
+      <ConversationPane conversation={conversation({ id })} />
+    </>
+  )
+  const { rerender } = render(pane('c'))
+  expect(document.activeElement).toBe(document.body)
+  act(noteChosen)
+  expect(document.activeElement).toBe(field())
+  type('half')
+  rerender(pane('d'))
+  expect(document.activeElement).toBe(field())
+  rerender(pane('c'))
+  expect([document.activeElement === field(), field().selectionStart]).toEqual([true, 4])
+  screen.getByLabelText('elsewhere').focus()
+  act(noteChosen)
+  expect(document.activeElement).toBe(screen.getByLabelText('elsewhere'))
 })
 
 test('words that were not sent are there when the conversation is opened again', async () => {

@@ -1,6 +1,7 @@
 // Shows what came from other devices: each store reads again what concerns it, and what the user is writing stays.
 import type { SyncItemType } from '../../../shared/sync/items.ts'
 import { useFilesViewStore } from '../files/index.ts'
+import { tellWatchers } from '../lib/storeKit/changeNotice.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
@@ -16,11 +17,14 @@ export async function refreshStores(changed: ReadonlySet<SyncItemType>): Promise
     reads.push(
       () => useNodeStore.getState().refresh(),
       () => useWorkItemStore.getState().refresh(),
+      // The bell counts by itself.
+      () => dispatchEvent(new CustomEvent('zv:workitems-changed')),
     )
   if (has('widget', 'document', 'node') && deskId) reads.push(() => loadForTask(deskId, { refresh: true, fromOthers: true }))
   if (has('timeblock', 'node')) reads.push(() => useTimeBlockStore.getState().reload())
   if (has('document')) reads.push(() => useDocumentsStore.getState().refresh())
   if (has('file', 'document') && useFilesViewStore.getState().started) reads.push(() => useFilesViewStore.getState().refresh())
+  if (has('file')) reads.push(tellWatchers)
   const outcomes = await Promise.allSettled(reads.map(async (read) => read()))
   for (const outcome of outcomes) if (outcome.status === 'rejected') console.warn('[sync] a list was not read again:', outcome.reason)
 }

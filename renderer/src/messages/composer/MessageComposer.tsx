@@ -16,6 +16,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { usePeopleCalls } from '../../lib/services/callPeople.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { memberName } from '../names.ts'
 import { meetIn } from '../room/meet.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
@@ -28,6 +29,8 @@ const EmojiPicker = lazy(() => import('../emoji/EmojiPicker.tsx'))
 const GifPicker = lazy(() => import('../emoji/GifPicker.tsx'))
 
 export interface MessageComposerProps {
+  /** How often the conversation was chosen: each time whoever writes in no other field writes here. */
+  chosen?: number
   conversationId: string
   /** False: it was not taken, and the words stay. */
   onSend(text: string, attachment: MessageAttachment | null): boolean
@@ -100,7 +103,7 @@ function useIsNarrow(below: number | undefined) {
   return { frame, isNarrow }
 }
 
-export function MessageComposer({ conversationId, onSend, onTyping, compact = false, compactBelow }: MessageComposerProps) {
+export function MessageComposer({ conversationId, onSend, onTyping, chosen = 0, compact = false, compactBelow }: MessageComposerProps) {
   const conversation = useMessagingStore(({ conversations }) => conversations.find(({ id }) => id === conversationId))
   const members = conversation?.members
   const pending = useMessagingStore((state) => state.pendingDraft)
@@ -113,6 +116,13 @@ export function MessageComposer({ conversationId, onSend, onTyping, compact = fa
   const field = useRef<HTMLTextAreaElement>(null)
   const chooser = useRef<HTMLInputElement>(null)
   const buttons = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const own = field.current
+    if (!own || !chosen || isEditableTarget(document.activeElement)) return
+    own.focus()
+    // Behind what was begun.
+    own.setSelectionRange(own.value.length, own.value.length)
+  }, [chosen])
   const isCompact = compact || isNarrow
 
   const write = (next: string) => {

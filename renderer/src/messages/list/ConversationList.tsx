@@ -14,6 +14,7 @@ import { useAccountStore } from '../../lib/stores/account.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { conversationTitle, memberName, memberOf, otherMember, previewOf } from '../names.ts'
 import { openChatPanel } from '../panels/panelStore.ts'
+import { noteChosen } from '../room/chosen.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import styles from './list.module.css'
 import { NewConversation } from './NewConversation.tsx'
@@ -51,7 +52,10 @@ function ConversationRow({ conversation, current, top }: { conversation: TeamCon
       aria-current={current || undefined}
       className={join(styles.row, current && styles.current, unreadCount > 0 && styles.unread)}
       style={{ translate: `0 ${top}px` }}
-      onClick={() => void useMessagingStore.getState().openConversation(id)}
+      onClick={() => {
+        void useMessagingStore.getState().openConversation(id)
+        noteChosen()
+      }}
     >
       <ConversationMark conversation={conversation} myId={myId} />
       <span className={styles.words}>

@@ -2,6 +2,7 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { noteChosen } from '../room/chosen.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import styles from './list.module.css'
 
@@ -40,7 +41,10 @@ export function NewConversation({ onDone }: { onDone: () => void }) {
       setNotice({ text: sentence, isError: !invited.ok })
     } else {
       const started = await startDm(wanted)
-      if (started.ok) return onDone()
+      if (started.ok) {
+        noteChosen()
+        return onDone()
+      }
       setNotice({ text: started.error, isError: true })
     }
     setBusy(false)

@@ -1,5 +1,5 @@
 // The open conversation: its name and what can be done with it, its messages, and the place to write.
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { TeamConversation, TeamMessage } from '../../../../shared/service/messages.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -14,6 +14,7 @@ import { conversationTitle, otherMember } from '../names.ts'
 import { openChatPanel } from '../panels/panelStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { showConversation } from '../store/seen.ts'
+import { useChosen } from './chosen.ts'
 import { MessageList } from './MessageList.tsx'
 import { meetIn } from './meet.ts'
 import { pinConversationToDesk } from './pinToDesk.ts'
@@ -77,6 +78,8 @@ export function ConversationPane({ conversation }: { conversation: TeamConversat
   const { send, notifyTyping, loadPins } = useMessagingStore.getState()
   const title = conversationTitle(conversation, myId)
   const hasGone = otherMember(conversation, myId)?.hasClosed
+  const { times } = useChosen()
+  const [before] = useState(times)
   useEffect(() => showConversation(id), [id])
   useEffect(() => void loadPins(id), [id, loadPins])
   return (
@@ -100,7 +103,7 @@ export function ConversationPane({ conversation }: { conversation: TeamConversat
         {hasGone ? (
           <p className={styles.gone}>{title} has closed their account. What you wrote to each other stays here.</p>
         ) : (
-          <MessageComposer key={id} conversationId={id} onSend={send} onTyping={notifyTyping} />
+          <MessageComposer key={id} conversationId={id} onSend={send} onTyping={notifyTyping} chosen={times - before} />
         )}
       </div>
     </section>

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocComment } from '../../../../shared/records/document.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
+import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -91,6 +92,20 @@ test('the list of people stays until a press beside it has reached its button', 
   expect(isOpen()).toBe(true)
   fireEvent.pointerUp(link)
   await waitFor(() => expect(isOpen()).toBe(false))
+})
+
+test('a dialog opens for somebody to be named, and shows its list only then', () => {
+  render(
+    <ModalDialog onClose={() => {}}>
+      <button type="button">Close</button>
+      <SharePeoplePicker permission="edit" onPermission={() => {}} busy={false} onShare={async () => ({ ok: true })} />
+    </ModalDialog>,
+  )
+  const field = screen.getByRole('textbox', { name: 'People to share with' })
+  expect(document.activeElement).toBe(field)
+  expect(screen.queryByText('Type an email to invite someone.')).toBeNull()
+  fireEvent.mouseDown(field)
+  screen.getByText('Type an email to invite someone.')
 })
 
 test('a desk that the service refuses to share stays private', async () => {
