@@ -3,6 +3,7 @@ import { formatTime } from '../dates.ts'
 import { HOUR_AT, halfToldBy, numberOf, readSpokenTime, SURE_TIME } from '../spokenTime/clock.ts'
 import {
   comingWeekday,
+  DAY_OF_A_WEEK,
   dayOfDate,
   dayOfWords,
   FULL_WEEKDAY,
@@ -38,6 +39,7 @@ const CHOICE = new RegExp(
 )
 const SHORT_DAY = '(?:\\b(?:mon|tues?|weds?|thu(?:rs?)?|fri)\\b|\\b(?:on|next|this|by)\\s+(?:sat|sun)\\b)\\.?(?=\\s*(?:$|[,;]))'
 const DATE = new RegExp(`\\b(?:${NAMED_DATE})`, 'iu')
+const OF_A_WEEK = new RegExp(`\\b(?:(?:on|by|for|due)\\s+)?${DAY_OF_A_WEEK}`, 'iu')
 
 export function parseTargetDay(text: string, now: number): number | null {
   const span = DAY_SPAN.exec(text)?.groups
@@ -45,6 +47,8 @@ export function parseTargetDay(text: string, now: number): number | null {
   if (WEEKDAY_OF_WEEKS.test(text)) return null
   const moment = readMoment(text, now)
   if (moment?.day) return moment.day
+  const ofWeek = OF_A_WEEK.exec(text)
+  if (ofWeek) return dayOfWords(ofWeek[0], now)
   const words = text.replace(NAMES, ' ').toLowerCase()
   const date = DATE.exec(words)
   const day = date && dayOfDate(date[0], now)
@@ -209,6 +213,7 @@ export function topicOf(text: string, now = Date.now()): string {
   const keep = (words: string) => String.fromCharCode(KEPT_FROM + kept.push(words) - 1)
   const moment = readMoment(timed, now)
   const marked = (moment ? withoutWords(timed, moment.words) : timed)
+    .replace(OF_A_WEEK, ' ')
     .replace(DAY_SPAN, keep)
     .replace(WEEKDAY_OF_WEEKS, keep)
     .replace(CHOICE, keep)

@@ -7,6 +7,7 @@ import { isDone, type PlanTask, type ProjectPlan, type TaskPlanPatch } from '../
 import { regionOf } from '../../../shared/sheets/region.ts'
 import { formatWeekday, toDateField } from '../lib/dates.ts'
 import { Check, Switch } from '../lib/kit/Check.tsx'
+import { DateField } from '../lib/kit/DateField.tsx'
 import { TextField } from '../lib/kit/Field.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
@@ -79,25 +80,17 @@ function AmountField({
   return <DraftField {...rest} inputMode="decimal" value={value === null ? '' : writeNumber(value, region)} onSave={save} />
 }
 
-/** A date is taken as soon as it is whole, so that one chosen from the field's calendar counts at once. */
-function DateField({
+/** `onSave` is a promise where the day may become another one. */
+function PlanDay({
   value,
   onSave,
   ...rest
-}: Omit<DraftProps, 'value' | 'onSave'> & { value: number | null; onSave: (day: number | null) => void }) {
-  const stored = toDateField(value)
-  const [draft, setDraft] = useState(stored)
-  useEffect(() => setDraft(stored), [stored])
-  const change = (text: string) => {
-    setDraft(text)
-    const day = readDateField(text)
-    if (day !== null && text !== stored) onSave(day)
+}: Omit<DraftProps, 'value' | 'onSave'> & { value: number | null; onSave: (day: number | null) => unknown }) {
+  const take = (text: string) => {
+    const day = text ? readDateField(text) : null
+    return !text || day !== null ? onSave(day) : undefined
   }
-  const leave = () => {
-    if (!draft && stored) onSave(null)
-    if (readDateField(draft) === null) setDraft(stored)
-  }
-  return <TextField {...rest} type="date" value={draft} onChange={change} onBlur={leave} />
+  return <DateField {...rest} value={toDateField(value)} onChange={take} />
 }
 
 /** Why the task starts later than asked. */
@@ -119,7 +112,7 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
     ...people.map(({ firstName, lastName, handle }) => [firstName, lastName].filter(Boolean).join(' ') || handle),
   ])
 
-  const setStart = (day: number | null) => (day === null ? change({ planStart: null }) : void moveTaskTo(task, startOfDay(day)))
+  const setStart = (day: number | null) => (day === null ? change({ planStart: null }) : moveTaskTo(task, startOfDay(day)))
   const setDue = (day: number | null) => {
     setDueError('')
     if (day === null) return change({ planDue: null })
@@ -171,8 +164,8 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
         ))}
       </datalist>
       <div className={styles.pair}>
-        <DateField label="Start" value={task.scheduledStartMs} onSave={setStart} />
-        <DateField label="Due" value={task.planDue} onSave={setDue} />
+        <PlanDay label="Start" value={task.scheduledStartMs} onSave={setStart} />
+        <PlanDay label="Due" value={task.planDue} onSave={setDue} />
       </div>
       {dueError && (
         <p className={styles.error} role="alert">
@@ -201,13 +194,13 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
       </div>
       <Switch label="Milestone" checked={task.isMilestone} onChange={(isMilestone) => change({ isMilestone })} />
       <div className={styles.pair}>
-        <DateField
+        <PlanDay
           label="Must start"
           value={task.mustStartMs}
           hint={freeDayHint(plan, task.mustStartMs)}
           onSave={(day) => change({ mustStartMs: day === null ? null : startOfDay(day) })}
         />
-        <DateField label="Deadline" value={task.deadlineMs} onSave={(day) => change({ deadlineMs: day === null ? null : endOfDay(day) })} />
+        <PlanDay label="Deadline" value={task.deadlineMs} onSave={(day) => change({ deadlineMs: day === null ? null : endOfDay(day) })} />
       </div>
       <AmountField label="Cost" value={task.cost} onSave={(cost) => change({ cost })} />
       <h3>Links</h3>

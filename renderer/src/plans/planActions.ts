@@ -3,11 +3,12 @@
 import { counted } from '../../../shared/counted.ts'
 import type { ProjectCalendar } from '../../../shared/plans/calendar.ts'
 import { makeDayToMs } from '../../../shared/plans/calendar.ts'
+import { dayOf } from '../../../shared/plans/days.ts'
 import { keepAnchor, moveTask, type PlanChanges } from '../../../shared/plans/moves.ts'
 import type { AddedDependency, LinkType, PlanTask, ProjectPlan, TaskDependency, TaskPlanPatch } from '../../../shared/plans/types.ts'
 import type { NodePatch, NodeStatus } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
-import { formatDay } from '../lib/dates.ts'
+import { formatDay, formatWeekday } from '../lib/dates.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -82,17 +83,18 @@ export async function changeTask(id: string, patch: TaskPlanPatch, label = 'Edit
   return true
 }
 
-/** Puts a task on another first day. Where its links hold it back, that is said: the bar would otherwise jump without a reason. */
+/** Puts a task on another first day. Where its links or a free day hold it back, that is said: it would otherwise jump without a reason. */
 export async function moveTaskTo(task: PlanTask, startMs: number): Promise<void> {
   const { plan } = usePlanStore.getState()
   if (!plan) return
   const patch = moveTask(task, startMs, plan)
   if (!(await changeTask(task.id, patch, 'Move task'))) return
   const moved = usePlanStore.getState().plan?.tasks.find(({ id }) => id === task.id)
-  if (moved && moved.scheduledStartMs > (patch.planStart ?? 0)) {
-    const text = `“${task.title || 'Untitled'}” waits for another task and starts on ${formatDay(moved.scheduledStartMs)}.`
-    showNotice({ text, icon: 'info' }, 5000)
-  }
+  const first = patch.planStart ?? 0
+  const name = `“${task.title || 'Untitled'}”`
+  const say = (text: string) => showNotice({ text, icon: 'info' }, 5000)
+  if (moved && moved.scheduledStartMs > first) say(`${name} waits for another task and starts on ${formatDay(moved.scheduledStartMs)}.`)
+  else if (dayOf(first) !== dayOf(startMs)) say(`${formatWeekday(startMs)} is no working day. ${name} starts on ${formatDay(first)}.`)
 }
 
 // ── tasks ────────────────────────────────────────────────────────────────────

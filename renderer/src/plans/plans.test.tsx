@@ -152,6 +152,12 @@ test('moving a task is one step that Undo takes back whole, and a failure leaves
   expect(useUndoStore.getState().past).toEqual([])
 })
 
+test('a task that is put on a free day says why it begins later', async () => {
+  usePlanStore.setState({ planId: 'plan', plan: planOf([task('A')]) })
+  await moveTaskTo(task('A'), at(3, 7))
+  expect(useNoticeStore.getState().notice?.text).toMatch(/^Saturday is no working day. “A” starts on .*9/)
+})
+
 test('working days that cannot be stored are put back', async () => {
   core.answer({
     projects: { getCalendar: () => DEFAULT_CALENDAR, setCalendar: () => Promise.reject(new Error('disk full')) },
@@ -182,6 +188,23 @@ test('the inspector says why a link is refused, and a due date before the start 
   await waitFor(() =>
     expect(core.argsOf('projects:setTaskPlan')).toEqual([['A', { planStart: at(3, 2), planDue: endOfDay(dayOf(at(3, 6))) }]]),
   )
+})
+
+test('a day that is typed counts once it is whole: on the way to the 30th a plan does not move to the 3rd', async () => {
+  const user = userEvent.setup()
+  render(<PlanDetail planId="plan" />)
+  await user.click((await screen.findAllByRole('button', { name: 'A' }))[0] as HTMLElement)
+  const start = screen.getByLabelText('Start')
+  for (const [key, value] of [
+    ['3', '2026-03-03'],
+    ['0', '2026-03-30'],
+  ]) {
+    fireEvent.keyDown(start, { key })
+    fireEvent.change(start, { target: { value } })
+  }
+  expect(core.argsOf('projects:setTaskPlan')).toEqual([])
+  fireEvent.keyDown(start, { key: 'Enter' })
+  await waitFor(() => expect(core.argsOf('projects:setTaskPlan')[0]).toEqual(['A', { planStart: at(3, 30) }]))
 })
 
 test('a milestone goes where its due date is put, also to an earlier day', async () => {

@@ -93,15 +93,21 @@ test('whoever goes to another organisation meanwhile has invited all the same, a
 
 test('guests get the time that holds when their invitations go, and later changes are left to the user', async () => {
   const block = await book()
-  await updateBlockWithUndo(block, { startMs: new Date(2027, 0, 2, 9).getTime() }, true)
+  const startMs = new Date(2027, 0, 2, 9).getTime()
+  await updateBlockWithUndo(block, { startMs }, true)
   expect(useNoticeStore.getState().notice).toBeNull()
   await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
   expect(mails()[0]?.text).toContain('When: Saturday, 2 January 2027, 09:00 – 09:30 (')
-  await updateBlockWithUndo(block, { startMs: new Date(2027, 0, 3, 9).getTime() }, true)
+  await updateBlockWithUndo({ ...block, startMs }, { startMs: new Date(2027, 0, 3, 9).getTime() }, true)
   expect(useNoticeStore.getState().notice).toMatchObject({
     text: 'The guests have not been told of the new time.',
     action: { label: 'Write to them' },
   })
+  // One of a series among many: which day it was stands there too.
+  await useNoticeStore.getState().notice?.action?.run()
+  const letter = vi.mocked(writeMail).mock.lastCall?.[0].text
+  expect(letter).toMatch(/^Our meeting on Saturday, 2 January.* has a new time\.\n/)
+  expect(letter).toContain('When: Sunday, 3 January')
 })
 
 test('guests who may have been told something hear of its undo, and all guests of a series hear that it is off', async () => {

@@ -167,7 +167,8 @@ function tellOfChange(before: TimeBlock, now: TimeBlock): Offer | null {
   const about = describeMeeting({ ...invitationOf(now), recurrence: null })
   const meeting = changedEntry(now, before)
   if (told.length && (before.startMs !== now.startMs || before.durationMin !== now.durationMin)) {
-    const letter = { subject: `New time: ${title}`, text: `Our meeting has a new time.\n\n${about}`, meeting }
+    const old = whenInFull(before.startMs, before.durationMin)
+    const letter = { subject: `New time: ${title}`, text: `Our meeting on ${old} has a new time.\n\n${about}`, meeting }
     return offerToTell(guests, 'The guests have not been told of the new time.', letter)
   }
   const placeOf = ({ meeting }: TimeBlock) => `${meeting?.location ?? ''} ${meeting?.joinUrl ?? ''}`

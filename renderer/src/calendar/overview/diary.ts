@@ -85,10 +85,11 @@ export function useDiary(from: number, to: number): (day: number) => DayDiary {
       const entry = { id, title: title || 'Untitled event', startMs, allDay, color: colours.get(calendarId) ?? usual, external: true }
       for (const day of daysOfEvent(event)) on(day).entries.push(entry)
     }
-    for (const item of items) {
-      const due = item.dueAt && isLiveWorkItem(item) ? parseDueValue(item.dueAt) : null
-      if (due) on(startOfDay(due.ms)).items.push(item)
-    }
+    const due = items.flatMap((item) => {
+      const at = item.dueAt && isLiveWorkItem(item) ? parseDueValue(item.dueAt)?.ms : undefined
+      return at === undefined ? [] : { item, at }
+    })
+    for (const { item, at } of due.sort((a, b) => a.at - b.at)) on(startOfDay(at)).items.push(item)
     for (const node of nodes) {
       // Tasks below a desk are in the list of items already.
       const isDesk = node.kind === 'task' && !node.archived && node.status !== 'done' && !items.some(({ id }) => id === node.id)

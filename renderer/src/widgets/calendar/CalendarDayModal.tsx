@@ -6,6 +6,7 @@ import { NODE_STATUSES, type Node, type NodePatch, type NodeStatus } from '../..
 import type { TimeBlock, TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
 import { formatLongDay, formatTime, formatWeekday } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { DateField } from '../../lib/kit/DateField.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -109,12 +110,11 @@ function CalendarTaskEditor({ task, onClose }: { task: Node; onClose(): void }) 
   const save = (patch: NodePatch) => useNodeStore.getState().update(task.id, patch)
   const title = useSavedText(task.title, (text) => (text.trim() ? save({ title: text.trim() }) : false))
   const assignee = useSavedText(task.assignee ?? '', (text) => save({ assignee: text.trim() || null }))
-  const moveTo = (typed: string) => {
+  const moveTo = async (typed: string) => {
     const [year = 0, month = 0, day = 0] = typed.split('-').map(Number)
-    // While a year is being typed, the field already reports the year 2.
-    if (year < 1900 || !month || !day || task.dueDate === null) return
+    if (!day || task.dueDate === null) return
     const time = new Date(task.dueDate)
-    void save({ dueDate: new Date(year, month - 1, day, time.getHours(), time.getMinutes()).getTime() })
+    await save({ dueDate: new Date(year, month - 1, day, time.getHours(), time.getMinutes()).getTime() })
   }
   const go = () => {
     onClose()
@@ -123,7 +123,7 @@ function CalendarTaskEditor({ task, onClose }: { task: Node; onClose(): void }) 
   return (
     <>
       <TextField label="Title" value={title.text} onChange={title.type} onBlur={() => void title.flush()} />
-      <TextField label="Due" type="date" value={task.dueDate === null ? '' : dateInput(task.dueDate)} onChange={moveTo} />
+      <DateField label="Due" value={task.dueDate === null ? '' : dateInput(task.dueDate)} onChange={moveTo} />
       <SelectField
         label="Status"
         value={task.status}
