@@ -9,6 +9,9 @@ const SKIPPED = new Set(
   ).split(' '),
 )
 
+/** What stands elsewhere is named by its id, which nobody reads. */
+export const BARE_ID = /^\s*[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\s*$/i
+
 /** Text that is no JSON comes back as it is. */
 export function extractSearchText(text: string): string {
   const trimmed = text.trim()
@@ -23,7 +26,7 @@ export function extractSearchText(text: string): string {
   const collect = (part: unknown, key: string) => {
     if (found.length > MOST) return
     if (typeof part === 'string') {
-      if (part.trim() && !SKIPPED.has(key)) found.push(part)
+      if (part.trim() && !SKIPPED.has(key) && !BARE_ID.test(part)) found.push(part)
     } else if (Array.isArray(part)) {
       for (const item of part) collect(item, key)
     } else if (part && typeof part === 'object') {

@@ -2,6 +2,7 @@
 import { formatDayOfWeek, formatTime } from '../../../shared/dates.ts'
 import { parseBrief } from '../../../shared/meetings/records.ts'
 import type { SearchHit } from '../../../shared/records/searchHit.ts'
+import { isWholeDays } from '../../../shared/records/timeBlock.ts'
 import { onDatabaseClose } from '../../db/database.ts'
 import { listOwnKnowledge, rankKnowledge } from '../../db/knowledge.ts'
 import { getActiveOrgId } from '../../db/session.ts'
@@ -261,17 +262,17 @@ function nearestOfEach<Event extends { title: string; startMs: number }>(events:
 }
 const events: Category = (query) => {
   const { condition, args } = mayHave('title', query)
-  const found = rows<Found & { startMs: number }>(
-    `SELECT id, title, start_ms AS startMs FROM time_blocks WHERE org_id = ? AND trashed_at IS NULL AND ${condition} ORDER BY start_ms DESC`,
+  const found = rows<Found & { startMs: number; durationMin: number }>(
+    `SELECT id, title, start_ms AS startMs, duration_min AS durationMin FROM time_blocks WHERE org_id = ? AND trashed_at IS NULL AND ${condition} ORDER BY start_ms DESC`,
     getActiveOrgId(),
     ...args,
   )
   return best(nearestOfEach(found, Date.now()).map((event) => ({ ...event, score: scoreMatch(event.title, '', query.folded) }))).map(
-    ({ id, title, startMs, score }) => ({
+    ({ id, title, startMs, durationMin, score }) => ({
       type: 'event',
       id,
       title: title || 'Untitled block',
-      snippet: `${formatDayOfWeek(startMs)}, ${formatTime(startMs)}`,
+      snippet: isWholeDays({ startMs, durationMin }) ? formatDayOfWeek(startMs) : `${formatDayOfWeek(startMs)}, ${formatTime(startMs)}`,
       score,
       startMs,
     }),

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { formatDayOfWeek, formatTime } from '../../../shared/dates.ts'
 import type { TableColumn } from '../../../shared/records/table.ts'
+import { createTimeBlock } from '../../calendar/blocks.ts'
 import { createDocument } from '../../db/documents.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { createNode } from '../../db/nodes.ts'
@@ -52,6 +54,7 @@ test.each([
   ['{not json', '{not json'],
   ['{"title":"Fees","type":"bar","xColumnId":"imp-1-2zbvm","series":[{"columnId":"c","agg":"sum"}]}', 'Fees'],
   ['bbff0fcb-1139-4a5e-9d3c-0a1b2c3d4e5f', ''],
+  ['{"fileIds":["bbff0fcb-1139-4a5e-9d3c-0a1b2c3d4e5f"],"caption":"Kilns"}', 'Kilns'],
   ['{"color":"white","items":[{"id":"a1","title":"Clay"}]}', 'Clay'],
 ])('the words of %s', (raw, words) => expect(contentToText(raw)).toBe(words))
 
@@ -228,6 +231,15 @@ test('the one thing of that name is found among many that mention it', async () 
   expect(hits).toHaveLength(20)
 })
 
+test('a question finds what has most of its words; other sentences find what has all of them', async () => {
+  const taskId = desk('Thesis')
+  createWidget({ taskId, kind: 'note', title: 'Coach 6', content: 'Complaint of the nurses: no heating' })
+  createWidget({ taskId, kind: 'note', title: 'Stove', content: 'Heating oil' })
+  await readAll()
+  expect(await titles('Who complained about the heating?')).toEqual(['Coach 6', 'Stove'])
+  expect(await titles('Ask Jonas about the heating')).toEqual([])
+})
+
 test('what stands on a desk in the trash is not found, and is again when the desk comes back', async () => {
   const id = desk('Studio')
   const note = createWidget({ taskId: id, kind: 'note', content: 'Glaze recipe' })
@@ -268,6 +280,15 @@ test('a place that cannot be searched leaves the others alone', async () => {
   expect(await titles('kiln')).toEqual(['Kiln'])
   expect(error).toHaveBeenCalledOnce()
   error.mockRestore()
+})
+
+test('booked time is found with its hour, a whole day without one', async () => {
+  const book = (title: string, startMs: number, durationMin: number) => createTimeBlock({ title, startMs, durationMin })
+  book('Kiln fee', new Date(2027, 0, 8).getTime(), 1440)
+  book('Kiln visit', new Date(2027, 0, 8, 9).getTime(), 30)
+  const found = Object.fromEntries((await searchAll('kiln')).map(({ title, snippet }) => [title, snippet]))
+  const day = formatDayOfWeek(new Date(2027, 0, 8).getTime())
+  expect(found).toEqual({ 'Kiln fee': day, 'Kiln visit': `${day}, ${formatTime(new Date(2027, 0, 8, 9).getTime())}` })
 })
 
 test('a meeting is found by what was said, by its summary and by the notes of the user', async () => {

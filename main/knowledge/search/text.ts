@@ -1,4 +1,5 @@
 // How a typed query is compared with titles and texts: without regard to case and accents, in any script.
+import { BARE_ID } from '../../../shared/contentText/searchText.ts'
 import { parseJson } from '../../../shared/records/common.ts'
 import { fold } from '../ranking/fold.ts'
 
@@ -39,8 +40,6 @@ const UNSAID = new Set(
   ).split(' '),
 )
 
-const BARE_ID = /^\s*[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}\s*$/i
-
 /** The words in stored content of any form: rich text, a widget's JSON, a table's cells or plain text. */
 export function contentToText(raw: string | null | undefined, unsaid: ReadonlySet<string> = UNSAID): string {
   // Some widgets hold only the id of what they show.
@@ -51,8 +50,9 @@ export function contentToText(raw: string | null | undefined, unsaid: ReadonlySe
   if (value === null) return raw
   const found: string[] = []
   const collect = (part: unknown): void => {
-    if (typeof part === 'string') found.push(part)
-    else if (Array.isArray(part)) part.forEach(collect)
+    if (typeof part === 'string') {
+      if (!BARE_ID.test(part)) found.push(part)
+    } else if (Array.isArray(part)) part.forEach(collect)
     else if (part && typeof part === 'object') {
       const fields = part as Record<string, unknown>
       if (typeof fields.text === 'string') {

@@ -7,6 +7,7 @@ import type { SearchHit } from '../../../shared/records/searchHit.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
+import { placesOf } from './assemble/assemble.ts'
 import KnowledgeBaseView from './base/KnowledgeBaseView.tsx'
 import { noLocalModelExplanation } from './base/localModel.ts'
 import { useKnowledgeStore } from './knowledgeStore.ts'
@@ -179,6 +180,50 @@ test('what was typed is kept on the way to another entry; a mirror is only read'
   expect(screen.queryByRole('button', { name: 'Delete entry' })).toBeNull()
   fireEvent.click(screen.getByRole('button', { name: 'Open the document' }))
   expect(view()).toEqual({ kind: 'document', documentId: 'letter' })
+})
+
+test('opening the knowledge brings in what the workspace has by now, and an entry made meanwhile stays', async () => {
+  let isRead = () => {}
+  const letter = entry('Thesis', { source: { kind: 'document', id: 'letter' } })
+  core.answer({
+    brain: {
+      ingestWorkspace: () => {
+        entries = [...entries, letter]
+        return { desks: 0, documents: 1, widgets: 0, files: 0, created: 1, updated: 0, removed: 0 }
+      },
+    },
+  })
+  useViewStore.getState().goKnowledge()
+  vi.setSystemTime(Date.now() + 3_600_000)
+  render(<KnowledgeBaseView />)
+  await later()
+  expect(useKnowledgeStore.getState().entries.map(({ title }) => title)).toEqual(['Thesis'])
+
+  const before = entries
+  core.answer({ knowledge: { list: () => new Promise((done) => (isRead = () => done(before))) } })
+  const reading = useKnowledgeStore.getState().load()
+  fireEvent.click(screen.getByRole('button', { name: 'New' }))
+  await later()
+  isRead()
+  await act(() => reading)
+  expect(screen.getByLabelText('Entry title')).toHaveProperty('value', 'New entry')
+})
+
+test('gathered widgets stand in rows of three, and a large one covers no other', () => {
+  const places = (...sizes: [number, number][]) =>
+    placesOf(sizes.map(([width, height]) => ({ id: '', width, height }))).map(({ x, y }) => [x, y])
+  expect(places([200, 200], [300, 300], [360, 100], [200, 200])).toEqual([
+    [40, 40],
+    [420, 40],
+    [800, 40],
+    [40, 360],
+  ])
+  expect(places([740, 200], [200, 520], [200, 200], [200, 200])).toEqual([
+    [40, 40],
+    [800, 40],
+    [1180, 40],
+    [40, 580],
+  ])
 })
 
 test('a text that could not be saved is sent again on the way out', async () => {

@@ -3,6 +3,7 @@ import type { KnowledgeDraft, KnowledgeEntry } from '../../../shared/records/kno
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
+import { useOrgStore } from '../lib/stores/organisations.ts'
 import { recordUndoWithToast } from '../lib/undo/undo.ts'
 
 interface KnowledgeState {
@@ -24,7 +25,13 @@ const fail = (text: string) => showNotice({ text, icon: 'error' }, 8000)
 
 export const useKnowledgeStore = createWindowStore<KnowledgeState>((set, get) => {
   const without = (id: string) => get().entries.filter((entry) => entry.id !== id)
-  const put = (entry: KnowledgeEntry) => set({ entries: inOrder([...without(entry.id), entry]) })
+  /** Written or deleted while the entries are being read: what comes may be older. */
+  const changed = new Set<string>()
+  let reading = 0
+  const put = (entry: KnowledgeEntry) => {
+    changed.add(entry.id)
+    set({ entries: inOrder([...without(entry.id), entry]) })
+  }
   const create = async (draft: KnowledgeDraft) => {
     const entry = await api.knowledge.create(draft)
     put(entry)
@@ -32,6 +39,7 @@ export const useKnowledgeStore = createWindowStore<KnowledgeState>((set, get) =>
   }
   const remove = async (id: string) => {
     await api.knowledge.delete(id)
+    changed.add(id)
     set({ entries: without(id) })
   }
   return {
@@ -39,7 +47,11 @@ export const useKnowledgeStore = createWindowStore<KnowledgeState>((set, get) =>
     loaded: false,
     failed: false,
     async load() {
-      const entries = await api.knowledge.list().catch(() => null)
+      if (!reading++) changed.clear()
+      const read = await api.knowledge.list().catch(() => null)
+      reading--
+      const own = get().entries.filter(({ id }) => changed.has(id))
+      const entries = changed.size && read ? inOrder([...read.filter(({ id }) => !changed.has(id)), ...own]) : read
       set({ loaded: true, failed: !entries, ...(entries && { entries }) })
     },
     create: (draft) =>
@@ -78,3 +90,12 @@ export const useKnowledgeStore = createWindowStore<KnowledgeState>((set, get) =>
     },
   }
 })
+
+let mirrored = { organisation: '', at: 0 }
+/** Brings the entries that show desks, documents and files up to date, unless that was done within this time. */
+export async function mirrorWorkspace(pauseMs: number): Promise<void> {
+  const organisation = useOrgStore.getState().activeOrgId
+  if (mirrored.organisation === organisation && Date.now() - mirrored.at < pauseMs) return
+  mirrored = { organisation, at: Date.now() }
+  await api.brain.ingestWorkspace().then(useKnowledgeStore.getState().load, () => {})
+}

@@ -1,5 +1,5 @@
 // Gathers widgets that stand on other desks and opens a new desk that holds them all.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
 import { counted } from '../../../../shared/counted.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
@@ -8,11 +8,13 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { LEAST_LETTERS, useSearch } from '../search/useSearch.ts'
@@ -60,14 +62,24 @@ function useDeskNames() {
   }
 }
 
-function usePicks() {
+const NOTHING_YET: { ids: readonly string[]; name: string; synced: boolean } = { ids: [], name: '', synced: true }
+
+/** `begun`: what had been collected when the screen was left. */
+function usePicks(begun: readonly string[], keep: (ids: readonly string[]) => void) {
   const [collected, setCollected] = useState<readonly Widget[]>([])
   const [related, setRelated] = useState<readonly Widget[]>([])
   const chosen = useRef<readonly Widget[]>([])
   const collect = (next: readonly Widget[]) => {
     chosen.current = next
     setCollected(next)
+    keep(next.map(({ id }) => id))
   }
+  const takeUp = useEffectEvent(async () => {
+    if (!begun.length) return
+    const found = await Promise.all(begun.map((id) => api.widgets.get(id).catch(() => null)))
+    collect([...found.filter((one): one is Widget => !!one && !has(chosen.current, one)), ...chosen.current])
+  })
+  useEffect(() => void takeUp(), [])
   const pick = async (widget: Widget) => {
     setRelated((before) => before.filter((one) => !isSameWidget(one, widget)))
     if (has(chosen.current, widget)) return collect(chosen.current.filter((one) => !isSameWidget(one, widget)))
@@ -89,9 +101,9 @@ export default function AssembleDeskView() {
   const { hits, searching, failed } = useSearch(query, PAUSE_MS)
   const { found, failed: unread } = useFoundWidgets(hits)
   const deskNames = useDeskNames()
-  const { collected, related, pick } = usePicks()
-  const [synced, setSynced] = useState(true)
-  const [name, setName] = useState('')
+  const organisation = useOrgStore((state) => state.activeOrgId)
+  const [{ ids, name, synced }, keep, forget] = useKeptWords(`desk to assemble ${organisation}`, NOTHING_YET)
+  const { collected, related, pick } = usePicks(ids, (next) => keep((before) => ({ ...before, ids: next })))
   const [creating, setCreating] = useState(false)
   const made = useRef<Assembled>({ copied: new Set() })
   const input = useRef<HTMLInputElement>(null)
@@ -101,6 +113,7 @@ export default function AssembleDeskView() {
     setCreating(true)
     try {
       const desk = await assembleDesk(name, collected, synced, made.current)
+      forget()
       openDeskById(desk.id)
     } catch {
       showNotice({ text: 'Not everything could be copied. Press the button again to go on.', icon: 'error' }, 10_000)
@@ -176,7 +189,7 @@ export default function AssembleDeskView() {
               </li>
             ))}
           </ul>
-          <Check checked={synced} onChange={setSynced} label="Keep synced across desks" />
+          <Check checked={synced} onChange={(next) => keep((before) => ({ ...before, synced: next }))} label="Keep synced across desks" />
           <p className={styles.hint}>
             {synced
               ? 'Edits to these will stay in sync everywhere they appear.'
@@ -189,7 +202,7 @@ export default function AssembleDeskView() {
               aria-label="New desk name"
               placeholder="New desk name"
               value={name}
-              onChange={(event) => setName(event.target.value)}
+              onChange={(event) => keep((before) => ({ ...before, name: event.target.value }))}
             />
             <Button tone="primary" icon="add" disabled={creating} onClick={() => void create()}>
               Create desk with {items(collected.length)}

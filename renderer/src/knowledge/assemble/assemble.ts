@@ -12,7 +12,20 @@ import { findWidgetKind } from '../../lib/widgetKinds.ts'
 export const isWorkWidget = ({ kind, archived }: Widget): boolean => !archived && findWidgetKind(kind)?.category !== 'Layout'
 
 const PER_ROW = 3
-const placeOf = (at: number) => ({ x: 40 + (at % PER_ROW) * 380, y: 40 + Math.floor(at / PER_ROW) * 320 })
+const START = 40
+const GAP = 20
+
+/** Three in a row, 380 apart and 320 to the next row. What is larger moves the others on. */
+export function placesOf(widgets: readonly Pick<Widget, 'id' | 'width' | 'height'>[]): { id: string; x: number; y: number }[] {
+  let [x, y, nextRow] = [START, START, START]
+  return widgets.map(({ id, width, height }, at) => {
+    if (at % PER_ROW === 0) [x, y] = [START, nextRow]
+    const place = { id, x, y }
+    x += Math.max(380, width + GAP)
+    nextRow = Math.max(nextRow, y + Math.max(320, height + GAP))
+    return place
+  })
+}
 
 /** What exists already. */
 export interface Assembled {
@@ -26,11 +39,11 @@ export async function assembleDesk(title: string, widgets: readonly Widget[], sy
   try {
     made.desk ??= await useNodeStore.getState().create({ parentId: null, kind: 'task', title: title.trim() || 'Assembled desk' })
     const copies: WidgetCopy[] = []
-    for (const [at, { id }] of widgets.entries()) {
+    for (const { id, ...place } of placesOf(widgets)) {
       // Its text may have changed since it was picked.
       const source = made.copied.has(id) ? null : await api.widgets.get(id)
       if (!source) continue
-      copies.push({ ...looseCopy(source, placeOf(at)), inStepWith: synced ? await syncGroupOf(source) : undefined })
+      copies.push({ ...looseCopy(source, place), inStepWith: synced ? await syncGroupOf(source) : undefined })
     }
     if (copies.length) await copyOntoDesk(made.desk.id, copies, 'Copy to a new desk')
     for (const { id } of widgets) made.copied.add(id)

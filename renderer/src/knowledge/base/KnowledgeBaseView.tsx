@@ -8,7 +8,7 @@ import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { useKnowledgeStore } from '../knowledgeStore.ts'
+import { mirrorWorkspace, useKnowledgeStore } from '../knowledgeStore.ts'
 import { AddFiles } from './AddFiles.tsx'
 import { EntryEditor } from './EntryEditor.tsx'
 import { EntryList } from './EntryList.tsx'
@@ -16,6 +16,7 @@ import styles from './KnowledgeBase.module.css'
 import { MemoryPanel } from './MemoryPanel.tsx'
 
 const PAUSE_MS = 200
+const MIRRORED_MS = 60_000
 const EXAMPLES = [
   'What deadlines and dates are coming up across my work?',
   'What have I written down about money lately?',
@@ -55,6 +56,7 @@ export default function KnowledgeBaseView() {
   const found = useFound(text.trim(), entries)
   useEffect(() => {
     void useKnowledgeStore.getState().load()
+    void mirrorWorkspace(MIRRORED_MS)
     api.knowledge.reindex().catch(() => {})
   }, [])
   // Whoever comes here again without an entry wants to ask.

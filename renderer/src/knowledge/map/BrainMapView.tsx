@@ -1,6 +1,5 @@
 // The knowledge as a picture: entries on a circle, joined where they share a tag.
 import { memo, useEffect, useMemo, useState } from 'react'
-import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -8,7 +7,7 @@ import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
-import { useKnowledgeStore } from '../knowledgeStore.ts'
+import { mirrorWorkspace, useKnowledgeStore } from '../knowledgeStore.ts'
 import styles from './BrainMapView.module.css'
 import {
   type BrainMapEdge,
@@ -31,7 +30,6 @@ const short = (text: string) => (text.length > TITLE ? `${text.slice(0, TITLE).t
 /** What stands on a desk is tagged with its kind and with the desk, as names that go into addresses. */
 const wordsOf = (tag: string) => findWidgetKind(tag)?.label ?? tag.replaceAll('-', ' ')
 const COOLDOWN_MS = 10 * 60_000
-let lastIngest = Number.NEGATIVE_INFINITY
 
 const Lines = memo(function Lines({ nodes, edges, className }: { nodes: BrainMapNode[]; edges: BrainMapEdge[]; className?: string }) {
   return (
@@ -104,15 +102,9 @@ export default function BrainMapView() {
   const { entries, loaded } = useKnowledgeStore()
   const [isReading, setReading] = useState(false)
   useEffect(() => {
-    const { load } = useKnowledgeStore.getState()
-    void load()
-    if (Date.now() - lastIngest < COOLDOWN_MS) return
-    lastIngest = Date.now()
+    void useKnowledgeStore.getState().load()
     setReading(true)
-    void api.brain
-      .ingestWorkspace()
-      .then(load, () => {})
-      .finally(() => setReading(false))
+    void mirrorWorkspace(COOLDOWN_MS).finally(() => setReading(false))
   }, [])
   const { nodes, edges } = useMemo(() => layoutBrainMap(prepareForMap(entries).slice(0, MOST)), [entries])
   const isCut = entries.length > nodes.length
