@@ -204,7 +204,11 @@ test('files keep their place on the disk on the way in and out', async () => {
 
 test('closing waits until the page has saved; sign-ins and page storage are there after a restart', async () => {
   await running.inPage(
-    `localStorage.setItem('kept', 'yes'), onFlush(async () => { await new Promise((done) => setTimeout(done, 200)); await link.call('saved', ['last words']) }), 0`,
+    `localStorage.setItem('kept', 'yes'), localStorage.setItem('draft', 'Dear Bo'), onFlush(async () => {
+      await new Promise((done) => setTimeout(done, 400))
+      await link.call('saved', ['last words'])
+      localStorage.setItem('draft', 'Dear Bo, come on Monday')
+    }), 0`,
   )
   const saved: unknown[] = []
   running.bridge.serve('saved', (_caller, args) => saved.push(...args))
@@ -213,6 +217,7 @@ test('closing waits until the page has saved; sign-ins and page storage are ther
 
   // The browser forgets everything when the window's page is installed anew; the copy beside it does not.
   running = await startPlatform(folder)
+  expect(await running.inPage(`localStorage.getItem('draft')`)).toBe('Dear Bo, come on Monday')
   const id = await running.inPage<number>(openGuest())
   expect(await running.guests.get(id)?.run('document.querySelector("p").textContent')).toBe('signedIn=yes')
   await running.end()

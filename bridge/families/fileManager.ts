@@ -47,6 +47,8 @@ export const fileManager = {
   restoreDeep: call<(id: string) => boolean>([string]),
   /** Whether a desk, a document or a task still shows something of what lies in the trash. */
   isStillShown: call<(id: string) => boolean>([string]),
+  /** Those of the files that they show, wherever these lie. */
+  shownAmong: call<(fileIds: readonly string[]) => string[]>(null),
   purge: call<(id: string) => boolean>([string]),
   search: call<(text: string) => FileEntry[]>([string]),
   addTags: call<(id: string, tags: string[], source?: EntryTag['source']) => EntryTag[]>([string, any, optional(any)]),

@@ -2,6 +2,7 @@ import type { fileManager } from '../../bridge/families/fileManager.ts'
 import {
   createFolder,
   fileDocument,
+  filesShown,
   folderPath,
   getFileEntry,
   isEntryStillShown,
@@ -49,6 +50,7 @@ export const handlers: Handlers<typeof fileManager> = {
   listTrashed: () => listTrashedFileEntries(),
   restoreDeep: restoreFileEntryDeep,
   isStillShown: isEntryStillShown,
+  shownAmong: (ids) => filesShown(asTexts(ids)),
   purge: purgeFileEntry,
   search: searchFileEntries,
   addTags: (id, tags, source) => addEntryTags(id, asTexts(tags), source === 'ai' ? 'ai' : 'user'),

@@ -315,6 +315,9 @@ export function isEntryStillShown(id: string): boolean {
   return stillShown(new Set(files), Number.MAX_SAFE_INTEGER).size > 0
 }
 
+/** All at once: the whole workspace is read for it. */
+export const filesShown = (ids: readonly string[]): string[] => [...stillShown(new Set(ids), Number.MAX_SAFE_INTEGER)]
+
 /** Those of the files that a desk, a document, a table, a task or a snippet names; what is long in the trash itself has no say. */
 function stillShown(files: ReadonlySet<string>, before: number): ReadonlySet<string> {
   const shown = new Set<string>()

@@ -9,6 +9,7 @@ import { createDocument, getDocument, listDocuments, restoreDocument, trashDocum
 import {
   createFolder,
   fileDocument,
+  filesShown,
   folderPath,
   getFileEntry,
   isEntryStillShown,
@@ -143,6 +144,7 @@ test('emptying the trash leaves the pictures that a letter, an earlier version o
   for (const { id } of files) trashFileEntry(id)
   // Whoever deletes one by hand is told.
   expect(files.map(({ id }) => isEntryStillShown(id))).toEqual([true, false, false, false, false])
+  expect(filesShown(files.map(({ id }) => id))).toEqual([now])
   expect(await purgeTrashedFileEntries(Date.now() + 1)).toBe(2)
   const left = files.filter(({ id }) => getFile(id)).map(({ originalName }) => originalName)
   expect(left).toEqual(['now.txt', 'before.txt', 'template.txt'])

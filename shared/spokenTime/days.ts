@@ -41,7 +41,14 @@ export const WEEKDAY =
 
 const WEEKS = `(?:in\\s+(?:a\\s+(?:couple\\s+of\\s+)?|${COUNT}\\s+)weeks?|in\\s+a\\s+fortnight|(?:the\\s+)?week\\s+after\\s+next)`
 /** "In two weeks on Monday" is either of two Mondays, and none of them the coming one. */
-export const WEEKDAY_OF_WEEKS = new RegExp(`\\b(?:${WEEKS},?\\s+(?:on\\s+)?${WEEKDAY}|(?:on\\s+)?${WEEKDAY},?\\s+${WEEKS})(?!\\p{L})`, 'iu')
+export const WEEKDAY_OF_WEEKS = new RegExp(
+  `\\b(?:${WEEKS},?\\s+(?:on\\s+)?${WEEKDAY}|(?:on\\s+)?${WEEKDAY},?\\s+${WEEKS}|(?:a|${COUNT})\\s+(?:days?|weeks?)\\s+(?:from|after)\\s+(?:today|tomorrow|${WEEKDAY})|(?:the\\s+)?${WEEKDAY}\\s+after\\s+next)(?!\\p{L})`,
+  'iu',
+)
+
+/** "Friday next week", "this week on Friday". Weeks begin on Monday. */
+export const DAY_OF_A_WEEK = `(?:${WEEKDAY},?\\s+(?:of\\s+)?(?:this|next)\\s+week|(?:this|next)\\s+week,?\\s+(?:on\\s+)?${WEEKDAY})(?!\\p{L})`
+const IS_OF_A_WEEK = new RegExp(`\\b${DAY_OF_A_WEEK}`, 'iu')
 
 const HAS_DATE = new RegExp(`(?:${NAMED_DATE}|${SLASHED})`, 'iu')
 const IN_TWO_DAYS = new RegExp(AFTER_TOMORROW)
@@ -93,6 +100,10 @@ export function dayOfWords(text: string, now: number): number | null {
   if (dayOfMonth) return dayOfDate(`the ${dayOfMonth[0]}`, now)
   const name = HAS_WEEKDAY.exec(words)?.[0].slice(0, 3) ?? ''
   const weekday = WEEKDAYS.findIndex((day) => name && day.startsWith(name))
+  if (IS_OF_A_WEEK.test(words)) {
+    const day = addDays(comingWeekday(1, now), ((weekday + 6) % 7) - (/\bthis\s/.test(words) ? 7 : 0))
+    return day < startOfDay(now) ? null : day
+  }
   const bare = /\s(\d{1,2})$/.exec(words)?.[1]
   if (bare) {
     const day = dayOfDate(`the ${bare}th`, now)

@@ -3,6 +3,7 @@ import { startOfDay } from '../workItems/due.ts'
 import { BARE_HOUR, HOUR_AT, halfToldBy, numberOf, readSpokenTime, SURE_TIME } from './clock.ts'
 import {
   comingWeekday,
+  DAY_OF_A_WEEK,
   dayOfWords,
   FULL_WEEKDAY,
   NAMED_DATE,
@@ -48,7 +49,7 @@ export const DAY_SPAN = new RegExp(
 
 const PART_OF_DAY = '(?:early\\s+|late\\s+)?(?:morning|afternoon|evening|night)\\b'
 const EVERY = `(?:(?:every|each)\\s+(?:other\\s+|second\\s+)?${WEEKDAY}|${FULL_WEEKDAY}s\\b)`
-const DAY = `(?:${EVERY}|(?:(?:on|this|next|coming)\\s+){0,2}(?:${[
+const DAY = `(?:${EVERY}|(?:on\\s+)?${DAY_OF_A_WEEK}(?:\\s+${PART_OF_DAY})?|(?:(?:on|this|next|coming)\\s+){0,2}(?:${[
   `${WEEKDAY}(?:,\\s*|\\s+)(?:the\\s+)?(?:${NAMED_DATE}|${SLASHED}|\\d{1,2}(?:st|nd|rd|th)\\b)`,
   `(?:${NEAR_DAY})\\b`,
   NAMED_DATE,

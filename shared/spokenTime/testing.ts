@@ -52,6 +52,8 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
   ["Prepare Friday's slides tomorrow at 10", "Prepare Friday's slides", '14 Jan 10:00'],
   ['Bible study John 3:16 Sunday 10:00', 'Bible study John 3:16', '17 Jan 10:00'],
   ['9 to 5 the musical Friday at 19:30', '9 to 5 the musical', '15 Jan 19:30'],
+  ['Dentist Friday next week at 3', 'Dentist', '22 Jan 15:00'],
+  ['Dentist next week on Tuesday at 9:30', 'Dentist', '19 Jan 9:30'],
   ['Meet Dr. Sun tomorrow at 10', 'Meet Dr. Sun', '14 Jan 10:00'],
   ['Read the 2nd draft tomorrow at 10', 'Read the 2nd draft', '14 Jan 10:00'],
   ['Release 2.10 Friday at 10', 'Release 2.10', '15 Jan 10:00'],
@@ -72,6 +74,6 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
     ...['Helen stays from 12 to 19 March', 'Hotel 3 Aug - 7 Aug', 'Conference 20/21 January', 'Workshop Monday to Wednesday 9 to 12'],
     ...['Move the dentist from Monday at 9 to Tuesday at 10', 'Team lunch last Friday of the month at 12', 'Meet at 3 or 4'],
     ...['Ballet Tuesdays and Thursdays at 16:00', "Party New Year's Eve at 9pm", 'Call Sam at 9pm JST', 'Call Sam at 25:00'],
-    ...['Scan review in two weeks on Monday at 8:00', 'Scan review Monday in 2 weeks at 8:00'],
+    ...['Scan review in two weeks on Monday at 8:00', 'Scan review Monday in 2 weeks at 8:00', 'Dentist two days from tomorrow at 3'],
   ].map((text) => [text, text, null] as const),
 ]

@@ -194,6 +194,7 @@ describe('a capture is read', () => {
     ['in half an hour', 12, '11'],
     ['in a couple of days', 14],
     ['in 2 weeks', 26],
+    ['a week from today', 19],
     ['on the 2nd', 2],
     ['by 25/3', 25],
     ['before 5 march', 5],
@@ -286,14 +287,14 @@ test('a model is asked only when no rule decides, and its answer is taken with c
 test('the words about a day pick the items they mean', async () => {
   const items = [
     { id: 'a', title: 'Update pricing page', context: '' },
-    { id: 'b', title: 'Water the plants', context: 'home' },
+    { id: 'b', title: 'Water the plants in 20 minutes', context: 'home' },
     { id: 'c', title: 'Ask for a quote', context: 'Pricing desk' },
   ]
   const pick = async (words: string) => {
     const { ids, via } = await selectItemsForPlan(words, items)
     return [ids, via]
   }
-  expect(await pick('plan the pricing work for tomorrow morning')).toEqual([['a', 'c'], 'fallback'])
+  expect(await pick('plan the pricing work for 90 minutes tomorrow morning')).toEqual([['a', 'c'], 'fallback'])
   expect(await pick('plan tomorrow morning')).toEqual([[], 'fallback'])
   model(JSON.stringify({ ids: ['c', 'nobody', 'a', 'c'], note: 'word '.repeat(100) }), '{"ids":[]}', '{"ids":"all"}')
   const chosen = await selectItemsForPlan('pricing', items)

@@ -1,5 +1,5 @@
 // Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is, unless an hour is named.
-import { WEEKDAY_OF_WEEKS } from '../../../shared/spokenTime/days.ts'
+import { DAY_OF_A_WEEK, dayOfWords, WEEKDAY_OF_WEEKS } from '../../../shared/spokenTime/days.ts'
 import { DAY_SPAN, readMoment } from '../../../shared/spokenTime/moment.ts'
 import { addDays, dueAtMoment, dueOnDay, startOfDay } from '../../../shared/workItems/due.ts'
 import { ACTION_VERBS } from './guess.ts'
@@ -43,7 +43,10 @@ const END_OF_THAT_DAY = wholeWords(`(?:eod|eob|cob|end of (?:the )?day)\\s+(?:on
 /** "Remind me Friday to ring" names its day as "on Friday" does. */
 const REMINDED = wholeWords(`^(?:please )?remind (?:me|us) (?=(?:${FULL_WEEKDAY}|next week)(?!\\p{L}))`, { flags: 'iu', open: true })
 
-const FROM_NOW = wholeWords('((?:\\d{1,2}|an?|two|three|four|five|six) (?:hour|day|week|month)s?) from now', { flags: 'giu', open: true })
+const FROM_NOW = wholeWords('((?:\\d{1,2}|an?|two|three|four|five|six) (?:hour|day|week|month)s?) from (?:now|today)', {
+  flags: 'giu',
+  open: true,
+})
 
 /** "Three weeks before 30 June" is not on 30 June. */
 const AHEAD_OF = wholeWords('(?<!\\b(?:in|for) )(?:\\d+|an?|two|three|four|five|six) (?:day|week|month)s? before (?:the )?\\S+(?: \\S+)?')
@@ -52,6 +55,8 @@ const AHEAD_OF = wholeWords('(?<!\\b(?:in|for) )(?:\\d+|an?|two|three|four|five|
 const MIDNIGHT = wholeWords('(?<=\\b(?:at|by|before|until|till|around|tonight|tomorrow|\\w+day)\\s+)midnight')
 /** "Next Friday at 3" and "3/4 at 10" could be either of two days. */
 const OPEN_DAY = wholeWords(`next\\s+(?:${WEEKDAY})|(?<!/)\\d{1,2}/\\d{1,2}`)
+
+const OF_A_WEEK = wholeWords(DAY_OF_A_WEEK)
 
 export function scanDeadline(text: string, now: number): Deadline | null {
   const written = plainText(text).replace(/\s+/g, ' ').replace(END_OF_THAT_DAY, '').replace(REMINDED, '$&by ').replace(FROM_NOW, 'in $1')
@@ -64,7 +69,9 @@ export function scanDeadline(text: string, now: number): Deadline | null {
   const moment = readMoment(written, now)
   const minutes = moment?.minute ?? (MIDNIGHT.test(plain) ? 24 * 60 - 1 : undefined)
   if (moment?.day && !isTold && !OPEN_DAY.test(plain)) return { phrase: '', dueAt: dueAt(moment.day, minutes) }
-  const found = wantedDay(plain, now) ?? (isTold ? null : otherDay(plain, now))
+  const ofWeek = isTold ? null : OF_A_WEEK.exec(plain)
+  const named = ofWeek && { phrase: ofWeek[0], day: dayOfWords(ofWeek[0], now) }
+  const found = named ?? wantedDay(plain, now) ?? (isTold ? null : otherDay(plain, now))
   if (found) return { phrase: found.phrase, dueAt: found.day === null ? null : dueAt(found.day, minutes) }
   return (isTold ? null : comingMoment(plain, now, minutes)) ?? vagueDeadline(plain)
 }

@@ -1,5 +1,6 @@
 // The desk templates of the user, and how any template comes onto a desk.
 import { collides } from '../../../../shared/placement/overlaps.ts'
+import type { Rect, Spot } from '../../../../shared/placement/types.ts'
 import type { Template, TemplateWidget } from '../../../../shared/records/desk.ts'
 import { api } from '../api/index.ts'
 import { chooseNewWidgetSpot } from '../deskGeometry/newWidget.ts'
@@ -45,17 +46,16 @@ export const useDeskTemplateStore = createWindowStore<DeskTemplateState>((set) =
   },
 }))
 
-/** What lies on the open desk stays in sight: the whole template goes where there is room, its widgets as they stand to each other. */
-function clearOfOthers(given: readonly TemplateWidget[]): readonly TemplateWidget[] {
+/** Widgets stand to each other as they do in the template. */
+function placeTogether(given: readonly TemplateWidget[], spotOf: (bounds: Rect, own: readonly Rect[]) => Spot): readonly TemplateWidget[] {
   const standing = given.map((widget, at) => ({
     ...{ pinned: false, archived: false, parentSectionId: null, layout: null, ...widget },
     id: widget.id ?? String(at),
   }))
   const own = looseObstacles(standing)
-  const others = looseObstacles(useWidgetStore.getState().widgets)
   const bounds = boundsOf(own)
-  if (!bounds || !own.some((one) => others.some((other) => collides(one, other, 0)))) return given
-  const { x, y } = chooseNewWidgetSpot(bounds.width, bounds.height)
+  if (!bounds) return given
+  const { x, y } = spotOf(bounds, own)
   // What stands in a section comes along with it.
   const loose = new Set(own.map(({ id }) => id))
   return given.map((widget, at) =>
@@ -63,13 +63,25 @@ function clearOfOthers(given: readonly TemplateWidget[]): readonly TemplateWidge
   )
 }
 
+/** What lies on the open desk stays in sight. */
+function clearOfOthers(bounds: Rect, own: readonly Rect[]): Spot {
+  const others = looseObstacles(useWidgetStore.getState().widgets)
+  const isClear = own.every((one) => others.every((other) => !collides(one, other, 0)))
+  return isClear ? bounds : chooseNewWidgetSpot(bounds.width, bounds.height)
+}
+
+const MARGIN = 60
+/** A new desk opens at its upper left corner, and what was taken from far out on another would not be seen. */
+const inSight = (at: number, room: number) => (at < 0 || at > room / 2 ? MARGIN : at)
+const fromCorner = ({ x, y }: Rect): Spot => ({ x: inSight(x, innerWidth), y: inSight(y, innerHeight) })
+
 /** One step to undo. Two desks from one template have nothing in common: each has tables and documents of its own. */
 export async function applyDeskTemplate({ name, widgets }: Pick<Template, 'name' | 'widgets'>, deskId: string): Promise<void> {
   if (!widgets.length) return
   const label = `Add template “${name}”`
   const { deskId: open, setActive } = useWidgetStore.getState()
-  if (open !== deskId) return void (await copyOntoDesk(deskId, widgets, label))
+  if (open !== deskId) return void (await copyOntoDesk(deskId, placeTogether(widgets, fromCorner), label))
   // Whoever does this is in the settings, which lie over the desk. It shows what has come.
-  const [first] = await copyOntoDesk(deskId, clearOfOthers(widgets), label, { isWrittenNext: false })
+  const [first] = await copyOntoDesk(deskId, placeTogether(widgets, clearOfOthers), label, { isWrittenNext: false })
   setActive(first?.id ?? null)
 }

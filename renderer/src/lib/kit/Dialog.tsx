@@ -12,16 +12,18 @@ export interface DialogSurfaceProps {
   actions?: ReactNode
   /** An icon button at the right of the title, where a dialog has no actions. */
   corner?: ReactNode
-  /** What Enter does in a line of text: mostly what the last button does. Absent while that cannot be pressed. */
+  /** What Enter does in a line of text or a date: mostly what the last button does. Absent while that cannot be pressed. */
   onEnter?: (() => unknown) | undefined
   className?: string
   titleId?: string
   children?: ReactNode
 }
 
+const ENTERED = ['text', 'date', 'time']
+
 export function DialogSurface({ title, width = 400, actions, corner, onEnter, className, titleId, children }: DialogSurfaceProps) {
   const onKeyDown = (event: KeyboardEvent) => {
-    const isInLine = event.target instanceof HTMLInputElement && event.target.type === 'text'
+    const isInLine = event.target instanceof HTMLInputElement && ENTERED.includes(event.target.type)
     if (!onEnter || !isInLine || event.key !== 'Enter' || event.repeat || event.defaultPrevented || event.nativeEvent.isComposing) return
     event.preventDefault()
     onEnter()

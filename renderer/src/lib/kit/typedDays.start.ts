@@ -13,9 +13,9 @@ const DAY_WITHOUT_YEAR = /^(?:\d{1,2}\.? ?\p{L}{3,}\.?|\p{L}{3,}\.? \d{1,2})$/u
 const WRITTEN = { date: new RegExp(`^(?:${DAY}|${NAMED_DAY})$`, 'u'), 'datetime-local': new RegExp(`^${DAY}(?: [\\d: apm]*)?$`, 'i') }
 
 function putValue(field: HTMLInputElement, value: string): void {
-  // As the browser does it, so that the page hears of the change.
+  // As the browser does it, so that the page hears of the change, and that this is the whole day.
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, value)
-  field.dispatchEvent(new Event('input', { bubbles: true }))
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertReplacementText' }))
 }
 
 export function takeTypedDays(region = regionOf()): void {

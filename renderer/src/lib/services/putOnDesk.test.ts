@@ -66,3 +66,11 @@ test('what was found on a desk is shown there once the desk is open, and not to 
     else expect(useWidgetStore.getState()).toMatchObject({ activeWidgetId: null, centerToken: before })
   }
 })
+
+test('what was found comes out from behind a widget in full view', async () => {
+  stored.set('b', widget('b'))
+  await useWidgetStore.getState().loadForTask('desk')
+  useWidgetStore.getState().setFocused('b')
+  showOnDesk('desk', 'a')
+  await vi.waitFor(() => expect(useWidgetStore.getState()).toMatchObject({ activeWidgetId: 'a', focusedWidgetId: null }))
+})

@@ -24,7 +24,9 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
     stopWaiting?.()
     // The canvas needs a frame to know its own size.
     requestAnimationFrame(() => {
-      const { zoom, focusOn, zoomToWidget } = useWidgetStore.getState()
+      const { zoom, focusOn, zoomToWidget, focusedWidgetId, setFocused } = useWidgetStore.getState()
+      // Another one in full view would cover it.
+      if (focusedWidgetId !== widget.id) setFocused(null)
       if (zoom < LEAST_READABLE_ZOOM) zoomToWidget(widget.id)
       else focusOn(widget.id)
     })

@@ -13,6 +13,9 @@ export function watchChanges(run: () => void): () => void {
   watchers.add(run)
   return () => void watchers.delete(run)
 }
+export const tellWatchers = () => {
+  for (const run of watchers) run()
+}
 
 export function scheduleChangeNotice() {
   if (!handler && !watchers.size) return
@@ -20,6 +23,6 @@ export function scheduleChangeNotice() {
   timer = setTimeout(() => {
     timer = undefined
     handler?.()
-    for (const run of watchers) run()
+    tellWatchers()
   }, delay)
 }

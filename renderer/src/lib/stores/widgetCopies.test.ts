@@ -84,4 +84,14 @@ test('a template covers nothing on a desk in use, and its widgets stand to each 
   ])
   expect(Math.abs(dx) >= 1040 || Math.abs(dy) >= 340).toBe(true)
   expect(useWidgetStore.getState().activeWidgetId).toBe(second[0]?.id)
+  // A new desk opens at its corner, wherever these stood on theirs.
+  for (const by of [-560, 4000]) {
+    const other = createNode({ kind: 'task', title: 'Next week' }).id
+    await applyDeskTemplate({ name: 'Week', widgets: [{ ...section, x: 60 + by }, inside, { ...beside, x: 900 + by }] }, other)
+    expect(places(listWidgetsByTask(other)).sort()).toEqual([
+      [10, 20],
+      [60, 60],
+      [900, 80],
+    ])
+  }
 })

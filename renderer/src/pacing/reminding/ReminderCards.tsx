@@ -62,10 +62,16 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
         </>
       }
     >
-      <p>{startMs !== null && minutes > 0 ? `Starts at ${formatTime(startMs)}, in ${counted(minutes, 'minute')}.` : body}</p>
+      <p>{startMs === null || minutes === 0 ? body : sayStart(startMs, minutes)}</p>
     </Dialog>
   )
 }
+
+/** The card may have waited for somebody who was away. */
+const sayStart = (startMs: number, minutes: number): string =>
+  minutes > 0
+    ? `Starts at ${formatTime(startMs)}, in ${counted(minutes, 'minute')}.`
+    : `Started at ${formatTime(startMs)}, ${counted(-minutes, 'minute')} ago.`
 
 function ItemActions({ reminder: { ref }, onDone }: { reminder: WaitingReminder; onDone(): void }) {
   const item = useWorkItemStore(({ items }) => items.find(({ id }) => id === ref))

@@ -28,10 +28,12 @@ export function templateRows(widgets: readonly Widget[]): TemplateRow[] {
 export const isIncluded = ({ widget, section }: TemplateRow, left: ReadonlySet<string>): boolean =>
   (section !== null && !left.has(section)) || !left.has(widget.id)
 
+const LONGEST_READ = 2000
 /** Words or an address, as far as its name does not say them. What a widget stores for itself tells the user nothing. */
 export function previewOf({ kind, title, content }: Widget): string {
   if (kind === 'webview') return content
   if (/^[\da-f-]{32,}$/i.test(content.trim()) || typeof (parseJson(content) ?? '') === 'object') return ''
-  const text = markdownGist(contentToPlainText(content)).replace(/\s+/g, ' ').trim()
+  // Read anew at every letter of the template's name.
+  const text = markdownGist(contentToPlainText(content).slice(0, LONGEST_READ)).replace(/\s+/g, ' ').trim()
   return (title && text.startsWith(title) ? text.slice(title.length).trim() : text).slice(0, 80)
 }

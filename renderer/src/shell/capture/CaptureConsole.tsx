@@ -69,6 +69,12 @@ function keepUnfiled(words: Words): void {
   writeStored(KEY, unfiled)
 }
 
+function forgetFiled(text: string): void {
+  earlier = earlier.filter((one) => one.text !== text)
+  unfiled = unfiled.filter((one) => one.text !== text)
+  writeStored(KEY, unfiled)
+}
+
 export default function CaptureConsole() {
   const { opening, initialText, initialNotes, source, close } = useCaptureConsoleStore()
   const [text, setText] = useState('')
@@ -78,13 +84,17 @@ export default function CaptureConsole() {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
+  const wantsWords = useRef(false)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
 
+  /** Whoever goes on writing goes on behind the last word. */
+  const toLastWord = () => field.current && focusAt(field.current, null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening begins anew, also with the same words
   useEffect(() => {
     clearTimeout(leaving.current)
     const given = initialText.trim()
-    const [left = NOTHING, ...others] = unfiled
+    // One that comes while the last thought is being read or filed: the field is for the new one.
+    const [left = NOTHING, ...others] = review === null ? unfiled : [NOTHING, ...unfiled]
     earlier = given ? unfiled.filter(({ text }) => text !== given) : others
     setText(given || left.text)
     setNotes(given ? initialNotes : initialNotes || left.notes)
@@ -93,11 +103,17 @@ export default function CaptureConsole() {
     setError('')
     setReview(given || null)
     setDesk(deskOf(source))
-    if (!given) field.current?.focus()
+    wantsWords.current = !given
     const { attempted, load } = usePeopleStore.getState()
     if (!attempted) void load()
     return () => clearTimeout(leaving.current)
   }, [opening, initialText, initialNotes, source])
+  // After the panel that the field may have to take the place of.
+  useEffect(() => {
+    if (!wantsWords.current || review !== null) return
+    wantsWords.current = false
+    toLastWord()
+  })
 
   /** What the user writes is kept from the first letter on. Words that came from elsewhere are still there. */
   const write = (words: Words) => {
@@ -137,6 +153,8 @@ export default function CaptureConsole() {
     else next()
   }
   const onFiled = () => {
+    // Filing took its time, and another thought is being written by now.
+    if (useCaptureConsoleStore.getState().opening !== opening) return forgetFiled(text)
     write(NOTHING)
     setReview(null)
     // Opened again meanwhile, it stays.
@@ -145,8 +163,7 @@ export default function CaptureConsole() {
   const backToWords = () => {
     setReview(null)
     setNotes(unfiled.find((one) => one.text === text)?.notes ?? notes)
-    // Whoever goes on writing goes on behind the last word.
-    requestAnimationFrame(() => field.current && focusAt(field.current, null))
+    requestAnimationFrame(toLastWord)
   }
 
   return (

@@ -108,6 +108,38 @@ test('words that went through the filing, or were erased again, do not come back
   expect(field().value).toBe('')
 })
 
+test('a thought that comes while another is read or filed has the field for itself, and neither is lost', async () => {
+  const field = () => screen.getByLabelText('WHAT NEEDS YOU?') as HTMLTextAreaElement
+  const type = (value: string) => fireEvent.change(field(), { target: { value } })
+  ask()
+  type('call dana')
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  await pause()
+  ask()
+  await pause(20)
+  expect([field().value, document.activeElement]).toEqual(['', field()])
+  type('buy tape')
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  await pause()
+  let file = () => {}
+  core.answer({
+    workItems: { create: (draft) => new Promise((done) => (file = () => done({ id: 'new', ...draft } as unknown as WorkItem))) },
+  })
+  fireEvent.keyDown(screen.getByLabelText('Title'), { key: 'Enter' })
+  await pause(800)
+  ask()
+  type('ring sam')
+  file()
+  await pause(1000)
+  expect(field().value).toBe('ring sam')
+  core.answer({ workItems: { create: (draft) => ({ id: 'next', ...draft }) as unknown as WorkItem } })
+  fireEvent.keyDown(field(), { key: 'Enter', ctrlKey: true })
+  await pause()
+  ask()
+  expect(field().value).toBe('call dana')
+  type('')
+})
+
 test('the bell counts what needs the user, keeps its number when asking fails, and is not there for nothing', async () => {
   let headline = 0
   core.answer({ workItems: { badgeCounts: () => ({ headline, byIntent: {} }) } })

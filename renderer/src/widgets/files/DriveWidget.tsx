@@ -1,6 +1,7 @@
 // A folder of Files on a desk: what is dropped here is kept there.
 import { type DragEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
+import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import type { FileEntry } from '../../../../shared/records/file.ts'
 import {
   fileEntryIcon,
@@ -8,8 +9,8 @@ import {
   moveEntriesToFolder,
   setFilesDragChip,
   setFilesDragData,
+  takeFilesIn,
   useFilesViewStore,
-  useStoredFileStore,
 } from '../../files/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -17,6 +18,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { watchChanges } from '../../lib/storeKit/changeNotice.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -24,7 +26,6 @@ import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { FolderPickerDialog } from './FolderPickerDialog.tsx'
 import styles from './files.module.css'
-import { namesOf } from './gallery.ts'
 
 /** No folder has such an id. */
 const ROOT = '/'
@@ -39,6 +40,7 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const [entries, setEntries] = useState<FileEntry[] | 'failed' | null>(null)
   const [name, setName] = useState('')
+  const [isGone, setGone] = useState(false)
   const [choosing, setChoosing] = useState(false)
   const [over, setOver] = useState(false)
   const chooser = useRef<HTMLInputElement>(null)
@@ -49,15 +51,18 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
     if (!bound) return
     const [listed, folder] = await Promise.all([
       api.fileManager.list(parentId).catch(() => 'failed' as const),
-      parentId ? api.fileManager.get(parentId).catch(() => null) : null,
+      parentId ? api.fileManager.get(parentId).catch(() => undefined) : undefined,
     ])
     if (own !== asked.current) return
-    setEntries(listed)
+    // Asked after each change anywhere: mostly it is what it was, and thousands of entries are not drawn anew.
+    setEntries((before) => keepSame(before, listed))
+    setGone(folder === null)
     setName(parentId ? (folder?.name ?? 'Folder') : 'All files')
   }, [bound, parentId])
   useEffect(() => {
     setEntries(null)
     void load()
+    return watchChanges(() => void load())
   }, [load])
 
   const bind = (folderId: string | null, title: string) => useWidgetStore.getState().update(widget.id, { content: folderId ?? ROOT, title })
@@ -67,15 +72,7 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
     await bind(folderId, folder ? folder.name : folderId ? 'Drive' : 'All files')
   }
   async function add(files: readonly File[]) {
-    const failed: string[] = []
-    for (const file of files) {
-      try {
-        await useStoredFileStore.getState().ingestBlob(file, file.name, parentId)
-      } catch {
-        failed.push(file.name)
-      }
-    }
-    if (failed.length) showNotice({ text: `Could not be stored: ${namesOf(failed)}.`, icon: 'warning' }, 8000)
+    await takeFilesIn(files, parentId)
     await load()
   }
   async function drop(event: DragEvent) {
@@ -90,6 +87,7 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
     } else if (dragged.reason) showNotice({ text: dragged.reason, icon: 'info' }, 8000)
     else if (files.length) await add(files)
   }
+  const takesFiles = editable && !isGone
   const openInFiles = () => {
     void useViewStore.getState().goFiles()
     void useFilesViewStore.getState().openFolder(parentId)
@@ -121,8 +119,8 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
       flush
       aside={
         <>
-          {editable && <IconButton small icon="add" label="Add files to this folder" onClick={() => chooser.current?.click()} />}
-          <IconButton small icon="open_in_new" label="Open in Files" onClick={openInFiles} />
+          {takesFiles && <IconButton small icon="add" label="Add files to this folder" onClick={() => chooser.current?.click()} />}
+          {!isGone && <IconButton small icon="open_in_new" label="Open in Files" onClick={openInFiles} />}
           {editable && <IconButton small icon="drive_file_move" label="Point at a different folder" onClick={() => setChoosing(true)} />}
         </>
       }
@@ -131,13 +129,13 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
       <div
         className={join(styles.drive, over && styles.over)}
         onDragOver={(event) => {
-          if (!editable || !(hasFilesDrag(event.dataTransfer) || event.dataTransfer.types.includes('Files'))) return
+          if (!takesFiles || !(hasFilesDrag(event.dataTransfer) || event.dataTransfer.types.includes('Files'))) return
           event.preventDefault()
           event.stopPropagation()
           setOver(true)
         }}
         onDragLeave={() => setOver(false)}
-        onDrop={(event) => editable && void drop(event)}
+        onDrop={(event) => takesFiles && void drop(event)}
       >
         <input
           ref={chooser}
@@ -159,7 +157,8 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
             </Button>
           </p>
         )}
-        {entries?.length === 0 && <p className={styles.message}>Empty. Drop files here to save them into this folder.</p>}
+        {isGone && <p className={styles.message}>This folder is no longer in Files. It may be in the Trash.</p>}
+        {!isGone && entries?.length === 0 && <p className={styles.message}>Empty. Drop files here to save them into this folder.</p>}
         {(entries === 'failed' ? null : entries)?.map((entry) => (
           <button
             key={entry.id}

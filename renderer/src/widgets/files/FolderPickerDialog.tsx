@@ -1,6 +1,7 @@
 // Chooses a folder of Files.
 import { useEffect, useState } from 'react'
 import type { FileEntry, FolderStep } from '../../../../shared/records/file.ts'
+import { useFilesViewStore } from '../../files/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -68,7 +69,7 @@ export function FolderPickerDialog({ title = 'Choose a folder', currentParentId,
     if (!name.trim() || busy) return
     setBusy(true)
     try {
-      const made = await api.fileManager.createFolder(shown, name.trim())
+      const made = await useFilesViewStore.getState().createFolder(name.trim(), shown)
       setName('')
       open(made.id)
     } catch (error) {

@@ -3,9 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNoticeStore } from '../../lib/notice/notices.ts'
+import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
-import { readDrive } from './DriveWidget.tsx'
+import DriveWidget, { readDrive } from './DriveWidget.tsx'
 import { FolderPickerDialog } from './FolderPickerDialog.tsx'
 import { asWebAddress, hostOf, pictureFit, readFileContent } from './fileContent.ts'
 import { addPictures } from './gallery.ts'
@@ -95,6 +96,25 @@ test('folders are searched when the typing has paused, and one made here is open
   await wait(0)
   fireEvent.click(screen.getByText('File in New'))
   expect(onPick).toHaveBeenCalledWith('New')
+})
+
+test('a folder that went to the Trash takes nothing more on a desk, and is there again when it is back', async () => {
+  vi.useFakeTimers()
+  const folder = { id: 'f1', name: 'Drafts', kind: 'folder' } as never
+  let isThere = true
+  core.answer({ fileManager: { list: () => [], get: () => (isThere ? folder : null) } })
+  const widget = { id: 'w', kind: 'drive', title: 'Drafts', content: 'f1' } as Widget
+  render(<DriveWidget widget={widget} inline={false} />)
+  const shown = async () => {
+    scheduleChangeNotice()
+    await act(() => vi.advanceTimersByTimeAsync(1000))
+    return [!!screen.queryByLabelText('Add files to this folder'), !!screen.queryByText(/^This folder is no longer in Files/)]
+  }
+  expect(await shown()).toEqual([true, false])
+  isThere = false
+  expect(await shown()).toEqual([false, true])
+  isThere = true
+  expect(await shown()).toEqual([true, false])
 })
 
 test('what is copied out of a PDF is words, without the mark on what was looked for', async () => {

@@ -33,7 +33,7 @@ interface Arrival {
 export function finishArrival(widgets: readonly Widget[], label: string, { ownsFiles = true, stored = [] }: Arrival = {}) {
   const [first] = widgets
   if (!first) return
-  const steps = [...stored.map(stepOfStoring), ...widgets.map((widget) => stepOfAdding(widget, label, ownsFiles))]
+  const steps = [...(stored.length ? [stepOfStoring(stored)] : []), ...widgets.map((widget) => stepOfAdding(widget, label, ownsFiles))]
   recordUndo({
     label,
     async undo() {
@@ -47,22 +47,19 @@ export function finishArrival(widgets: readonly Widget[], label: string, { ownsF
 }
 
 /** Each try would leave a copy in Files. One that stands elsewhere by then stays. */
-function stepOfStoring(fileId: string): Pick<UndoEntry, 'undo' | 'redo'> {
+function stepOfStoring(fileIds: readonly string[]): Pick<UndoEntry, 'undo' | 'redo'> {
+  const { delete: discard, get, restore, shownAmong } = api.fileManager
   let gone: string[] = []
-  const bringBack = async () => {
-    if (gone.length) await api.fileManager.restore(gone)
-    gone = []
-  }
   return {
     async undo() {
-      gone = await api.fileManager.delete(fileId)
-      if (await api.fileManager.isStillShown(fileId)) await bringBack()
+      const elsewhere = new Set(await shownAmong(fileIds))
+      gone = (await Promise.all(fileIds.flatMap((id) => (elsewhere.has(id) ? [] : discard(id))))).flat()
       for (const id of gone) emitFileDelete(id)
     },
     async redo() {
-      const back = gone
-      await bringBack()
-      for (const entry of await Promise.all(back.map((id) => api.fileManager.get(id)))) if (entry) emitFileCreate(entry)
+      const back = gone.splice(0)
+      if (back.length) await restore(back)
+      for (const entry of await Promise.all(back.map((id) => get(id)))) if (entry) emitFileCreate(entry)
     },
   }
 }

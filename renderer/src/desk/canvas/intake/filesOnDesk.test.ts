@@ -43,7 +43,7 @@ test('what is taken back from the desk leaves Files too, unless it stands elsewh
     fileManager: {
       delete: (id) => [trashed.add(id) && id],
       restore: (ids) => ids.every((id) => trashed.delete(id)),
-      isStillShown: (id) => id === 'elsewhere',
+      shownAmong: (ids) => ids.filter((id) => id === 'elsewhere'),
       get: () => null,
     },
   })
