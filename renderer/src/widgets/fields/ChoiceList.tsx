@@ -77,7 +77,14 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
   }, [])
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     // Somebody who fills a row by typing has chosen with the letter, if there is such a row.
-    if (event.key === 'Tab' && typed?.trim() && findRow(event.currentTarget, typed.trim())) (event.target as HTMLElement).click()
+    const row = event.target as HTMLElement
+    const isChosen = row.getAttribute('aria-checked') === 'true'
+    if (event.key === 'Tab' && typed?.trim() && !isChosen && findRow(event.currentTarget, typed.trim())) row.click()
+    // Nobody writes a name to take it away.
+    if (event.key === 'Enter' && typed?.trim() && isChosen && nameOf(row).startsWith(word.current.text.toLowerCase())) {
+      event.preventDefault()
+      return onClose()
+    }
     if (moveFocus(event, ROWS) || event.key.length !== 1 || event.ctrlKey || event.metaKey || event.altKey) return
     const now = performance.now()
     const begun = now - word.current.at < PAUSE_MS ? word.current.text : ''
@@ -87,8 +94,8 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
     const text = begun + event.key
     word.current = { text, at: now }
     const isRepeated = [...text].every((letter) => letter === event.key)
-    const row = findRow(event.currentTarget, text) ?? (isRepeated ? findRow(event.currentTarget, event.key) : undefined)
-    if (row) row.focus()
+    const found = findRow(event.currentTarget, text) ?? (isRepeated ? findRow(event.currentTarget, event.key) : undefined)
+    if (found) found.focus()
     else onUnknown?.(text)
   }
   return (

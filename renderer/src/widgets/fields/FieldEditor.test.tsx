@@ -136,6 +136,25 @@ test.each([
   expect(chosen).toEqual(expected)
 })
 
+test.each([
+  ['{Tab}', [], [['t']]],
+  ['{Tab}', ['t'], []],
+  ['{Enter}', ['t'], []],
+  ['{Backspace}{ArrowUp}{ArrowDown}{ArrowUp}{Enter}', ['t'], [['t', 'p']]],
+])('a name that is typed into a list of several is chosen, and never taken away: %s with %j', async (key, first, expected) => {
+  const options = [
+    { id: 'p', label: 'Pruning' },
+    { id: 't', label: 'Tractor' },
+  ]
+  const commits: unknown[] = []
+  const def = { id: 'f', type: 'multi-select' as const, label: 'Field', config: { options } }
+  render(<button type="button">Cell</button>)
+  screen.getByText('Cell').focus()
+  render(<FieldEditor def={def} value={first} variant="cell" autoFocus typed="T" onCommit={(value) => commits.push(value)} />)
+  await userEvent.setup().keyboard(`ractor${key}`)
+  expect(commits).toEqual(expected)
+})
+
 test('links to rows that are gone stay in the value, and an empty row is none to link to', async () => {
   const row = (id: string, name: string) => ({ id, tableId: 't', cells: { n: name }, sortOrder: 0, createdAt: 0, updatedAt: 0 })
   const schema = { columns: [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }] }

@@ -11,6 +11,7 @@ import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import ChartWidget from './ChartWidget.tsx'
+import { kinds } from './kinds.tsx'
 import MetricsWidget from './MetricsWidget.tsx'
 import StatCardWidget from './StatCardWidget.tsx'
 import { askForSetup } from './setup.ts'
@@ -141,6 +142,23 @@ test('a condition finds linked records by their names', async () => {
   expect(screen.getByText('1 of 2 rows')).toBeTruthy()
 })
 
+test('a chart by linked records follows their names', async () => {
+  const who = { id: 'who', type: 'relation' as const, label: 'Who', config: { tableId: 'people' } }
+  const linked = { ...table, schema: { columns: [...table.schema.columns, who] } }
+  let name = 'Radu Ene'
+  const core = answerCalls({
+    tables: {
+      ...{ list: () => [linked], get: () => linked, listRows: () => [row('a', 40)] },
+      listNamedRows: () => [{ ...row('a', 40), cells: { cost: 40, who: [name] } }],
+    },
+  })
+  show(ChartWidget, 'chart', { tableId: 't', type: 'bar', xColumnId: 'who', series: [{ columnId: 'cost', agg: 'sum' }] })
+  expect(await screen.findByRole('img', { name: /Radu Ene: 40/ })).toBeTruthy()
+  name = 'Radu Popa'
+  act(() => core.tell('tables:rowsChanged', 'people'))
+  expect(await screen.findByRole('img', { name: /Radu Popa: 40/ })).toBeTruthy()
+})
+
 test('a figure without a title is called by what it shows, also once a condition is gone', async () => {
   const user = userEvent.setup()
   show(StatCardWidget, 'stat-card', { series: [], binding })
@@ -164,4 +182,21 @@ test('a setting of a chart is a step to undo, with the name it brought', async (
   expect([content().title, useWidgetStore.getState().widgets[0]?.title]).toEqual(['Costs', 'Costs'])
   await act(() => useUndoStore.getState().undo())
   expect([content().title ?? '', useWidgetStore.getState().widgets[0]?.title]).toEqual(['', ''])
+})
+
+test.each([
+  ['stat-card', { series: [], binding }],
+  ['metrics', { cells: [{ label: 'Spent', binding }] }],
+])('the small picture of a %s says what it measures, and reads no table for another desk', async (kind, content) => {
+  const widget = { id: 'w', taskId: 'desk', kind, title: '', content: JSON.stringify(content) } as Widget
+  const Preview = kinds.find((one) => one.kind === kind)?.preview
+  if (!Preview) throw new Error('It has no picture.')
+  useWidgetStore.setState({ deskId: 'desk' })
+  const { unmount } = render(<Preview widget={widget} />)
+  expect(await screen.findByText('42')).toBeTruthy()
+  unmount()
+  useWidgetStore.setState({ deskId: 'another' })
+  render(<Preview widget={widget} />)
+  expect(screen.getByText('…')).toBeTruthy()
+  useWidgetStore.setState({ deskId: null })
 })

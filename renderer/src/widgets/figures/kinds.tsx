@@ -1,18 +1,31 @@
 // Charts and figures.
+import { lazy, Suspense } from 'react'
 import { CHART_TYPE_CHOICES } from '../../../../shared/charts/chartKinds.ts'
 import { readChart, readMetrics, readStatCard } from '../../../../shared/charts/figureContent.ts'
+import type { MetricBinding } from '../../../../shared/charts/metric.ts'
 import { formatTypedFigure } from '../../../../shared/charts/trend.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { isOnOpenDesk } from '../../lib/stores/addedWidgets.ts'
 import type { WidgetBodyProps, WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { GlyphContent } from '../../lib/widgetPreview/RestContent.tsx'
 import styles from './figures.module.css'
 import { askForSetup } from './setup.ts'
 
 type Preview = NonNullable<WidgetKindBody['preview']>
-type Figure = { display?: string; value?: number; binding?: unknown }
+type Figure = { display?: string; value?: number; binding?: MetricBinding }
 
-/** What is measured is known only once its table has been read. */
-const figureOf = ({ display, value, binding }: Figure) =>
-  binding ? '…' : display || (value === undefined ? '—' : formatTypedFigure(value))
+const MeasuredFigure = lazy(() => import('./MeasuredFigure.tsx'))
+/** What is measured is known only once its table has been read, and the small pictures of other desks read none. */
+function figureOf({ display, value, binding }: Figure, widget: Widget) {
+  if (!binding) return display || (value === undefined ? '—' : formatTypedFigure(value))
+  return isOnOpenDesk(widget) ? (
+    <Suspense fallback="…">
+      <MeasuredFigure binding={binding} />
+    </Suspense>
+  ) : (
+    '…'
+  )
+}
 
 const ChartPreview: Preview = ({ widget }) => {
   const { title, type } = readChart(widget.content)
@@ -25,7 +38,7 @@ const StatPreview: Preview = ({ widget }) => {
   if (!binding && !reading) return <GlyphContent widget={widget} />
   return (
     <div className={styles.figure}>
-      <strong>{figureOf({ ...reading, binding })}</strong>
+      <strong>{figureOf({ ...reading, binding }, widget)}</strong>
     </div>
   )
 }
@@ -41,7 +54,7 @@ const MetricsPreview: Preview = ({ widget }) => {
             <span>{cell.label}</span>
           </header>
           <div className={styles.figure}>
-            <strong>{figureOf(cell)}</strong>
+            <strong>{figureOf(cell, widget)}</strong>
           </div>
         </section>
       ))}

@@ -48,8 +48,14 @@ export function useSource(tableId: string | null | undefined): Source {
 /** The same rows for a chart that calls its groups by a column: where that refers to records, documents or files, by their names. */
 export function useNamedRows(column: TableColumn | undefined, rows: readonly TableRow[]): readonly TableRow[] {
   const tableId = column && isReference(column) ? rows[0]?.tableId : undefined
+  const linkedId = tableId && column?.type === 'relation' ? column.config.tableId : undefined
   const [named, setNamed] = useState(NO_ROWS)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they are read again when a row has changed
+  const [renamed, setRenamed] = useState(0)
+  useEffect(
+    () => (linkedId ? api.tables.onRowsChanged((id) => id === linkedId && setRenamed((count) => count + 1)) : undefined),
+    [linkedId],
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are read again when a row has changed, here or in the linked table
   useEffect(() => {
     if (!tableId) return
     let isCurrent = true
@@ -60,7 +66,7 @@ export function useNamedRows(column: TableColumn | undefined, rows: readonly Tab
     return () => {
       isCurrent = false
     }
-  }, [tableId, rows])
+  }, [tableId, rows, renamed])
   return tableId ? named : rows
 }
 

@@ -69,6 +69,29 @@ test('copied cells bring the names of linked records, not their ids', async () =
   expect(clipboardData.getData('text/plain')).toBe('Ada Berg')
 })
 
+test('a name pasted into a linked column links the record, unless two have that name', async () => {
+  const people = { ...table, id: 'people', schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as Table
+  const names = ['Ada Berg', 'Berg, Ben', 'Eve', 'Eve']
+  const rows = names.map((name, at) => ({ id: `p${at}`, tableId: 'people', cells: { name } }) as unknown as TableRow)
+  useTableStore.setState({ tables: { people }, rows: { people: rows } })
+  const who = { id: 'who', type: 'relation', label: 'Who', config: { tableId: 'people' } }
+  const linked = { ...table, schema: { columns: [who] } } as unknown as Table
+  const write = show([{ ...costs[0], cells: { who: ['p2'] } } as unknown as TableRow], linked)
+  await userEvent.click(await screen.findByText('Eve'))
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }
+  paste('Berg, Ben')
+  await vi.waitFor(() => expect(write.mock.lastCall?.[0].cells).toEqual([{ id: 'r1', cells: { who: ['p1'] } }]))
+  paste('ada berg, Berg')
+  expect(await screen.findByText(/“ada berg, Berg” does not fit its column/)).toBeTruthy()
+  paste('Eve')
+  expect(await screen.findByText(/“Eve” does not fit its column/)).toBeTruthy()
+  expect(write).toHaveBeenCalledTimes(1)
+})
+
 test('the panel of a column added before stays closed when the next one is added', () => {
   answerCalls()
   const nothing = vi.fn()

@@ -14,7 +14,7 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { sayUnread } from '../../lib/pastePayload/tableImport.ts'
 import { hasDocumentDrag, readDocumentDragPayload } from '../../lib/services/dragTypes.ts'
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
-import { shownName } from '../fields/shownNames.ts'
+import { readRecordNames, shownName } from '../fields/shownNames.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
 import { addColumn, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
 import { filterRows } from './filters/rules.ts'
@@ -90,7 +90,7 @@ export function Grid(props: GridProps) {
   }
   const clear = (label: 'Clear' | 'Cut' = 'Clear') => {
     if (!range) return
-    // Files and records cannot be pasted back from text, so cutting leaves them where they are.
+    // A text does not always bring files and records back, so cutting leaves them where they are.
     const isTaken = (column: TableColumn) => (label === 'Cut' ? takesText(column) : column.type !== 'button')
     const chosen = columns.slice(range.c0, range.c1 + 1).filter(isTaken)
     if (!chosen.length) return
@@ -113,7 +113,8 @@ export function Grid(props: GridProps) {
     void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), label, { toast: lost.length > 0 })
   }
   const setType = ({ id, label }: TableColumn, type: FieldType) => {
-    const changed = retypeColumn(newest.current.table, allRows, id, type)
+    const known = newest.current.table
+    const changed = retypeColumn(known, allRows, id, type, namingCells(known.schema.columns, shownName))
     if (!changed) return
     const { edit, unread } = changed
     const said = unread.length ? `Changed the type of “${label}”. ${sayUnread(unread, 'the new one')}.` : undefined
@@ -123,7 +124,8 @@ export function Grid(props: GridProps) {
     if (!block.length || !editable) return
     if (!range) return insertRows(block, isWritten)
     const added = columnsForRest(block, range, columns)
-    const plan = planPaste(block, range, rows, [...columns, ...added], isWritten ? regionOf() : undefined)
+    const idsNamed = columns.some(({ type }) => type === 'relation') ? await readRecordNames(columns) : undefined
+    const plan = planPaste(block, range, rows, [...columns, ...added], isWritten ? regionOf() : undefined, idsNamed)
     const { length } = plan.create
     const more = [length && counted(length, 'row'), added.length && counted(added.length, 'column')].filter(Boolean)
     const news = [

@@ -52,6 +52,16 @@ test('a column of texts that becomes one of choices keeps them as its options, a
   expect(several?.edit.schema?.columns[0]?.config.options?.map(({ label }) => label)).toEqual(['Bar', 'Fuel'])
 })
 
+test('linked records that become texts are called by their names', () => {
+  const linked = { schema: { columns: [column('who', 'relation')] } }
+  const written = [row('r1', { who: ['p1', 'p2'] }), row('r2', { who: ['gone'] })]
+  const names: Record<string, string> = { p1: 'Ada Berg', p2: 'Ben Ito' }
+  const named = (cells: TableRow['cells']) => ({ who: (cells.who as string[]).flatMap((id) => names[id] ?? []) })
+  const { edit, unread } = retypeColumn(linked, written, 'who', 'text-short', named) ?? {}
+  expect(edit?.cells?.map(({ cells }) => cells.who)).toEqual(['Ada Berg, Ben Ito', ''])
+  expect(unread).toEqual(['1 record'])
+})
+
 test('with a time or without, a date stays on its day', () => {
   const edit = setColumnConfig(table, rows, 'd', { withTime: true })
   const local = new Date(2026, 2, 1).getTime()

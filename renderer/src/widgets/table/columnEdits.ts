@@ -2,6 +2,7 @@
 
 import { cellDate, valueOfDay } from '../../../../shared/cells/cellDates.ts'
 import { cellDisplayText, readCellText, valueInWords } from '../../../../shared/cells/cellText.ts'
+import { isReference } from '../../../../shared/cells/references.ts'
 import { convertCellValue, readLeadingNumber, readNumber } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, emptyFieldValue } from '../../../../shared/fieldTypes.ts'
 import { guessColumnType, hasTime, signsOf } from '../../../../shared/grids.ts'
@@ -123,19 +124,26 @@ function retypeTexts(table: Known, rows: readonly TableRow[], id: string, type: 
 
 const isRead = (type: FieldType) => type === 'number' || type === 'date' || type === 'checkbox'
 
-/** Null when there is nothing to change. */
-export function retypeColumn(table: Known, rows: readonly TableRow[], id: string, type: FieldType): Retyping | null {
+/** Null when there is nothing to change. `named`: the cells with names in place of ids. */
+export function retypeColumn(
+  table: Known,
+  rows: readonly TableRow[],
+  id: string,
+  type: FieldType,
+  named = (cells: Cells) => cells,
+): Retyping | null {
   const before = table.schema.columns.find((column) => column.id === id)
   if (!before || before.type === type) return null
   if (isChoice(type) && hasWords(before.type)) return { edit: retypeAsChoice(table, rows, before, type), unread: [] }
   if (isText(before.type) && isRead(type)) return retypeTexts(table, rows, id, type)
-  // A text keeps what the cell has shown: the day and the time, or the names of the choices.
+  // A text keeps what the cell has shown: the day and the time, or the names of the choices and of what it refers to.
   const isWritten = isText(type) && (before.type === 'date' || isChoice(before.type))
+  const isNamed = isText(type) && isReference(before)
   const region = regionOf()
   const unread: string[] = []
   const convert = (value: unknown) => {
     if (isWritten) return cellDisplayText(before, value)
-    const next = convertCellValue(before.type, type, value, region)
+    const next = isNamed ? cellDisplayText(before, named({ [id]: value })[id]) : convertCellValue(before.type, type, value, region)
     const isBlank = (one: unknown) => one === null || one === '' || (Array.isArray(one) && !one.length)
     if (isBlank(next) && !isBlank(value) && value !== false) unread.push(valueInWords(before, value))
     return next

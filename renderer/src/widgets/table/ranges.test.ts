@@ -31,7 +31,7 @@ test('one value fills the range, a block makes the rows it needs, and files are 
     create: [{ name: 'b' }],
     count: 3,
     selection: range(2, 0, 3, 2),
-    unread: ['two'],
+    unread: ['x', 'two', 'x'],
   })
 })
 
@@ -64,6 +64,22 @@ test('what is wider than the table gets columns of its own', () => {
   const { cells } = planPaste(block, range(0, 1), rows, [...columns, ...added])
   expect(cells.map((row) => row.cells[added[0]?.id ?? ''])).toEqual([7, 8])
   expect(columnsForRest([['7']], range(0, 0, 2, 2), columns)).toEqual([])
+})
+
+test('names bring their records along, and what refers to something is filled down as it is', () => {
+  const linked = [column('name', 'text-short'), column('who', 'relation')]
+  const own = rows.map((row, at) => ({ ...row, cells: { name: 'x', who: at ? ['old'] : ['id9'] } }))
+  const idsNamed = (_: TableColumn, text: string) => (text === 'Ada Berg' ? ['ada'] : null)
+  const block = [
+    ['a', 'Ada Berg'],
+    ['b', 'Nobody'],
+    ['c', ''],
+  ]
+  const pasted = planPaste(block, range(0, 0), own, linked, undefined, idsNamed)
+  expect(pasted.cells.map(({ cells }) => cells)).toEqual([{ name: 'a', who: ['ada'] }, { name: 'b' }, { name: 'c' }])
+  expect(pasted.unread).toEqual(['Nobody'])
+  const down = fillTarget(range(0, 1), { r: 2, c: 1 })
+  expect(down && planFill(range(0, 1), down, own, linked).cells.map(({ cells }) => cells)).toEqual([{ who: ['id9'] }, { who: ['id9'] }])
 })
 
 test('filling goes on with what stands there, in every direction', () => {

@@ -1,6 +1,7 @@
 // Cells by their place in the grid: ranges, and what a paste or a drag of the fill handle writes where.
 
 import { cellDisplayText, readCellText } from '../../../../shared/cells/cellText.ts'
+import { isReference } from '../../../../shared/cells/references.ts'
 import { writeNumber } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, takesText } from '../../../../shared/fieldTypes.ts'
 import { guessColumn } from '../../../../shared/grids.ts'
@@ -70,6 +71,8 @@ export function planPaste(
   columns: readonly TableColumn[],
   /** How whoever wrote the texts writes amounts and days; absent for those of programs. */
   region?: Region,
+  /** What a cell that refers to something holds for the names in a text; null when it finds them not. */
+  idsNamed: (column: TableColumn, text: string) => readonly string[] | null = () => null,
 ): CellWrites {
   const regions = region ? regionsOfRows(block, region) : []
   const isOne = block.length === 1 && block[0]?.length === 1
@@ -83,8 +86,11 @@ export function planPaste(
     const cells: Cells = {}
     line.forEach((text, index) => {
       const column = columns[range.c0 + index]
-      if (!column || !takesText(column)) return
-      const { value, isWhole } = readCellText(column, text, regions[isOne ? 0 : index])
+      // No text empties what refers to something.
+      if (!column || (!takesText(column) && !text.trim())) return
+      const ids = takesText(column) ? undefined : idsNamed(column, text)
+      const { value, isWhole } =
+        ids === undefined ? readCellText(column, text, regions[isOne ? 0 : index]) : { value: ids ?? undefined, isWhole: !!ids }
       if (!isWhole) writes.unread.push(text)
       if (value !== undefined) cells[column.id] = value
     })
@@ -127,15 +133,17 @@ export function planFill(
     const sources = isBackward ? upTo(first, last).reverse() : upTo(first, last)
     const targets = isBackward ? upTo(from, first - 1).reverse() : upTo(last + 1, to)
     const cellAt = (at: number) => (isUpright ? { row: rows[at], column: columns[line] } : { row: rows[line], column: columns[at] })
-    const values = sources.map((at) => {
-      const { row, column } = cellAt(at)
-      return row && column ? cellDisplayText(column, row.cells[column.id]) : ''
-    })
+    const given = sources.map(cellAt)
+    const values = given.map(({ row, column }) => (row && column ? cellDisplayText(column, row.cells[column.id]) : ''))
     const next = extendFillSeries(values, targets.length, (value) => value)
+    // Records and files are no series, and no text brings them back: they are taken along as they are.
+    const held = given.map(({ row, column }) => (row && column && row.cells[column.id]) ?? [])
     targets.forEach((at, index) => {
       const { row, column } = cellAt(at)
-      if (!row || !column || !takesText(column)) return
-      const { value } = readCellText(column, next[index] ?? '')
+      if (!row || !column) return
+      const isKept = isUpright && isReference(column)
+      if (!isKept && !takesText(column)) return
+      const value = isKept ? held[index % held.length] : readCellText(column, next[index] ?? '').value
       if (value === undefined) return
       changes.set(row.id, { ...changes.get(row.id), [column.id]: value })
       count++
