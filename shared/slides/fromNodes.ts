@@ -1,5 +1,6 @@
 // Rich text as the paragraphs of a text box: headings and marked words keep their weight, lists their signs.
 import type { DocNode } from '../interchange/forms.ts'
+import { cellsOfTable } from '../interchange/nodes.ts'
 import type { ListStyle, Paragraph, SlideTheme, TextRun } from './types.ts'
 
 const LISTS: Readonly<Record<string, ListStyle>> = { bulletList: 'bullet', taskList: 'bullet', orderedList: 'number' }
@@ -53,15 +54,16 @@ export function paragraphsOfNodes(nodes: readonly DocNode[], { bodyStyle, textCo
         },
       ]
     }
-    if (type === 'tableRow') {
-      const text = content
-        .map((cell) =>
-          runsOf(cell, plain)
-            .map((run) => run.text)
-            .join(''),
-        )
-        .join('\t')
-      return [{ runs: [{ ...plain, text }], align: 'left' }]
+    // Whoever copies some cells has rows without their table.
+    if (type === 'table' || type === 'tableRow') {
+      const textOf = (cell: DocNode) =>
+        runsOf(cell, plain)
+          .map((run) => run.text)
+          .join('')
+      return cellsOfTable(type === 'table' ? content : [node], textOf).map((cells) => ({
+        runs: [{ ...plain, text: cells.join('\t') }],
+        align: 'left',
+      }))
     }
     const own = LISTS[type]
     const start = Number(attrs?.start ?? 1)

@@ -167,6 +167,22 @@ test('a list that goes on from 4 says so in a text box too', () => {
   ])
 })
 
+test('behind a merged or empty cell, figures of a table stay in their columns', () => {
+  const cell = (text: string, colspan = 1) => ({
+    type: 'tableCell',
+    attrs: { colspan },
+    content: [{ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }],
+  })
+  const row = (...content: object[]) => ({ type: 'tableRow', content })
+  const table = { type: 'table', content: [row(cell('Gate'), cell(''), cell('3,875.00')), row(cell('Balance', 2), cell('−2,634.50'))] }
+  // Copied as a whole, or some cells of it.
+  for (const nodes of [[table], table.content])
+    expect(paragraphsOfNodes(nodes as never, resolveTheme('light')).map(({ runs }) => runs[0]?.text)).toEqual([
+      'Gate\t\t3,875.00',
+      'Balance\t\t−2,634.50',
+    ])
+})
+
 test('words in a shape stand inside its outline, in a colour that can be read there', () => {
   const written = (more: Partial<ShapeElement>): ShapeElement => ({ ...shape('s', 0, 0, 200, 100), ...more })
   expect(wordInsets(written({ shape: 'ellipse', insets: { top: 0, right: 0, bottom: 0, left: 0 } }))).toEqual({

@@ -66,7 +66,7 @@ export async function exportPdf({ title, ...document }: DocumentExport): Promise
 export async function exportHtml({ title, ...document }: DocumentExport): Promise<SaveAnswer> {
   const stem = fileStem(title, 'document')
   const saving = { title: 'Export as web page', stem, extension: 'html', kind: 'Web page', failure: 'Could not export the web page' }
-  return saveMade(saving, () => writingPage({ title: stem, ...document }))
+  return saveMade(saving, () => writingPage({ title, ...document }))
 }
 
 const TYPES: Readonly<Record<string, string>> = { svg: 'svg+xml', jpg: 'jpeg' }

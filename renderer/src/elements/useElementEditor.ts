@@ -21,7 +21,7 @@ interface ElementEditor<State extends ElementState, Step> {
   commandId: (id: string) => string
   onDesk: boolean
   /** Without it the document has no way to the printer. */
-  print?: (() => PrintRequest) | undefined
+  print?: (() => Promise<PrintRequest>) | undefined
 }
 
 export function useElementEditor<State extends ElementState, Step>(options: ElementEditor<State, Step>): ElementTools {

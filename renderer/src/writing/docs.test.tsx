@@ -20,6 +20,7 @@ import { insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
 import { keepSteps, recallSteps } from './keptSteps.ts'
 import { pasteRows } from './pasteText.ts'
+import { besideWords } from './pictures.ts'
 import { redoKey } from './steps.ts'
 import { applyStyleEverywhere, captureStyle, describeCapturedStyle } from './textStyle.ts'
 import { insertImported } from './useDocActions.ts'
@@ -442,6 +443,16 @@ test('a footnote stands behind the selected words', () => {
   editor.commands.setTextSelection({ from: 1, to: 4 })
   editor.commands.insertFootnote()
   expect(editor.state.doc.textBetween(1, 9, '', '*')).toBe('one* two')
+})
+
+test('what is let go over a word goes above or below its paragraph', () => {
+  const seen = [2, 3, 5].map((at) => {
+    const editor = write('Jam', 'free')
+    editor.commands.setTextSelection(besideWords(editor, at))
+    editor.commands.insertContent([{ type: 'horizontalRule' }, { type: 'paragraph' }])
+    return editor.getText({ blockSeparator: '|', textSerializers: { horizontalRule: () => '*' } }).replace(/\|+/g, '|')
+  })
+  expect(seen).toEqual(['*|Jam|free', 'Jam|*|free', 'Jam|*|free'])
 })
 
 test('words typed behind a footnote look like those before it', () => {

@@ -14,6 +14,7 @@ import { storeNodePictures } from '../lib/pastePayload/storePictures.ts'
 import { prepareTree } from '../lib/richText/body.ts'
 import { takeLargeForms } from './pasteLargeTable.ts'
 import { pasteWords } from './pasteText.ts'
+import { besideWords } from './pictures.ts'
 
 const MOST_TEXT = 2 * 1024 * 1024
 const isFilesDrag = (data: DataTransfer | null) => !!data?.types.includes(FILE_DRAG_TYPE)
@@ -65,9 +66,10 @@ export function takeTexts(editor: Editor, data: DataTransfer | null, at?: number
 export function takeDrop(editor: Editor, event: DragEvent, documentId: string): boolean {
   const { dataTransfer: data, altKey } = event
   const place = editor.view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
-  const goThere = () => {
+  const goThere = (isWidget: boolean) => {
     editor.view.focus()
-    if (place !== undefined) editor.commands.setTextSelection(Math.min(place, editor.state.doc.content.size))
+    if (place === undefined) return
+    editor.commands.setTextSelection(isWidget ? besideWords(editor, place) : Math.min(place, editor.state.doc.content.size))
   }
   if (isFilesDrag(data)) {
     const read = parseFileDragPayload(data?.getData(FILE_DRAG_TYPE) ?? '')
@@ -79,7 +81,7 @@ export function takeDrop(editor: Editor, event: DragEvent, documentId: string): 
     const others = read.payload.refs.filter((ref) => !live.includes(ref))
     const target = { ownDocumentId: documentId, readOnly: !editor.isEditable, holdsLinks: true, alt: altKey }
     if (editor.isEditable) {
-      goThere()
+      goThere(live.length > 0)
       for (const { docId } of live) editor.commands.insertWidgetEmbed(toWidgetFileRef(docId ?? ''))
     }
     if (others.length || !editor.isEditable) {
@@ -99,7 +101,7 @@ export function takeDrop(editor: Editor, event: DragEvent, documentId: string): 
       showNotice({ text: 'A document cannot be put into itself.', icon: 'info' }, 8000)
       return
     }
-    goThere()
+    goThere(true)
     editor.commands.insertWidgetEmbed(reference)
   })
   return true

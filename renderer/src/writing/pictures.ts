@@ -20,6 +20,13 @@ async function store(file: File): Promise<JSONContent | null> {
   }
 }
 
+/** Where a picture or widget goes that is let go over words: above or below their paragraph, or it would tear one of them apart. */
+export function besideWords({ state: { doc } }: Editor, at: number): number {
+  const place = doc.resolve(Math.min(at, doc.content.size))
+  if (!place.parent.isTextblock) return place.pos
+  return place.parentOffset * 2 < place.parent.content.size ? place.start() : place.end()
+}
+
 export async function insertPictures(editor: Editor, files: readonly File[], at?: number): Promise<void> {
   const pictures = (await Promise.all(files.filter(isPicture).map(store))).filter((picture) => picture !== null)
   if (!pictures.length || editor.isDestroyed) return
@@ -27,7 +34,7 @@ export async function insertPictures(editor: Editor, files: readonly File[], at?
   const content = [...pictures, { type: 'paragraph' }]
   const chain = editor.chain().focus()
   if (at === undefined) chain.insertContent(content).run()
-  else chain.insertContentAt(Math.min(at, editor.state.doc.content.size), content).run()
+  else chain.insertContentAt(besideWords(editor, at), content).run()
   showPicture(editor, String(pictures.at(-1)?.attrs?.src))
 }
 

@@ -1,7 +1,7 @@
 // How many steps can be taken back in a text, whoever keeps them: the editor itself, or the shared document behind it.
 import { Extension } from '@tiptap/core'
 import { redoDepth as ownRedoDepth, undoDepth as ownUndoDepth } from '@tiptap/pm/history'
-import type { EditorState } from '@tiptap/pm/state'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 
 interface SharedSteps {
   undoManager: { undoStack: readonly unknown[]; redoStack: readonly unknown[] }
@@ -11,6 +11,9 @@ const sharedSteps = (state: EditorState) => (state as unknown as Record<string, 
 
 export const undoDepth = (state: EditorState): number => sharedSteps(state)?.undoManager.undoStack.length ?? ownUndoDepth(state)
 export const redoDepth = (state: EditorState): number => sharedSteps(state)?.undoManager.redoStack.length ?? ownRedoDepth(state)
+
+/** Whether nobody here has just made this change: it is a step taken back or done again, or somebody else's. */
+export const isFromSteps = (transaction: Transaction): boolean => !!transaction.getMeta('history$') || !!transaction.getMeta('y-sync$')
 
 /** With Caps Lock the library takes the key for the one without Shift as soon as nothing is left to redo, and takes a step back instead. */
 export const redoKey = Extension.create({

@@ -1,8 +1,13 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Table, TableColumn, TableRow } from '../../../shared/records/table.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { answerCalls } from '../lib/api/fakeApi.ts'
 import { withTables } from './withTables.ts'
+
+vi.mock('../lib/pastePayload/drawMarkup.ts', async (original) => ({
+  ...(await original<object>()),
+  drawAsPixels: async (address: string) => `data:image/png,${/Joan/.exec(address)}`,
+}))
 
 test('a table in a text goes to paper with the rows that it shows', async () => {
   const columns = [
@@ -28,5 +33,48 @@ test('a table in a text goes to paper with the rows that it shows', async () => 
   const head = '<table data-header-repeat="true"><tr><th>Member</th><th>Fee</th></tr><tr><td>Ann &amp; Bo</td><td>€ 275.60</td></tr>'
   expect(words).toBe(
     `January<strong>Payments</strong>${head}<tr><td>Carla</td><td>€ 90</td></tr></table>${head}</table>${embed('note')}${embed('gone')}`,
+  )
+})
+
+test('a chart in a text goes to paper as a picture, and figures in words', async () => {
+  const columns: TableColumn[] = [
+    { id: 'who', type: 'text-short', label: 'Who', config: {} },
+    { id: 'fee', type: 'number', label: 'Fee', config: {} },
+  ]
+  const rows = [
+    { who: 'Joan', fee: 40 },
+    { who: 'Ann', fee: 2 },
+  ].map((cells, at) => ({ id: String(at), cells }) as unknown as TableRow)
+  const chart = { tableId: 't', type: 'bar', xColumnId: 'who', series: [{ columnId: 'fee', agg: 'sum' }] }
+  const binding = { source: { kind: 'table', tableId: 't' }, agg: 'sum', columnId: 'fee' }
+  const widgets: Record<string, Partial<Widget>> = {
+    chart: { kind: 'chart', title: 'Fees', content: JSON.stringify(chart) },
+    card: { kind: 'stat-card', title: 'All & more', content: JSON.stringify({ series: [], binding }) },
+    blank: { kind: 'chart', title: 'Later', content: '' },
+  }
+  answerCalls({
+    widgets: { get: (id) => (widgets[id] as Widget) ?? null },
+    nodes: { get: () => null },
+    tables: { get: () => ({ id: 't', schema: { columns } }) as unknown as Table, listNamedRows: () => rows },
+  })
+  const embed = (id: string) => `<div data-widget-embed="${id}"></div>`
+  expect(await withTables(['chart', 'card', 'blank'].map(embed).join(''))).toBe(
+    `<img src="data:image/png,Joan" alt="Fees"><p>All &amp; more: <strong>42</strong></p>${embed('blank')}`,
+  )
+})
+
+test('a diagram in a text goes to paper as a picture, and another text by its name', async () => {
+  const documents: Record<string, object> = {
+    map: { docType: 'map', title: 'Who does "what"', body: { nodes: [{ id: 'a', label: 'Joan', x: 0, y: 0, w: 120, h: 48 }], edges: [] } },
+    doc: {
+      docType: 'doc',
+      title: 'Rules',
+      body: { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'x' }] }] },
+    },
+  }
+  answerCalls({ documents: { get: (id) => (documents[id] as never) ?? null } })
+  const place = (id: string, more = '') => `<div data-widget-embed="doc:${id}"${more}></div>`
+  expect(await withTables(place('map', ' data-embed-width="300"') + place('doc') + place('gone'))).toBe(
+    `<img src="data:image/png,Joan" alt="Who does &quot;what&quot;" width="300">${place('doc')}${place('gone')}`,
   )
 })

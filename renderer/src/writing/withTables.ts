@@ -1,6 +1,12 @@
-// Markup for files and paper: a table that lives elsewhere comes along with its rows. Other live parts are there by their names.
+// Markup for files and paper: a table that lives elsewhere comes along with its rows, a drawing, diagram, slide or chart as a picture,
+// and figures in words. Other live parts are there by their names.
+import { FIGURE_KINDS } from '../../../shared/charts/shownFigures.ts'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import type { Widget } from '../../../shared/records/widget.ts'
+import { documentIdOfRef } from '../editorKit/index.ts'
 import { resolveWidgetById } from '../files/index.ts'
+import { readFigures } from '../lib/charts/readFigures.ts'
+import { type DocumentPicture, pictureOfDocument } from '../lib/pastePayload/pictureOfDocument.ts'
 import { rowsShown } from '../widgets/index.ts'
 
 /** More would make a file that no program opens. */
@@ -14,14 +20,47 @@ function tableMarkup([names = [], ...rows]: string[][], title: string): string {
   return `${name}<table data-header-repeat="true"><tbody>${line(names, 'th')}${body.join('')}</tbody></table>${rest}`
 }
 
+function pictureMarkup({ src, title }: DocumentPicture, width: number): HTMLElement {
+  const picture = new Image()
+  picture.src = src
+  picture.alt = title
+  if (width) picture.setAttribute('width', String(width))
+  return picture
+}
+
+const CHART_SIZE = [640, 320] as const
+
+/** Null while there is nothing to show. */
+async function figuresMarkup({ kind, content, title }: Widget, width: number): Promise<string | null> {
+  const shown = await readFigures(kind, content)
+  if ('figures' in shown) {
+    const lines = shown.figures.map(({ label, text }) => `<p>${escapeHtml(label || title)}: <strong>${escapeHtml(text)}</strong></p>`)
+    return lines.join('') || null
+  }
+  const { chartToSvg } = await import('../../../shared/design/render/chartSvg.ts')
+  const { drawAsPixels } = await import('../lib/pastePayload/drawMarkup.ts')
+  const drawn = chartToSvg({ ...shown.chart, title }, ...CHART_SIZE)
+  const src = await drawAsPixels(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(drawn)}`)
+  return src && pictureMarkup({ src, title }, width).outerHTML
+}
+
 export async function withTables(markup: string): Promise<string> {
-  if (!markup.includes('data-widget-embed')) return markup
+  if (!/data-(?:widget|office)-embed/.test(markup)) return markup
   const { body } = new DOMParser().parseFromString(markup, 'text/html')
-  const places = [...body.querySelectorAll<HTMLElement>('[data-widget-embed]')]
+  const places = [...body.querySelectorAll<HTMLElement>('[data-widget-embed], [data-office-embed]')]
   for (const place of places) {
-    const { widget } = (await resolveWidgetById(place.dataset.widgetEmbed ?? '')) ?? {}
+    const reference = place.dataset.widgetEmbed ?? ''
+    const documentId = place.dataset.officeEmbed ?? documentIdOfRef(reference)
+    if (documentId) {
+      const found = await pictureOfDocument(documentId)
+      if (found) place.replaceWith(pictureMarkup(found, found.width ?? Number(place.dataset.embedWidth)))
+      continue
+    }
+    const { widget } = (await resolveWidgetById(reference)) ?? {}
     const rows = widget?.kind === 'table' ? await rowsShown(widget) : null
+    const figures = widget && FIGURE_KINDS.has(widget.kind) ? await figuresMarkup(widget, Number(place.dataset.embedWidth)) : null
     if (widget && rows) place.outerHTML = tableMarkup(rows, widget.title)
+    else if (figures) place.outerHTML = figures
   }
   return body.innerHTML
 }

@@ -41,7 +41,7 @@ interface Placed {
 }
 
 /** A figure stands on the right, as in a sheet. */
-export const isNumeric = (text: string) => /^[-+(]?\s*[£$€]?\s*\d[\d\s.,']*\)?\s*%?$/.test(text.trim())
+export const isNumeric = (text: string) => /^[-−+(]?\s*[£$€]?\s*\d[\d\s.,']*\)?\s*%?$/.test(text.trim())
 
 /** The cells of each row that are there to be seen; merged ones are one. */
 function* placedCells({ rows, body }: ShownCells): Generator<Placed[]> {

@@ -5,7 +5,7 @@ import type { SvgForm } from '../forms.ts'
 import { lossesOf, partOfRows } from '../losses.ts'
 import { guessHeaderRow } from '../textRows.ts'
 import type { CellsBody } from './block.ts'
-import { escapeMarkup } from './look.ts'
+import { escapeMarkup, isNumeric } from './look.ts'
 
 const ROW = 24
 const PADDING = 8
@@ -27,7 +27,6 @@ const COLOURS = {
 }
 
 const isError = (text: string) => /^#(?:REF|VALUE|DIV\/0|N\/A|NAME|NUM|SPILL|CALC)[!?]?/.test(text)
-const isNumeric = (text: string) => /^[-+(]?\s*[£$€]?\s*\d[\d\s.,']*\)?\s*%?$/.test(text.trim())
 
 /** Shares of the size of the type. */
 function signWidth(sign: string): number {

@@ -1,5 +1,6 @@
 // Documents in the trash, to bring back or to delete for good.
 import { useEffect, useState } from 'react'
+import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
@@ -7,8 +8,13 @@ import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import styles from './DocumentsView.module.css'
 import { faceOf } from './kinds.ts'
 
-export function DocumentsTrash({ onFault }: { onFault: (sentence: string) => void }) {
-  const trashed = useDocumentsStore((state) => state.trashed)
+interface Props {
+  isListed(document: DocumentMeta): boolean
+  onFault(sentence: string): void
+}
+
+export function DocumentsTrash({ isListed, onFault }: Props) {
+  const trashed = useDocumentsStore((state) => state.trashed).filter(isListed)
   const [open, setOpen] = useState(false)
   const [isUnread, setUnread] = useState(false)
   const { restore, purge, refreshTrashed } = useDocumentsStore.getState()

@@ -1,6 +1,6 @@
 // The Documents screen: begin something, or go on with what was written last.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import type { DocType } from '../../../../shared/records/document.ts'
+import type { DocType, DocumentMeta } from '../../../../shared/records/document.ts'
 import { AiMark, RequestSources, tellWhatToCheck, useRequestSources } from '../../aiRuntime/index.ts'
 import { api, stoppable } from '../../lib/api/index.ts'
 import { findProduct } from '../../lib/catalogue/suite.ts'
@@ -118,7 +118,8 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
     event.preventDefault()
     void createWithAI()
   }
-  const documents = list.filter(({ docType }) => (app ? docType === given : docType !== 'widget'))
+  const isListed = ({ docType }: DocumentMeta) => (app ? docType === given : docType !== 'widget')
+  const documents = list.filter(isListed)
   const isSought = findWords(sought)
   const found = documents.filter(({ title }) => isSought(title || 'Untitled'))
   const product = app && findProduct(app)
@@ -250,7 +251,7 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
         height={60}
         draw={(document, index) => <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />}
       />
-      <DocumentsTrash onFault={setFault} />
+      <DocumentsTrash isListed={isListed} onFault={setFault} />
     </div>
   )
 }

@@ -204,13 +204,15 @@ interface EmbedProps extends Pick<ElementViewProps, 'onDisplayChange' | 'onRemov
   element: WidgetElement
 }
 const Embed = ({ element: { widgetId, embedDisplay }, onDisplayChange, onRemove }: EmbedProps) => (
-  <WorkWidgetEmbed
-    widgetId={widgetId}
-    display={embedDisplay ?? 'data'}
-    hostNoun={use(HostNoun)}
-    {...(onDisplayChange && { onDisplayChange })}
-    {...(onRemove && { onRemove })}
-  />
+  <div className={styles.embed}>
+    <WorkWidgetEmbed
+      widgetId={widgetId}
+      display={embedDisplay ?? 'data'}
+      hostNoun={use(HostNoun)}
+      {...(onDisplayChange && { onDisplayChange })}
+      {...(onRemove && { onRemove })}
+    />
+  </div>
 )
 
 const cellStyle = (fill: string | undefined, look: CellLook = {}): CSSProperties => ({

@@ -1,11 +1,12 @@
 // What keys and strips do to words that are typed on a page.
 import { baseKeymap, chainCommands, splitBlock } from '@tiptap/pm/commands'
 import { keydownHandler } from '@tiptap/pm/keymap'
-import { Fragment, type Mark, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { DOMSerializer, Fragment, type Mark, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type Command, type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { listNumber } from '../../../../shared/slides/text.ts'
+import { readTable } from '../../lib/pastePayload/clipboardForms.ts'
 import { wordAt } from './openWords.ts'
 import { type LineLook, lookOf, marksOf, paragraphsOf, type RunLook, wordsSchema } from './schema.ts'
 
@@ -116,6 +117,67 @@ export const wordKeys = (more: Readonly<Record<string, Command>>) =>
     ...more,
   })
 
+/** Whether a table only sets out a page: its cells hold more than a few words. */
+const LAID_OUT = 'table, ul, ol, h1, h2, h3, h4, h5, h6, p + p, div + div'
+const lineOf = (text: string) => {
+  const line = document.createElement('p')
+  line.textContent = text
+  return line
+}
+/** A text box has no tables, and its lists count from 1: rows become lines, and other numbers are written out. */
+function withoutTables(html: string): string {
+  if (!/<table|<ol[^>]+start/i.test(html)) return html
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const table of body.querySelectorAll('table')) {
+    if (table.querySelector(LAID_OUT)) continue
+    table.replaceWith(...readTable(table).rows.map((cells) => lineOf(cells.map((text) => text.replaceAll('\n', ' ')).join('\t'))))
+  }
+  for (const list of body.querySelectorAll<HTMLOListElement>('ol[start]')) {
+    if (list.start === 1) continue
+    const lines = [...list.children].map((item, at) => {
+      const own = item.querySelector(':scope > p')
+      const line = document.createElement(own ? 'div' : 'p')
+      line.append(...item.childNodes)
+      const words = own ?? line
+      words.prepend(`${list.start + at}. `)
+      return line
+    })
+    list.replaceWith(...lines)
+  }
+  return body.innerHTML
+}
+
+/** Lines with signs are copied as lists, which other editors know. */
+class ListSerializer extends DOMSerializer {
+  override serializeFragment(fragment: Fragment, options: { document?: Document } = {}, target?: HTMLElement | DocumentFragment) {
+    const made = super.serializeFragment(fragment, options, target)
+    if (fragment.firstChild?.type.name !== 'line') return made
+    const page = options.document ?? document
+    const lines = [...made.childNodes]
+    let open: { list: HTMLElement; level: number; sign: string }[] = []
+    for (const [index, { attrs }] of fragment.content.entries()) {
+      const { listStyle: sign = 'none', bulletLevel: level = 0 } = attrs.look as LineLook
+      const line = lines[index] as ChildNode
+      if (!isListed(attrs.look)) {
+        open = []
+        made.append(line)
+        continue
+      }
+      open = open.filter((one) => one.level < level || (one.level === level && one.sign === sign))
+      const around = open.at(-1)
+      if (around?.level !== level) {
+        const list = page.createElement(sign === 'number' ? 'ol' : 'ul')
+        ;(around?.list.lastElementChild ?? made).append(list)
+        open.push({ list, level, sign })
+      }
+      const item = page.createElement('li')
+      item.append(line)
+      open.at(-1)?.list.append(item)
+    }
+    return made
+  }
+}
+
 /** Line for line, also empty ones: the library would make one end of several, and two of one. */
 export const plainLines = {
   clipboardTextParser(text: string, $context: ResolvedPos): Slice {
@@ -127,6 +189,8 @@ export const plainLines = {
       .map((words) => line.create({ look, empty: lookOf(marks) }, words ? wordsSchema.text(words, marks) : null))
     return new Slice(Fragment.fromArray(lines), 1, 1)
   },
+  transformPastedHTML: withoutTables,
+  clipboardSerializer: new ListSerializer(DOMSerializer.nodesFromSchema(wordsSchema), DOMSerializer.marksFromSchema(wordsSchema)),
   clipboardTextSerializer: ({ content }: Slice) => content.textBetween(0, content.size, '\n'),
 }
 

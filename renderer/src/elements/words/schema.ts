@@ -43,7 +43,11 @@ function readValue(text = 'true'): unknown {
 }
 
 const SIDES = { left: 'start', center: 'center', right: 'end', justify: 'start' } as const
-const listOf = (item: Element): LineLook => ({ listStyle: item.closest('ol, ul')?.tagName === 'OL' ? 'number' : 'bullet' })
+function listOf(line: Element): LineLook {
+  let bulletLevel = 0
+  for (let item = line.closest('li')?.parentElement?.closest('li'); item; item = item.parentElement?.closest('li')) bulletLevel++
+  return { listStyle: line.closest('ol, ul')?.tagName === 'OL' ? 'number' : 'bullet', ...(bulletLevel && { bulletLevel }) }
+}
 
 export const wordsSchema = new Schema({
   nodes: {

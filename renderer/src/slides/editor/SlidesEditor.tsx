@@ -13,7 +13,7 @@ import { buildSlideCommands } from './commands.ts'
 import type { SlidesContext } from './context.ts'
 import { SlidesDialogs } from './dialogs.tsx'
 import styles from './editor.module.css'
-import { exportDeck, importPptx } from './files.ts'
+import { exportDeck, importPptx, shownDeck } from './files.ts'
 import { SlidesFind } from './SlidesFind.tsx'
 import { SlidesShell } from './SlidesShell.tsx'
 import { Stage } from './Stage.tsx'
@@ -91,7 +91,9 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
     name: 'slides',
     commandId: (id) => `sl-${id}`,
     onDesk,
-    print: documentOps && (() => ({ app: 'deck', title: latest.current.title || 'Untitled deck', body: session.state.deck })),
+    print:
+      documentOps &&
+      (async () => ({ app: 'deck', title: latest.current.title || 'Untitled deck', body: await shownDeck(session.state.deck) })),
   })
   const around = useMemo(() => [documentId], [documentId])
 

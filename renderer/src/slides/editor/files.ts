@@ -2,6 +2,7 @@
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideDeck } from '../../../../shared/slides/types.ts'
+import { embedsAsPictures } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { tellNotKept } from '../../lib/documents/imported.ts'
 import { storePictureSource } from '../../lib/pastePayload/storePictures.ts'
@@ -13,9 +14,15 @@ const NO_MOVES = '. Transitions and entrance animations are not in the PowerPoin
 const moves = ({ slides }: SlideDeck): boolean =>
   slides.some(({ transition = 'none', elements }) => transition !== 'none' || elements.some(({ anim }) => anim))
 
+/** As files and paper have it. */
+export async function shownDeck(deck: SlideDeck): Promise<SlideDeck> {
+  const draw = await embedsAsPictures(deck.slides.flatMap(({ elements }) => elements))
+  return { ...deck, slides: deck.slides.map((slide) => ({ ...slide, elements: slide.elements.map(draw) })) }
+}
+
 export async function exportDeck(session: SlidesSession, title: string, format: 'pptx' | 'pdf'): Promise<void> {
   try {
-    const answer = await api.slides.export({ body: session.state.deck, title: title || 'Untitled deck', format })
+    const answer = await api.slides.export({ body: await shownDeck(session.state.deck), title: title || 'Untitled deck', format })
     if (answer.ok) session.tell(`Saved ${answer.path}${format === 'pptx' && moves(session.state.deck) ? NO_MOVES : ''}`)
     else if (answer.error) session.tell(answer.error)
   } catch (fault) {

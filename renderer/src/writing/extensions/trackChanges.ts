@@ -7,6 +7,7 @@ import { AddMarkStep, canJoin, RemoveMarkStep, ReplaceAroundStep, type Step } fr
 import type { EditorView } from '@tiptap/pm/view'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { isFromSteps } from '../steps.ts'
 
 export interface TrackUser {
   author: string
@@ -131,8 +132,7 @@ function onDelete(view: EditorView, back: boolean, byWord: boolean, user: TrackU
 }
 
 /** Steps through time and what others write are no suggestions of this user. */
-const isForeign = (transaction: Transaction) =>
-  !!transaction.getMeta(key) || !!transaction.getMeta('history$') || !!transaction.getMeta('y-sync$') || !!transaction.getMeta('tracked')
+const isForeign = (transaction: Transaction) => !!transaction.getMeta(key) || isFromSteps(transaction) || !!transaction.getMeta('tracked')
 
 /** What a step took away, struck through; nothing for what was only a suggestion, and for what holds no words. */
 function struck(slice: Slice, deletion: Mark, insertion: MarkType): Slice | null {

@@ -1,5 +1,5 @@
 // Parts of a document that do more than stand there: its contents and its footnotes.
-import type { NodeViewRenderer } from '@tiptap/core'
+import type { EditorEvents, NodeViewRenderer } from '@tiptap/core'
 import type { Node as Doc } from '@tiptap/pm/model'
 import { type ContentsEntry, headingsOfContents } from '../../../../shared/writing/contents.ts'
 import { FootnoteNode, TableOfContents } from '../../lib/richText/embeds.ts'
@@ -8,6 +8,7 @@ import { type ContentsRoom, makeSpacer } from '../extensions/pageBreaks.ts'
 import { pageFinder, watchPages } from '../extensions/pagination.ts'
 import { goToHeading, headingsOf } from '../extensions/tableOfContents.ts'
 import { keepsNote } from '../extensions/trackChanges.ts'
+import { isFromSteps } from '../steps.ts'
 import styles from './nodes.module.css'
 
 const make = <T extends keyof HTMLElementTagNameMap>(tag: T, className?: string, text?: string) => {
@@ -183,11 +184,18 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     frame = requestAnimationFrame(show)
   }
   editor.on('update', renumber)
+  let isBack = false
+  const heed = ({ transaction }: EditorEvents['transaction']) => {
+    isBack = isFromSteps(transaction)
+  }
+  editor.on('transaction', heed)
   queueMicrotask(() => {
+    editor.off('transaction', heed)
     show()
-    // One that was just put there waits for its words.
+    // One that was just put there waits for its words. When it comes back with Redo, its box would take the next Redo.
+    const isNew = !isBack && !current.attrs.text
     const at = getPos()
-    if (!current.attrs.text && editor.isEditable && editor.isFocused && at !== undefined && editor.state.selection.from === at + 1) open()
+    if (isNew && editor.isEditable && editor.isFocused && at !== undefined && editor.state.selection.from === at + 1) open()
   })
   return {
     dom,
