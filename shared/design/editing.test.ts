@@ -65,6 +65,30 @@ test('linked frames share their words, and one that is set loose keeps those it 
   expect(unlinkFrame(unlinkFrame(long, 'a'), 'b').stories).toBeUndefined()
 })
 
+test('two stories that are joined keep the footnotes of both', () => {
+  const of = (text: string): DesignText => ({
+    blocks: [
+      { kind: 'paragraph', text: `${text}[^1]` },
+      { kind: 'footnote', id: '1', text: `Of ${text}` },
+    ],
+  })
+  const frame = (id: string, y: number) => ({ ...loose(id, y, ''), storyId: id, storyOrder: 1 }) as DesignElement
+  const design = { ...withElements(blank(), [frame('fire', 0), frame('glaze', 300)]), stories: { fire: of('Fire'), glaze: of('Glaze') } }
+  const [joined] = Object.values(linkFrames(design, new Set(['fire', 'glaze'])).stories ?? {})
+  expect(joined?.blocks.map((block) => ('text' in block ? block.text : ''))).toEqual(['Fire[^1]', 'Of Fire', 'Glaze[^2]', 'Of Glaze'])
+})
+
+test('a column linked beside a story takes it up before the next page does', () => {
+  const { design, storyId } = pourStory(blank(2), words(90), reflow)
+  const [first, second] = storyFrames(design, storyId).map(({ element }) => element.id)
+  const column = { ...loose('column', 0, 'Your text'), x: 400 }
+  const narrow = design.elements.map((element) => (element.id === first ? ({ ...element, w: 300 } as DesignElement) : element))
+  const linked = reflow(linkFrames(withElements({ ...design, activePage: 0 }, [...narrow, column]), new Set([first ?? '', 'column'])))
+  expect(storyFrames(linked, storyId).map(({ element }) => element.id)).toEqual(expect.arrayContaining([first, 'column', second]))
+  expect(storyFrames(linked, storyId)[1]?.element.id).toBe('column')
+  expect(shownWords(linked, storyId)).toMatch(/^Paragraph 1 .*Paragraph 2 .*Paragraph 40 /)
+})
+
 test('a copied page has its own words, and the text of the first one stays where it is', () => {
   const { design, storyId } = pourStory(blank(), words(4), reflow)
   const copied = reflow(duplicatePage(design, 0))
@@ -102,6 +126,17 @@ test('lines and paragraphs of rich text do not run into each other', () => {
     { kind: 'paragraph', text: 'Open daily' },
     { kind: 'quote', text: 'Clay waits. We do not.' },
   ])
+})
+
+test('an empty cell of a table leaves the next one in its column', () => {
+  const row = (...texts: string[]) => ({
+    type: 'tableRow',
+    content: texts.map((text) => ({ type: 'tableCell', content: [{ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }] })),
+  })
+  const table = { type: 'table', content: [row('Item', '', 'In', 'Out'), row('Hall', '', '1,240.50', ''), row('Gate', '', '', '3,875.00')] }
+  expect(designTextOfNodes([table as never]).blocks).toEqual(
+    ['Item · In · Out', 'Hall · 1,240.50', 'Gate · – · 3,875.00'].map((text) => ({ kind: 'paragraph', text })),
+  )
 })
 
 test('a document brings its footnotes, inner lists in their places, and nothing that is struck out', () => {

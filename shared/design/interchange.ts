@@ -1,6 +1,6 @@
 // Stories and elements of a design in the forms of other places: rich text, Markdown, slides.
 import type { DocNode } from '../interchange/forms.ts'
-import { isStruckOut } from '../interchange/nodes.ts'
+import { cellsOfTable, isStruckOut } from '../interchange/nodes.ts'
 import { isObject } from '../records/common.ts'
 import type { Paragraph, SlideElement, TextRun } from '../slides/types.ts'
 import { type DesignContent, fillOf } from './copies.ts'
@@ -25,6 +25,15 @@ function withNotes(nodes: readonly DocNode[], notes: DesignTextBlock[]): DocNode
     const id = String(notes.length + 1)
     notes.push({ kind: 'footnote', id, text: tidyText(String(node.attrs?.text ?? '')) })
     return { type: 'text', text: `[^${id}]` }
+  })
+}
+
+/** A dash stands for an empty cell: without it the next one would seem to belong to its column. */
+function rowTexts(rows: readonly string[][]): string[] {
+  const isUsed = (column: number) => rows.some((row) => row[column])
+  return rows.flatMap((row) => {
+    const cells = row.slice(0, row.findLastIndex(Boolean) + 1).flatMap((text, column) => (isUsed(column) ? [text || '–'] : []))
+    return cells.length ? [cells.join(' · ')] : []
   })
 }
 
@@ -65,10 +74,7 @@ export function designTextOfNodes(nodes: readonly DocNode[]): DesignText {
     if (type === 'bulletList' || type === 'orderedList' || type === 'taskList') addList(node, type === 'orderedList')
     else if (type === 'horizontalRule') blocks.push({ kind: 'divider' })
     else if (type === 'table') {
-      for (const row of node.content ?? []) {
-        const cells = (row.content ?? []).map(tidy).filter(Boolean)
-        if (cells.length) blocks.push({ kind: 'paragraph', text: cells.join(' · ') })
-      }
+      for (const text of rowTexts(cellsOfTable(node.content ?? [], tidy))) blocks.push({ kind: 'paragraph', text })
     } else if (type === 'image') {
       const src = typeof attrs.src === 'string' ? attrs.src : ''
       if (/^(?:data:image\/|zv-file:)/.test(src))

@@ -7,6 +7,7 @@ import { defaultMargins } from './body.ts'
 import { changeEverywhere, withPages } from './changes.ts'
 import { storyFrames } from './flow/reflow.ts'
 import { columnBoxes } from './grid.ts'
+import { renumberNotes } from './story/edits.ts'
 import type { DesignText, DesignTextBlock } from './text.ts'
 import type { DesignBody, DesignElement, DesignPage, FlowLine, StoryFrame } from './types.ts'
 
@@ -70,8 +71,8 @@ export function addToStory(design: DesignBody, storyId: string, frames: readonly
     return isShared ? [] : (design.stories?.[frame.storyId]?.blocks ?? [])
   }
   // Two frames of one story bring its words once.
-  const brought = [...new Set(added.map(wordsOf))].filter((blocks) => !isBlank(blocks)).flat()
-  const blocks = [...(design.stories?.[storyId]?.blocks ?? []), ...brought]
+  const blocks = [...(design.stories?.[storyId]?.blocks ?? [])]
+  for (const brought of new Set(added.map(wordsOf))) if (!isBlank(brought)) blocks.push(...renumberNotes({ blocks }, brought))
   const story: DesignText = { blocks: blocks.length ? blocks : [{ kind: 'paragraph', text: '' }] }
   const linked = changeEverywhere(design, (element) => {
     const storyOrder = orders.get(element.id)
@@ -81,11 +82,23 @@ export function addToStory(design: DesignBody, storyId: string, frames: readonly
   return withoutLooseStories({ ...linked, stories: { ...design.stories, [storyId]: story } })
 }
 
-/** The chosen frames of the open page become one story. A story among them goes on in the others. */
+/** The chosen frames of the open page become one story. A story among them goes on in the others, before it goes on elsewhere. */
 export function linkFrames(design: DesignBody, ids: ReadonlySet<string>): DesignBody {
   const frames = inReadingOrder(design.elements.filter((element): element is FrameElement => ids.has(element.id) && isTextFrame(element)))
   if (frames.length < 2) return design
-  return addToStory(design, frames.find(({ storyId }) => storyId)?.storyId ?? newId(), frames)
+  const storyId = frames.find((frame) => frame.storyId)?.storyId ?? newId()
+  const linked = addToStory(design, storyId, frames)
+  const order = storyFrames(linked, storyId).map(({ element }) => element.id)
+  for (const [at, frame] of frames.entries()) {
+    const before = frames[at - 1]
+    // One with words of its own has brought them to the end, and goes on showing them.
+    if (!before || frame.storyId || !isBlank(blocksOf(frame))) continue
+    order.splice(order.indexOf(frame.id), 1)
+    order.splice(order.indexOf(before.id) + 1, 0, frame.id)
+  }
+  return changeEverywhere(linked, (element) =>
+    storyIdOf(element) === storyId ? ({ ...element, storyOrder: order.indexOf(element.id) + 1 } as DesignElement) : element,
+  )
 }
 
 /** The words that a frame shows, with their looks. */

@@ -230,14 +230,13 @@ function runningText(content: DesignText): DesignText {
     marks = ''
     return whole
   }
-  return {
-    blocks: blocks.flatMap((block): DesignTextBlock[] => {
-      if (block === title || block === subtitle || block.kind === 'image') return []
-      if (block.kind === 'title') return [{ kind: 'heading', level: 1, text: marked(block.text) }]
-      if (block.kind === 'subtitle' || block.kind === 'paragraph') return [{ ...block, kind: 'paragraph', text: marked(block.text) }]
-      return [block]
-    }),
-  }
+  const running = blocks.flatMap((block): DesignTextBlock[] => {
+    if (block === title || block === subtitle || block.kind === 'image') return []
+    if (block.kind === 'title') return [{ kind: 'heading', level: 1, text: marked(block.text) }]
+    if (block.kind === 'subtitle' || block.kind === 'paragraph') return [{ ...block, kind: 'paragraph', text: marked(block.text) }]
+    return [block]
+  })
+  return { blocks: marks ? [...running, { kind: 'paragraph', text: marks }] : running }
 }
 
 /** In small steps: whoever shows several looks side by side rests between them. */

@@ -87,8 +87,49 @@ const endOf = (block: DesignTextBlock, index: number): StoryPosition =>
     ? { block: index, item: block.items.length - 1, offset: block.items.at(-1)?.length ?? 0 }
     : { block: index, offset: wordsOf(block).length }
 
+type Note = Extract<DesignTextBlock, { kind: 'footnote' }>
+const isNote = (block: DesignTextBlock): block is Note => block.kind === 'footnote'
+
+function freeNoteId(taken: ReadonlySet<string>): string {
+  let number = 1
+  while (taken.has(String(number))) number++
+  return String(number)
+}
+
+/** Notes that come along have numbers of their own in the other text: here they might be those of other notes. */
+export function renumberNotes(story: DesignText, given: readonly DesignTextBlock[]): readonly DesignTextBlock[] {
+  const own = new Map(story.blocks.filter(isNote).map(({ id, text }) => [id, text]))
+  // What was copied here still has its note.
+  const pasted = given.filter((block) => !isNote(block) || own.get(block.id) !== block.text)
+  const notes = pasted.filter(isNote)
+  const taken = new Set([...own.keys(), ...notes.map(({ id }) => id)])
+  const ids = new Map<string, string>()
+  for (const { id } of notes) {
+    if (!own.has(id)) continue
+    ids.set(id, freeNoteId(taken))
+    taken.add(ids.get(id) ?? '')
+  }
+  if (!ids.size) return pasted
+  const marked = (text: string) => text.replace(/\[\^([^\]\s]{1,64})\]/g, (mark, id: string) => (ids.has(id) ? `[^${ids.get(id)}]` : mark))
+  return pasted.map((block) => {
+    if (isNote(block)) return { ...block, id: ids.get(block.id) ?? block.id }
+    if (block.kind === 'list') return { ...block, items: block.items.map(marked) }
+    return isTextBlock(block) ? { ...block, text: marked(block.text) } : block
+  })
+}
+
 export function pasteStoryBlocks(story: DesignText, selection: StorySelection, pasted: readonly DesignTextBlock[]): StoryEdit {
-  const blocks = pasted.filter(({ kind }) => kind !== 'pagebreak')
+  const blocks = renumberNotes(story, pasted)
+  const notes = blocks.filter(isNote)
+  const edit = pasteRunning(
+    story,
+    selection,
+    blocks.filter((block) => !isNote(block) && block.kind !== 'pagebreak'),
+  )
+  return notes.length ? { ...edit, doc: { blocks: [...edit.doc.blocks, ...notes] } } : edit
+}
+
+function pasteRunning(story: DesignText, selection: StorySelection, blocks: readonly DesignTextBlock[]): StoryEdit {
   const [first, ...others] = blocks
   if (!first) return { doc: story, caret: clampPlace(story, selection.focus) }
   if (!others.length && first.kind === 'paragraph') return replaceStoryRange(story, selection, first.text)
@@ -107,15 +148,21 @@ export function pasteStoryBlocks(story: DesignText, selection: StorySelection, p
       caret: endOf(blocks.at(-1) as DesignTextBlock, caret.block + blocks.length - 1),
     }
   }
-  const joined = before + wordsOf(first)
+  // Items stay items in another list.
+  const [start = '', ...items] = own.kind === 'list' && first.kind === 'list' ? first.items : [wordsOf(first)]
+  const joined = [before + start, ...items]
   const head =
-    own.kind === 'list' ? { ...own, items: own.items.with(caret.item ?? 0, joined) } : ({ ...own, text: joined } as DesignTextBlock)
+    own.kind === 'list'
+      ? { ...own, items: own.items.toSpliced(caret.item ?? 0, 1, ...joined) }
+      : ({ ...own, text: before + start } as DesignTextBlock)
   const tail: DesignTextBlock[] = after ? [{ kind: 'paragraph', text: after }] : []
   const next = doc.blocks.toSpliced(caret.block, 1, head, ...others, ...tail)
   const last = caret.block + others.length
   if (tail.length) return { doc: { blocks: next }, caret: { block: last + 1, offset: 0 } }
   const end = others.at(-1)
-  return { doc: { blocks: next }, caret: end ? endOf(end, last) : { ...caret, offset: joined.length } }
+  if (end) return { doc: { blocks: next }, caret: endOf(end, last) }
+  const item = caret.item === undefined ? {} : { item: caret.item + items.length }
+  return { doc: { blocks: next }, caret: { ...caret, ...item, offset: joined.at(-1)?.length ?? 0 } }
 }
 
 export type StoryBlockKind = 'bullet' | 'ordered' | 'quote' | 'paragraph' | 'title' | 'heading1' | 'heading2' | 'heading3'
@@ -223,10 +270,7 @@ export function deleteInStory(story: DesignText, selection: StorySelection, { by
 
 /** A mark at the selection and a note of its own; `caret` stands behind the mark. */
 export function addFootnote(story: DesignText, selection: StorySelection): StoryEdit & { id: string } {
-  const taken = new Set(story.blocks.flatMap((block) => (block.kind === 'footnote' ? block.id : [])))
-  let number = 1
-  while (taken.has(String(number))) number++
-  const id = String(number)
+  const id = freeNoteId(new Set(story.blocks.filter(isNote).map((note) => note.id)))
   const { doc, caret } = replaceStoryRange(story, caretAt(selection.focus), `[^${id}]`)
   return { doc: { blocks: [...doc.blocks, { kind: 'footnote', id, text: '' }] }, caret, id }
 }

@@ -98,6 +98,27 @@ export function selectedText(story: DesignText, selection: StorySelection): stri
     .join('\n')
 }
 
+/** What the selection holds, with what it is and with its notes; a part of one text is only words. */
+export function selectedBlocks(story: DesignText, selection: StorySelection): DesignTextBlock[] {
+  const range = rangeOf(story, selection)
+  if (!range) return []
+  const { segments, first, last, from, to } = range
+  const cut = segments
+    .slice(0, last + 1)
+    .map((segment, at) => ({ ...segment, text: segment.text.slice(at === first ? from : 0, at === last ? to : undefined) }))
+    .slice(first)
+  const [start, end] = [cut[0] as Segment, cut.at(-1) as Segment]
+  const notes = story.blocks.filter((block) => block.kind === 'footnote' && cut.some(({ text }) => text.includes(`[^${block.id}]`)))
+  if (start === end) return [{ kind: 'paragraph', text: start.text }, ...notes]
+  const running = story.blocks.slice(start.block, end.block + 1).flatMap((block, at): DesignTextBlock[] => {
+    const texts = cut.filter((segment) => segment.block === start.block + at).map(({ text }) => text)
+    if (block.kind === 'list') return [{ ...block, items: texts }]
+    if (isTextBlock(block)) return [{ ...block, text: texts[0] ?? '' }]
+    return block.kind === 'footnote' ? [] : [block]
+  })
+  return [...running, ...notes]
+}
+
 const characters = new Intl.Segmenter('en', { granularity: 'grapheme' })
 const words = new Intl.Segmenter('en', { granularity: 'word' })
 const MARK_BEFORE = /\[\^[^\]\s]{1,64}\]$/

@@ -7,7 +7,7 @@ import { newFrame } from '../threads.ts'
 import type { DesignBody, DesignElement } from '../types.ts'
 import { addFootnote, deleteInStory, pasteStoryBlocks, type StoryEdit, setStoryBlockKind, splitStoryBlock } from './edits.ts'
 import { caretRectFor, placeOnNextLine, positionAtPoint, selectionRects } from './geometry.ts'
-import { caretAt, type StoryPosition, stepPlace } from './places.ts'
+import { caretAt, type StoryPosition, selectedBlocks, selectStory, stepPlace } from './places.ts'
 import { readSource, sourcePieces, sourceText, storyOfPieces } from './source.ts'
 
 const paragraph = (text: string): DesignTextBlock => ({ kind: 'paragraph', text })
@@ -60,6 +60,19 @@ test.each<[string, StoryEdit, string]>([
   ],
   ['only a page break', pasteStoryBlocks(words, caretAt(at(0, 4)), [{ kind: 'pagebreak' }]), '# Head| / one two / - a - b - c / > said'],
 ])('%s', (_, edit, expected) => expect(shown(edit)).toBe(expected))
+
+test('notes that are pasted keep their words beside those that are there, and what was copied here keeps its note', () => {
+  const note = (id: string, text: string): DesignTextBlock => ({ kind: 'footnote', id, text })
+  const own = story(paragraph('Fire[^1] slowly'), note('1', 'By wood.'))
+  const other = story(paragraph('Glaze[^1] thinly'), note('1', 'By brush.'))
+  const copied = selectedBlocks(other, { anchor: at(0, 0), focus: at(0, 9) })
+  const pasted = pasteStoryBlocks(own, caretAt(at(0, 15)), copied)
+  expect(pasted.doc).toEqual(story(paragraph('Fire[^1] slowlyGlaze[^2]'), note('1', 'By wood.'), note('2', 'By brush.')))
+  expect(pasted.caret).toEqual(at(0, 24))
+  expect(pasteStoryBlocks(other, caretAt(at(0, 16)), copied).doc).toEqual(
+    story(paragraph('Glaze[^1] thinlyGlaze[^1]'), note('1', 'By brush.')),
+  )
+})
 
 test('typing into the source changes what was typed, and nothing else', () => {
   const before = story(
@@ -136,4 +149,28 @@ test('a press and the caret it gives belong together, over columns, notes and bo
   for (let below = next(line); below && count < 100; below = next(line), count++) line = below
   expect(line.block).toBe(2)
   expect(count).toBeGreaterThan(10)
+})
+
+test('what is cut from a story and pasted again is the same', () => {
+  const whole: DesignText = {
+    blocks: [
+      { kind: 'title', text: 'The leat' },
+      { kind: 'heading', level: 2, text: 'Done' },
+      { kind: 'list', ordered: true, items: ['bank', 'gates', 'rail'] },
+      { kind: 'divider' },
+      { kind: 'paragraph', text: '4. is no list[^1]', styleId: 'small' },
+      { kind: 'footnote', id: '1', text: 'Here.' },
+    ],
+  }
+
+  for (const selection of [
+    selectStory(whole),
+    { anchor: at(0, 4), focus: at(2, 4, 2) },
+    { anchor: at(2, 0, 0), focus: at(2, 4, 2) },
+    { anchor: at(2, 0, 0), focus: at(2, 5, 1) },
+    { anchor: at(4, 0), focus: at(4, 13) },
+  ]) {
+    const { doc, caret } = deleteInStory(whole, selection, { by: 1 })
+    expect(pasteStoryBlocks(doc, caretAt(caret), selectedBlocks(whole, selection)).doc).toEqual(whole)
+  }
 })

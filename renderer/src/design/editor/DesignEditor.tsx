@@ -14,7 +14,7 @@ import type { DesignContext } from './context.ts'
 import { DesignDialogs } from './DesignDialogs.tsx'
 import { DesignFind } from './DesignFind.tsx'
 import { DesignShell } from './DesignShell.tsx'
-import { exportDesignFile } from './files.ts'
+import { exportDesignFile, shownDesign } from './files.ts'
 import { keptDesigns, recallDesign } from './keptSteps.ts'
 import { Stage } from './Stage.tsx'
 import { DesignSession, DesignSessionProvider, type Step } from './session.ts'
@@ -98,7 +98,8 @@ export default function DesignEditor(props: DocumentEditorProps) {
     name: 'design',
     commandId: (id) => `ds-${STRIP_IDS[id] ?? id}`,
     onDesk,
-    print: documentOps && (() => ({ app: 'design', title: untitled(latest.current.title), design: session.design })),
+    print:
+      documentOps && (async () => ({ app: 'design', title: untitled(latest.current.title), design: await shownDesign(session.design) })),
   })
   const around = useMemo(() => [documentId], [documentId])
 

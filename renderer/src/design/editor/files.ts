@@ -1,4 +1,5 @@
 // A design as a file, and pieces of it that are kept to be used again.
+import { changeEverywhere } from '../../../../shared/design/changes.ts'
 import { isTableCut } from '../../../../shared/design/checks/preflight.ts'
 import { atCorner, contentOf } from '../../../../shared/design/copies.ts'
 import { type DesignText, storyPlainText } from '../../../../shared/design/text.ts'
@@ -6,7 +7,7 @@ import { storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import { nameFromText } from '../../../../shared/snippets/summary.ts'
-import { NO_SELECTION } from '../../elements/index.ts'
+import { embedsAsPictures, NO_SELECTION } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { openSaveSnippet } from '../../snippets/index.ts'
 import type { DesignSession } from './session.ts'
@@ -26,12 +27,23 @@ export function missingWords(design: DesignBody, file: DesignFile): string {
   return file === 'print' && !design.bleed ? `. ${NO_BLEED}` : ''
 }
 
+/** As files and paper have it. */
+export async function shownDesign(design: DesignBody): Promise<DesignBody> {
+  const draw = await embedsAsPictures([...design.pages, ...(design.masters ?? [])].flatMap(({ elements }) => elements))
+  return changeEverywhere(design, draw)
+}
+
 export async function exportDesignFile(session: DesignSession, title: string, file: DesignFile): Promise<void> {
   session.settle()
   session.store.setState({ busy: 'Exporting…' })
   try {
     const printMarks = file === 'print'
-    const answer = await api.design.export({ design: session.design, title, format: file === 'png' ? 'png' : 'pdf', printMarks })
+    const answer = await api.design.export({
+      design: await shownDesign(session.design),
+      title,
+      format: file === 'png' ? 'png' : 'pdf',
+      printMarks,
+    })
     const missing = missingWords(session.design, file)
     if (answer.ok) session.tell(`Saved ${answer.path}${missing}`, missing ? 12_000 : undefined)
     else if (answer.error) session.tell(answer.error)

@@ -18,11 +18,14 @@ import {
   placeIn,
   type StoryPosition,
   segmentsOf,
+  selectedBlocks,
   selectedText,
   selectStory,
   stepPlace,
   wordAround,
 } from '../../../../shared/design/story/places.ts'
+import { blockPlainText, normalizeContent } from '../../../../shared/design/text.ts'
+import { parseJson } from '../../../../shared/records/common.ts'
 import { inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { bringIntoView } from '../editor/bringIntoView.ts'
 import { readStory } from '../editor/clipboard.ts'
@@ -34,6 +37,9 @@ const KINDS: Readonly<Record<string, StoryBlockKind>> = { 0: 'paragraph', 1: 'he
 const ARROWS: Readonly<Record<string, 1 | -1>> = { ArrowLeft: -1, ArrowRight: 1 }
 const LINES: Readonly<Record<string, 1 | -1>> = { ArrowUp: -1, ArrowDown: 1 }
 const EDGES: Readonly<Record<string, 1 | -1>> = { Home: -1, End: 1 }
+
+/** Beside the plain words: within stories, headings and lists stay what they are. */
+const STORY_TYPE = 'application/x-ombrix-story'
 
 interface StoryCanvasProps {
   /** Pixels of the screen for one of the page. */
@@ -132,6 +138,7 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
     event.stopPropagation()
     if (isCollapsed(selection)) return false
     event.clipboardData.setData('text/plain', selectedText(story, selection).replaceAll('\n', '\n\n'))
+    event.clipboardData.setData(STORY_TYPE, JSON.stringify({ blocks: selectedBlocks(story, selection) }))
     return true
   }
   const onPaste = (event: ClipboardEvent) => {
@@ -139,13 +146,15 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
     event.stopPropagation()
     const input = inputOf(event.clipboardData)
     if (!input.text && !input.html) return
-    void readStory(input).then(({ blocks }) => {
+    const copied = normalizeContent(parseJson(event.clipboardData.getData(STORY_TYPE)), { isOpen: true })
+    void (copied.blocks.length ? Promise.resolve(copied) : readStory(input)).then(({ blocks }) => {
       const now = session.state.story
       if (now?.storyId !== storyId) return
       const [first] = blocks
       const isPlain = blocks.length === 1 && first && ['paragraph', 'title'].includes(first.kind)
       const own = session.storyOf(storyId)
-      apply(isPlain ? replaceStoryRange(own, now.selection, input.text.trim()) : pasteStoryBlocks(own, now.selection, blocks))
+      const words = isPlain && copied.blocks.length ? blockPlainText(first) : input.text.trim()
+      apply(isPlain ? replaceStoryRange(own, now.selection, words) : pasteStoryBlocks(own, now.selection, blocks))
     })
   }
 

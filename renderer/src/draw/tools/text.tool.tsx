@@ -1,5 +1,5 @@
 // Puts a text into the drawing and begins to type it: a drag gives its box, a click its place. On a text that is there it types into that.
-import { readableTextOn } from '../../../../shared/colours.ts'
+import { contrastRatio, readableTextOn } from '../../../../shared/colours.ts'
 import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import { INK, solid } from '../../../../shared/draw/doc/paints.ts'
 import type { DrawPoint, DrawText } from '../../../../shared/draw/doc/types.ts'
@@ -31,13 +31,18 @@ function newText({ doc, fill }: DrawStudioState, { from, to }: TextData): DrawTe
   return { id: drawId('obj'), type: 'text', ...place, text: '', fontSize, fill: fill.type === 'none' ? solid(INK) : fill }
 }
 
-/** Words in the very colour of the shape on which they begin could not be seen. */
+const LARGE_WORDS = 3
+
+/** Words in the very colour of the shape on which they begin could not be seen. They may run on beside it: there too they must be seen. */
 function seenOnShape(editor: DrawEditor, text: DrawText): DrawText {
   const under = editor.hitTestDeep({ x: text.x + text.fontSize / 4, y: text.y + text.fontSize / 2 })
   if (under?.type !== 'path') return text
-  const [ground, ink] = [under.fill, text.fill].map((paint) => resolvePaint(editor.doc(), paint))
-  const isSame = ground?.type === 'solid' && ink?.type === 'solid' && ground.color === ink.color
-  return isSame ? { ...text, fill: solid(readableTextOn(ink.color)) } : text
+  const doc = editor.doc()
+  const { background } = artboardAtPoint(doc, text) ?? activeArtboard(doc)
+  const [ground, ink, sheet] = [under.fill, text.fill, background].map((paint) => resolvePaint(doc, paint))
+  if (ground?.type !== 'solid' || ink?.type !== 'solid' || ground.color !== ink.color) return text
+  const onSheet = readableTextOn(sheet?.type === 'solid' ? sheet.color : '#ffffff')
+  return { ...text, fill: solid(contrastRatio(onSheet, ink.color) >= LARGE_WORDS ? onSheet : readableTextOn(ink.color)) }
 }
 
 function putText(editor: DrawEditor, data: TextData): void {

@@ -330,6 +330,11 @@ test('words begun on a shape of their own colour take one that is seen there', (
   expect(colourAt('#ff0000', [150, 150])).toEqual(solid(INK))
   expect(colourAt('#ff0000', [500, 150])).toEqual(solid('#ff0000'))
   expect(colourAt('#00ff00', [150, 150])).toEqual(solid('#00ff00'))
+  const onViolet = open('text', { ...box('a', 100, 100, 200), fill: solid('#6c5cff') })
+  onViolet.studio.set({ fill: solid('#6c5cff') })
+  clicks(onViolet, [150, 150])
+  // White words would vanish where they run on beside the shape.
+  expect(onViolet.objects.at(-1)).toMatchObject({ fill: solid(INK) })
 })
 
 test('artboards are made, moved with what lies on them, copied and resized', () => {
