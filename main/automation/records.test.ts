@@ -87,7 +87,9 @@ test('a monthly report written on the 31st comes back to that day after February
 test('the answers of a form stand in Files under its name, and outlive it', () => {
   const table = createTable({ title: 'New form responses' })
   const form = createForm({ title: 'New form', tableId: table.id })
-  expect(updateForm(form.id, { title: 'Repair order' })?.tableId).toBe(table.id)
+  // An empty row waits in the table. A box left unticked is an answer.
+  for (const cells of [{}, { urgent: false }]) createRow({ tableId: table.id, cells })
+  expect(updateForm(form.id, { title: 'Repair order' })).toMatchObject({ tableId: table.id, responses: 1 })
   expect(getTable(table.id)?.title).toBe('Repair order responses')
   updateTable(table.id, { title: 'Orders' })
   updateForm(form.id, { title: 'Order' })

@@ -76,3 +76,10 @@ async function startOrWait(): Promise<void> {
 }
 
 export const startIfEnabled = (): Promise<void> => afterOthers(startOrWait)
+
+/** Soon after the start, and after a backup was restored, nobody has begun it yet: whoever looks sees what its switch says. */
+export async function readApiStatus(): Promise<ApiStatus> {
+  const { enabled, running, error } = apiStatus()
+  if (enabled && !running && !error) await startIfEnabled()
+  return apiStatus()
+}

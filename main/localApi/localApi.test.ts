@@ -9,7 +9,7 @@ import { createRows, createTable, listRows } from '../db/tables.ts'
 import { trashNode } from '../db/trash.ts'
 import { createWidget, listWidgetsByTask } from '../db/widgets.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
-import { apiStatus, setApiEnabled, setApiPort, startIfEnabled } from './access.ts'
+import { apiStatus, readApiStatus, setApiEnabled, setApiPort, startIfEnabled } from './access.ts'
 import { setApiConfig } from './config.ts'
 import { TOOL_ORDER } from './mcp/order.ts'
 import { workspaceTools } from './mcp/workspaceServer.ts'
@@ -221,6 +221,15 @@ test('a port that is taken at the start is told, and taken once it is free', asy
     vi.useRealTimers()
     warned.mockRestore()
   }
+})
+
+test('whoever looks at a server that is switched on sees it run, also when nobody has begun it yet', async () => {
+  await setApiEnabled(false)
+  setApiConfig({ enabled: true })
+  expect(await readApiStatus()).toMatchObject({ enabled: true, running: true })
+  await setApiEnabled(false)
+  expect(await readApiStatus()).toMatchObject({ enabled: false, running: false })
+  await setApiEnabled(true)
 })
 
 test('a port that is taken leaves the switch off, and a running server where it was', async () => {

@@ -10,7 +10,8 @@ import { getTable, updateTable } from '../../db/tables.ts'
 const selectForms = (rest: string, ...args: unknown[]): Form[] =>
   sql<unknown[], Form>(
     `SELECT id, title, description, table_id AS tableId, created_at AS createdAt, updated_at AS updatedAt,
-     (SELECT count(*) FROM zv_rows WHERE zv_rows.table_id = zv_forms.table_id AND trashed_at IS NULL) AS responses FROM zv_forms WHERE ${rest}`,
+     (SELECT count(*) FROM zv_rows WHERE zv_rows.table_id = zv_forms.table_id AND trashed_at IS NULL AND cells_json <> '{}') AS responses
+     FROM zv_forms WHERE ${rest}`,
   ).all(...args)
 
 export const listForms = (): Form[] => selectForms('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())

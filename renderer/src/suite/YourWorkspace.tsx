@@ -12,12 +12,14 @@ import { Row } from '../lib/kit/Row.tsx'
 import { SectionCard } from '../lib/page/SectionCard.tsx'
 import { usePeopleCalls } from '../lib/services/callPeople.ts'
 import { listOpenDesks } from '../lib/services/deskNodes.ts'
+import { nameOfBlock } from '../lib/services/nameOfBlock.ts'
 import { personName } from '../lib/services/personName.ts'
 import { openDeskById } from '../lib/services/searchHits.ts'
 import { isToolOn } from '../lib/services/toolSwitches.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { PRESENCE, usePresenceStore } from '../lib/stores/presence.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import styles from './Suite.module.css'
 
@@ -45,19 +47,20 @@ const List = ({ none, children }: { none: string; children: ReactNode[] }) =>
 
 function Upcoming() {
   const blocks = useUpcoming()
-  const nodes = useNodeStore((state) => state.nodes)
+  // The names of what the time was planned for.
+  useNodeStore((state) => state.nodes)
+  useWorkItemStore((state) => state.items)
   const { goCalendar } = useViewStore.getState()
   return (
     <SectionCard title="Upcoming" action={{ label: 'Calendar', onClick: goCalendar }}>
       {blocks ? (
         <List none="Nothing scheduled in the next week.">
-          {blocks.slice(0, 5).map(({ id, title, taskId, startMs }) => (
+          {blocks.slice(0, 5).map((block) => (
             <Row
-              key={id}
+              key={block.id}
               icon="schedule"
-              // Time that was planned for a task is called by it.
-              label={title || nodes.find((node) => node.id === taskId)?.title || 'Time block'}
-              end={`${formatShortWeekday(startMs)} ${formatTime(startMs)}`}
+              label={nameOfBlock(block)}
+              end={`${formatShortWeekday(block.startMs)} ${formatTime(block.startMs)}`}
               onClick={goCalendar}
             />
           ))}

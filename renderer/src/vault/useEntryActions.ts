@@ -39,14 +39,16 @@ export function useEntryActions({ id, username, ciphertext }: VaultEntry) {
     secret,
     copyUsername: () => copy(username ?? '', 60, 'Username copied', 2),
     async copyPassword() {
-      const password = (await secret())?.password
-      if (password) await copy(password, 30, 'Password copied · clears in 30s', 2.5)
+      const found = await secret()
+      if (found?.password) await copy(found.password, 30, 'Password copied · clears in 30s', 2.5)
+      else if (found) tell('No password is kept here', 2.5)
     },
     async copyCode() {
-      const totp = (await secret())?.totp
-      if (!totp) return
+      const found = await secret()
+      if (!found) return
+      if (!found.totp) return tell('No TOTP secret is kept here', 2.5)
       const now = Date.now()
-      const code = await oneTimeCode(totp, now)
+      const code = await oneTimeCode(found.totp, now)
       if (code) await copy(code, 30, `Code ${code} copied · ${secondsLeft(now)}s left`, 3)
       else tell('Invalid TOTP secret', 2)
     },

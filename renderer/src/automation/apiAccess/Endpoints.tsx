@@ -6,7 +6,7 @@ import styles from './ApiAccess.module.css'
 
 const ENDPOINTS = [
   ['GET', '/api/health', 'Whether the server runs', null],
-  ['GET', '/api/tasks', 'Every desk, with its status', 'read'],
+  ['GET', '/api/tasks', 'Every desk and task, with its status', 'read'],
   ['POST', '/api/tasks', 'Create a desk', 'write'],
   ['GET', '/api/tables', 'Every table, with its columns', 'read'],
   ['GET', '/api/tables/<id>/rows', 'The rows of a table, in pages with ?limit=100&offset=0', 'read'],

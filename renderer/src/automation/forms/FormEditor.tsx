@@ -1,5 +1,5 @@
 // One form: built at the left, as others will see it at the right; filled in; and its answers.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { Form } from '../../../../shared/automation/forms.ts'
 import { defaultFieldConfig, FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
 import type { Cells, FieldType, TableColumn, TableRow } from '../../../../shared/records/table.ts'
@@ -53,7 +53,9 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
   const copy = useWorkingCopy(`form ${id} head`, { title, description }, (patch) => useFormsStore.getState().update(id, patch))
   const { value, change, flush } = copy
   const table = useTableStore((state) => state.tables[tableId])
-  const rows = useTableStore((state) => state.rows[tableId]) ?? NO_ROWS
+  const stored = useTableStore((state) => state.rows[tableId]) ?? NO_ROWS
+  // A row that nothing was ever put into, as the table and flows add it, answers nothing.
+  const rows = useMemo(() => stored.filter(({ cells }) => Object.keys(cells).length > 0), [stored])
   const columns = table?.schema.columns ?? NO_COLUMNS
   const [tab, setTab] = useRemembered<'build' | 'fill' | 'responses'>(`tab of form ${id}`, 'build')
   const [added, setAdded] = useState<string | null>(null)

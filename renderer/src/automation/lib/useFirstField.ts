@@ -1,13 +1,14 @@
 import { useEffect, useRef } from 'react'
 
-/** What was just added is filled in next: its first field has the keyboard. On the button that added it, each blank would add another. */
+/** What was just added is filled in next: the first field to write in has the keyboard. On the button that added it, each blank would add another. */
 export function useFirstField(isNew: boolean) {
   const place = useRef<HTMLLIElement>(null)
   useEffect(() => {
-    const field = isNew && place.current?.querySelector<HTMLElement>('input, textarea, select')
-    if (!field) return
-    field.focus()
-    if (!(field instanceof HTMLSelectElement)) (field as HTMLInputElement).select()
+    const added = isNew && place.current
+    if (!added) return
+    const written = added.querySelector<HTMLInputElement | HTMLTextAreaElement>('input, textarea')
+    written?.select()
+    ;(written ?? added.querySelector('select'))?.focus()
   }, [isNew])
   return place
 }

@@ -130,19 +130,22 @@ export function Agreement({ request }: { request: SignRequest }) {
   const turn = turnOf(request)
 
   const [signersFault, setSignersFault] = useState<string | null>(null)
+  // As the agreement is by the time a step is undone.
+  const now = () => useSignRequestStore.getState().requests.find((one) => one.id === id) ?? request
   const putSigners = async (next: Signer[]) => {
     setSignersFault(null)
-    await update(id, { signers: next }).catch((fault: unknown) => {
+    try {
+      if (now().status !== 'draft') throw new Error('the agreement was sent with those who stand here.')
+      await update(id, { signers: next })
+    } catch (fault) {
       setSignersFault(`The signers could not be saved: ${messageOf(fault)}`)
       throw fault
-    })
+    }
   }
   const addSigners = (names: string[]) =>
     putSigners([...signersInOrder(request), ...names.map((name, at) => newSigner(name, signers.length + at))])
 
   const removeSigner = async (signer: Signer) => {
-    // As the agreement is by then.
-    const now = () => useSignRequestStore.getState().requests.find((one) => one.id === id) ?? request
     const takeOff = () => putSigners(signersInOrder(now()).filter((one) => one.id !== signer.id))
     const bringBack = () =>
       putSigners(
