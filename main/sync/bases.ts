@@ -9,11 +9,12 @@ const TEXTS = {
   document: { table: 'sync_bases', column: 'body' },
   widget: { table: 'sync_words', column: 'content' },
   row: { table: 'sync_cells', column: 'cells_json' },
+  node: { table: 'sync_notes', column: 'description' },
 } as const
 type Written = keyof typeof TEXTS
-/** The column of which a base is kept. */
+/** The column of which a base is kept, and whose words are followed on their way. Notes of tasks are only put together. */
 export const joinedColumn = (type: SyncItemType): 'body' | 'content' | 'cells_json' | null =>
-  type in TEXTS ? TEXTS[type as Written].column : null
+  type === 'row' ? TEXTS.row.column : textColumn(type)
 /** The column with the words of a row, for the types that have one. */
 export const textColumn = (type: SyncItemType): 'body' | 'content' | null =>
   type === 'document' || type === 'widget' ? TEXTS[type].column : null

@@ -5,7 +5,7 @@ import { mergeBodies, mergeJoining } from '../../shared/liveDocuments/mergeBodie
 import { joinAdded } from '../../shared/mergeTexts.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { RowValues, StoredValue, SyncItemType } from '../../shared/sync/items.ts'
-import { mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
+import { joinField, mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import type { MergedRow } from '../../shared/sync/mergeRows.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
@@ -26,6 +26,7 @@ export function joinWords(
   values: Record<string, StoredValue>,
 ): Joined | null {
   if (type === 'row') return joinCells(ours, given, merged, values)
+  if (type === 'node') return joinNotes(ours, given, merged, values)
   const column = textColumn(type)
   if (!column || given[column] === undefined) return null
   const joined = merged.contested.includes(column) ? joinWritten(type, ours, given, merged) : UNTOUCHED
@@ -34,6 +35,20 @@ export function joinWords(
   values[column] = joined.text
   Object.assign(merged.times, timesAfterRepair(merged.times, column))
   return joined
+}
+
+/** Of a task or desk. */
+function joinNotes(ours: Row, given: RowValues, merged: MergedRow, values: Record<string, StoredValue>): Joined | null {
+  const base = baseOf('node', ours.id)
+  if (base === undefined || given.description === undefined) return null
+  keepBase('node', ours.id, given.description)
+  if (!merged.contested.includes('description')) return null
+  const [own, other] = [String(ours.description ?? ''), String(given.description ?? '')]
+  const { text } = values.description === ours.description ? joinField(base, own, other) : joinField(base, other, own)
+  if (text === values.description) return null
+  values.description = text
+  Object.assign(merged.times, timesAfterRepair(merged.times, 'description'))
+  return { text, areApart: false }
 }
 
 const UNTOUCHED: Joined = { text: null, areApart: false }

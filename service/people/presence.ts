@@ -1,4 +1,4 @@
-// Who is there and what they work on, for those they have an organisation or a conversation in common with.
+// Who is there and what they work on, for those they have an organisation, a conversation or a desk in common with.
 import type { PresencePeer, PresenceStatus } from '../../shared/service/people.ts'
 import { accountsOf, PERSON } from '../accounts/accounts.ts'
 import { accountRoom, perService } from '../context.ts'
@@ -12,12 +12,14 @@ export interface Said {
 }
 /** Several windows are one person, with what was said last. */
 const LATEST = `select distinct on (p.account) p.* from present p where p.status is not null`
+/** Of the account $1. */
+const OTHERS = `select account from peers_of($1) union select o.account from desk_people m join desk_people o on o.root = m.root
+  where m.account = $1 and o.account <> $1`
 const PEER = `${PERSON}, p.status, p.working_on as "workingOn", p.location::json as location, p.updated_at as "updatedAt"`
 
 export const presenceOf = perService((service) => {
   const { query, tell } = service
-  const othersOf = async (account: string) =>
-    (await query<{ account: string }>('select account from peers_of($1)', [account])).map((row) => row.account)
+  const othersOf = async (account: string) => (await query<{ account: string }>(OTHERS, [account])).map((row) => row.account)
   const offline = async (account: string) => ({
     ...(await accountsOf(service).personOf(account)),
     status: 'offline',
@@ -36,7 +38,7 @@ export const presenceOf = perService((service) => {
   }
   const peersOf = (account: string) =>
     query<PresencePeer>(
-      `select ${PEER} from (${LATEST} and p.account in (select account from peers_of($1)) order by p.account, p.updated_at desc) p
+      `select ${PEER} from (${LATEST} and p.account in (${OTHERS}) order by p.account, p.updated_at desc) p
          join accounts a on a.id = p.account where p.visible and p.status <> 'offline'`,
       [account],
     )

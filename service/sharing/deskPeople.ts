@@ -168,17 +168,18 @@ export const deskPeopleOf = perService((service) => {
         await joinDeskConversation(service, root)
         service.tell(accountRoom(account), 'sharedWorkspaceChanged', { rootId: root })
       }
+      if (invitations.length) await presenceOf(service).meet(account)
     },
     async remove(root: string, who: { accountId?: string | null; email?: string | null }) {
       if (who.email) await query('delete from desk_invitations where root = $1 and email = $2', [root, who.email.trim().toLowerCase()])
       if (who.accountId) {
         const { accountId } = who
-        await presenceOf(service).part(accountId, () => leaveDeskConversation(service, root, accountId))
-        const gone = await query(`delete from desk_people where root = $1 and account = $2 and role <> 'owner' returning 1`, [
-          root,
-          who.accountId,
-        ])
-        if (gone.length) rejoin(who.accountId)
+        let gone: unknown[] = []
+        await presenceOf(service).part(accountId, async () => {
+          await leaveDeskConversation(service, root, accountId)
+          gone = await query(`delete from desk_people where root = $1 and account = $2 and role <> 'owner' returning 1`, [root, accountId])
+        })
+        if (gone.length) rejoin(accountId)
       }
     },
     /** What every pull of shared desks says beside the rows. */

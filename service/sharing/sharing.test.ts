@@ -196,6 +196,24 @@ test('edits run ahead to those on the desk, under the own name only', async () =
   expect(await there.next('crdtEvent')).toEqual({ event: { ...event, actor: `${owner.id}:device` } })
 })
 
+test('those who share a desk see each other on it until one of them leaves', async () => {
+  const [host, ann, ben] = await Promise.all([running.signUp(), running.signUp(), running.signUp()])
+  await Promise.all([running.introduce(host, ann), running.introduce(host, ben)])
+  await ask(first, 'PUT /workspace/items/tour', host.token, { itemType: 'node', body: {} })
+  await share(host, 'tour', [{ accountId: ann.id }])
+  const [here, there] = await Promise.all([openWindow(first, ann.token), openWindow(second, ben.token)])
+  for (const { send, next } of [here, there]) {
+    send('presenceJoin', { status: 'online', location: { kind: 'desk', id: 'tour' } })
+    expect((await next('presenceSnapshot')).peers).toEqual([])
+  }
+  await share(host, 'tour', [{ accountId: ben.id }])
+  const isThere = { accountId: ben.id, online: true, location: { id: 'tour' } }
+  expect(await here.next('presenceUpdate')).toMatchObject(isThere)
+  await ask(first, `DELETE /workspace/desk/share?rootId=tour&accountId=${ben.id}`, host.token)
+  expect(await here.next('presenceUpdate')).toMatchObject({ accountId: ben.id, online: false })
+  for (const { socket } of [here, there]) socket.close()
+})
+
 test('a link is read by whoever knows it, changed by its maker, and found by those it was sent to', async () => {
   const token = 'a-token-of-some-length'
   const mint = (person: TestPerson, title: string) =>

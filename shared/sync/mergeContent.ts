@@ -1,8 +1,9 @@
 // The content of one work widget that was written in at two places before either knew of the other: words of both stay.
 import { carryOver } from '../carryOver.ts'
 import { isKeyed } from '../liveDocuments/keyedLists.ts'
-import { mergeBodies, mergeLists } from '../liveDocuments/mergeBodies.ts'
+import { mergeJoining, mergeLists } from '../liveDocuments/mergeBodies.ts'
 import { type JoinedTexts, joinTexts } from '../mergeTexts.ts'
+import { isUnnamed } from '../mindmap/content.ts'
 import { isObject, parseJson } from '../records/common.ts'
 
 /** The content of others is an id, or settings that belong together. */
@@ -66,7 +67,7 @@ function mergeElements(old: unknown, first: unknown, second: unknown, ways: Ways
   if (isSame(first, old)) return second
   const merge = (...values: [old: unknown, first: unknown, second: unknown]) => mergeElements(...values, ways)
   if (isKeyed(first) && isKeyed(second)) return mergeLists(isKeyed(old) ? old : [], first, second, { merge, keepWritten: ways.keepWritten })
-  if (Array.isArray(first) && Array.isArray(second)) return mergeBodies(Array.isArray(old) ? old : [], first, second)
+  if (Array.isArray(first) && Array.isArray(second)) return mergeParagraphs(Array.isArray(old) ? old : [], first, second, ways)
   if (isObject(first) && isObject(second)) {
     const before = isObject(old) ? old : {}
     const fields = [...new Set([...Object.keys(first), ...Object.keys(second)])]
@@ -76,8 +77,14 @@ function mergeElements(old: unknown, first: unknown, second: unknown, ways: Ways
   }
   const between = WORDS[field]
   if (between === undefined || typeof first !== 'string' || typeof second !== 'string') return first === undefined ? second : first
-  return ways.join(typeof old === 'string' ? old : startOfBoth(first, second), first, second, between)
+  // Of an idea that was made since, one version may still have the words it was made with.
+  const begun = typeof old === 'string' ? old : [first, second].find((label) => isUnnamed({ label }))
+  return ways.join(begun ?? startOfBoth(first, second), first, second, between)
 }
+
+/** Of pages: two who write in one paragraph both keep their words. */
+const mergeParagraphs = (old: unknown[], first: unknown[], second: unknown[], { join }: Ways): unknown[] =>
+  mergeJoining(old, first, second, { added: () => null, changed: (...texts) => join(...texts, ' / ') }).body
 
 /** The words of one field or cell, where nothing tells what either already had of the other. */
 export function joinField(old: string, first: string, second: string): JoinedTexts {

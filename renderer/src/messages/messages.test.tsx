@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TeamConversation, TeamMessage } from '../../../shared/service/messages.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { takeServiceAddress } from '../lib/cloud/endpoints.ts'
+import { useOpenMenu } from '../lib/menu/openMenu.ts'
+import { useNoticeStore } from '../lib/notice/notices.ts'
 import { tellRealtime } from '../lib/realtime/handlers.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { MessageComposer } from './composer/MessageComposer.tsx'
@@ -283,6 +285,26 @@ test('a clearer wording can be taken back, and editing makes it one’s own', as
   await clarify()
   type('Clear words, mine.')
   await clarify()
+})
+
+test('a changed message that could not be saved is there again when it is edited', async () => {
+  const saved = [false, true]
+  const onEdit = vi.fn(async () => saved.shift())
+  render(<MessageBubble mine myId="ada" members={members} message={message('m')} onReact={() => {}} onEdit={onEdit} />)
+  const edit = () => {
+    fireEvent.pointerEnter(screen.getByTestId('message'))
+    fireEvent.click(screen.getByLabelText('Message actions'))
+    const row = useOpenMenu.getState().menu?.items.find((item) => 'label' in item && item.label === 'Edit')
+    act(() => row && 'onClick' in row && void row.onClick?.())
+    return screen.getByLabelText<HTMLTextAreaElement>('Edit message')
+  }
+  fireEvent.change(edit(), { target: { value: 'at noon' } })
+  await act(async () => void fireEvent.keyDown(screen.getByLabelText('Edit message'), { key: 'Enter' }))
+  expect(useNoticeStore.getState().notice?.text).toContain('could not be saved')
+  expect(edit().value).toBe('at noon')
+  await act(async () => void fireEvent.keyDown(screen.getByLabelText('Edit message'), { key: 'Enter' }))
+  expect(onEdit.mock.calls).toEqual([['at noon'], ['at noon']])
+  expect(edit().value).toBe('m')
 })
 
 test('words of others are text, and a deleted message offers nothing', () => {

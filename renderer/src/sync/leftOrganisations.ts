@@ -29,7 +29,7 @@ export async function letGoOfLeftOrganisations({ token }: SyncPass, accountId: s
     asked.add(left.id)
     // A question by itself would take the keyboard from whoever is writing.
     showNotice({
-      text: `You are no longer in ${nameOf(left)}. What it had shared with you is still on this computer.`,
+      text: `The desks of ${nameOf(left)} are no longer shared with you. They are still on this computer.`,
       icon: 'group_off',
       action: { label: 'Decide…', run: () => ask(left) },
     })
@@ -49,7 +49,7 @@ async function ask(left: Left): Promise<void> {
   const answer = left.unsent
     ? await askToChoose({
         title: `Keep what never reached ${name}?`,
-        body: `You are no longer in it, so its desks and documents leave this computer. Of what you changed here, ${counted(left.unsent, 'thing')} had not been sent yet.`,
+        body: `Its desks and documents are no longer shared with you, so they leave this computer. Of what you changed here, ${counted(left.unsent, 'thing')} had not been sent yet.`,
         choices: [
           { value: 'keep', label: 'Keep what is mine', hint: 'It moves to your own workspace.' },
           { value: 'remove', label: 'Remove that too', danger: true },
@@ -57,7 +57,7 @@ async function ask(left: Left): Promise<void> {
       })
     : await askToChoose({
         title: `Remove what ${name} had shared with you?`,
-        body: 'You are no longer in it. Its desks and documents are still on this computer, out of sight.',
+        body: 'Its desks and documents are still on this computer, out of sight.',
         choices: [{ value: 'remove', label: 'Remove them', danger: true }],
       })
   // Invited again, or somebody else by now.

@@ -94,7 +94,7 @@ async function runPass(pass: SyncPass, account: { id: string; email: string }): 
   if (pass.hasSent) for (const run of sentListeners) run()
   if (useAccountStore.getState().sessionToken !== pass.token) return
   const { refused } = pass.hasWaiting ? await api.workspaceSync.beginPass(account.id) : use
-  await report(pass, { ...use, refused }, takesPersonal || organisations.length > 0)
+  await report(pass, { ...use, refused }, takesPersonal, organisations.length > 0)
 }
 
 /** The active one first. */
@@ -178,7 +178,7 @@ function noteOf({ isOurs, otherOwner, refused }: WorkspaceUse): string | null {
   return refused ? `${refused} ${refused === 1 ? 'item needs' : 'items need'} a newer version of OmbrixDesk.` : null
 }
 
-async function report(pass: SyncPass, use: WorkspaceUse, isSyncing: boolean): Promise<void> {
+async function report(pass: SyncPass, use: WorkspaceUse, takesPersonal: boolean, takesOthers: boolean): Promise<void> {
   const status = useSyncStatusStore.getState()
   if (pass.isSignedOut) {
     await useAccountStore.getState().recheck()
@@ -186,7 +186,7 @@ async function report(pass: SyncPass, use: WorkspaceUse, isSyncing: boolean): Pr
   }
   if (pass.failure === 'server') status.setError(pass.said ? `${REJECTED} ${pass.said}` : REJECTED)
   else if (pass.failure === 'offline') status.setOffline()
-  else if (isSyncing) status.setOk()
+  else if (takesPersonal || takesOthers) status.setOk()
   else status.setDisabled()
-  status.setNote(noteOf(use))
+  status.setNote(noteOf(use), !takesPersonal)
 }

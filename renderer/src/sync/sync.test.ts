@@ -82,7 +82,7 @@ test('each organisation is asked under its own name, and a workspace that is kep
   await syncWorkspaceOnce()
   expect(asked).toEqual(['GET /workspace/org/items?since=0&limit=500 for crew', 'GET /workspace/shared/items?since=0&limit=500'])
   expect(core.argsOf('workspace:pending')).toEqual([])
-  expect([status().state, status().note]).toEqual(['ok', expect.stringContaining('stays on this computer')])
+  expect(status()).toMatchObject({ state: 'ok', isPersonalApart: true, note: expect.stringContaining('stays on this computer') })
 })
 
 test.each([

@@ -14,6 +14,7 @@ import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import type { MenuAction } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { goOnBehind } from '../../lib/services/textField.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { chooseTranslateLanguage, translateLanguages } from '../language.ts'
@@ -47,20 +48,33 @@ export interface MessageBubbleProps {
   children?: ReactNode
 }
 
-function EditBox({ id, body, onDone: end }: { id: string; body: string; onDone: (text: string | null) => void }) {
+interface EditBoxProps {
+  id: string
+  body: string
+  onCancel: () => void
+  /** Until they are forgotten, the words stand here again the next time. */
+  onSave: (text: string, forget: () => void) => void
+}
+
+function EditBox({ id, body, onCancel, onSave }: EditBoxProps) {
   const [draft, setDraft, forgetDraft] = useKeptWords(`edit ${id}`, body)
-  const onDone = (text: string | null) => {
+  const cancel = () => {
     forgetDraft()
-    end(text)
+    onCancel()
+  }
+  const save = () => {
+    const text = draft.trim()
+    if (text) onSave(text, forgetDraft)
+    else cancel()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {
       event.stopPropagation()
-      onDone(null)
+      cancel()
     }
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    onDone(draft.trim())
+    save()
   }
   return (
     <div className={styles.edit}>
@@ -76,10 +90,10 @@ function EditBox({ id, body, onDone: end }: { id: string; body: string; onDone: 
       />
       <footer>
         <small>Enter to save, Esc to cancel</small>
-        <Button small tone="plain" onClick={() => onDone(null)}>
+        <Button small tone="plain" onClick={cancel}>
           Cancel
         </Button>
-        <Button small onClick={() => onDone(draft.trim())}>
+        <Button small onClick={save}>
           Save
         </Button>
       </footer>
@@ -147,7 +161,11 @@ export function MessageBubble(props: MessageBubbleProps) {
     )
   }
   if (mine && onEdit) rows.push({ label: 'Edit', icon: 'edit', onClick: () => setEditing(true) })
-  if (mine && onDelete) rows.push({ label: 'Delete', icon: 'delete', danger: true, onClick: () => onDelete() })
+  const remove = async () => {
+    if ((await onDelete?.()) === false)
+      showNotice({ text: 'The message could not be deleted. Check the connection and try again.', icon: 'warning' }, 8000)
+  }
+  if (mine && onDelete) rows.push({ label: 'Delete', icon: 'delete', danger: true, onClick: () => void remove() })
 
   const handle = members.find(({ accountId }) => accountId === message.fromAccount)?.handle
   const notes = [
@@ -192,9 +210,11 @@ export function MessageBubble(props: MessageBubbleProps) {
           <EditBox
             id={id}
             body={body}
-            onDone={(text) => {
+            onCancel={() => setEditing(false)}
+            onSave={async (text, forget) => {
               setEditing(false)
-              if (text) onEdit?.(text)
+              if ((await onEdit?.(text)) !== false) return forget()
+              showNotice({ text: 'Your change could not be saved. It is there again when you edit the message.', icon: 'warning' }, 8000)
             }}
           />
         ) : (

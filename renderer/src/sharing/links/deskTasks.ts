@@ -1,7 +1,9 @@
 // The tasks that a task list shows of its desk, as items of its own: whoever gets the list has no such desk.
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 
 /** Items made of these repeat what somebody wrote or said. */
@@ -14,9 +16,14 @@ export async function taskListContent(content: string, deskId: string): Promise<
   if (!loaded) await refresh()
   const settings = parseJson(content)
   const filter = isObject(settings) && (settings.filter === 'all' || settings.filter === 'done') ? settings.filter : 'open'
+  // In the order of the desk.
+  const places = new Map(useNodeStore.getState().nodes.map(({ id, sortOrder }) => [id, sortOrder]))
+  const placeOf = ({ id }: WorkItem) => places.get(id) ?? Number.MAX_SAFE_INTEGER
+  const dueOf = ({ dueDate }: WorkItem) => dueDate ?? Number.MAX_SAFE_INTEGER
   const items = useWorkItemStore
     .getState()
     .items.filter(({ parentId, archived, sourceType }) => parentId === deskId && !archived && !FROM_PEOPLE.has(sourceType ?? ''))
+    .sort((a, b) => dueOf(a) - dueOf(b) || placeOf(a) - placeOf(b))
     .map(({ id, title, status, workItemState, dueDate }) => ({
       id,
       title,

@@ -21,9 +21,9 @@ import {
 } from '../../../../shared/sharing/snapshot.ts'
 import { everyIdIn } from '../../../../shared/widgetContent/names.ts'
 import { api } from '../../lib/api/index.ts'
+import { readFigures } from '../../lib/charts/readFigures.ts'
 import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
 import { taskListContent } from './deskTasks.ts'
-import { readFigures } from './figures.ts'
 import type { FileBlob } from './shareServiceClient.ts'
 
 const MOST_SHARED_ROWS = 200
@@ -103,7 +103,7 @@ async function withNamed(entry: SnapshotWidget, room: Room, deskId: string): Pro
     const ids = canOthersChange(deskId) ? everyIdIn(content) : []
     if (ids.length && (await api.liveDesk.keptOff(deskId, ids)).length) return entry
     if (kind === 'task-list') return { ...entry, content: await taskListContent(content, deskId) }
-    if (FIGURE_KINDS.has(kind)) return { ...entry, figures: await readFigures(kind, content) }
+    if (FIGURE_KINDS.has(kind)) return { ...entry, figures: await readFigures(kind, content, true) }
     if (kind === 'table' && content) {
       const tableSnapshot = await tableOf(content.trim())
       return tableSnapshot ? { ...entry, tableSnapshot } : entry

@@ -5,7 +5,9 @@ import { LiveDeskSharingSection } from './LiveDeskSharingSection.tsx'
 import styles from './people.module.css'
 
 function DeskPeople({ subject: { kind, id } }: { subject: ShareSubject }) {
-  const parentId = useNodeStore((state) => (kind === 'task' ? state.nodes.find((node) => node.id === id)?.parentId : null))
+  const desk = useNodeStore((state) => (kind === 'task' ? state.nodes.find((node) => node.id === id) : undefined))
+  // Somebody else's desk lies in a room of one's own only here.
+  const parentId = desk?.sharedFromHandle ? null : desk?.parentId
   const room = useNodeStore((state) => state.nodes.find((node) => node.id === parentId && node.kind === 'folder'))
   return (
     <div className={styles.part}>

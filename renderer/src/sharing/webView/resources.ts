@@ -9,9 +9,9 @@ import { evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
 import { everyIdIn } from '../../../../shared/widgetContent/names.ts'
 import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { api } from '../../lib/api/index.ts'
+import { readFigures } from '../../lib/charts/readFigures.ts'
 import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
 import { taskListContent } from '../links/deskTasks.ts'
-import { readFigures } from '../links/figures.ts'
 import { flowToDiagram, mindmapToDiagram } from './diagrams.ts'
 import { ASSET_FAMILIES, familyOf } from './families.ts'
 import type { LiveDeskResolvers } from './projection.ts'
@@ -209,7 +209,7 @@ class Reader {
       return
     }
     // They show tables, which change without the widget.
-    if (family === 'figures') return this.keep(`n:${id}`, `${updatedAt} ${dataRevision}`, () => readFigures(kind, content))
+    if (family === 'figures') return this.keep(`n:${id}`, `${updatedAt} ${dataRevision}`, () => readFigures(kind, content, true))
     if (kind === 'table') {
       const table = await readTable(this.deskId, content.trim())
       const version = table ? JSON.stringify(table) : ''
