@@ -121,8 +121,9 @@ export const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST
 
 /** What is there already stays as it is. */
 const INSERT = `INSERT INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin,
-  org_id, created_at, updated_at, file_uid, file_sequence, time_zone) VALUES (@id, @taskId, @title, @startMs, @durationMin, 'planned', @meeting,
-  @recurrence, @seriesId, @origin, @orgId, @now, @now, @fileUid, @fileSequence, @zone) ON CONFLICT (id) DO NOTHING`
+  org_id, created_at, updated_at, file_uid, file_sequence, time_zone, calendar_id)
+  VALUES (@id, @taskId, @title, @startMs, @durationMin, 'planned', @meeting, @recurrence, @seriesId, @origin,
+  @orgId, @now, @now, @fileUid, @fileSequence, @zone, @calendarId) ON CONFLICT (id) DO NOTHING`
 
 /** A draft with the id of a block that exists gives that block, in whatever state it is. */
 export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
@@ -143,6 +144,7 @@ export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
     orgId: getActiveOrgId(),
     now: Date.now(),
     zone: localZone(),
+    calendarId: null,
     fileUid,
     fileSequence,
   })
@@ -305,10 +307,10 @@ function growSeries(seriesId: string, until: number, most: number): { tried: num
   const zone = resolveZoneName(head.zone ?? '') ?? localZone()
   const timeOfDay = Math.min(...slots.slice(0, 2).map((slot) => timeIn(slot, zone)))
   const clock = { zone, timeOfDay, monthDay: monthDayOf(slots, zone) }
-  const { taskId, title, durationMin, meeting, recurrence, origin, org } = head
+  const { taskId, title, durationMin, meeting, recurrence, origin, org, calendarId } = head
   // Whoever meets every week joins by the same way every week.
-  const ofNoFile = { fileUid: null, fileSequence: null }
-  const alike = { taskId, title, durationMin, meeting, recurrence, seriesId, origin, orgId: org, now: Date.now(), zone, ...ofNoFile }
+  const itsOwn = { calendarId, fileUid: null, fileSequence: null }
+  const alike = { taskId, title, durationMin, meeting, recurrence, seriesId, origin, orgId: org, now: Date.now(), zone, ...itsOwn }
   const insert = sql<[object]>(INSERT)
   let next = advanceSchedule(recurrence, latest, clock)
   let tried = 0

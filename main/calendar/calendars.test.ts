@@ -5,7 +5,7 @@ import { createNode } from '../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { createTimeBlock, updateTimeBlock } from './blocks.ts'
+import { createTimeBlock, materializeRecurringBlocks, updateTimeBlock } from './blocks.ts'
 import {
   createCalendar,
   deleteCalendar,
@@ -39,10 +39,19 @@ test('there is always one own calendar for new blocks, and each kind of calendar
 
   setDefaultInternalCalendar(feed.id)
   expect(ensureDefaultInternalCalendar().id).toBe(own.id)
+  const [before, series] = ['once', 'weekly'].map((recurrence) =>
+    createTimeBlock({ startMs: Date.now(), durationMin: 30, recurrence: recurrence === 'weekly' ? recurrence : null }),
+  )
   setDefaultInternalCalendar(second.id)
   expect(listInternalCalendars().filter(({ isDefault }) => isDefault)).toEqual([getCalendar(second.id)])
-
   const block = createTimeBlock({ startMs: 0, durationMin: 30 })
+  // Only new blocks land there, and a series goes on where it was.
+  materializeRecurringBlocks(Date.now() + 300 * 86_400_000)
+  const calendarsOf = (condition: string) =>
+    workspace.db.prepare(`SELECT DISTINCT calendar_id AS id FROM time_blocks WHERE ${condition}`).all()
+  expect(calendarsOf(`id = '${before?.id}' OR series_id = '${series?.id}'`)).toEqual([{ id: own.id }])
+  expect(block.calendarId).toBeNull()
+
   updateTimeBlock(block.id, { calendarId: second.id })
   deleteCalendar(second.id)
   expect(updateTimeBlock(block.id, {})?.calendarId).toBeNull()

@@ -111,6 +111,9 @@ export function setDefaultInternalCalendar(id: string): void {
   const own = ownCalendars()
   if (!own.some((calendar) => calendar.id === id)) return
   inTransaction(() => {
+    // Only new blocks land on the new one: those that name none stay where they were.
+    const before = own.find((calendar) => calendar.isDefault)
+    if (before && before.id !== id) sql('UPDATE time_blocks SET calendar_id = ? WHERE calendar_id IS NULL').run(before.id)
     for (const calendar of own) {
       const isDefault = calendar.id === id
       if (calendar.isDefault !== isDefault) updateCalendar(calendar.id, { isDefault })

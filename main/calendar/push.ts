@@ -4,7 +4,7 @@ import type { Result } from '../../shared/records/common.ts'
 import { blockEnd, type TimeBlock } from '../../shared/records/timeBlock.ts'
 import { accessTokenFor } from './accounts.ts'
 import { listBlocksInRange, materializeRecurringBlocks, updateTimeBlock } from './blocks.ts'
-import { capabilityOf, getCalendar } from './calendars.ts'
+import { capabilityOf, getCalendar, listInternalCalendars } from './calendars.ts'
 import { parseObject, reasonOf, request } from './http.ts'
 import { providers } from './providers.ts'
 
@@ -114,8 +114,10 @@ async function push(calendar: ExternalCalendar): Promise<PushResult> {
   if (!access.ok) return fail(access.error)
   const now = Date.now()
   materializeRecurringBlocks(now, now + PUSH_FORWARD_MS)
+  // One from another computer may name a calendar that only that one has.
+  const here = new Set(calendar.isDefault ? listInternalCalendars().map(({ id }) => id) : [])
   const own = listBlocksInRange(now - PUSH_BACK_MS, now + PUSH_FORWARD_MS).filter(
-    ({ calendarId }) => calendarId === calendar.id || (calendarId === null && calendar.isDefault),
+    ({ calendarId }) => calendarId === calendar.id || (calendar.isDefault && !here.has(calendarId ?? '')),
   )
   for (const block of own) {
     const pushed = await pushBlock(block, target, access.token)

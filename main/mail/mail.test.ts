@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { meetingUid } from '../../shared/meetings/room.ts'
 import type { OutgoingMail } from '../../shared/records/mail.ts'
 import { createTimeBlock, deleteTimeBlock, updateTimeBlock } from '../calendar/blocks.ts'
@@ -21,7 +21,7 @@ import { timeOf } from './reading.ts'
 import { sanitizeBody } from './replies.ts'
 import { searchStoredMail, storedThread, toMailFtsQuery } from './search.ts'
 import { sendOnce } from './sendOnce.ts'
-import { deriveSmtp, sendMail } from './smtp.ts'
+import { deriveSmtp, send, sendMail } from './smtp.ts'
 import {
   getStoredMail,
   type HeaderItem,
@@ -287,6 +287,18 @@ test.each([
     expect(heard).not.toContain('AUTH')
   },
 )
+
+test('a letter waits when the line breaks before any server could take it', async () => {
+  const server = createServer((socket) => void socket.destroy())
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  vi.stubEnv('ZV_TEST_USER_DATA', workspace.folder)
+  vi.stubEnv('ZV_TEST_SMTP', `127.0.0.1:${(server.address() as AddressInfo).port}`)
+  const mail = { to: ['ben@example.org'], cc: [], bcc: [], subject: 'Hi', text: 'Hello' }
+  const answer = await send(readDraft({ host: 'imap.example.org', user: 'ann@example.org', password: 'x' }), mail)
+  vi.unstubAllEnvs()
+  server.close()
+  expect(answer).toMatchObject({ ok: false, isUnreached: true })
+})
 
 test('a server that cannot be reached is told in words', async () => {
   const config = readDraft({ host: '127.0.0.1', port: 1, user: 'ann', password: 'x' })

@@ -134,7 +134,9 @@ export function explainSendError(error: unknown): string {
 }
 
 /** No server has heard of the message yet. Any later failure may have come after it was taken. */
-const isUnreached = (error: unknown) => ['connect', 'getaddrinfo'].includes(String((error as { syscall?: unknown } | null)?.syscall))
+const isUnreached = (error: unknown) =>
+  ['connect', 'getaddrinfo'].includes(String((error as { syscall?: unknown } | null)?.syscall)) ||
+  /before secure TLS connection/.test(String(error))
 
 export async function send(config: MailConfig, mail: OutgoingMail): Promise<SendResult> {
   if (!mail.to.length) return { ok: false, error: 'Add at least one recipient.' }

@@ -45,6 +45,12 @@ const isPlannable = (item: WorkItem, now: number): boolean =>
 /** Open work that waits for nobody else. */
 export const listPlannableItems = (items: readonly WorkItem[], now: number): WorkItem[] => items.filter((item) => isPlannable(item, now))
 
+/** Meeting somebody at an hour that is still to come can't be done at another one. Whoever asks for it by name gets a proposal. */
+function hasItsHour({ intentClass, dueAt }: WorkItem, now: number): boolean {
+  const due = canonicalIntentClass(intentClass) === 'to_meet' ? parseDueValue(dueAt) : null
+  return due !== null && !due.allDay && due.ms > now
+}
+
 /** How many items were closed on each desk within a week. */
 export function closedLatelyByDesk(items: readonly WorkItem[], now: number): Map<string, number> {
   const since = addDays(now, -LATELY_DAYS)
@@ -135,6 +141,7 @@ function candidatesOf(
     return [...new Set(onlyItemIds)].flatMap((id) => byId.get(id) ?? [])
   }
   const ranked = free
+    .filter((item) => !hasItsHour(item, now))
     .map((item) => ({ item, rank: scoreWorkItemPriority(item, now) + 1.5 * (closed.get(item.parentId ?? '') ?? 0) }))
     // What is as pressing comes by the hour at which it is due.
     .sort((a, b) => Math.round(b.rank) - Math.round(a.rank) || rankInList(b.item, now) - rankInList(a.item, now))
@@ -239,7 +246,7 @@ export function spreadAcrossWeek(
 ): PlanGhost[] {
   const found: PlanGhost[] = []
   const last = addDays(fromDayMs, 14)
-  let open = [...(options.onlyItemIds ?? listPlannableItems(items, last).map(({ id }) => id))]
+  let open = [...(options.onlyItemIds ?? listPlannableItems(items, last).flatMap((item) => (hasItsHour(item, now) ? [] : item.id)))]
   let day = fromDayMs
   for (let used = 0; open.length && used < 5 && day < last; day = nextDay(day)) {
     if ([0, 6].includes(new Date(day).getDay()) || options.daysOff?.has(day)) continue

@@ -56,6 +56,7 @@ test('what is due comes first, what belongs together stands together, and each s
     item('new'),
     item('due', { dueAt: new Date(on(8, 17)).toISOString(), parentId: 'desk' }),
     item('same desk', { parentId: 'desk' }),
+    item('on Thursday at two', { intentClass: 'to_meet', dueAt: new Date(on(11, 14)).toISOString() }),
   ]
   const plan = placeItemsInWindows(items, [], usual, MONDAY, EARLY)
   expect(plan.map(({ itemId, startMs, reason }) => [itemId, shown(startMs), reason])).toEqual([

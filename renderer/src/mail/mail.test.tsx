@@ -12,6 +12,7 @@ import { answerOpen } from './compose/answerOpen.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
 import MailView from './MailView.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
+import { Invitation } from './reading/Invitation.tsx'
 import MailMessageModal from './reading/MailMessageModal.tsx'
 import { asRead, useMailStore } from './store/mailStore.ts'
 import { replyTo } from './store/reply.ts'
@@ -114,6 +115,9 @@ test('without the server the mail of this computer shows, and new mail comes wit
   core.answer({ mail: { list: () => page(9, 8, 7) } })
   await look()
   expect([shown(), useMailStore.getState().unreached]).toEqual([[9, 8, 7, 6, 5], null])
+  // Whoever answers a letter further down goes on there.
+  await refresh()
+  expect(shown()).toEqual([9, 8, 7, 6, 5])
 })
 
 test('a message that was opened counts as read wherever it is listed', async () => {
@@ -495,6 +499,19 @@ test('frequent senders are suggested by their organisation, or by person where m
     ['Acme', ['acme.org'], '3 messages from acme.org, 3 still unread'],
     ['Cy', ['cy@gmx.de'], '3 messages from Cy'],
   ])
+})
+
+test.each([
+  ['accepted', '9:00 PM – 9:45 PM'],
+  ['counter', '9:00 PM – 10:00 PM'],
+] as const)('a guest’s answer says when one’s own meeting is, whatever end it names: %s', async (answer, when) => {
+  const startMs = new Date(2040, 0, 8, 21).getTime()
+  const event = { startMs, durationMin: 60, title: 'Planning', known: { startMs, durationMin: 45 } }
+  const file = { cancelled: false, events: [event], dropped: [], answer: { name: 'Bo', answer }, isCut: false }
+  core.answer({ mail: { readCalendarFile: () => ({ ok: true, file }) as never } })
+  const choice = { uid: 1, filename: 'invite.ics', index: 0 }
+  render(<Invitation file={choice} sender={{ fromName: 'Bo', fromAddress: 'bo@example.org' }} />)
+  expect((await screen.findByText(/Planning/)).textContent?.replaceAll('\u202f', ' ')).toContain(when)
 })
 
 test('a tidy-up files what is accepted and says what failed', async () => {

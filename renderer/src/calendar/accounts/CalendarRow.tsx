@@ -8,6 +8,7 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import styles from './CalendarAccountsSettings.module.css'
 import { PALETTE } from './palette.ts'
 import type { Settings } from './settings.ts'
@@ -83,7 +84,11 @@ export function CalendarRow({ calendar, calendars, settings }: CalendarRowProps)
           </Button>
         )}
         {isOwn && !isDefault && (
-          <Button small data-tip="New blocks land on this calendar" onClick={() => void change(setDefaultInternal(id))}>
+          <Button
+            small
+            data-tip="New blocks land on this calendar"
+            onClick={() => void change(setDefaultInternal(id).then(useTimeBlockStore.getState().reload))}
+          >
             Make default
           </Button>
         )}

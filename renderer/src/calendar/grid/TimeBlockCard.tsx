@@ -12,6 +12,7 @@ import { join } from '../../lib/kit/join.ts'
 import { setBlockStatus } from '../../lib/services/blockStatus.ts'
 import { canJoin, joinMeeting, meetingRooms } from '../../lib/services/meetingRoom.ts'
 import {
+  canFocusOn,
   completeItemOfBlock,
   deleteBlock,
   type LinkedNode,
@@ -159,7 +160,7 @@ function Tools({ block, linked, title, closes }: ToolsProps) {
           onClick={() => openNode(linked)}
         />
       )}
-      {!isDone && (!linked || linked.kind === 'task') && (
+      {!isDone && canFocusOn(linked) && (
         <IconButton small icon="timer" label="Start a focus session for this block" onClick={() => void startFocusOnBlock(block, linked)} />
       )}
       {!closes && (

@@ -20,6 +20,7 @@ import {
   watchCalendars,
 } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useShownBlocks } from '../../lib/stores/shownBlocks.ts'
 import { claimBlockRange, useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { BlockEditorDialog, type EditorRequest } from '../booking/BlockEditorDialog.tsx'
@@ -103,7 +104,7 @@ export function WeekTimeGrid({
   const dayStarts = useMemo(() => Array.from({ length: days }, (_, day) => addDays(weekStart, day)), [weekStart, days])
   const rangeEnd = addDays(weekStart, days)
 
-  const blocks = useTimeBlockStore((state) => state.blocks)
+  const blocks = useShownBlocks()
   const events = useExternalEventsStore((state) => state.events)
   const calendars = useExternalCalendarsStore((state) => state.calendars)
   const nodes = useNodeStore((state) => state.nodes)

@@ -19,16 +19,17 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { closeTask } from '../../workItems/index.ts'
+import { closeTask, deskOfItem } from '../../workItems/index.ts'
 import { removeBlock } from '../booking/booking.ts'
 
-export type LinkedNode = Node | WorkItem
+/** `isOnList`: a task on the list of a desk, not something that was captured. */
+export type LinkedNode = Node | (WorkItem & { isOnList?: boolean })
 
 /** What blocks stand for, by id. A task on the list of a desk is no desk of its own: Focus has it. */
 export const linkedNodes = (nodes: readonly Node[], items: readonly WorkItem[]): ReadonlyMap<string, LinkedNode> =>
   new Map<string, LinkedNode>([
     ...nodes.map((node) => [node.id, node] as const),
-    ...items.map((item) => [item.id, { ...item, kind: 'work_item' }] as const),
+    ...items.map((item) => [item.id, { ...item, kind: 'work_item', isOnList: item.kind === 'task' }] as const),
   ])
 
 /** A user action says what did not work. */
@@ -88,11 +89,18 @@ export async function deleteBlock(block: TimeBlock): Promise<void> {
   if (scope) await orSay(removeBlock(block, scope), 'This block could not be deleted.')
 }
 
+const isOnList = (linked: LinkedNode): linked is WorkItem => 'isOnList' in linked && linked.isOnList === true
+export const canFocusOn = (linked: LinkedNode | undefined): boolean => !linked || linked.kind === 'task' || isOnList(linked)
+
+/** On its desk, which is for a task the one whose list it stands on. */
 export async function startFocusOnBlock(block: TimeBlock, linked: LinkedNode | undefined): Promise<void> {
   playPowerUp()
-  const deskId = linked?.kind === 'task' ? linked.id : null
-  await orSay(useFocusSessionStore.getState().start(deskId, block.durationMin * 60, 'planned'), 'The focus session could not be started.')
-  if (linked && deskId) openNode(linked)
+  const byId = <T extends { id: string }>(list: readonly T[]) => new Map(list.map((one) => [one.id, one]))
+  const deskOf = (item: WorkItem) => deskOfItem(item, byId(useWorkItemStore.getState().items), byId(useNodeStore.getState().nodes))
+  const desk = linked?.kind === 'task' ? linked : linked && isOnList(linked) ? deskOf(linked) : null
+  const started = useFocusSessionStore.getState().start(desk?.id ?? null, block.durationMin * 60, 'planned')
+  await orSay(started, 'The focus session could not be started.')
+  if (desk) openNode(desk)
 }
 
 const stamp = (ms: number) => new Date(ms).toISOString().replace(/[-:]|\.\d+/g, '')

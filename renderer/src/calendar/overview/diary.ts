@@ -14,7 +14,8 @@ import {
   watchCalendars,
 } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { claimBlockRange, useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useShownBlocks } from '../../lib/stores/shownBlocks.ts'
+import { claimBlockRange } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 
 export interface DiaryEntry {
@@ -49,7 +50,7 @@ export function daysOfEvent({ startMs, endMs, allDay }: Pick<ExternalEvent, 'sta
 }
 
 export function useDiary(from: number, to: number): (day: number) => DayDiary {
-  const blocks = useTimeBlockStore((state) => state.blocks)
+  const blocks = useShownBlocks()
   const events = useExternalEventsStore((state) => state.events)
   const calendars = useExternalCalendarsStore((state) => state.calendars)
   const items = useWorkItemStore((state) => state.items)

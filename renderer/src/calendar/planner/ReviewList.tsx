@@ -122,11 +122,18 @@ interface ReviewRowProps {
 function ReviewRow({ row, clash, marker, onDragStart, onDragOver, onDrop, onDragEnd }: ReviewRowProps) {
   const { change, drop } = usePlanner.getState()
   const [editing, setEditing] = useState<'when' | 'dur' | null>(null)
-  const close = () => setEditing(null)
   const { id, title, reason, startMs, durationMin } = row
-  const takeTime = (date: string, time: string) => {
-    const at = readFields(date, time)
+  // Taken once it is whole: on the way to 10:30 it is 1:00, and the row would go to another place in the list.
+  const [when, setWhen] = useState({ day: '', time: '' })
+  const close = () => {
+    // A year that is half typed begins with noughts.
+    const at = editing === 'when' && !when.day.startsWith('0') ? readFields(when.day, when.time) : null
     if (at !== null) change(id, { startMs: at })
+    setEditing(null)
+  }
+  const openWhen = () => {
+    setWhen({ day: dateField(startMs), time: timeField(startMs) })
+    setEditing('when')
   }
   const takeLength = (text: string) => {
     const minutes = Number(text)
@@ -162,15 +169,15 @@ function ReviewRow({ row, clash, marker, onDragStart, onDragOver, onDrop, onDrag
             type="date"
             className="zv-field"
             aria-label="Day"
-            value={dateField(startMs)}
-            onChange={(event) => takeTime(event.target.value, timeField(startMs))}
+            value={when.day}
+            onChange={({ target }) => setWhen({ ...when, day: target.value })}
           />
           <input
             type="time"
             className="zv-field"
             aria-label="Start"
-            value={timeField(startMs)}
-            onChange={(event) => takeTime(dateField(startMs), event.target.value)}
+            value={when.time}
+            onChange={({ target }) => setWhen({ ...when, time: target.value })}
           />
         </div>
       ) : (
@@ -178,7 +185,7 @@ function ReviewRow({ row, clash, marker, onDragStart, onDragOver, onDrop, onDrag
           type="button"
           className={styles.time}
           data-tip={`Change the day or start time — ends ${formatTime(blockEnd(row))}`}
-          onClick={() => setEditing('when')}
+          onClick={openWhen}
         >
           {formatTime(startMs)}
         </button>

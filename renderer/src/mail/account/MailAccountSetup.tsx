@@ -34,7 +34,8 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
   const [sending, setSending] = useState(kept.sending)
   const [password, setPassword] = useState(kept.password)
   const [server, setServer] = useState(kept.server)
-  const [showServer, setShowServer] = useState(Boolean(kept.sending.host))
+  // Whoever changes the address has to see what else belongs to the old one.
+  const [showServer, setShowServer] = useState(Boolean(kept.login || kept.sending.host))
   const [note, setNote] = useState('')
   const [state, setState] = useState<'idle' | 'testing' | 'saving'>('idle')
   const [error, setError] = useState<string | null>(null)

@@ -53,7 +53,10 @@ export function Invitation({ file: choice, sender }: Props) {
   const [first] = file?.events ?? []
   if (!file || !first) return null
 
-  const { title, startMs, durationMin, allDay, location, organizer, known, sequence } = first
+  const { title, startMs, allDay, location, organizer, known, sequence } = first
+  // An answer may leave out the end: the meeting is the user's own.
+  const isPlainAnswer = file.answer !== null && file.answer.answer !== 'counter'
+  const { durationMin } = isPlainAnswer && known?.startMs === startMs ? known : first
   const more = file.events.length - 1
   const host = (organizer?.toLowerCase() === sender.fromAddress.toLowerCase() && sender.fromName) || organizer
   const missing = file.events.some((event) => !event.known && !event.isOff)

@@ -126,6 +126,15 @@ const listPage = (before?: number) => settled<InboxPage>(api.mail.list(PAGE, bef
 const pageOf = ({ items, hasMore, nextCursor, total, unread }: InboxPage) => {
   return { messages: asDone(items), hasMore, nextCursor, total, unread: unread ?? null }
 }
+/** The newest page, above what was loaded further down. */
+function withOlder(page: InboxPage, shown: readonly InboxItem[]): Partial<ReturnType<typeof pageOf>> {
+  const fresh = pageOf(page)
+  const known = new Set(shown.map(({ uid }) => uid))
+  const older = shown.filter(({ uid }) => page.nextCursor !== null && uid < page.nextCursor)
+  // Without a common message there may be others between the two.
+  if (!older.length || !page.items.some(({ uid }) => known.has(uid))) return fresh
+  return { messages: newestFirst([...fresh.messages, ...older]), total: fresh.total, unread: fresh.unread }
+}
 const listStored = (before?: number) => settled<InboxPage>(api.mail.listStored(PAGE, before), 'The stored mail could not be read.')
 
 export const useMailStore = createWindowStore<MailState>((set, get) => ({
@@ -190,7 +199,8 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const kept = get().messages.length ? null : await listStored()
     if (kept?.ok && kept.items.length) set(pageOf(kept))
     const page = await listPage()
-    set({ loadingList: false, ...(page.ok ? { ...pageOf(page), unreached: null } : { unreached: page.error }) })
+    if (!page.ok) return set({ loadingList: false, unreached: page.error })
+    set(({ messages }) => ({ loadingList: false, unreached: null, ...withOlder(page, kept ? [] : messages) }))
   },
   async look() {
     const { account, loadingList, loadingMore } = get()
@@ -199,12 +209,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const now = get()
     if (now.account !== account || now.loadingList || now.loadingMore) return
     if (!page.ok) return set({ unreached: page.error })
-    const known = new Set(now.messages.map(({ uid }) => uid))
-    const older = now.messages.filter(({ uid }) => page.nextCursor !== null && uid < page.nextCursor)
-    // Without a common message there may be others between the two.
-    const goesOn = older.length > 0 && page.items.some(({ uid }) => known.has(uid))
-    const { messages, total, unread } = pageOf(page)
-    set({ unreached: null, ...(goesOn ? { messages: newestFirst([...messages, ...older]), total, unread } : pageOf(page)) })
+    set({ unreached: null, ...withOlder(page, now.messages) })
   },
   async loadMore() {
     const { account, loadingMore, loadingList, hasMore, nextCursor, unreached } = get()

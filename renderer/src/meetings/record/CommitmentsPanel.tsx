@@ -75,7 +75,7 @@ export function CommitmentsPanel({ commitments, onFiled, ...about }: Props) {
       </h3>
       <ul className={styles.items}>
         {rows.map((row, at) => {
-          const { title, checked, intentClass, dueAt, mine, ownerName, anchored, segment } = row
+          const { title, checked, intentClass, dueAt, mine, ownerAccountId, ownerName, anchored, segment } = row
           const next = INTENT_CLASSES[(INTENT_CLASSES.indexOf(intentClass) + 1) % INTENT_CLASSES.length] ?? intentClass
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two may have the same words
@@ -98,6 +98,8 @@ export function CommitmentsPanel({ commitments, onFiled, ...about }: Props) {
                   </button>
                   {dueAt && <small>· due {dueDay(dueAt)}</small>}
                   {!mine && <small>· owner is {ownerName || 'someone else'}, not you</small>}
+                  {/* Without an account nobody knows whether that is the user. */}
+                  {!ownerAccountId && ownerName && <small>· {ownerName}</small>}
                 </p>
                 <small>
                   {anchored && segment

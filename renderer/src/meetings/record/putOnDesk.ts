@@ -1,6 +1,7 @@
 // A desk for what follows from a meeting, with the meeting's record on it.
 
 import type { MeetingRecord } from '../../../../shared/meetings/records.ts'
+import { putOnDesk as putNewOnDesk } from '../../lib/services/putOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -23,9 +24,11 @@ export async function putOnDesk({ id, title, createdAt }: MeetingRecord, { deskN
   try {
     const name = nameWithDay(title, createdAt)
     const taskId = deskNodeId ?? (await useNodeStore.getState().create({ kind: 'task', title: name, parentId: null })).id
-    const place = async (kind: string, widget: { title: string; content: string; x: number }) => {
+    const place = async (kind: string, { x, ...widget }: { title: string; content: string; x: number }) => {
+      // Nothing that lies there is covered.
+      if (deskNodeId) return void (await putNewOnDesk(taskId, { kind, ...widget }))
       const { defaultWidth: width, defaultHeight: height } = findWidgetKind(kind) ?? {}
-      await useWidgetStore.getState().create({ taskId, kind, y: CORNER, width, height, ...widget })
+      await useWidgetStore.getState().create({ taskId, kind, x, y: CORNER, width, height, ...widget })
     }
     await place('meeting-record', { title, content: id, x: CORNER })
     if (transcriptDocId) await place('doc', { title: `${title} — transcript`, content: transcriptDocId, x: BESIDE_RECORD })

@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MeetingRecord } from '../../../../shared/meetings/records.ts'
+import { collides } from '../../../../shared/placement/overlaps.ts'
 import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
+import type { Node } from '../../../../shared/records/node.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
+import { markCalendarOrigin } from '../origin.ts'
 import { notesText } from './documents.ts'
 import { useWrapupStore } from './wrapup.ts'
 
@@ -142,6 +146,21 @@ test('a later meeting is not shown the results of an earlier one, which is store
   await first
   expect(state()).toMatchObject({ status: 'review', title: 'Second', meetingId: 'Second' })
   expect(meetings.get('First')?.summary).toBe('A report is due.')
+})
+
+test('the record of a meeting that was booked for a desk goes onto that desk, beside what lies there', async () => {
+  const there = { id: 'letter', kind: 'sticky', x: 40, y: 40, width: 900, height: 400 }
+  core.answer({
+    timeBlocks: { list: () => [{ id: 'talk', taskId: 'wedding', startMs: Date.now(), meeting: { roomId: 'r', invitees: [] } }] as never },
+    widgets: { listByTask: () => [there] as never, create: (draft) => ({ ...draft, id: draft.kind }) as never },
+  })
+  useNodeStore.setState({ nodes: [{ id: 'wedding', kind: 'task', title: 'Wedding', archived: false } as Node] })
+  markCalendarOrigin({ title: 'Tasting', blockId: 'talk' })
+  await state().begin({ recording: recordingOf('Tasting') })
+  expect([state().deskNodeId, meetings.get('Tasting')?.deskNodeId]).toEqual(['wedding', 'wedding'])
+  const placed = core.argsOf('widgets:create').map(([draft]) => draft as typeof there)
+  expect(placed.map(({ kind }) => kind)).toEqual(['meeting-record', 'doc'])
+  for (const one of placed) expect(collides(one, there, 0)).toBe(false)
 })
 
 test('marked moments stand below the notes', () => {

@@ -4,12 +4,15 @@ import type { ChatProposal } from '../../../../shared/assistant/types.ts'
 import type { MeetingOrigin } from '../../../../shared/meetings/origin.ts'
 import type { CarriedItem, TranscriptSegment } from '../../../../shared/meetings/records.ts'
 import type { MeetingCommitment } from '../../../../shared/meetings/validate.ts'
+import type { Node } from '../../../../shared/records/node.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore, whenActive } from '../../lib/stores/organisations.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { isPlausible } from '../audio/silences.ts'
+import { findMeeting } from '../bookedMeetings.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
 import { takeMeetingOrigin } from '../origin.ts'
 import { putOnDesk } from '../record/putOnDesk.ts'
@@ -285,8 +288,17 @@ class Run {
     if ((await api.meetings.getAudioRetention()) === '0') await api.meetings.saveAudioTakes(this.#kept.meetingId, [])
   }
 
+  /** Where it was begun, or what it was booked for. */
+  async #deskOfOrigin(): Promise<string | null> {
+    const { origin } = this.#options
+    if (origin?.kind === 'desk') return origin.nodeId
+    const booked = origin?.kind === 'calendar' && origin.blockId ? await findMeeting(origin.blockId, this.#startedAt) : null
+    const isDesk = ({ id, kind, archived }: Node) => id === booked?.taskId && kind === 'task' && !archived
+    return useNodeStore.getState().nodes.find(isDesk)?.id ?? null
+  }
+
   async #place(transcriptDocId: string | null): Promise<string | null> {
-    const { origin, deskNodeId = origin?.kind === 'desk' ? origin.nodeId : null } = this.#options
+    const { deskNodeId = await this.#deskOfOrigin() } = this.#options
     const meeting = await api.meetings.get(this.#kept.meetingId)
     return meeting && putOnDesk(meeting, { deskNodeId, transcriptDocId })
   }

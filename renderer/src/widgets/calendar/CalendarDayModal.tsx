@@ -12,6 +12,7 @@ import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useSavedText } from '../../lib/savedText.ts'
 import { openFocusItem } from '../../lib/services/focusItem.ts'
+import { nameOfBlock } from '../../lib/services/nameOfBlock.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
@@ -55,7 +56,7 @@ export function CalendarDayModal({ day, bucket, onClose, onChanged }: Props) {
           line(
             block.id,
             'var(--tone-violet)',
-            block.title || 'Time block',
+            nameOfBlock(block),
             `${formatTime(block.startMs)} · ${block.durationMin} min`,
             <CalendarBlockEditor block={block} onChanged={onChanged} />,
           ),
@@ -154,22 +155,26 @@ function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged
       )
   const title = useSavedText(block.title, (text) => save({ title: text }))
   const start = new Date(block.startMs)
-  const moveTo = (typed: string) => {
-    const [hour, minute] = typed.split(':').map(Number)
-    if (hour === undefined || minute === undefined || Number.isNaN(hour + minute)) return
-    void save({ startMs: new Date(block.startMs).setHours(hour, minute, 0, 0) })
-  }
-  const keepLength = useRef(() => {})
-  keepLength.current = () => {
+  const stored = `${two(start.getHours())}:${two(start.getMinutes())}`
+  // Kept once it is whole: on the way to 10:30 it is 1:00, and the block would go to another place in the list.
+  const [starts, setStarts] = useState(stored)
+  useEffect(() => setStarts(stored), [stored])
+  const keep = useRef(() => {})
+  keep.current = () => {
     const length = Number.parseInt(minutes, 10)
-    if (length > 0 && length !== block.durationMin) void save({ durationMin: length })
+    const [hour = Number.NaN, minute = Number.NaN] = starts.split(':').map(Number)
+    const patch = {
+      ...(length > 0 && length !== block.durationMin && { durationMin: length }),
+      ...(starts !== stored && hour + minute >= 0 && { startMs: new Date(block.startMs).setHours(hour, minute, 0, 0) }),
+    }
+    if (Object.keys(patch).length) void save(patch)
   }
   // A field that goes away is not told that it was left.
-  useEffect(() => () => keepLength.current(), [])
+  useEffect(() => () => keep.current(), [])
   return (
     <>
       <TextField label="Title" value={title.text} onChange={title.type} onBlur={() => void title.flush()} />
-      <TextField label="Starts" type="time" value={`${two(start.getHours())}:${two(start.getMinutes())}`} onChange={moveTo} />
+      <TextField label="Starts" type="time" value={starts} onChange={setStarts} onBlur={() => keep.current()} />
       <TextField
         label="For"
         type="number"
@@ -178,7 +183,7 @@ function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged
         value={minutes}
         error={note}
         onChange={setMinutes}
-        onBlur={() => keepLength.current()}
+        onBlur={() => keep.current()}
       />
     </>
   )

@@ -8,6 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openFocusItem } from '../../lib/services/focusItem.ts'
+import { nameOfBlock } from '../../lib/services/nameOfBlock.ts'
 import { CALENDAR_COLOUR, useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -153,12 +154,12 @@ function DayStrip({ day, bucket, onOpen }: { day: number; bucket: DayBucket; onO
         )}
       </header>
       {isEmpty && <p className={styles.quiet}>Nothing scheduled</p>}
-      {bucket.blocks.map(({ id, title, startMs, durationMin, calendarId }) => (
-        <button key={id} type="button" className={styles.entry} onClick={onOpen}>
-          <b style={{ background: colourOf(calendarId) }} />
-          <time>{formatTime(startMs)}</time>
-          <span>{title || 'Time block'}</span>
-          <small>{durationMin}m</small>
+      {bucket.blocks.map((block) => (
+        <button key={block.id} type="button" className={styles.entry} onClick={onOpen}>
+          <b style={{ background: colourOf(block.calendarId) }} />
+          <time>{formatTime(block.startMs)}</time>
+          <span>{nameOfBlock(block)}</span>
+          <small>{block.durationMin}m</small>
         </button>
       ))}
       {bucket.events.map(({ id, title, startMs, allDay, calendarId, location }) => (

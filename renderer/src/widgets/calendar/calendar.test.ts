@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { nameOfBlock } from '../../lib/services/nameOfBlock.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { type CalendarEntry, describeCalendarFilter, matchesCalendarFilter, monthCells, monthOf, readCalendarWidget } from './filter.ts'
 
 const { filter } = readCalendarWidget('{"scope":"desk"}')
@@ -38,4 +41,14 @@ test('the weeks of a month are whole local days from a Monday on', () => {
     expect(new Date(days[0] ?? 0).getDay()).toBe(1)
     expect(days.slice(0, 7)).toContain(month)
   }
+})
+
+test('time that was planned for a task is called by it, until it has a title of its own', () => {
+  useWorkItemStore.setState({ items: [{ id: 'rent', title: 'Pay rent' } as WorkItem] })
+  const blocks = [
+    { title: '', taskId: 'rent' },
+    { title: 'Bank', taskId: 'rent' },
+    { title: '', taskId: null },
+  ]
+  expect(blocks.map(nameOfBlock)).toEqual(['Pay rent', 'Bank', 'Time block'])
 })

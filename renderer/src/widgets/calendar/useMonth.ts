@@ -7,8 +7,10 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue } from '../../../../shared/workItems/due.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { api } from '../../lib/api/index.ts'
+import { nameOfBlock } from '../../lib/services/nameOfBlock.ts'
 import { useExternalCalendarsStore, watchCalendars } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { withoutHidden } from '../../lib/stores/shownBlocks.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { type CalendarEntry, type CalendarFilter, dayOf, matchesCalendarFilter } from './filter.ts'
@@ -96,15 +98,15 @@ export function useMonth(from: number, to: number, filter: CalendarFilter, deskI
       const status = isTerminalWorkItemState(workItemState) ? 'done' : 'open'
       add('items', item, { id, source: 'task', title, startMs: due.ms, status, inScope: belongs(id) })
     }
-    for (const block of [...blocks].sort((a, b) => a.startMs - b.startMs)) {
-      const { id, title, startMs, taskId } = block
-      add('blocks', block, { id, source: 'block', title, startMs, inScope: belongs(taskId) })
+    for (const block of [...withoutHidden(blocks, calendars)].sort((a, b) => a.startMs - b.startMs)) {
+      const { id, startMs, taskId } = block
+      add('blocks', block, { id, source: 'block', title: nameOfBlock(block), startMs, inScope: belongs(taskId) })
     }
     for (const event of [...events].sort((a, b) => a.startMs - b.startMs)) {
       const { id, title, startMs, calendarId } = event
       add('events', event, { id, source: 'external', title, startMs, calendarId, inScope: true })
     }
     return found
-  }, [nodes, items, blocks, events, filter, from, to, deskId])
+  }, [nodes, items, blocks, events, calendars, filter, from, to, deskId])
   return { days, blockError, reload: () => setCount((before) => before + 1) }
 }
