@@ -64,7 +64,7 @@ test('a snippet stands around the first match and counts accents and emoji as th
   const accented = 'é'.normalize('NFD')
   expect(makeSnippet(`${accented.repeat(100)} Öfen`, 'ofen', 4)).toBe(`… ${accented} Öfen`)
   expect(makeSnippet('😀'.repeat(100), 'none', 1.5)).toBe('😀')
-  expect(makeSnippet('# House\n[x] Bleed **all** radiators\n- [ ] 2 right', 'bleed')).toBe('House Bleed all radiators 2 right')
+  expect(makeSnippet('# House\n[x] Bleed **all** radiators - [ ] 2 right', 'bleed')).toBe('House Bleed all radiators 2 right')
 })
 
 test('everything with the words is found, what says them in its title first', async () => {

@@ -65,7 +65,8 @@ export function contentToText(raw: string | null | undefined, unsaid: ReadonlySe
   return oneLine(found.join(' '))
 }
 
-const LINE_SIGNS = /^[ \t]*(?:#{1,6}[ \t]+|(?:[-*+•][ \t]+)?\[[ xX]\][ \t]+)/gm
+/** Some texts come with their lines joined. */
+const LINE_SIGNS = /^[ \t]*#{1,6}[ \t]+|(?<!\S)(?:[-*+•][ \t]+)?\[[ xX]\][ \t]+/gm
 const BOLD = /\*\*(?=\S)(.+?)\*\*/g
 
 /** The text around the first place where the query stands, else its beginning, without the signs of headings, boxes and bold words. */
