@@ -188,7 +188,13 @@ test('a list dragged from the computer onto a cell comes in there, and one step 
 
 test('the next day it is there as it was left, with what was being typed', async () => {
   await press(5, 0)
-  await page.keyboard.type('left in the middle')
+  // Whoever looks something up goes on in the same words.
+  await page.keyboard.type('left in')
+  await page.keyboard.press('Control+k')
+  await page.getByRole('combobox', { name: 'Search or run a command' }).fill('kiln')
+  await page.keyboard.press('Escape')
+  await page.getByTestId('command-palette').waitFor({ state: 'detached' })
+  await page.keyboard.type(' the middle')
   const before = await shown(12, 4)
   // To another screen, which ends the edit as leaving the window does.
   await page.evaluate('__zvView.getState().goHome()')

@@ -20,6 +20,8 @@ const cases: [string, string, string, string, string][] = [
   ['nothing', 'Hello', 'Hello', '', ''],
   ['behind a word that one’s own words end with too', 'Bring tea', 'Please Bring tea and more tea', 'Bring', 'Please Bring and more tea'],
   ['what others have taken away', 'Join us', 'Join us now', 'Join us all', 'Join us all now'],
+  ['another word where others write on', 'Van for nine', 'Van for ten', 'Van for nine people', 'Van for ten people'],
+  ['a line joined where others write on', 'Goals\n• ', 'Goals • ', 'Goals\n• Ice on the road', 'Goals • Ice on the road'],
 ]
 test.each(cases)('%s', (_, from, now, onto, carried) => {
   expect(carryOver(from, now, onto)).toBe(carried)

@@ -12,7 +12,10 @@ export function carryOver(from: string, now: string, onto: string): string {
   const carried: Word[] = []
   let [nextOwn, nextOther] = [0, 0]
   let isLineMissing = false
+  /** The next old word that stands in one's own text; the last one always does. */
+  let kept = 0
   old.forEach((word, at) => {
+    kept = Math.max(kept, at)
     const [ownPlace, otherPlace] = [inOwn.get(at), inOther.get(at)]
     if (otherPlace !== undefined) {
       const there = other.slice(nextOther, otherPlace)
@@ -20,9 +23,12 @@ export function carryOver(from: string, now: string, onto: string): string {
       if (there.length) isLineMissing = false
       carried.push(...there)
     }
-    if (ownPlace !== undefined) {
-      const [first, ...more] = own.slice(nextOwn, ownPlace)
-      nextOwn = ownPlace + 1
+    while (!inOwn.has(kept)) kept++
+    // Other words in the place of this one come before what was written on behind it.
+    if (kept === at || otherPlace !== undefined) {
+      const end = inOwn.get(kept) ?? own.length
+      const [first, ...more] = own.slice(nextOwn, end)
+      nextOwn = kept === at ? end + 1 : end
       // Whoever writes on in a line that is not there begins one.
       if (first) carried.push(isLineMissing && !first.space.includes('\n') ? { ...first, space: '\n' } : first, ...more)
       if (first) isLineMissing = false

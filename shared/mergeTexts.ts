@@ -92,7 +92,9 @@ export function joinTexts(base: string, mine: string, theirs: string, between = 
       mergeParts(words(old), words(own), words(other), [between], join).join('')
     )
   })
-  return { text: stretches.join(''), areApart }
+  // Each but the last is whole lines: words written in one that the other has taken away must not run into the next.
+  const isCut = (words: string, at: number) => words !== '' && !words.endsWith('\n') && stretches.slice(at + 1).some(Boolean)
+  return { text: stretches.map((words, at) => (isCut(words, at) ? `${words}\n` : words)).join(''), areApart }
 }
 export const mergeTexts = (base: string, mine: string, theirs: string): string => joinTexts(base, mine, theirs).text
 

@@ -129,7 +129,11 @@ test('a branch is a desk of its own', () => {
   const running = JSON.stringify({ targetSec: 60, elapsedSec: 5, state: 'running', startedAt: 1 })
   const timer = createWidget({ taskId: 'third', kind: 'timer', content: running })
   const [fresh] = createTemplateFromTask('third', 'Timed', '', [timer.id]).widgets
-  expect(JSON.parse(fresh?.content ?? '')).toEqual({ targetSec: 60, elapsedSec: 0, state: 'idle', startedAt: null })
+  const rested = { targetSec: 60, elapsedSec: 0, state: 'idle', startedAt: null }
+  expect(JSON.parse(fresh?.content ?? '')).toEqual(rested)
+  // Earlier versions stored it as it ran.
+  workspace.db.prepare('UPDATE templates SET widgets_json = ?').run(JSON.stringify([timer]))
+  expect(JSON.parse(listTemplates()[0]?.widgets[0]?.content ?? '')).toEqual(rested)
 })
 
 test('a layout saved without its tiles keeps them', () => {

@@ -11,17 +11,24 @@ import { listWidgetsByTask } from './widgets.ts'
 
 const SECTION_INSET = 48
 
+/** A countdown that ran on the desk begins anew on the next. */
+function atRest(widget: TemplateWidget): TemplateWidget {
+  const timer = widget.kind === 'timer' && parseJson(widget.content)
+  return isObject(timer) ? { ...widget, content: JSON.stringify({ ...timer, elapsedSec: 0, state: 'idle', startedAt: null }) } : widget
+}
+
 export function listTemplates(): Template[] {
   return sql<[], Omit<Template, 'widgets'> & { widgets: string }>(
     `SELECT id, name, description, source_task_id AS sourceTaskId, widgets_json AS widgets, created_at AS createdAt FROM templates
      ORDER BY created_at DESC, rowid DESC`,
   )
     .all()
-    .map((row) => ({ ...row, widgets: JSON.parse(row.widgets) }))
+    .map((row) => ({ ...row, widgets: (JSON.parse(row.widgets) as TemplateWidget[]).map(atRest) }))
 }
 
 export function createTemplate(draft: Pick<Template, 'name' | 'widgets'> & Partial<Template>): Template {
-  const { name, widgets, description = '', sourceTaskId = null } = draft
+  const { name, description = '', sourceTaskId = null } = draft
+  const widgets = draft.widgets.map(atRest)
   const template: Template = { id: newId(), name, description, sourceTaskId, widgets, createdAt: Date.now() }
   sql('INSERT INTO templates (id, name, description, source_task_id, widgets_json, created_at) VALUES (?, ?, ?, ?, ?, ?)').run(
     template.id,
@@ -34,12 +41,6 @@ export function createTemplate(draft: Pick<Template, 'name' | 'widgets'> & Parti
   return template
 }
 
-/** A countdown that ran on the desk begins anew on the next. */
-function contentAtRest({ kind, content }: Widget): string {
-  const timer = kind === 'timer' && parseJson(content)
-  return isObject(timer) ? JSON.stringify({ ...timer, elapsedSec: 0, state: 'idle', startedAt: null }) : content
-}
-
 /** Takes the desk's widgets, or the listed ones with everything in the listed sections. */
 export function createTemplateFromTask(taskId: string, name: string, description = '', widgetIds?: readonly string[]): Template {
   const listed = widgetIds && new Set(widgetIds)
@@ -48,11 +49,11 @@ export function createTemplateFromTask(taskId: string, name: string, description
   const ids = new Set(taken.map(({ id }) => id))
   const places = placesInSections(all)
   const widgets = taken.map((widget): TemplateWidget => {
-    const { id, kind, title, x, y, width, height, color, layout, parentSectionId, livingQuery, livingPaused } = widget
+    const { id, kind, title, content, x, y, width, height, color, layout, parentSectionId, livingQuery, livingPaused } = widget
     const isInside = parentSectionId !== null && ids.has(parentSectionId)
     const wires = wiresFrom(id, ids)
     return {
-      ...{ id, kind, title, content: contentAtRest(widget), width, height, color },
+      ...{ id, kind, title, content, width, height, color },
       ...(isInside ? { x, y, parentSectionId } : (places.get(id) ?? { x, y })),
       ...(layout && { layout }),
       ...(livingQuery && { livingQuery, livingPaused }),

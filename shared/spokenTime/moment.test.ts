@@ -23,6 +23,7 @@ test.each([
   [new Date(2027, 0, 1, 18, 30), 'this Friday at 8pm', '1 Jan 20:00'],
   [new Date(2027, 0, 1, 18, 30), 'Friday 8pm', '8 Jan 20:00'],
   [new Date(2027, 0, 1, 18, 30), 'tonight at 11', '1 Jan 23:00'],
+  [new Date(2027, 0, 1, 22), 'on the 1st at 9', '1 Feb 9:00'],
   [new Date(2027, 0, 31, 23, 50), 'in 20 minutes', '1 Feb 0:10'],
   [new Date(2027, 0, 31, 23, 50), 'on the 30th at 10', '30 Mar 10:00'],
   [new Date(2028, 1, 28, 10), 'tomorrow at 10', '29 Feb 10:00'],

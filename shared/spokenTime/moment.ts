@@ -1,5 +1,5 @@
 // The one reader of when something is to be: whoever takes a title as it is typed asks here, so that all of them understand the same.
-import { startOfDay } from '../workItems/due.ts'
+import { addDays, startOfDay } from '../workItems/due.ts'
 import { BARE_HOUR, HOUR_AT, halfToldBy, numberOf, readSpokenTime, SURE_TIME } from './clock.ts'
 import {
   comingWeekday,
@@ -74,6 +74,7 @@ const HERE = '(?<![\\p{L}\\p{M}\\p{N}_]|\\b(?:dr|mrs?|ms|prof)\\.?\\s+)'
 const IS_REPEATED = new RegExp(`^${EVERY}`, 'iu')
 const IS_FOLLOWED = new RegExp(`^${NEXT}`, 'iu')
 const IS_WEEKDAY = new RegExp(`^(?:(?:on|this|next|coming)\\s+)*${WEEKDAY}$`, 'i')
+const IS_OF_MONTH = /^(?:on\s+)?the\s+\d+\p{L}+$/iu
 const HAS_BOUND = new RegExp(`^${BOUND}\\b`, 'i')
 
 const find = (pattern: string) => new RegExp(`${HERE}${pattern}`, 'diu')
@@ -195,10 +196,12 @@ export function readMoment(text: string, now: number): Moment | null {
   const limit = HAS_BOUND.exec(`${bound}${time}`)?.[0].toLowerCase()
   const [dayWords = null, timeWords] = [match.indices?.groups?.day, match.indices?.groups?.time]
   const isRepeated = dayText !== undefined && IS_REPEATED.test(dayText)
+  // "On the 1st at 9", said when that is past, is a month away.
+  const isOver = day === startOfDay(now) && minute < minuteOf(now) && IS_OF_MONTH.test(dayText ?? '')
   const own: Range = isRepeated && timeWords ? timeWords : [match.index, end]
   const other = apart?.indices?.groups?.day
   return {
-    day,
+    day: isOver ? dayMeant(dayText ?? '', addDays(day, 1)) : day,
     minute,
     length,
     bound: limit ? (/after|since|past/.test(limit) ? 'after' : 'until') : null,

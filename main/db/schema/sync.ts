@@ -59,6 +59,7 @@ export function ensureSyncSchema(db: Db): void {
     CREATE TABLE IF NOT EXISTS sync_ahead (id TEXT PRIMARY KEY, words TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_sent (id TEXT PRIMARY KEY, words TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_cells (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, cells_json TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_notes (id TEXT PRIMARY KEY REFERENCES nodes(id) ON DELETE CASCADE, description TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
     CREATE TABLE IF NOT EXISTS shared_files (scope TEXT NOT NULL, id TEXT NOT NULL, state TEXT NOT NULL, name TEXT NOT NULL DEFAULT '',
       ext TEXT NOT NULL DEFAULT '', mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, noted_at INTEGER NOT NULL, PRIMARY KEY (scope, id)) WITHOUT ROWID;
@@ -106,6 +107,14 @@ END`,
     `CREATE TRIGGER zv_rows_base BEFORE UPDATE OF cells_json ON zv_rows
   WHEN NEW.cells_json IS NOT OLD.cells_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_cells VALUES (OLD.id, coalesce(OLD.cells_json, '{}'));
+END`,
+  )
+  ensureTrigger(
+    db,
+    'nodes_base',
+    `CREATE TRIGGER nodes_base BEFORE UPDATE OF description ON nodes
+  WHEN NEW.description IS NOT OLD.description AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_notes VALUES (OLD.id, coalesce(OLD.description, ''));
 END`,
   )
   // Where two people begin the same empty row, each gets one.

@@ -116,6 +116,8 @@ describe('a capture is read', () => {
     ['hand in the essay by midnight', 'to_do', 'Hand in the essay by midnight', '12. at 23:59'],
     ['remind me tomorrow at 9 to call the school', 'to_do', 'Call the school', '13. at 9'],
     ['dentist 14/4 at 10', 'to_meet', 'Dentist', '14. at 10'],
+    ['dentist 14/4 at noon', 'to_meet', 'Dentist', '14. at 12'],
+    ['call the vet 28th at 5pm', 'to_do', 'Call the vet 28th at 5pm', '28. at 17'],
     ['finish the report 16.3.', 'to_do', 'Finish the report 16.3.', '16. at 17'],
     ['finish chapter 3/4 of the book', 'to_do', 'Finish chapter 3/4 of the book'],
     ['install version 2.3.1 on the laptop', 'to_do', 'Install version 2.3.1 on the laptop'],

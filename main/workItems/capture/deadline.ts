@@ -1,4 +1,5 @@
 // Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is, unless an hour is named.
+import { SURE_TIME } from '../../../shared/spokenTime/clock.ts'
 import { DAY_OF_A_WEEK, dayOfWords, WEEKDAY_OF_WEEKS } from '../../../shared/spokenTime/days.ts'
 import { DAY_SPAN, readMoment } from '../../../shared/spokenTime/moment.ts'
 import { addDays, dueAtMoment, dueOnDay, startOfDay } from '../../../shared/workItems/due.ts'
@@ -110,6 +111,7 @@ const TOLD = wholeWords(
 const ORDINAL = '(\\d{1,2})(?:st|nd|rd|th)?'
 /** The end of the capture or of a part of it, or a time of day. */
 const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|(?:early |late )?(?:morning|afternoon|evening|night)\\b|noon|midday|midnight|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
+const A_TIME = `,?\\s+(?:(?:at\\s+)?${SURE_TIME}|at\\s+\\d)`
 /** Each reads one way to name a day. A span ("12-15 June") and a change ("from Thursday to Friday") name no deadline. */
 const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: number) => number | null])[] = [
   [wholeWords(`end of ${MONTH}`), ([, month], now) => comingMonthEnd(now, monthOf(month))],
@@ -139,9 +141,11 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
   ],
   [wholeWords(`(?:${ANCHOR}|on)\\s+(\\d{1,2})/(\\d{1,2})`), readSlashes],
   // Bare numbers with a slash are as often a part of something: only a time of day, or a number that is no month, tells.
-  [wholeWords('(\\d{1,2})/(\\d{1,2})(?=,?\\s+(?:at\\s+\\d|\\d{1,2}(?::\\d{2}|\\s*[ap]m)))'), readSlashes],
+  [wholeWords(`(\\d{1,2})/(\\d{1,2})(?=${A_TIME})`), readSlashes],
   [wholeWords('(?!24/7)(1[3-9]|2\\d|3[01])/(\\d{1,2})(?=\\s*$)'), readSlashes],
   [wholeWords(`(?:${ANCHOR}|on|${WEEKDAY})\\s+(?:the\\s+)?(\\d{1,2})(?:st|nd|rd|th)`), ([, day], now) => comingMonthDay(now, Number(day))],
+  // Beside a time of day a day as well, but not "Ana's 18th at 5" nor "at 42nd at 5".
+  [wholeWords(`(?<!(?:['’]s|\\bat)\\s+)(\\d{1,2})(?:st|nd|rd|th)(?=${A_TIME})`), ([, day], now) => comingMonthDay(now, Number(day))],
   [
     wholeWords(
       `(?<!\\b(?:next|last|from|to)\\s+)(?:on\\s+(?:${WEEKDAY})|(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri)${THEN}|(?:sat|sun)(?=\\s+(?:(?:at\\s+)?\\d|morning|afternoon|evening|night)))`,

@@ -21,7 +21,10 @@ const kindWord = (node: Pick<Node, 'kind'>) => (node.kind === 'folder' ? 'room' 
 const refreshAll = () => Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
 
 export async function renameNode(node: Node): Promise<void> {
-  const title = await askForName(`Rename this ${kindWord(node)}`, node.title)
+  await takeName(node, await askForName(`Rename this ${kindWord(node)}`, node.title))
+}
+
+async function takeName(node: Node, title: string | null) {
   if (title?.trim() && title.trim() !== node.title) await useNodeStore.getState().update(node.id, { title: title.trim() })
 }
 
@@ -32,7 +35,7 @@ export async function startNewRoom(): Promise<void> {
     await typeIntoNext(async () => {
       const room = await useNodeStore.getState().create({ kind: 'folder', title: 'New room', parentId: null })
       useViewStore.getState().goDesks(room.id)
-      naming = renameNode(room)
+      naming = askForName('Name the new room', room.title, 'OK').then((title) => takeName(room, title))
     })
     await naming
   } catch (error) {

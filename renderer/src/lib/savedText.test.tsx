@@ -1,11 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mergeTexts } from '../../../shared/mergeTexts.ts'
 import { useSavedText } from './savedText.ts'
 import { recordUndo, useUndoStore } from './undo/undo.ts'
 
 const save = vi.fn()
-function Name({ stored }: { stored: string }) {
-  const { text, type, flush, reset } = useSavedText(stored, save)
+function Name({ stored, ...options }: { stored: string; join?: typeof mergeTexts }) {
+  const { text, type, flush, reset } = useSavedText(stored, save, options)
   return <input value={text} onChange={(event) => type(event.target.value)} onBlur={() => void flush()} onKeyDown={reset} />
 }
 const field = () => screen.getByRole<HTMLInputElement>('textbox')
@@ -69,4 +70,13 @@ test('a refused text gives way to the one that is stored; one that failed is sen
   await failure
   unmount()
   expect(saved()).toEqual(['Refused', 'Failed', 'Failed'])
+})
+
+test('notes keep what another person wrote while they were typed', () => {
+  const { rerender } = render(<Name join={mergeTexts} stored="Call first." />)
+  write('Call first. Two vans')
+  rerender(<Name join={mergeTexts} stored="Call first. At most 2 m high." />)
+  expect(field().value).toBe('Call first. At most 2 m high. Two vans')
+  vi.advanceTimersByTime(500)
+  expect(saved()).toEqual(['Call first. At most 2 m high. Two vans'])
 })

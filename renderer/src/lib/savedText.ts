@@ -11,8 +11,13 @@ interface Typing {
   step: symbol
 }
 
+interface SavedTextOptions {
+  /** Puts what others have written meanwhile together with what is typed. Without it the later text holds, as for names. */
+  join?: (before: string, typed: string, stored: string) => string
+}
+
 /** `save` answers false when the text is not to be had; what is stored then stands there again. */
-export function useSavedText(stored: string, save: (text: string) => unknown) {
+export function useSavedText(stored: string, save: (text: string) => unknown, { join }: SavedTextOptions = {}) {
   const [text, setText] = useState(stored)
   const [own] = useState(() => ({ text: stored, written: stored, stored, sent: new Set<string>(), typing: null as Typing | null }))
   const newest = useRef(save)
@@ -70,8 +75,13 @@ export function useSavedText(stored: string, save: (text: string) => unknown) {
       own.sent.clear()
       if (own.typing) return
     }
-    if (own.text === own.written) show(stored)
-  }, [own, stored, show])
+    if (own.text === own.written) return show(stored)
+    if (!join) return
+    own.text = join(own.written, own.text, stored)
+    own.written = stored
+    setText(own.text)
+    pause.touch()
+  }, [own, stored, show, join, pause])
   useUnmountFlush(useId(), flush)
   return { text, type, flush, reset }
 }

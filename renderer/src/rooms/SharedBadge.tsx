@@ -1,6 +1,7 @@
 // A small round mark on what is shared: by whom, or that the user shares it.
 import type { CSSProperties } from 'react'
 import type { Node } from '../../../shared/records/node.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
 import styles from './rooms.module.css'
 
 const SERIES = 8
@@ -29,9 +30,10 @@ export function SharedBadge({ handle, label = `Shared by ${handle}`, testId }: S
 }
 
 export function badgeOf({ id, title, sharedRootId, sharedFromHandle }: Node, sharedOut: ReadonlySet<string>) {
-  if (sharedRootId) {
-    return <SharedBadge handle={sharedFromHandle ?? '?'} label={sharedFromHandle ? `Shared by ${sharedFromHandle}` : 'Shared with you'} />
-  }
-  if (sharedOut.has(id)) return <SharedBadge handle={title || 'Shared'} label="Shared with others" />
+  // What lies in a shared room names its owner there only.
+  const owner =
+    sharedFromHandle ?? (sharedRootId && useNodeStore.getState().nodes.find((node) => node.id === sharedRootId)?.sharedFromHandle)
+  if (sharedRootId && owner) return <SharedBadge handle={owner} />
+  if (sharedRootId || sharedOut.has(id)) return <SharedBadge handle={title || 'Shared'} label="Shared with others" />
   return sharedFromHandle ? <SharedBadge handle={sharedFromHandle} label={`Copied from ${sharedFromHandle}`} /> : null
 }

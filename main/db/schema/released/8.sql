@@ -97,6 +97,7 @@ CREATE TABLE sync_edits (type TEXT NOT NULL, id TEXT NOT NULL, times TEXT NOT NU
 CREATE TABLE sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, base_rev INTEGER NOT NULL, sent INTEGER NOT NULL,
       noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
 CREATE TABLE sync_meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
+CREATE TABLE sync_notes (id TEXT PRIMARY KEY REFERENCES nodes(id) ON DELETE CASCADE, description TEXT NOT NULL);
 CREATE TABLE sync_sent (id TEXT PRIMARY KEY, words TEXT NOT NULL);
 CREATE TABLE sync_waiting (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, rev INTEGER NOT NULL, reason TEXT NOT NULL,
       item TEXT NOT NULL, source TEXT NOT NULL, noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
@@ -355,6 +356,10 @@ CREATE TRIGGER nodes_arrived AFTER INSERT ON nodes BEGIN
     WHERE id = NEW.id AND sync_rev = 0 AND EXISTS (SELECT 1 FROM sync_gone WHERE type = 'node' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, nullif('org:' || NEW.org_id, 'org:personal'), 'personal') AND sent < 2 AND base_rev > 0);
   DELETE FROM sync_gone WHERE type = 'node' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, nullif('org:' || NEW.org_id, 'org:personal'), 'personal');
   UPDATE nodes SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
+END;
+CREATE TRIGGER nodes_base BEFORE UPDATE OF description ON nodes
+  WHEN NEW.description IS NOT OLD.description AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_notes VALUES (OLD.id, coalesce(OLD.description, ''));
 END;
 CREATE TRIGGER nodes_gone BEFORE DELETE ON nodes BEGIN
   INSERT OR REPLACE INTO sync_gone (type, id, scope, base_rev, sent)

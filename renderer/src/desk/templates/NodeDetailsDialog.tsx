@@ -5,7 +5,7 @@ import type { Template } from '../../../../shared/records/desk.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
-import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { selectKept, useKeptWords } from '../../lib/kit/keptWords.ts'
 import type { NodeDetailsRequest } from '../../lib/services/nodeDetails.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -153,6 +153,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     >
       <form id={formId} className={styles.form} onSubmit={submit}>
         <TextField
+          ref={node ? undefined : selectKept}
           label="Name"
           value={fields.title}
           placeholder={isDesk ? 'What will you work on?' : 'What belongs together here?'}

@@ -171,3 +171,16 @@ test('a due day ends with its last local second, also on the days the clocks cha
   }
   expect(['', '2026-00-01', 'soon'].map(endOfDayFromDateInput)).toEqual([null, null, null])
 })
+
+test('a name begun earlier is there again, and gives way to the next one', async () => {
+  let user = show()
+  await user.keyboard('Half a na')
+  cleanup()
+  user = show()
+  const name = screen.getByLabelText<HTMLInputElement>('Name')
+  expect(name.value).toBe('Half a na')
+  await user.keyboard('Attic')
+  expect(name.value).toBe('Attic')
+  await press(user, /Create desk/)
+  await waitFor(() => expect(closed).toBe(1))
+})

@@ -1,7 +1,7 @@
 // What is known of a stretch of booked time, and everything that can be done with it.
 import { type RefObject, useEffect, useMemo } from 'react'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
-import { deleteBlock, linkedNodes, openNode, startFocusOnBlock } from '../../calendar/index.ts'
+import { canFocusOn, deleteBlock, linkedNodes, openNode, startFocusOnBlock } from '../../calendar/index.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
@@ -44,7 +44,7 @@ export default function BlockDetails({ block, title, now, anchor, onEdit, onClos
   const isOver = blockEnd(block) < now
   const host = URL.parse(meeting?.joinUrl ?? '')?.hostname
   const joins = canJoin(block) && !isOver
-  const begins = !meeting && status !== 'done' && (!linked || linked.kind === 'task')
+  const begins = !meeting && status !== 'done' && canFocusOn(linked)
   const run = (work: () => unknown) => () => {
     onClose()
     void work()

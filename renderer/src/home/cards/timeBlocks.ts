@@ -7,7 +7,8 @@ import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../../shared/workItems/due.ts'
 import { claimEventRange, useExternalEventsStore, watchCalendars } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { claimBlockRange, useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useShownBlocks } from '../../lib/stores/shownBlocks.ts'
+import { claimBlockRange } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 
 export interface DayBlock {
@@ -71,7 +72,7 @@ export const othersEvents = (events: readonly ExternalEvent[]): DayBlock[] =>
 export function useBlocksOfDay(now: number): DayBlock[] {
   const from = startOfDay(now)
   const to = addDays(from, 1)
-  const blocks = useTimeBlockStore((state) => state.blocks)
+  const blocks = useShownBlocks()
   const events = useExternalEventsStore((state) => state.events)
   const items = useWorkItemStore((state) => state.items)
   const nodes = useNodeStore((state) => state.nodes)

@@ -15,7 +15,7 @@ import {
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
-import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { selectKept, useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
@@ -141,7 +141,14 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
     >
       <form id={formId} className={styles.form} onSubmit={(event) => void submit(event)}>
         <Segmented label="When" value={form.when} options={[...WHEN]} onChange={(when) => set({ when })} />
-        <TextField label="Title" autoFocus value={form.title} placeholder={DEFAULT_TITLE} onChange={(title) => write({ title })} />
+        <TextField
+          ref={selectKept}
+          label="Title"
+          autoFocus
+          value={form.title}
+          placeholder={DEFAULT_TITLE}
+          onChange={(title) => write({ title })}
+        />
         <InviteeField invitees={form.invitees} onChange={(invitees) => write({ invitees })} />
         {isLater && (
           <>

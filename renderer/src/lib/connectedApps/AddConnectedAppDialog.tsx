@@ -9,7 +9,7 @@ import { CONNECTED_APP_PRESETS } from '../catalogue/presets.ts'
 import { Button } from '../kit/Button.tsx'
 import { Dialog } from '../kit/Dialog.tsx'
 import { TextField } from '../kit/Field.tsx'
-import { useKeptWords } from '../kit/keptWords.ts'
+import { selectKept, useKeptWords } from '../kit/keptWords.ts'
 import { showNotice } from '../notice/notices.ts'
 import { useConnectedAppStore } from '../stores/connectedApps.ts'
 import { useVaultStore } from '../stores/vault.ts'
@@ -86,7 +86,7 @@ export default function AddConnectedAppDialog({ onClose, onAdded }: AddConnected
         />
       </div>
       <form className={styles.own} onSubmit={addAddress}>
-        <TextField label="Web address" autoFocus value={address} onChange={setAddress} placeholder="mail.example.com" />
+        <TextField ref={selectKept} label="Web address" autoFocus value={address} onChange={setAddress} placeholder="mail.example.com" />
         <TextField label="Name" value={title} onChange={setTitle} placeholder="As you like" />
         {hasVault && (
           <>

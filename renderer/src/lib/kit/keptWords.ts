@@ -40,6 +40,9 @@ export interface KeptWordsOptions {
   isSecret?: boolean
 }
 
+/** As the `ref` of a field for a name: the one that was kept gives way to what is typed next, and does not run into it. */
+export const selectKept = (field: HTMLInputElement | null): void => field?.select()
+
 /**
  * A state that outlives its dialog under this name; null keeps nothing. `forget` once it is used or called off: from then on nothing is
  * kept any more.

@@ -6,6 +6,7 @@ import { rememberFocus } from '../kit/focusBack.ts'
 import { join } from '../kit/join.ts'
 import { MenuLine, MenuRow, MenuSurface } from '../kit/Menu.tsx'
 import { toStyleLength } from '../kit/place.ts'
+import { useCommandPalette } from '../services/commandPalette.ts'
 import { layers } from '../view/overlay.ts'
 import styles from './ContextMenuPopup.module.css'
 import type { ContextMenuItem, MenuAction } from './items.ts'
@@ -47,8 +48,11 @@ export function ContextMenuPopup({ x, y, items, onClose, testid, label, onSide }
       // A press inside a web page on the desk reaches this window only as a loss of focus.
       addEventListener('blur', own)
     }, 50)
+    // It would lie over the palette.
+    const stopListening = useCommandPalette.subscribe(({ open }) => open && own())
     return () => {
       clearTimeout(timer)
+      stopListening()
       removeEventListener('pointerdown', outside, true)
       removeEventListener('blur', own)
       if (closeOpen === own) closeOpen = null

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { closeCommandPalette, openCommandPalette } from '../services/commandPalette.ts'
 import { ContextMenuPopup } from './ContextMenuPopup.tsx'
 import { type ContextMenuItem, composeMenuGroups, type MenuAction } from './items.ts'
 import { placeMenu, placeSubmenu } from './placeMenu.ts'
@@ -102,6 +103,13 @@ test('a press outside closes it, but not the one that opened it, nor one of the 
   expect(menu.onClose).not.toHaveBeenCalled()
   fireEvent.pointerDown(outside, { button: 0 })
   expect(menu.onClose).toHaveBeenCalledOnce()
+})
+
+test('the palette puts an open menu away', () => {
+  const { onClose } = open(rows('row', 2))
+  act(openCommandPalette)
+  expect(onClose).toHaveBeenCalled()
+  act(closeCommandPalette)
 })
 
 test('a further menu waits for the pointer to come back', () => {

@@ -77,7 +77,7 @@ export async function askUntilUsed(request: PromptRequest, use: (text: string) =
 }
 
 /** The new name; null when it is to stay. */
-export const askForName = (title: string, initial: string) => ask({ title, initial, confirmLabel: 'Rename', isName: true })
+export const askForName = (title: string, initial: string, confirmLabel = 'Rename') => ask({ title, initial, confirmLabel, isName: true })
 
 export interface ConfirmRequest {
   title: string

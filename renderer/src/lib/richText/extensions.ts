@@ -103,7 +103,8 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     FontSize,
     Highlight.extend({ addKeyboardShortcuts: () => ({}) }).configure({ multicolor: true }),
     TextAlign.configure({ types: ['heading', 'paragraph', 'image'] }),
-    Subscript,
+    // Its key opens the settings.
+    Subscript.extend({ addKeyboardShortcuts: () => ({}) }),
     Superscript,
     TableKit.configure({ table: { resizable: interactive && !fixedColumns } }),
     headerRepeat,

@@ -1,7 +1,6 @@
 // Opens the field that finds and runs everything, and tells it what the open editor can do.
 import type { EntityRef } from '../catalogue/entityVisual.ts'
 import type { Tone } from '../kit/tones.ts'
-import { closeMenu } from '../menu/openMenu.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export interface PaletteRow {
@@ -27,8 +26,6 @@ export const useCommandPalette = createWindowStore<{ open: boolean; opening: num
 /** Opens it with these words typed. */
 export function searchEverything(text: string) {
   entered = null
-  // It would lie over the palette.
-  closeMenu()
   useCommandPalette.setState(({ opening }) => ({ open: true, opening: opening + 1, text }))
   addEventListener('keydown', typeAhead, true)
   clearTimeout(longest)

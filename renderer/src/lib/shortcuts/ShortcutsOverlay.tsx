@@ -5,6 +5,7 @@ import { Button } from '../kit/Button.tsx'
 import { Dialog } from '../kit/Dialog.tsx'
 import { IconButton } from '../kit/IconButton.tsx'
 import { Kbd } from '../kit/Kbd.tsx'
+import { useLeaveByPalette } from '../services/leaveByPalette.ts'
 import { isKindReady } from '../widgetBodies.ts'
 import { WIDGET_KIND_LIST, WidgetKindCode } from '../widgetKinds.ts'
 import { closeShortcuts } from './overlay.ts'
@@ -13,6 +14,7 @@ import styles from './ShortcutsOverlay.module.css'
 import { EVERYWHERE, ON_THE_CANVAS, type ShortcutRow } from './shortcutList.ts'
 
 export default function OpenedShortcuts() {
+  useLeaveByPalette(closeShortcuts)
   return <ShortcutsOverlay onClose={closeShortcuts} />
 }
 

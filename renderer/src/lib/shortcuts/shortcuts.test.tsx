@@ -1,9 +1,12 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { isBrowserKey } from '../link/browserKeys.ts'
+import { closeCommandPalette, openCommandPalette } from '../services/commandPalette.ts'
+import { useViewStore } from '../view/viewStore.ts'
 import { takeKeysFromFields } from './keysFromFields.early.ts'
+import { useShortcutsOverlay } from './overlay.ts'
 import { quickAddKindFor, useQuickAddKeys } from './quickAddKeys.ts'
-import { ShortcutsOverlay } from './ShortcutsOverlay.tsx'
+import OpenedShortcuts, { ShortcutsOverlay } from './ShortcutsOverlay.tsx'
 
 afterEach(() => {
   cleanup()
@@ -76,4 +79,15 @@ test('the letters of the desk can be changed and switched off', () => {
   expect(close).not.toHaveBeenCalled()
   fireEvent.click(screen.getByText('Reset to defaults'))
   expect(cap.textContent).toBe('N')
+})
+
+test('the list goes when a palette opened over it leads elsewhere, and hides nothing', () => {
+  useShortcutsOverlay.setState({ open: true })
+  render(<OpenedShortcuts />)
+  useViewStore.getState().goCalendar()
+  expect(useShortcutsOverlay.getState().open).toBe(true)
+  openCommandPalette()
+  closeCommandPalette()
+  useViewStore.getState().goTrash()
+  expect(useShortcutsOverlay.getState().open).toBe(false)
 })

@@ -10,12 +10,14 @@ interface SyncStatus {
   consecutiveErrors: number
   /** What stays on this computer although all is well, in a whole sentence. */
   note: string | null
+  /** The personal workspace takes no part: the state is that of the others. */
+  isPersonalApart: boolean
   setSyncing(): void
   setOk(): void
   setOffline(): void
   setError(message: string): void
   setDisabled(): void
-  setNote(note: string | null): void
+  setNote(note: string | null, isPersonalApart: boolean): void
   /** Something written here has waited for longer than a moment. */
   setBehind(): void
 }
@@ -29,6 +31,7 @@ export const useSyncStatusStore = createWindowStore<SyncStatus>((set) => ({
   lastError: null,
   consecutiveErrors: 0,
   note: null,
+  isPersonalApart: false,
   // A pass that starts from a good state is nothing the user needs to see.
   setSyncing: () => set(({ state }) => ({ state: state === 'ok' ? 'ok' : 'syncing' })),
   setOk: () => set({ state: 'ok', lastOkAt: Date.now(), lastError: null, consecutiveErrors: 0 }),
@@ -40,6 +43,6 @@ export const useSyncStatusStore = createWindowStore<SyncStatus>((set) => ({
       lastError: message,
     })),
   setDisabled: () => set({ state: 'disabled', lastError: null, consecutiveErrors: 0, note: null }),
-  setNote: (note) => set({ note }),
+  setNote: (note, isPersonalApart) => set({ note, isPersonalApart }),
   setBehind: () => set(({ state }) => ({ state: state === 'ok' ? 'syncing' : state })),
 }))

@@ -64,10 +64,16 @@ test('a theme, its accent and the desk stand on the root element, and the native
 
   setMode('auto')
   expect(root.className).toBe('')
+  setCustomization({ deskBgMode: 'gradient' })
+  const byDay = root.style.getPropertyValue('--zv-desk-bg')
   systemDark = true
   onSystem()
   expect(root.className).toBe('dark')
+  expect(root.style.getPropertyValue('--zv-desk-bg')).toBe('linear-gradient(135deg, #231b33, #132430)')
   systemDark = false
+  setMode('light')
+  expect(root.style.getPropertyValue('--zv-desk-bg')).toBe(byDay)
+  setMode('auto')
 
   setCustomization({ deskBgMode: 'gradient', gradAngle: 90, gradFrom: '#111111', gradTo: '#222222', deskPattern: 'grid' })
   expect(root.style.getPropertyValue('--zv-desk-bg')).toBe('linear-gradient(90deg, #111111, #222222)')

@@ -46,16 +46,21 @@ export function startAppearance(): () => void {
   const now = useAppearance.getState()
   applyStoreTheme(now)
   applyFont(now.font)
-  applyCustomisation(now.customization)
+  applyCustomisation(now.customization, now.mode)
 
   const system = systemIsDark()
-  const onSystem = () => useAppearance.getState().mode === 'auto' && applyStoreTheme(useAppearance.getState())
+  const onSystem = () => {
+    const state = useAppearance.getState()
+    if (state.mode !== 'auto') return
+    applyStoreTheme(state)
+    applyCustomisation(state.customization, state.mode)
+  }
   system.addEventListener('change', onSystem)
   const end = useAppearance.subscribe((state, before) => {
     const changed = (Object.keys(APPEARANCE_KEYS) as (keyof Appearance)[]).filter((name) => state[name] !== before[name])
     if (changed.some((name) => name === 'mode' || name === 'accent' || name === 'customAccentHex')) applyStoreTheme(state)
     if (changed.includes('font')) applyFont(state.font)
-    if (changed.includes('customization')) applyCustomisation(state.customization)
+    if (changed.includes('customization') || changed.includes('mode')) applyCustomisation(state.customization, state.mode)
     for (const name of changed) writeStored(APPEARANCE_KEYS[name], state[name])
   })
   return () => {

@@ -7,7 +7,9 @@ import {
   type Accent,
   type AppearanceCustomisation,
   DEFAULT_CUSTOM_ACCENT,
+  FIRST_GROUNDS,
   type FontChoice,
+  type GroundColours,
   isNamedTheme,
   NAMED_THEMES,
   type Scheme,
@@ -55,8 +57,18 @@ export function applyFont(font: FontChoice) {
   else dataset.font = font
 }
 
-export function applyCustomisation(look: AppearanceCustomisation) {
+/** Colours that nobody chose go with the theme, also when it changes at nightfall. */
+export function groundColours(look: GroundColours, mode: ThemeMode): GroundColours {
+  const first = FIRST_GROUNDS[schemeOf(mode)]
+  const isFirst = (...names: (keyof GroundColours)[]) =>
+    Object.values(FIRST_GROUNDS).some((ground) => names.every((name) => ground[name] === look[name]))
+  const { gradFrom, gradTo } = isFirst('gradFrom', 'gradTo') ? first : look
+  return { deskColor: isFirst('deskColor') ? first.deskColor : look.deskColor, gradFrom, gradTo }
+}
+
+export function applyCustomisation(look: AppearanceCustomisation, mode: ThemeMode) {
   const { dataset, style } = document.documentElement
+  const { deskColor, gradFrom, gradTo } = groundColours(look, mode)
   if (look.deskBgMode === 'default') {
     delete dataset.deskBg
     style.removeProperty('--zv-desk-bg')
@@ -64,8 +76,8 @@ export function applyCustomisation(look: AppearanceCustomisation) {
   } else {
     const solid = look.deskBgMode === 'solid'
     dataset.deskBg = '1'
-    style.setProperty('--zv-desk-bg', solid ? 'none' : `linear-gradient(${look.gradAngle}deg, ${look.gradFrom}, ${look.gradTo})`)
-    style.setProperty('--zv-desk-bg-color', solid ? look.deskColor : 'transparent')
+    style.setProperty('--zv-desk-bg', solid ? 'none' : `linear-gradient(${look.gradAngle}deg, ${gradFrom}, ${gradTo})`)
+    style.setProperty('--zv-desk-bg-color', solid ? deskColor : 'transparent')
   }
   if (look.deskPattern === 'dots') delete dataset.deskPattern
   else dataset.deskPattern = look.deskPattern

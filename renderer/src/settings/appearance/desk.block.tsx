@@ -5,8 +5,8 @@ import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { ColourRow, Group, SettingRow, SliderRow, ToggleRow } from '../panel/pieces.tsx'
 import styles from './Appearance.module.css'
 import { useAppearance } from './appearanceStore.ts'
-import { schemeOf } from './apply.ts'
-import { type AppearanceCustomisation, DEFAULT_CUSTOMISATION, ICON_WEIGHTS } from './values.ts'
+import { groundColours } from './apply.ts'
+import { type AppearanceCustomisation, ICON_WEIGHTS } from './values.ts'
 
 type Ground = AppearanceCustomisation['deskBgMode']
 const grounds: { value: Ground; label: string }[] = [
@@ -23,16 +23,9 @@ const patterns: { value: AppearanceCustomisation['deskPattern']; label: string }
 const weights = ICON_WEIGHTS.map(({ value, label }) => ({ value: String(value), label }))
 const percent = (value: number) => `${Math.round(value * 100)}%`
 
-/** The first colours that a dark theme offers: those for light themes would be a lamp in the face. */
-const forDark = { deskColor: '#1e2430', gradFrom: '#231b33', gradTo: '#132430' }
-const colourNames = ['deskColor', 'gradFrom', 'gradTo'] as const
-
 function DeskSettings() {
   const { customization: look, setCustomization: set, resetCustomization, mode } = useAppearance()
-  const chooseGround = (deskBgMode: Ground) => {
-    const untouched = colourNames.every((name) => look[name] === DEFAULT_CUSTOMISATION[name])
-    set({ deskBgMode, ...(untouched && schemeOf(mode) === 'dark' ? forDark : {}) })
-  }
+  const { deskColor: colour, gradFrom: from, gradTo: to } = groundColours(look, mode)
   return (
     <>
       <Group
@@ -45,15 +38,15 @@ function DeskSettings() {
       >
         <div className={`desk-paper ${styles.sample}`} aria-hidden="true" />
         <SettingRow label="Ground">
-          <Segmented label="Ground of the desk" value={look.deskBgMode} options={grounds} onChange={chooseGround} />
+          <Segmented label="Ground of the desk" value={look.deskBgMode} options={grounds} onChange={(deskBgMode) => set({ deskBgMode })} />
         </SettingRow>
         {look.deskBgMode === 'solid' && (
-          <ColourRow label="Colour" value={look.deskColor} onChange={(deskColor) => set({ deskColor })} testId="desk-color" />
+          <ColourRow label="Colour" value={colour} onChange={(deskColor) => set({ deskColor })} testId="desk-color" />
         )}
         {look.deskBgMode === 'gradient' && (
           <>
-            <ColourRow label="From" value={look.gradFrom} onChange={(gradFrom) => set({ gradFrom })} testId="desk-gradient-from" />
-            <ColourRow label="To" value={look.gradTo} onChange={(gradTo) => set({ gradTo })} testId="desk-gradient-to" />
+            <ColourRow label="From" value={from} onChange={(gradFrom) => set({ gradFrom, gradTo: to })} testId="desk-gradient-from" />
+            <ColourRow label="To" value={to} onChange={(gradTo) => set({ gradFrom: from, gradTo })} testId="desk-gradient-to" />
             <SliderRow
               label="Direction"
               value={look.gradAngle}

@@ -51,12 +51,16 @@ export interface AppearanceCustomisation {
   iconWeight: IconWeight
   iconFilled: boolean
 }
+export type GroundColours = Pick<AppearanceCustomisation, 'deskColor' | 'gradFrom' | 'gradTo'>
+/** What stands there until somebody chooses colours. Those for light themes would be a lamp in the face at night. */
+export const FIRST_GROUNDS: Readonly<Record<Scheme, GroundColours>> = {
+  light: { deskColor: '#e4e9e3', gradFrom: '#ece6f7', gradTo: '#dfeaf3' },
+  dark: { deskColor: '#1e2430', gradFrom: '#231b33', gradTo: '#132430' },
+}
 export const DEFAULT_CUSTOMISATION: Readonly<AppearanceCustomisation> = {
+  ...FIRST_GROUNDS.light,
   deskBgMode: 'default',
-  deskColor: '#e4e9e3',
   gradAngle: 135,
-  gradFrom: '#ece6f7',
-  gradTo: '#dfeaf3',
   deskPattern: 'dots',
   glassBlur: 1,
   glassOpacity: 1,

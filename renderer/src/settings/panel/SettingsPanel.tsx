@@ -9,6 +9,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
+import { useLeaveByPalette } from '../../lib/services/leaveByPalette.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { closeSettings, showSection, useSettingsPanel } from './panelStore.ts'
 import styles from './SettingsPanel.module.css'
@@ -54,6 +55,7 @@ export default function SettingsPanel() {
 
   const groups = useGroups(body)
 
+  useLeaveByPalette(closeSettings)
   // Before the dialog gives the focus to the first entry.
   useLayoutEffect(() => entry.current?.focus(), [])
 

@@ -4,7 +4,10 @@ import type { UpdateState } from '../../../../bridge/families/update.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { colourOfPerson, initialsOf } from '../../lib/kit/Avatar.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useRelatedDesksStore } from '../../lib/stores/relatedDesks.ts'
+import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
+import { SyncStatusCard } from '../footer/SyncStatusCard.tsx'
 import { countRecentChanges, formatSyncAge } from '../footer/syncWords.ts'
 import RelatedDesksDialog from './RelatedDesksDialog.tsx'
 import { UpdateStatus } from './UpdateStatus.tsx'
@@ -39,6 +42,17 @@ test.each<[UpdateState, string]>([
   await act(async () => core.tell('update:state', state))
   const icons = /\p{Private_Use}/gu
   expect(container.textContent?.replace(icons, '')).toBe(text)
+})
+
+test('a workspace that stays on this computer is not called synced because an organisation is', () => {
+  act(() => useSyncStatusStore.setState({ state: 'ok', isPersonalApart: true }))
+  render(<SyncStatusCard />)
+  const shown = () => screen.getByTestId('sync-indicator').querySelector('b')?.textContent
+  const said = ['personal', 'crew'].map((activeOrgId) => {
+    act(() => useOrgStore.setState({ activeOrgId }))
+    return shown()
+  })
+  expect(said).toEqual(['Saved locally', 'Synced'])
 })
 
 test('people keep their colour and letters everywhere', () => {

@@ -9,7 +9,6 @@ import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { helpWords, openHelp } from '../../lib/services/help.ts'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
-import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
 import { useVaultStore } from '../../lib/stores/vault.ts'
 import { useUnsaved } from '../../lib/unsaved.ts'
 import { buildDate, hasUnseenChanges } from '../dialogs/changelog.ts'
@@ -18,6 +17,7 @@ import { UpdateStatus } from '../dialogs/UpdateStatus.tsx'
 import styles from './Footer.module.css'
 import { SyncStatusCard } from './SyncStatusCard.tsx'
 import { chipTip, claimsSafety, syncLabels, unsavedWords } from './syncWords.ts'
+import { useSyncShown } from './useSyncShown.ts'
 
 /** As long as a tooltip waits. */
 const HOVER_WAIT = 350
@@ -66,7 +66,7 @@ function Version() {
 }
 
 function SyncChip() {
-  const { state, lastError } = useSyncStatusStore()
+  const { state, lastError } = useSyncShown()
   const unsaved = useUnsaved()
   const words = unsaved && claimsSafety(state) ? unsavedWords[unsaved] : null
   const [told, setTold] = useState(false)

@@ -1,16 +1,16 @@
 // What the chip of the footer tells while the pointer rests on it: whether the work is safe, since when, and how much changed lately.
 import { useEffect, useMemo, useReducer } from 'react'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUnsaved } from '../../lib/unsaved.ts'
 import styles from './SyncStatusCard.module.css'
 import { cardTip, claimsSafety, countRecentChanges, formatSyncAge, syncLabels, unsavedWords } from './syncWords.ts'
+import { useSyncShown } from './useSyncShown.ts'
 
 const changedAt = ({ updatedAt, createdAt }: { updatedAt?: number; createdAt?: number }) => updatedAt || createdAt || 0
 
 export function SyncStatusCard() {
-  const { state, lastOkAt, lastError, note } = useSyncStatusStore()
+  const { state, lastOkAt, lastError, note } = useSyncShown()
   const unsaved = useUnsaved()
   const words = unsaved && claimsSafety(state) ? unsavedWords[unsaved] : null
   const nodes = useNodeStore((store) => store.nodes)

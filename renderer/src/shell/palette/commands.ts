@@ -78,8 +78,8 @@ const pageWords: Readonly<Record<string, string>> = {
   chat: 'messages talk team',
   build: 'no-code apps tools',
   api: 'ombrixapi local server rest token',
-  draw: 'drawing painting vector artwork',
-  design: 'page layout poster flyer newsletter',
+  draw: 'new drawing painting vector artwork',
+  design: 'new design page layout poster flyer newsletter',
 }
 const sections = () =>
   (['ombridesk', 'ombripeople', 'zuderuvoze', 'office'] as const).flatMap((segment) =>

@@ -153,7 +153,7 @@ test('a web address is opened, and nothing that only looks like one', () => {
   expect(core.argsOf('files:openExternal')).toEqual([['https://www.example.org/a?b=1']])
 })
 
-test.each(['calender', 'pasword', 'kebyoard', 'setings'])('“%s” is found all the same', (typed) => {
+test.each(['calender', 'pasword', 'kebyoard', 'setings', 'new design', 'new drawing'])('“%s” is found all the same', (typed) => {
   press({ key: 'k', ctrlKey: true })
   type(typed)
   expect(rows().length).toBeGreaterThan(0)

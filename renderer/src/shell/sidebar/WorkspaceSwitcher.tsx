@@ -70,7 +70,10 @@ function Workspaces({ onClose }: { onClose: () => void }) {
           icon="apartment"
           label={name}
           end={id === activeOrgId && <SymbolIcon name="check" size={16} />}
-          onClick={() => void setActive(id)}
+          onClick={() => {
+            onClose()
+            void setActive(id)
+          }}
         />
       ))}
       {hasScreen('organization') && (

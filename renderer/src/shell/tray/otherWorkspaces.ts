@@ -5,6 +5,7 @@ import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
@@ -14,6 +15,7 @@ export interface PlaceElsewhere {
   orgId: string
   title: string
   document?: DocumentMeta
+  isTrashed?: boolean
 }
 /** By the key of the tab; null for what is nowhere. */
 const usePlaces = createWindowStore<{ places: Readonly<Record<string, PlaceElsewhere | null>> }>(() => ({ places: {} }))
@@ -25,19 +27,30 @@ async function findPlace(key: string): Promise<PlaceElsewhere | null> {
   const [kind, id] = partsOf(key)
   if (kind === 'document') {
     const document = await api.documents.about(id)
-    return document && { orgId: document.orgId, title: document.title, document }
+    if (document) return { orgId: document.orgId, title: document.title, document }
+    const trashed = await api.documents.get(id)
+    return trashed && { orgId: trashed.orgId ?? '', title: trashed.title, isTrashed: true }
   }
   const node = await api.nodes.get(id)
-  return node && node.trashedAt === null ? { orgId: node.orgId, title: node.title } : null
+  return node && { orgId: node.orgId, title: node.title, isTrashed: node.trashedAt !== null }
 }
 
-export const usePlaceElsewhere = (key: string): PlaceElsewhere | null | undefined => usePlaces(({ places }) => places[key])
+const usePlace = (key: string) => usePlaces(({ places }) => places[key])
+export function usePlaceElsewhere(key: string): PlaceElsewhere | undefined {
+  const place = usePlace(key)
+  return place?.isTrashed ? undefined : (place ?? undefined)
+}
+export function useTrashedPlace(key: string): PlaceElsewhere | undefined {
+  const place = usePlace(key)
+  return place?.isTrashed ? place : undefined
+}
 
 /** The entries whose tabs are shown; the open place always has its own. `isRead`: the lists of this workspace have been read. */
 export function useEntriesHere(entries: readonly OpenTrayEntry[], current: string | null, isRead: boolean): readonly OpenTrayEntry[] {
   const activeOrgId = useOrgStore((state) => state.activeOrgId)
   const nodes = useNodeStore((state) => state.nodes)
   const documents = useDocumentsStore((state) => state.list)
+  const connected = useConnectedAppStore()
   const places = usePlaces((state) => state.places)
   const isListed = (key: string) => {
     const [kind, id] = partsOf(key)
@@ -59,6 +72,9 @@ export function useEntriesHere(entries: readonly OpenTrayEntry[], current: strin
     }
   }, [unknown, activeOrgId])
   const isElsewhere = (key: string) => {
+    // One that was removed doesn't come back either: it has no Trash.
+    const [kind, id] = partsOf(key)
+    if (kind === 'app') return connected.loaded && !connected.apps.some((app) => app.id === id)
     const place = places[key]
     if (!place || isListed(key)) return false
     return isPersonalOrg(place.orgId) !== isPersonalOrg(activeOrgId) || (!isPersonalOrg(activeOrgId) && place.orgId !== activeOrgId)

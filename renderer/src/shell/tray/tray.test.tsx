@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -111,12 +112,19 @@ test('at the start the tabs are out of sight until all have their names, whose w
 test('places of another workspace wait with their tabs until it is open again', async () => {
   const plan = { id: 'p', docType: 'doc', title: 'Own plan', orgId: 'personal' }
   answerCalls({
-    documents: { list: () => [{ id: 'o', docType: 'doc', title: 'Minutes' }] as never, about: (id) => (id === 'p' ? plan : null) as never },
+    documents: {
+      list: () => [{ id: 'o', docType: 'doc', title: 'Minutes' }] as never,
+      about: (id) => (id === 'p' ? plan : null) as never,
+      // In the Trash.
+      get: () => ({ id: 'gone', title: 'Old budget', orgId: 'studio' }) as never,
+    },
     nodes: { get: () => ({ id: 'a', title: 'Garden', orgId: 'personal', trashedAt: null }) as never },
   })
   useOrgStore.setState({ activeOrgId: 'studio' })
   useNodeStore.setState({ nodes: [{ id: 'x', kind: 'task', title: 'Fair' }] as never, loaded: true })
+  act(() => useConnectedAppStore.setState({ apps: [], loaded: true }))
   const places: View[] = [
+    { kind: 'connected-app', appId: 'own' },
     { kind: 'document', documentId: 'p' },
     { kind: 'document', documentId: 'gone' },
     { kind: 'task', taskId: 'a' },
@@ -126,10 +134,11 @@ test('places of another workspace wait with their tabs until it is open again', 
   act(() => useViewStore.setState({ view: { kind: 'home' } }))
   render(<Tray />)
   const tabs = () => screen.getAllByLabelText(/^Close /).map((button) => button.getAttribute('aria-label')?.slice('Close '.length))
-  await expect.poll(tabs).toEqual(['Document', 'Minutes'])
+  await expect.poll(tabs).toEqual(['Old budget', 'Minutes'])
   // The one that is looked at has a tab, and its name.
   act(() => useViewStore.setState({ view: { kind: 'document', documentId: 'p' } }))
-  expect(tabs()).toEqual(['Own plan', 'Document', 'Minutes'])
+  expect(tabs()).toEqual(['Own plan', 'Old budget', 'Minutes'])
   act(() => useOrgStore.setState({ activeOrgId: 'personal' }))
-  expect(tabs()).toHaveLength(4)
+  act(() => useConnectedAppStore.setState({ apps: [{ id: 'own', title: 'Water board' }] as never }))
+  expect(tabs()).toEqual(['Water board', 'Own plan', 'Garden', 'Minutes'])
 })

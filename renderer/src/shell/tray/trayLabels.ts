@@ -12,7 +12,7 @@ import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import type { View } from '../../lib/view/views.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
-import { usePlaceElsewhere } from './otherWorkspaces.ts'
+import { usePlaceElsewhere, useTrashedPlace } from './otherWorkspaces.ts'
 import { trayKeyOf } from './trayKeys.ts'
 
 export interface TrayLabel {
@@ -77,10 +77,11 @@ export function useTrayLabel(view: View): TrayLabel {
   const elsewhere = usePlaceElsewhere(trayKeyOf(view) ?? '')
   const gone = view.kind === 'task' ? desk.missing && view.taskId : view.kind === 'desks' && room.missing && view.roomId
   const trashed = useTrashedTitle((!elsewhere && gone) || null)
+  const trashedDocument = useTrashedPlace(trayKeyOf(view) ?? '')?.title
   const product = useProduct(view.kind === 'product' ? view.productKey : null)
 
   if (isDocument) {
-    if (!document) return { label: 'Document', icon: 'description', tone: 'purple', missing }
+    if (!document) return { label: trashedDocument || 'Document', icon: 'description', tone: 'purple', missing }
     const label = document.title || 'Untitled'
     if (document.docType === 'widget') {
       const kind = findWidgetKind(document.widgetKind ?? '')

@@ -3,8 +3,10 @@ import { useEffect, useRef } from 'react'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { TeamConversation, TeamMessage } from '../../../../shared/service/messages.ts'
 import { formatTime } from '../../lib/dates.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
+import { focusPrimaryInput } from '../../lib/primaryInput.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -113,7 +115,10 @@ function Thread({ conversationId, name }: { conversationId: string; name: string
 function Choice({ widgetId }: { widgetId: string }) {
   const conversations = useMessagingStore((state) => state.conversations)
   const bind = ({ id, title }: TeamConversation) =>
-    void useWidgetStore.getState().update(widgetId, { content: JSON.stringify({ conversationId: id, channelName: title }) })
+    void typeIntoNext(async () => {
+      await useWidgetStore.getState().update(widgetId, { content: JSON.stringify({ conversationId: id, channelName: title }) })
+      focusPrimaryInput(widgetId)
+    })
   if (!conversations.length) return <p className={styles.quiet}>No conversations yet. Start one in Messages, then pin it here.</p>
   return (
     <>
@@ -133,26 +138,23 @@ export default function ChatThreadWidget({ widget, inline }: WidgetBodyProps) {
     if (token && isEmpty) void useMessagingStore.getState().refreshConversations()
   }, [token, isEmpty])
   const isOfOthers = useIsOfOthers(thread?.conversationId)
+  // Two who talk with each other each call it by the other's name.
+  const name =
+    useMessagingStore((state) => state.conversations.find(({ id }) => id === thread?.conversationId)?.title) ?? thread?.channelName
   const open = token && thread && !isOfOthers && (
     <Button small tone="plain" title="Open the full conversation in Messages" onClick={() => openInMessages(thread.conversationId)}>
       Open
     </Button>
   )
   return (
-    <WidgetBodyFrame
-      widget={widget}
-      label={thread?.channelName ?? 'Chat'}
-      inline={inline}
-      aside={open}
-      flush={token !== null && thread !== null}
-    >
+    <WidgetBodyFrame widget={widget} label={name ?? 'Chat'} inline={inline} aside={open} flush={token !== null && thread !== null}>
       {!token && <p className={styles.quiet}>Sign in to use chat on this desk.</p>}
       {token && !thread && <Choice widgetId={widget.id} />}
       {token && thread && (
         <Thread
           key={thread.conversationId}
           conversationId={thread.conversationId}
-          name={givenTitle(widget.title) && widget.title !== thread.channelName ? thread.channelName : null}
+          name={givenTitle(widget.title) && widget.title !== name ? (name ?? null) : null}
         />
       )}
     </WidgetBodyFrame>

@@ -149,9 +149,9 @@ export default function CustomWidget({ widget, inline }: WidgetBodyProps) {
             initial={content.answers ?? NO_ANSWERS}
             mode={isBuilt ? 'edit' : 'build'}
             onCancel={() => openPane(id)}
-            onDone={(answers) => {
+            onDone={(answers, forget) => {
               openPane(id)
-              void buildFromAnswers(widget, answers)
+              void buildFromAnswers(widget, answers).then((isMade) => isMade && forget())
             }}
           />
         )}

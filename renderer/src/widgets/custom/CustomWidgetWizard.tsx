@@ -15,7 +15,8 @@ export interface WizardProps {
   initial: WidgetBriefAnswers
   mode: 'build' | 'edit'
   onCancel: () => void
-  onDone: (answers: WidgetBriefAnswers) => void
+  /** Until they are forgotten, the answers stand here again the next time. */
+  onDone: (answers: WidgetBriefAnswers, forget: () => void) => void
 }
 
 export function CustomWidgetWizard({ widgetId, initial, mode, onCancel, onDone }: WizardProps) {
@@ -30,11 +31,6 @@ export function CustomWidgetWizard({ widgetId, initial, mode, onCancel, onDone }
   useEffect(() => {
     if (!panel.current?.contains(document.activeElement)) panel.current?.focus({ preventScroll: true })
   }, [step])
-
-  const finish = () => {
-    forgetAnswers()
-    onDone(answers)
-  }
 
   const isWriting = own !== null
   const room = useRef<HTMLDivElement>(null)
@@ -172,7 +168,7 @@ export function CustomWidgetWizard({ widgetId, initial, mode, onCancel, onDone }
             </Button>
           </>
         ) : (
-          <Button small tone="primary" icon="auto_awesome" onClick={finish}>
+          <Button small tone="primary" icon="auto_awesome" onClick={() => onDone(answers, forgetAnswers)}>
             {mode === 'build' ? 'Build it' : 'Update work widget'}
           </Button>
         )}

@@ -147,4 +147,14 @@ test('the questions lead to a brief, and Escape closes only what is open', async
   await settle()
   expect(core.argsOf('customWidget:generate')[0]).toMatchObject([{ spec: expect.stringContaining('WHAT IT IS: a tracker.') }])
   expect(screen.getByRole('alert').textContent).toContain('No more paper.')
+
+  // Nothing was made of the answers yet.
+  await press('Answer questions')
+  const isChosen = () => screen.getByRole('button', { name: /^A tracker/ }).getAttribute('aria-pressed')
+  expect(isChosen()).toBe('true')
+  core.answer({ customWidget: { generate: () => ({ ok: true, code: '<p>', model: '' }), suggestName: () => ({ name: '', icon: '' }) } })
+  for (let step = 0; step < 7; step++) await press('Next')
+  await press('Build it')
+  await settle()
+  expect([contentNow().code, localStorage.getItem('zv.words.questions w')]).toEqual(['<p>', null])
 })

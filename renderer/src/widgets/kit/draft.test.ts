@@ -95,6 +95,7 @@ test.each([
   ['one in the middle of a word', 'Buy mil', 'Buy milk', 'Buy mil, eggs', 'Buy milk, eggs'],
   ['both behind a blank', 'Buy ', 'Buy milk', 'Buy eggs', 'Buy eggs milk'],
   ['the same change', 'one two', 'one new', 'one new', 'one new'],
+  ['one deletes the line that the other writes in', 'Milk\n• Eggs', 'Milk today\n• Eggs', '• Eggs', 'today\n• Eggs'],
   ['one deletes what the other keeps', 'one two three', 'one three', 'one two three four', 'one three four'],
 ])('two writers: %s', (_, base, mine, theirs, joined) => {
   expect(mergeTexts(base, mine, theirs)).toBe(joined)

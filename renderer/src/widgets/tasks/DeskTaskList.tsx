@@ -44,6 +44,8 @@ const PAGE = 100
 export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
   const [content, setContent] = useDraft(widget, FORM)
   const settings = useMemo(() => readDeskList(content), [content])
+  // Nobody else on a shared desk closes the details in which one writes.
+  const [opened, setOpened] = useState(settings.expanded)
   const { editable } = usePresentation()
   const nodes = useNodeStore((state) => state.nodes)
   const { items, loaded, refresh } = useWorkItemStore()
@@ -80,12 +82,12 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
     setContent((before) => changeDeskList(before, part))
   }
   const toggle = useCallback(
-    ({ id }: Node) =>
-      setContent((before) => {
-        const { expanded } = readDeskList(before)
-        return changeDeskList(before, { expanded: expanded.includes(id) ? expanded.filter((one) => one !== id) : [...expanded, id] })
-      }),
-    [setContent],
+    ({ id }: Node) => {
+      const expanded = opened.includes(id) ? opened.filter((one) => one !== id) : [...opened, id]
+      setOpened(expanded)
+      setContent((before) => changeDeskList(before, { expanded }))
+    },
+    [opened, setContent],
   )
   const openTask = useCallback((task: Node) => (counts[task.id] ? setAsked(task) : toggle(task)), [counts, toggle])
 
@@ -93,7 +95,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
   const inDesk = deskId !== null && settings.scope === 'desk'
   const isTable = settings.view === 'table' && rows.length > 0
   const details = (row: (typeof rows)[number]) =>
-    settings.expanded.includes(row.task.id) && (
+    opened.includes(row.task.id) && (
       <TaskDetails row={row} hasDesk={!!counts[row.task.id]}>
         <TaskDetailEditor
           task={row.task}
@@ -128,7 +130,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
           />
           {shown.map(
             (row) =>
-              settings.expanded.includes(row.task.id) && (
+              opened.includes(row.task.id) && (
                 <section key={row.task.id} className={styles.below}>
                   <h3>{row.task.title || 'Untitled'}</h3>
                   {details(row)}
@@ -154,7 +156,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
                   now={now}
                   subtasks={subtasks.get(row.task.id) ?? NONE}
                   predecessor={predecessorOf(row.task, nodes)}
-                  isOpen={settings.expanded.includes(row.task.id)}
+                  isOpen={opened.includes(row.task.id)}
                   hidesQueue={settings.group === 'queue'}
                   onTitle={openTask}
                   onToggle={toggle}
@@ -206,7 +208,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
           widgetCount={counts[asked.id] ?? 0}
           onOpenHere={() => {
             setAsked(null)
-            if (!settings.expanded.includes(asked.id)) toggle(asked)
+            if (!opened.includes(asked.id)) toggle(asked)
           }}
           onGoToDesk={() => {
             setAsked(null)

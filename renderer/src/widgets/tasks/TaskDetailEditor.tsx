@@ -1,5 +1,6 @@
 // Everything about one task, open below its row: dates, what it waits for, notes, files and subtasks.
 import { type ReactNode, useRef, useState } from 'react'
+import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import type { Node, NodePatch, NodeStatus } from '../../../../shared/records/node.ts'
 import { DUE_HOUR } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
@@ -207,7 +208,7 @@ function NumberField({ label, unit, value, placeholder, min, disabled, tip, onCh
 }
 
 function Notes({ task, onPatch }: PartProps) {
-  const { text, type, flush } = useSavedText(task.description, (description) => onPatch({ description }))
+  const { text, type, flush } = useSavedText(task.description, (description) => onPatch({ description }), { join: mergeTexts })
   return (
     <textarea
       className={join('zv-field', styles.notes)}

@@ -283,6 +283,14 @@ test('a task that was put off leaves the list, and comes back by undo', async ()
   expect(await screen.findByText('Ring Sam')).toBeTruthy()
 })
 
+test('details in which one writes stay open when somebody else closes theirs', async () => {
+  await show(TaskListWidget, { content: '{"expanded":["t"]}' }, [node('desk', { parentId: null }), node('t', { title: 'Ring Sam' })])
+  await act(async () => useWidgetStore.setState({ widgets: [widget({ content: '{"expanded":[]}' })] }))
+  await userEvent.type(screen.getByLabelText('Notes'), 'At nine')
+  await userEvent.click(screen.getByLabelText('Hide details'))
+  expect(screen.queryByLabelText('Notes')).toBeNull()
+})
+
 test('a link offers other desks, leads to the chosen one and says when that is gone', async () => {
   const tree = [
     node('desk', { parentId: null, title: 'Here' }),

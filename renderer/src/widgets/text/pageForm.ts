@@ -1,7 +1,8 @@
 // The content of pages: a rich-text tree as JSON. Older ones hold Markdown.
 
 import type { Editor } from '@tiptap/core'
-import { mergeParts } from '../../../../shared/mergeTexts.ts'
+import { mergeJoining } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { joinTexts } from '../../../../shared/mergeTexts.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { bodyWithTree, type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../../lib/richText/body.ts'
 import { readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
@@ -14,19 +15,20 @@ export function readPage(editor: Editor, content: string): DocTree {
 }
 
 /** As this editor writes them: others leave out what is usual, and would seem to have changed every block. */
-function blocksOf(editor: Editor, content: string): string[] {
+function blocksOf(editor: Editor, content: string): DocTree['content'] {
   const tree = restoreTree(editor.schema.nodeFromJSON(readPage(editor, content)).toJSON() as DocTree)
-  return (tree.content ?? []).map((block) => JSON.stringify(block))
+  return tree.content ?? []
 }
 
 export const pageForm: TextForm = {
   delay: 400,
   read: readPage,
   write: (editor, before) => JSON.stringify(bodyWithTree(parseJson(before), restoreTree(editor.getJSON()) as DocTree)),
-  /** Two windows that write in turn both keep their paragraphs. */
+  /** Two who write at once both keep their words, as the core does it. */
   merge(editor, ...texts) {
     const [base = [], mine = [], theirs = []] = texts.map((text) => blocksOf(editor, text))
-    const blocks = mergeParts(base, mine, theirs).map((block) => JSON.parse(block))
-    return JSON.stringify(bodyWithTree(parseJson(texts[2]), { type: 'doc', content: blocks }))
+    const changed = (old: string, other: string, own: string) => joinTexts(old, own, other, ' / ').text
+    const { body: content } = mergeJoining(base, theirs, mine, { added: () => null, changed })
+    return JSON.stringify(bodyWithTree(parseJson(texts[2]), { type: 'doc', content }))
   },
 }

@@ -97,6 +97,9 @@ test('two windows that write into one page both keep their paragraph, whoever wr
   const merged = pageForm.merge?.(own, page('a'), pageForm.write(own, '') ?? '', page('a', 'theirs')) ?? ''
   own.commands.setContent(readPage(own, merged))
   expect(own.getText({ blockSeparator: ' ' }).trim()).toBe('plan a theirs mine')
+  const joined = pageForm.merge?.(own, page('a'), page('a at ten'), page('a in May')) ?? ''
+  own.commands.setContent(readPage(own, joined))
+  expect(own.getText({ blockSeparator: ' ' }).trim()).toBe('plan a in May at ten')
 })
 
 test('text that comes from elsewhere takes its place and leaves the caret at its word', () => {

@@ -1,5 +1,5 @@
 // Drawing a new wire: it starts at a widget and follows the pointer until another widget is pressed.
-import { showNotice } from '../../../lib/notice/notices.ts'
+import { showNotice, useNoticeStore } from '../../../lib/notice/notices.ts'
 import { useWidgetLinkStore } from '../../../lib/stores/wires.ts'
 import { toDesk } from '../../canvas/surface.ts'
 import { useWireState } from './wireState.ts'
@@ -9,7 +9,8 @@ let stopListening: (() => void) | null = null
 export function startConnecting(widgetId: string): void {
   stopConnecting()
   useWireState.setState({ from: widgetId, drawn: null, selected: null })
-  showNotice({ text: 'Now press the work widget that it leads to. Escape calls it off.', icon: 'add_link' }, 6000)
+  const hint = { text: 'Now press the work widget that it leads to. Escape calls it off.', icon: 'add_link' }
+  showNotice(hint, 6000)
   const onPress = (event: PointerEvent) => {
     const target = event.target as Element
     const id = target.closest?.<HTMLElement>('[data-canvas-world] [data-widget-id]')?.dataset.widgetId
@@ -24,7 +25,10 @@ export function startConnecting(widgetId: string): void {
     useWireState.setState(old ? { selected: { id: old.id, at } } : { drawn: { source: widgetId, target: id, at } })
   }
   addEventListener('pointerdown', onPress, true)
-  stopListening = () => removeEventListener('pointerdown', onPress, true)
+  stopListening = () => {
+    removeEventListener('pointerdown', onPress, true)
+    if (useNoticeStore.getState().notice === hint) useNoticeStore.getState().clear()
+  }
 }
 
 export const isConnecting = (): boolean => useWireState.getState().from !== null

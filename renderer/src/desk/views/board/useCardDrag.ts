@@ -23,7 +23,16 @@ export function edgeSpeed(at: number, start: number, end: number): number {
   return 0
 }
 
-const columnAt = (x: number, y: number) => document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-column-id]') ?? null
+/** The empty space below a short column belongs to it. */
+function columnAt(x: number, y: number): HTMLElement | null {
+  const under = document.elementFromPoint(x, y)
+  const isAbove = (column: HTMLElement) => {
+    const { left, right, bottom } = column.getBoundingClientRect()
+    return x >= left && x <= right && y > bottom
+  }
+  const own = under?.closest<HTMLElement>('[data-column-id]')
+  return own ?? [...(under?.querySelectorAll<HTMLElement>('[data-column-id]') ?? [])].find(isAbove) ?? null
+}
 
 /** The card that the dropped one goes above: the first whose middle lies below the pointer. */
 function cardBelow(column: HTMLElement, y: number): string | null {
