@@ -3,6 +3,7 @@ import type { Table, TableRow } from '../records/table.ts'
 import { valueInWords } from './cellText.ts'
 
 const SHORT_ID = 6
+const IN_WORDS: ReadonlySet<string> = new Set(['date', 'single-select', 'multi-select'])
 
 /** Its display column, else its first text, else whatever it says, else the start of its id. */
 export function recordText(
@@ -10,7 +11,10 @@ export function recordText(
   row: Pick<TableRow, 'id' | 'cells'>,
   displayColumnId?: string | null,
 ): string {
-  const own = displayColumnId ? row.cells[displayColumnId] : null
+  const column = schema.columns.find(({ id }) => id === displayColumnId)
+  const stored = displayColumnId ? row.cells[displayColumnId] : null
+  // Days are stored as numbers, and choices as ids.
+  const own = column && IN_WORDS.has(column.type) ? valueInWords(column, stored) : stored
   if ((typeof own === 'string' && own !== '') || typeof own === 'number') return String(own)
   for (const { id, type } of schema.columns) {
     const text = row.cells[id]

@@ -55,16 +55,18 @@ function shiftReference(node: RefNode | RangeNode, rows: number, columns: number
   return Math.min(moved.r1, moved.c1, moved.r2, moved.c2) < 0 ? undefined : moved
 }
 
-/** Whether a formula looks at several rows at once, as totals do. */
-export function readsManyRows(text: string): boolean {
-  let many = false
+/** The first and last row of each range of several rows that a formula reads, as totals do. */
+export function rangesOfRows(text: string): (readonly [number, number])[] {
+  const found: (readonly [number, number])[] = []
   if (text.includes(':'))
     rewrite(text, (node) => {
-      many ||= node.kind === 'range' && node.r1 !== node.r2
+      if (node.kind === 'range' && node.r1 !== node.r2) found.push([node.r1, node.r2])
       return node
     })
-  return many
+  return found
 }
+
+export const readsManyRows = (text: string): boolean => rangesOfRows(text).length > 0
 
 /**
  * A formula whose row was sorted so many rows down among others. It goes on reading its own row and those beside it; cells outside the

@@ -62,13 +62,16 @@ export const activeFormatOf = (session: SheetSession): CellFormat | undefined =>
   return merged ? formatAt(session.sheet, r0, c0) : formatAt(session.sheet, active.r, active.c)
 }
 
-/** The sign that the selected amounts have already: nobody's euros become dollars. */
-function currencyIn({ sheet, selection: { r0, c0, r1, c1 } }: SheetSession): string | undefined {
-  for (let r = r0; r <= Math.min(r1, sheet.rows.length - 1); r++) {
-    for (let c = c0; c <= c1; c++) {
-      const format = formatAt(sheet, r, c)?.numFmt
-      const sign = format?.kind === 'currency' ? format.symbol : currencyOf(sheet.rows[r]?.[c] ?? '')
-      if (sign) return sign
+/** The sign that the selected amounts have already, else the first on the sheet: nobody's euros become dollars. */
+function currencyIn({ sheet, selection }: SheetSession): string | undefined {
+  const whole = { r0: 0, c0: 0, r1: sheet.rows.length - 1, c1: sheet.columns.length - 1 }
+  for (const { r0, c0, r1, c1 } of [selection, whole]) {
+    for (let r = r0; r <= Math.min(r1, sheet.rows.length - 1); r++) {
+      for (let c = c0; c <= c1; c++) {
+        const format = formatAt(sheet, r, c)?.numFmt
+        const sign = format?.kind === 'currency' ? format.symbol : currencyOf(sheet.rows[r]?.[c] ?? '')
+        if (sign) return sign
+      }
     }
   }
   return undefined

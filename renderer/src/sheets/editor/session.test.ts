@@ -171,6 +171,13 @@ test.each([
   expect(formatCellValue(session.cellText(0, 0), session.sheet.formats?.['0,0']?.numFmt)).toBe(shown)
 })
 
+test('what is worked out from euros is formatted as euros', () => {
+  const { session } = open([['2', '€1.29', '=A1*B1']])
+  session.select({ r: 0, c: 2 })
+  createSheetActions(session).numberFormat({ kind: 'currency', decimals: 2, symbol: '$' })
+  expect(session.sheet.formats?.['0,2']?.numFmt).toMatchObject({ symbol: '€' })
+})
+
 test('a column grows with a figure that has no room in it, unless somebody made it narrow', () => {
   const { session } = open([['1234567890123456', '12']], { colWidths: { 1: 40 } })
   const actions = createSheetActions(session)

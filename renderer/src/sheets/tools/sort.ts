@@ -1,6 +1,6 @@
 // Sorts a table by one of its columns. Headings, totals and whatever stands beside the table keep their places.
 import type { Sheet } from '../../../../shared/sheets/body.ts'
-import { moveSortedFormula, readsManyRows } from '../../../../shared/sheets/language/rewrite.ts'
+import { moveSortedFormula, rangesOfRows, readsManyRows } from '../../../../shared/sheets/language/rewrite.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { arrangeSheet, rearrangement } from '../../../../shared/sheets/structure.ts'
 import { readDay, readTime } from '../../../../shared/sheets/values.ts'
@@ -24,11 +24,13 @@ export function compareValues(one: string, other: string): number {
 
 type Shown = (r: number, c: number) => string
 
-/** Totals in the last row: formulas over many rows, below cells that hold none. */
-function hasTotals(sheet: Sheet, { r0, c0, r1, c1 }: Selection): boolean {
-  const readsMany = (r: number, c: number) => readsManyRows(sheet.rows[r]?.[c] ?? '')
-  for (let c = c0; c <= c1 && r1 - r0 > 1; c++) if (readsMany(r1, c) && !readsMany(r1 - 1, c)) return true
-  return false
+/** Where the totals begin: with a formula over all records above it, or in the last row over many, below cells that hold none. */
+function firstTotal(sheet: Sheet, { r0, c0, r1, c1 }: Selection): number {
+  const ranges = (r: number, c: number) => rangesOfRows(sheet.rows[r]?.[c] ?? '')
+  const isTotal = (r: number, c: number) =>
+    ranges(r, c).some(([first, last]) => r === r1 || (first <= r0 && last === r - 1)) && !ranges(r - 1, c).length
+  for (let r = r0 + 2; r <= r1; r++) for (let c = c0; c <= c1; c++) if (isTotal(r, c)) return r
+  return r1 + 1
 }
 
 export interface SortOrder {
@@ -48,8 +50,11 @@ function tableOf(sheet: Sheet, { column, selection }: SortOrder, shown: Shown): 
   const block = dataRegion(sheet, { r0: at, c0: column, r1: at, c1: column }, shown)
   const table = r0 === r1 || isWhole ? block : { ...block, r0, r1 }
   const frozen = sheet.freeze?.rows ?? 0
-  const first = table.r0 < frozen ? frozen : table.r0 + (hasHeadings(sheet, table, shown) ? 1 : 0)
-  return { ...table, r0: first, r1: hasTotals(sheet, table) ? table.r1 - 1 : table.r1 }
+  const below = { ...table, r0: table.r0 + 1 }
+  const hasTitle = sheet.rows[table.r0]?.filter((text) => text !== '').length === 1 && hasHeadings(sheet, below, shown)
+  const headings = hasTitle ? 2 : hasHeadings(sheet, table, shown) ? 1 : 0
+  const records = { ...table, r0: table.r0 < frozen ? frozen : table.r0 + headings }
+  return { ...records, r1: firstTotal(sheet, records) - 1 }
 }
 
 /** Columns beside the table that add it up. All others go along with their rows: a gap does not part a record. */

@@ -184,6 +184,12 @@ test.each([
     ['Name|Price|Share||All', 'a|1|=B2/$E$3||', 'b|2|=B3/SUM(B2:B3)||=SUM(B2:B3)', 'Total|=SUM(B2:B3)|||'],
   ],
   [
+    'an offer with its title above and net, tax and sum below',
+    ['Offer||', 'Item|Hours|Price', 'b|2|=B3*9', 'a|1|=B4*9', 'Net||=SUM(C3:C4)', 'Tax|19%|=C5*B5', 'Sum||=C5+C6'],
+    '2 0',
+    ['Offer||', 'Item|Hours|Price', 'a|1|=B3*9', 'b|2|=B4*9', 'Net||=SUM(C3:C4)', 'Tax|19%|=C5*B5', 'Sum||=C5+C6'],
+  ],
+  [
     'what belongs to a row behind a gap, and another table below',
     ['b|2||late', 'a|1||soon', '|||', 'z|1||', 'y|2||'],
     '0 0',

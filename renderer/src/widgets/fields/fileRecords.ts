@@ -6,21 +6,28 @@ import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 type Known = Readonly<Record<string, FileRecord | null>>
 export const useFileRecords = createWindowStore<{ files: Known }>(() => ({ files: {} }))
-const asked = new Set<string>()
+const asked = new Map<string, Promise<void>>()
+
+function readFileRecord(id: string): Promise<void> {
+  const read =
+    asked.get(id) ??
+    api.files
+      .get(id)
+      .catch(() => null)
+      .then((file) => {
+        if (file) useFileRecords.setState(({ files }) => ({ files: { ...files, [id]: file } }))
+        else asked.delete(id)
+      })
+  asked.set(id, read)
+  return read
+}
 
 /** Null while it is not known, and for a file that is gone. */
 export function useFileRecord(id: string): FileRecord | null {
   const record = useFileRecords(({ files }) => files[id] ?? null)
-  useEffect(() => {
-    if (asked.has(id)) return
-    asked.add(id)
-    api.files.get(id).then(
-      (file) => {
-        if (file) useFileRecords.setState(({ files }) => ({ files: { ...files, [id]: file } }))
-        else asked.delete(id)
-      },
-      () => asked.delete(id),
-    )
-  }, [id])
+  useEffect(() => void readFileRecord(id), [id])
   return record
 }
+
+/** Also of files that nobody has seen yet. */
+export const readFileRecords = (ids: readonly string[]) => Promise.all(ids.map(readFileRecord))

@@ -2,11 +2,14 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useOpenMenu } from '../../lib/menu/openMenu.ts'
 import { type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
+import { PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { ColumnHeader } from './ColumnHeader.tsx'
 import { Grid } from './Grid.tsx'
+import TableWidget from './TableWidget.tsx'
 import type { TableViewConfig } from './types.ts'
 
 afterEach(cleanup)
@@ -90,6 +93,16 @@ test('a name pasted into a linked column links the record, unless two have that 
   paste('Eve')
   expect(await screen.findByText(/“Eve” does not fit its column/)).toBeTruthy()
   expect(write).toHaveBeenCalledTimes(1)
+})
+
+test('files that become texts keep their names, also in rows that nobody has seen', async () => {
+  const linked = { ...table, schema: { columns: [{ id: 'f', type: 'attachment', label: 'Bills', config: {} }] } } as unknown as Table
+  const rows = Array.from({ length: 60 }, (_, at) => ({ ...costs[0], id: `r${at}`, cells: { f: [`bill${at}`] } }) as unknown as TableRow)
+  const write = show(rows, linked)
+  answerCalls({ files: { get: (id) => ({ id, originalName: `${id}.pdf` }) as never } })
+  fireEvent.click(screen.getByRole('button', { name: /Bills/ }))
+  fireEvent.change(await screen.findByRole('combobox', { name: /type/i }), { target: { value: 'text-short' } })
+  await vi.waitFor(() => expect(write.mock.lastCall?.[0].cells?.at(-1)).toEqual({ id: 'r59', cells: { f: 'bill59.pdf' } }))
 })
 
 test('the panel of a column added before stays closed when the next one is added', () => {
@@ -267,4 +280,15 @@ test('a column that was taken back comes again with its panel closed', async () 
   rerender(grid(shown))
   expect(screen.getByRole('button', { name: 'Date' })).toBeTruthy()
   expect(screen.queryByLabelText('Column name')).toBeNull()
+})
+
+test('a new table that is only looked at, on a slide, does not load for ever', () => {
+  answerCalls()
+  const widget = { id: 'w', taskId: '', kind: 'table', title: '', content: '', layout: null } as unknown as Widget
+  render(
+    <PresentationContext value={{ surface: 'embedded', display: 'data', editable: false }}>
+      <TableWidget widget={widget} inline />
+    </PresentationContext>,
+  )
+  expect(screen.getByText('Nothing is in this table yet.')).toBeTruthy()
 })

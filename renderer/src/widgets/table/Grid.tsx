@@ -14,6 +14,8 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { sayUnread } from '../../lib/pastePayload/tableImport.ts'
 import { hasDocumentDrag, readDocumentDragPayload } from '../../lib/services/dragTypes.ts'
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
+import { attachmentIds } from '../fields/attachmentDrop.ts'
+import { readFileRecords } from '../fields/fileRecords.ts'
 import { readRecordNames, shownName } from '../fields/shownNames.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
 import { addColumn, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
@@ -112,7 +114,9 @@ export function Grid(props: GridProps) {
     const label = lost.length ? `Delete the option ${lost.join(', ')}` : 'Change column'
     void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), label, { toast: lost.length > 0 })
   }
-  const setType = ({ id, label }: TableColumn, type: FieldType) => {
+  const setType = async ({ id, label, type: before }: TableColumn, type: FieldType) => {
+    // In rows out of sight nobody has read the names of their files.
+    if (before === 'attachment') await readFileRecords(allRows.flatMap(({ cells }) => attachmentIds(cells[id])))
     const known = newest.current.table
     const changed = retypeColumn(known, allRows, id, type, namingCells(known.schema.columns, shownName))
     if (!changed) return
@@ -124,7 +128,9 @@ export function Grid(props: GridProps) {
     if (!block.length || !editable) return
     if (!range) return insertRows(block, isWritten)
     const added = columnsForRest(block, range, columns)
-    const idsNamed = columns.some(({ type }) => type === 'relation') ? await readRecordNames(columns) : undefined
+    const width = Math.max(range.c1 - range.c0 + 1, ...block.map((line) => line.length))
+    const linked = columns.slice(range.c0, range.c0 + width).filter(({ type }) => type === 'relation')
+    const idsNamed = linked.length ? await readRecordNames(linked) : undefined
     const plan = planPaste(block, range, rows, [...columns, ...added], isWritten ? regionOf() : undefined, idsNamed)
     const { length } = plan.create
     const more = [length && counted(length, 'row'), added.length && counted(added.length, 'column')].filter(Boolean)

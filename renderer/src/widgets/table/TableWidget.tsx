@@ -272,6 +272,8 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
 
   let body: ReactNode = <Skeleton />
   if (table === null) body = <Gone taskId={widget.taskId} />
+  // It gets its table when somebody can write in it.
+  else if (!tableId && !editable) body = <p className={styles.gone}>Nothing is in this table yet.</p>
   else if (table && rows && arranged) {
     const View = OTHERS[view]
     const save = (edit: TableEdit, label: string, options?: ChangeOptions) => {
