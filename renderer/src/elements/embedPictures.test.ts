@@ -4,7 +4,7 @@ import { embedsAsPictures } from './embedPictures.ts'
 
 vi.mock('../lib/pastePayload/drawMarkup.ts', async (original) => ({
   ...(await original<object>()),
-  drawAsPixels: async (address: string) => `data:image/png,${/Joan/.exec(address)}`,
+  drawAsPixels: async (address: string) => (/section/.test(address) ? address : `data:image/png,${/Joan/.exec(address)}`),
 }))
 
 test('a diagram on a slide goes to files and paper as a picture in its place, and a work widget stays', async () => {
@@ -15,4 +15,16 @@ test('a diagram on a slide goes to files and paper as a picture in its place, an
   const draw = await embedsAsPictures(elements)
   const picture = { ...place, type: 'image', src: 'data:image/png,Joan', alt: 'Who', fit: 'contain' }
   expect(elements.map(draw)).toEqual([picture, ...elements.slice(1)])
+})
+
+test('a slide on a page goes to paper with its ground, whatever stands on it', async () => {
+  const slide = { id: 's', schemaVersion: 2, elements: [{ id: 'b', type: 'shape', shape: 'rect', x: 0, y: 0, w: 9, h: 9, z: 1 }] }
+  const notes = { id: 't', type: 'text', x: 0, y: 0, w: 99, h: 9, z: 1, paragraphs: [{ runs: [{ text: 'Joan & Radu' }] }] }
+  const body = { schemaVersion: 2, theme: 'midnight', slides: [{ ...slide, elements: [...slide.elements, notes] }] }
+  answerCalls({ documents: { get: () => ({ docType: 'slides', title: 'Talk', body }) as never } })
+  const element = { id: 'e', type: 'widget' as const, x: 10, y: 20, w: 300, h: 200, z: 1, widgetId: 'doc:talk' }
+  const [{ src }] = [element].map(await embedsAsPictures([element])) as unknown as [{ src: string }]
+  const { documentElement } = new DOMParser().parseFromString(decodeURIComponent(src.replace(/^[^,]*,/, '')), 'image/svg+xml')
+  expect(documentElement.textContent).toContain('Joan & Radu')
+  expect(documentElement.querySelector('section')?.getAttribute('style')).toContain('#0f172a')
 })

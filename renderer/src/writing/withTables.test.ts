@@ -63,6 +63,20 @@ test('a chart in a text goes to paper as a picture, and figures in words', async
   )
 })
 
+test('a sheet in a text goes to paper with all rows that it shows, and what its formulas give', async () => {
+  const columns = ['A', 'B']
+  const rows = [['Member', 'Fee'], ...Array.from({ length: 80 }, (_, at) => [`M${at}`, at ? '5' : '=Other!A1*2'])]
+  const sheets = [
+    { id: 'o', name: 'Other', columns, rows: [['21']] },
+    { id: 's', name: 'Fees', columns, rows, filters: { 0: ['M1'] }, formats: { '500,0': { bg: '#ff0000' } } },
+  ]
+  answerCalls({ documents: { get: () => ({ docType: 'sheet', title: 'Fees', body: { version: 2, activeSheet: 1, sheets } }) as never } })
+  const place = document.createElement('div')
+  place.innerHTML = await withTables('<div data-widget-embed="doc:fees"></div>')
+  const shown = [...place.querySelectorAll('tr')].map((row) => [...row.children].map((cell) => cell.textContent).join(' '))
+  expect([shown.length, ...shown.slice(0, 3)]).toEqual([80, 'Member Fee', 'M0 42', 'M2 5'])
+})
+
 test('a diagram in a text goes to paper as a picture, and another text by its name', async () => {
   const documents: Record<string, object> = {
     map: { docType: 'map', title: 'Who does "what"', body: { nodes: [{ id: 'a', label: 'Joan', x: 0, y: 0, w: 120, h: 48 }], edges: [] } },

@@ -1,24 +1,23 @@
 // Markup for files and paper: a table that lives elsewhere comes along with its rows, a drawing, diagram, slide or chart as a picture,
 // and figures in words. Other live parts are there by their names.
 import { FIGURE_KINDS } from '../../../shared/charts/shownFigures.ts'
+import { cellsMarkup } from '../../../shared/interchange/cells/look.ts'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { documentIdOfRef } from '../editorKit/index.ts'
 import { resolveWidgetById } from '../files/index.ts'
 import { readFigures } from '../lib/charts/readFigures.ts'
-import { type DocumentPicture, pictureOfDocument } from '../lib/pastePayload/pictureOfDocument.ts'
+import { type DocumentPicture, lookOfDocument, MOST_ROWS } from '../lib/pastePayload/pictureOfDocument.ts'
 import { rowsShown } from '../widgets/index.ts'
-
-/** More would make a file that no program opens. */
-const MOST_ROWS = 2000
 
 function tableMarkup([names = [], ...rows]: string[][], title: string): string {
   const line = (cells: string[], tag: string) => `<tr>${cells.map((cell) => `<${tag}><p>${escapeHtml(cell)}</p></${tag}>`).join('')}</tr>`
   const body = rows.slice(0, MOST_ROWS).map((row) => line(row, 'td'))
-  const rest = rows.length > MOST_ROWS ? `<p>The first ${MOST_ROWS} of ${rows.length} rows.</p>` : ''
   const name = title && `<p><strong>${escapeHtml(title)}</strong></p>`
-  return `${name}<table data-header-repeat="true"><tbody>${line(names, 'th')}${body.join('')}</tbody></table>${rest}`
+  return `${name}<table data-header-repeat="true"><tbody>${line(names, 'th')}${body.join('')}</tbody></table>${restOf(rows.length)}`
 }
+
+const restOf = (count: number) => (count > MOST_ROWS ? `<p>The first ${MOST_ROWS} of ${count} rows.</p>` : '')
 
 function pictureMarkup({ src, title }: DocumentPicture, width: number): HTMLElement {
   const picture = new Image()
@@ -52,8 +51,10 @@ export async function withTables(markup: string): Promise<string> {
     const reference = place.dataset.widgetEmbed ?? ''
     const documentId = place.dataset.officeEmbed ?? documentIdOfRef(reference)
     if (documentId) {
-      const found = await pictureOfDocument(documentId)
-      if (found) place.replaceWith(pictureMarkup(found, found.width ?? Number(place.dataset.embedWidth)))
+      const found = await lookOfDocument(documentId)
+      if (found && 'src' in found) place.replaceWith(pictureMarkup(found, Number(place.dataset.embedWidth)))
+      else if (found)
+        place.outerHTML = cellsMarkup(found).replace('<table', found.header ? '$& data-header-repeat="true"' : '$&') + restOf(found.count)
       continue
     }
     const { widget } = (await resolveWidgetById(reference)) ?? {}

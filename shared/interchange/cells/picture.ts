@@ -7,7 +7,7 @@ import { guessHeaderRow } from '../textRows.ts'
 import type { CellsBody } from './block.ts'
 import { escapeMarkup, isNumeric } from './look.ts'
 
-const ROW = 24
+export const ROW = 24
 const PADDING = 8
 const SIZE = 12
 const FONT = 'Inter, Helvetica, Arial, sans-serif'

@@ -135,14 +135,19 @@ export function blocksOf(nodes: readonly Node[], context: BlockContext, place: P
     marker = undefined
     return own
   }
+  const loosePicture = () => {
+    const [only, ...more] = loose.filter((node) => textOf(node).trim() || isElement(node))
+    return !more.length && isElement(only) && only.name === 'img' ? only : null
+  }
   const settle = () => {
     // A picture by itself says at which side it stands.
-    const [only, ...more] = loose.filter((node) => textOf(node).trim() || isElement(node))
-    const picture = !more.length && isElement(only) && only.name === 'img' ? only : null
-    if (only) blocks.push(paragraph(picture, runsOf(loose, context), here()))
+    const isFilled = loose.some((node) => textOf(node).trim() || isElement(node))
+    if (isFilled) blocks.push(paragraph(loosePicture(), runsOf(loose, context), here()))
     loose = []
   }
   for (const node of nodes) {
+    // Two below each other would be one line, which no page parts.
+    if (isElement(node) && node.name === 'img' && loosePicture()) settle()
     if (!isElement(node) || INLINE.has(node.name)) {
       loose.push(node)
       continue

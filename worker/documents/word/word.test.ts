@@ -87,9 +87,12 @@ test('a picture higher than the page becomes smaller, in its own shape', async (
   const png = await sharp({ create: { width: 540, height: 1080, channels: 3, background: 'red' } })
     .png()
     .toBuffer()
-  const xml = await xmlOf(`<img src="data:image/png;base64,${png.toString('base64')}" alt="Tower" width="600">`)
+  const tower = `<img src="data:image/png;base64,${png.toString('base64')}" alt="Tower" width="600">`
+  const xml = await xmlOf(tower)
   const size = /<wp:extent cx="(\d+)" cy="(\d+)"/.exec(xml)?.slice(1)
   expect(size?.map((emu) => Number(emu) / 9525)).toEqual([387, 774])
+  // Several do not become one line, which would be higher than any page.
+  expect((await xmlOf(tower + tower)).match(/<w:p>/g)).toHaveLength(2)
 })
 
 test('a page without running lines gets none, and a line is as high as the picture in it', async () => {

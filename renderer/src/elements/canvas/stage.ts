@@ -94,9 +94,13 @@ export function useStageClipboard(host: ElementHost, room: RefObject<HTMLElement
       taken(event)
       removeSelection(host)
     }
+    // Among words it has no place, and would take away those that are marked.
+    const isPictureAmongWords = (data: DataTransfer) =>
+      !!host.words.current && !!room.current?.contains(document.activeElement) && data.files.length > 0 && !data.getData('text/plain')
     const onPaste = (event: ClipboardEvent) => {
-      const isBeside = latest.current.isBeside?.() ?? false
-      if (host.readOnly || !(isBeside || owns()) || !event.clipboardData) return
+      if (!event.clipboardData) return
+      const isBeside = latest.current.isBeside?.() || isPictureAmongWords(event.clipboardData)
+      if (host.readOnly || !(isBeside || owns())) return
       taken(event)
       if (isBeside) host.focus()
       latest.current.paste(event.clipboardData)

@@ -42,11 +42,15 @@ export function setFilesDragData(data: DataTransfer, entries: readonly FileEntry
   current = read.ok ? read.payload : null
   useFilesPanelStore.getState().setDragging(true)
   forget?.()
+  const { activeElement } = document
   // The window gets no movement of the pointer before the drag has ended, wherever that was.
-  const end = () => {
+  const end = (event: Event) => {
     forget?.()
     current = null
     useFilesPanelStore.getState().setDragging(false)
+    // What was put down elsewhere is taken back there. What moved within Files is taken back here.
+    const isElsewhere = (event as DragEvent).dataTransfer?.dropEffect === 'copy'
+    if (isElsewhere && activeElement === document.activeElement) (activeElement as HTMLElement | null)?.blur()
   }
   const wait = setTimeout(() => addEventListener('pointermove', end, true))
   addEventListener('dragend', end, true)

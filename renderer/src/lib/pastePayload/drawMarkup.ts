@@ -54,13 +54,13 @@ export async function withOwnFonts(svg: string): Promise<string> {
 }
 
 /** Null when it could not be drawn. */
-export async function drawAsPixels(address: string): Promise<string | null> {
+export async function drawAsPixels(address: string, longestSide = LONGEST_SIDE): Promise<string | null> {
   try {
     const markup = decodeURIComponent(address.slice(address.indexOf(',') + 1))
     const own = await withOwnFonts(markup)
     const picture = await load(own === markup ? address : `data:image/svg+xml;charset=utf-8,${encodeURIComponent(own)}`)
     const { naturalWidth, naturalHeight } = picture
-    const scale = Math.min(SHARPNESS, LONGEST_SIDE / Math.max(naturalWidth, naturalHeight, 1))
+    const scale = Math.min(SHARPNESS, longestSide / Math.max(naturalWidth, naturalHeight, 1))
     const canvas = document.createElement('canvas')
     canvas.width = Math.max(1, Math.round(naturalWidth * scale))
     canvas.height = Math.max(1, Math.round(naturalHeight * scale))

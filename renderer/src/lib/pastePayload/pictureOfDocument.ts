@@ -1,33 +1,71 @@
 // How a stored document looks, for files and paper: there it cannot be shown live.
 import type { Document } from '../../../../shared/records/document.ts'
 import { api } from '../api/index.ts'
+import { type DocumentEditorEntry, documentEditorOf } from '../documents/editors.tsx'
 
 export interface DocumentPicture {
   src: string
   title: string
-  /** Of cells, whose words are as large as those around them. Everything else fills its place. */
-  width?: number
+}
+type Cells = NonNullable<Awaited<ReturnType<NonNullable<DocumentEditorEntry['cells']>>>> & { title: string }
+
+/** More would make a file that no program opens. */
+export const MOST_ROWS = 2000
+
+interface Place {
+  w: number
+  h: number
 }
 
-/** Null for what has no look of its own, such as a written text, and for what cannot be drawn. */
-export async function pictureOfDocument(id: string): Promise<DocumentPicture | null> {
+/** Null for what cannot be drawn, and for a written text that has no place to fill. Cells come as they are. */
+export async function lookOfDocument(id: string, place?: Place): Promise<DocumentPicture | Cells | null> {
   try {
     const document = await api.documents.get(id)
-    const drawn = document && (await DRAWN[document.docType]?.(document))
-    if (!drawn) return null
-    const { drawAsPixels } = await import('./drawMarkup.ts')
-    const src = await drawAsPixels(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(drawn.svg)}`)
-    return src ? { src, title: document.title, ...(drawn.width && { width: drawn.width }) } : null
+    if (!document) return null
+    const { cells } = documentEditorOf(document.docType) ?? {}
+    if (cells) {
+      const shown = await cells(document.body, MOST_ROWS)
+      return shown && { ...shown, title: document.title }
+    }
+    const drawn = await DRAWN[document.docType]?.(document, place)
+    return drawn ? await pictureOf(drawn.svg, document.title) : null
   } catch (error) {
     console.warn('[paste] a document could not be drawn', error)
     return null
   }
 }
 
-type Draw = (document: Document) => Promise<{ svg: string; width?: number } | undefined>
+/** Sharp on a whole sheet of paper. A poster has many times as many pixels. */
+const LONGEST_SIDE = 3200
+
+async function pictureOf(svg: string, title: string): Promise<DocumentPicture | null> {
+  const { drawAsPixels } = await import('./drawMarkup.ts')
+  const src = await drawAsPixels(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`, LONGEST_SIDE)
+  return src ? { src, title } : null
+}
+
+/** Also of cells and texts: as much as the place shows. */
+export async function pictureOfDocument(id: string, place: Place): Promise<DocumentPicture | null> {
+  const look = await lookOfDocument(id, place)
+  if (!look || 'src' in look) return look
+  const { renderCellsSvg, ROW } = await import('../../../../shared/interchange/cells/picture.ts')
+  const drawn = renderCellsSvg(look.rows.slice(0, Math.max(1, Math.round(place.h / ROW))), look.body)
+  return drawn && pictureOf(drawn.value.svg, look.title)
+}
+
+type Draw = (document: Document, place?: Place) => Promise<{ svg: string } | undefined>
 
 /** As they are shown in other documents: the first slide, the open page, the open artboard. */
 const DRAWN: Partial<Record<Document['docType'], Draw>> = {
+  async doc({ body }, place) {
+    if (!place) return undefined
+    const { readOnlyText } = await import('../richText/readOnlyText.ts')
+    const { paperCss } = await import('../../../../shared/writing/paperLook.ts')
+    const text = document.createElement('div')
+    text.append(readOnlyText(body))
+    const page = `.paper { height: ${place.h}px; padding: 14px 18px; overflow: hidden; background: #fff; font-size: 14px; }`
+    return drawnPage(`<style>${paperCss()}${page}</style><div class="paper">${text.innerHTML}</div>`, place.w, place.h)
+  },
   async slides({ body }) {
     const { migrateSlidesBody } = await import('../../../../shared/slides/deck.ts')
     const { resolveTheme } = await import('../../../../shared/slides/themes.ts')
@@ -48,15 +86,8 @@ const DRAWN: Partial<Record<Document['docType'], Draw>> = {
     const doc = normalizeDrawDoc(body)
     return { svg: drawDocToSvg(doc, { artboardId: doc.activeArtboardId }) }
   },
-  sheet: drawnContent,
-  async map(document) {
-    const drawn = await drawnContent(document)
-    return drawn && { svg: drawn.svg }
-  },
-  async widget(document) {
-    const drawn = await drawnContent(document)
-    return drawn && { svg: drawn.svg }
-  },
+  map: drawnContent,
+  widget: drawnContent,
 }
 
 async function drawnContent(document: Document) {
