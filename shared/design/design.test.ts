@@ -63,6 +63,8 @@ test('sizes are clamped, ids are free, and the open page is the same list as on 
 test.each([
   ['# One\n# Two\n####### no\n#no', ['title One', 'heading Two', 'paragraph ####### no #no']],
   ['- a\n* b\n1. c', ['list a,b', 'list c']],
+  ['1. a\n2) b\n1. c\n\n4. d\n12. February: opening\nat six', ['list a,b,c', 'paragraph 4. d', 'paragraph 12. February: opening at six']],
+  ['7. March: last day\n\nx\n\ny', ['paragraph 7. March: last day', 'paragraph x', 'paragraph y']],
   ['> Slow \u2014 Ada\n> Fast\n> - Bob\n> - Cid', ['quote Slow|Ada', 'quote Fast|Bob', 'quote - Cid']],
   ['Opening day\n\nCome and see.\n\nDoors at 11.', ['title Opening day', 'subtitle Come and see.', 'paragraph Doors at 11.']],
   ['Two words.\n\nx', ['paragraph Two words.', 'paragraph x']],

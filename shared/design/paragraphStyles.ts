@@ -68,9 +68,10 @@ export const removeStyle = (design: DesignBody, id: string, kit?: BrandKit): Des
 })
 
 /** Of the kind of the block, or its own. */
-export function styleIdOf(block: DesignTextBlock | undefined, { blockMap = {} }: StyleSheet): string {
+export function styleIdOf(block: DesignTextBlock | undefined, { blockMap = {}, paragraph }: StyleSheet): string {
   if (!block) return 'body'
-  if ('styleId' in block && block.styleId) return block.styleId
+  const own = 'styleId' in block && paragraph.find(({ id }) => id === block.styleId)
+  if (own) return own.id
   const key = block.kind === 'heading' ? `heading${block.level}` : block.kind
   const mapped = blockMap[key]
   return typeof mapped === 'string' ? mapped : key === 'paragraph' ? 'body' : key

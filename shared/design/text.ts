@@ -67,12 +67,12 @@ export function normalizeContent(raw: unknown, reading?: Reading): DesignText {
 
 const FOOTNOTE = /^\[\^([\w-]{1,32})\]:\s*(.*)$/
 const HEADING = /^(#{1,6})\s+(.*)$/
-const ITEM = /^(?:([-*•])|\d+[.)])\s+(.*)$/
+const ITEM = /^(?:[-*•]|(\d+)[.)])\s+(.*)$/
 const SIGNED = /^(.*)\s[\u2014\u2013-]{1,2}\s*([^\u2014\u2013-]{2,60})$/
 
 const countWords = (text: string): number => text.split(/\s+/).filter(Boolean).length
 
-/** Only for what was typed or pasted: "1990. A good year" becomes an item of a list. */
+/** Only for what was typed or pasted: "#", "-" and their like are taken as signs. */
 export function parsePlainText(input: string, { firstLineIsTitle = true }: { firstLineIsTitle?: boolean } = {}): DesignText {
   const blocks: DesignTextBlock[] = []
   let lines: string[] = []
@@ -91,6 +91,8 @@ export function parsePlainText(input: string, { firstLineIsTitle = true }: { fir
     endList()
   }
   const hasTitle = () => blocks.some(({ kind }) => kind === 'title')
+  /** A list counts from 1: "12. February" would get another number there. Some write "1." before each item. */
+  const isCounted = (number: string) => number === '1' || (list?.ordered && number === String(list.items.length + 1))
 
   for (const line of input.split(/\r\n?|\n/).map((one) => one.trim())) {
     const [, noteId, note = ''] = FOOTNOTE.exec(line) ?? []
@@ -110,9 +112,12 @@ export function parsePlainText(input: string, { firstLineIsTitle = true }: { fir
     } else if (line.startsWith('>')) {
       endAll()
       addQuote(blocks, line.slice(1).trim())
+    } else if (item?.[1] && !isCounted(item[1])) {
+      endAll()
+      lines.push(line)
     } else if (item) {
       endParagraph()
-      const ordered = !item[1]
+      const ordered = !!item[1]
       if (list && (list as { ordered: boolean }).ordered !== ordered) endList()
       list ??= { ordered, items: [] }
       list.items.push((item[2] ?? '').trim())
@@ -139,11 +144,11 @@ function addQuote(blocks: DesignTextBlock[], text: string): void {
 /** A first line that is no sentence is meant as a title. */
 function findTitle(blocks: DesignTextBlock[]): void {
   const [first, second] = blocks
-  if (first?.kind !== 'paragraph' || /[.!?]$/.test(first.text)) return
+  if (first?.kind !== 'paragraph' || /[.!?]$/.test(first.text) || ITEM.test(first.text)) return
   const words = countWords(first.text)
   if (words < 2 || words > 14) return
   blocks[0] = { kind: 'title', text: first.text }
-  if (second?.kind === 'paragraph' && blocks.length > 2 && countWords(second.text) <= 28)
+  if (second?.kind === 'paragraph' && !ITEM.test(second.text) && blocks.length > 2 && countWords(second.text) <= 28)
     blocks[1] = { kind: 'subtitle', text: second.text }
 }
 

@@ -148,21 +148,44 @@ function pasteRunning(story: DesignText, selection: StorySelection, blocks: read
       caret: endOf(blocks.at(-1) as DesignTextBlock, caret.block + blocks.length - 1),
     }
   }
-  // Items stay items in another list.
-  const [start = '', ...items] = own.kind === 'list' && first.kind === 'list' ? first.items : [wordsOf(first)]
-  const joined = [before + start, ...items]
-  const head =
-    own.kind === 'list'
-      ? { ...own, items: own.items.toSpliced(caret.item ?? 0, 1, ...joined) }
-      : ({ ...own, text: before + start } as DesignTextBlock)
+  if (own.kind === 'list') return pasteIntoItem(doc, own, { ...caret, item: caret.item ?? 0 }, [first, ...others])
+  const joined = before + wordsOf(first)
   const tail: DesignTextBlock[] = after ? [{ kind: 'paragraph', text: after }] : []
-  const next = doc.blocks.toSpliced(caret.block, 1, head, ...others, ...tail)
+  const next = doc.blocks.toSpliced(caret.block, 1, { ...own, text: joined } as DesignTextBlock, ...others, ...tail)
   const last = caret.block + others.length
   if (tail.length) return { doc: { blocks: next }, caret: { block: last + 1, offset: 0 } }
   const end = others.at(-1)
-  if (end) return { doc: { blocks: next }, caret: endOf(end, last) }
-  const item = caret.item === undefined ? {} : { item: caret.item + items.length }
-  return { doc: { blocks: next }, caret: { ...caret, ...item, offset: joined.at(-1)?.length ?? 0 } }
+  return { doc: { blocks: next }, caret: end ? endOf(end, last) : { ...caret, offset: joined.length } }
+}
+
+/** Items stay items, and what stands below the caret stays below what is pasted. */
+function pasteIntoItem(
+  { blocks }: DesignText,
+  list: Extract<DesignTextBlock, { kind: 'list' }>,
+  { block, item, offset }: StoryPosition & { item: number },
+  [first, ...others]: readonly [DesignTextBlock, ...DesignTextBlock[]],
+): StoryEdit {
+  const text = list.items[item] ?? ''
+  const [before, after] = [text.slice(0, offset), text.slice(offset)]
+  const [start = '', ...more] = first.kind === 'list' ? first.items : [wordsOf(first)]
+  const pasted = [...list.items.slice(0, item), before + start, ...more]
+  const place = { block, item: pasted.length - 1, offset: pasted.at(-1)?.length ?? 0 }
+  const below = list.items.slice(item + 1)
+  if (!others.length && more.length) {
+    const items = [...pasted.with(-1, `${pasted.at(-1)}${after}`), ...below]
+    return { doc: { blocks: blocks.with(block, { ...list, items }) }, caret: place }
+  }
+  const rest = after ? [after, ...below] : below
+  if (!others.length) {
+    const caret = after ? { block, item: item + 1, offset: 0 } : place
+    return { doc: { blocks: blocks.with(block, { ...list, items: [...pasted, ...rest] }) }, caret }
+  }
+  const last = block + others.length
+  const tail = rest.length ? [{ ...list, items: rest }] : []
+  return {
+    doc: { blocks: blocks.toSpliced(block, 1, { ...list, items: pasted }, ...others, ...tail) },
+    caret: after ? { block: last + 1, item: 0, offset: 0 } : endOf(others.at(-1) as DesignTextBlock, last),
+  }
 }
 
 export type StoryBlockKind = 'bullet' | 'ordered' | 'quote' | 'paragraph' | 'title' | 'heading1' | 'heading2' | 'heading3'

@@ -38,6 +38,8 @@ function readPiece(text: string, before: SourcePiece | undefined): SourcePiece {
   const [old, second] = before?.blocks ?? []
   if (!block || more || !old || second || markOf(text) !== markOf(before?.text ?? '')) return { text, blocks }
   if (block.kind === 'quote') return { text, blocks: [{ ...block, ...('styleId' in old && old.styleId && { styleId: old.styleId }) }] }
+  // Until now there was the sign alone, which is no heading yet.
+  if (old.kind === 'paragraph' && /^#+$/.test(old.text)) return { text, blocks }
   if (isTextBlock(block) && isTextBlock(old)) return { text, blocks: [{ ...old, text: block.text }] }
   if (block.kind === 'list' && old.kind === 'list') return { text, blocks: [{ ...old, items: block.items }] }
   return { text, blocks }

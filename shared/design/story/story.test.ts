@@ -58,6 +58,16 @@ test.each<[string, StoryEdit, string]>([
     pasteStoryBlocks(words, caretAt(at(1, 4)), [paragraph('X'), paragraph('Y')]),
     '# Head / one X / Y / |two / - a - b - c / > said',
   ],
+  [
+    'items within an item',
+    pasteStoryBlocks(words, caretAt(at(2, 1, 0)), [list('X', 'Y')]),
+    '# Head / one two / - aX - Y| - b - c / > said',
+  ],
+  [
+    'several texts within an item',
+    pasteStoryBlocks(words, caretAt(at(2, 0, 1)), [paragraph('X'), paragraph('Y')]),
+    '# Head / one two / - a - X / Y / - |b - c / > said',
+  ],
   ['only a page break', pasteStoryBlocks(words, caretAt(at(0, 4)), [{ kind: 'pagebreak' }]), '# Head| / one two / - a - b - c / > said'],
 ])('%s', (_, edit, expected) => expect(shown(edit)).toBe(expected))
 
@@ -151,6 +161,19 @@ test('a press and the caret it gives belong together, over columns, notes and bo
   expect(count).toBeGreaterThan(10)
 })
 
+test('signs typed one by one make what they stand for', () => {
+  const typed = '### Tides\n\n- a\n\n> said\n\n1. x\n2. y\n\n12. March'
+  let pieces = sourcePieces({ blocks: [paragraph('')] })
+  for (const end of typed.split('').keys()) pieces = readSource(typed.slice(0, end + 1), pieces)
+  expect(storyOfPieces(pieces).blocks).toEqual([
+    { kind: 'heading', level: 2, text: 'Tides' },
+    list('a'),
+    { kind: 'quote', text: 'said' },
+    { kind: 'list', ordered: true, items: ['x', 'y'] },
+    paragraph('12. March'),
+  ])
+})
+
 test('what is cut from a story and pasted again is the same', () => {
   const whole: DesignText = {
     blocks: [
@@ -169,6 +192,7 @@ test('what is cut from a story and pasted again is the same', () => {
     { anchor: at(2, 0, 0), focus: at(2, 4, 2) },
     { anchor: at(2, 0, 0), focus: at(2, 5, 1) },
     { anchor: at(4, 0), focus: at(4, 13) },
+    { anchor: at(2, 2, 0), focus: at(2, 3, 1) },
   ]) {
     const { doc, caret } = deleteInStory(whole, selection, { by: 1 })
     expect(pasteStoryBlocks(doc, caretAt(caret), selectedBlocks(whole, selection)).doc).toEqual(whole)
