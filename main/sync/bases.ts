@@ -12,10 +12,10 @@ const TEXTS = {
   node: { table: 'sync_notes', column: 'description' },
 } as const
 type Written = keyof typeof TEXTS
-/** The column of which a base is kept, and whose words are followed on their way. Notes of tasks are only put together. */
-export const joinedColumn = (type: SyncItemType): 'body' | 'content' | 'cells_json' | null =>
-  type === 'row' ? TEXTS.row.column : textColumn(type)
-/** The column with the words of a row, for the types that have one. */
+/** The column of which a base is kept. */
+export const joinedColumn = (type: SyncItemType): (typeof TEXTS)[Written]['column'] | null =>
+  type in TEXTS ? TEXTS[type as Written].column : null
+/** The column with the words of a row, for the types that have one and show the words of others ahead of their row. */
 export const textColumn = (type: SyncItemType): 'body' | 'content' | null =>
   type === 'document' || type === 'widget' ? TEXTS[type].column : null
 

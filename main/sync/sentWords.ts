@@ -6,7 +6,7 @@ import { WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { type Ahead, aheadOf, forgetAhead, keepAhead, type OwnWords, ownWords, wordsOf } from './ahead.ts'
-import { baseOf, forgetBase, joinedColumn, keepBase, MOST_MERGED_LENGTH } from './bases.ts'
+import { baseOf, forgetBase, joinedColumn, keepBase, MOST_MERGED_LENGTH, textColumn } from './bases.ts'
 import { wordsOfItsFile } from './itsFile.ts'
 import { type Row, readRow, writeTimes } from './rows.ts'
 import { hasWords, OWN_MARK } from './wordMarks.ts'
@@ -32,7 +32,7 @@ export const forgetSent = (id: string): boolean => sql('DELETE FROM sync_sent WH
 export const areWordsUnderWay = (id: string): boolean => sqlValue('SELECT 1 FROM sync_sent WHERE id = ?').get(id) !== undefined
 
 const isWritten = (type: SyncItemType, row: Row) =>
-  type === 'document' || type === 'row' || (WRITTEN_KINDS.includes(String(row.kind)) && wordsOfItsFile(type, row) === undefined)
+  type === 'document' || !textColumn(type) || (WRITTEN_KINDS.includes(String(row.kind)) && wordsOfItsFile(type, row) === undefined)
 
 const isOfCell = (field: string) => field.startsWith('cells_json.')
 const cellTimes = (times: EditTimes): EditTimes => Object.fromEntries(Object.entries(times).filter(([field]) => isOfCell(field)))
@@ -62,13 +62,15 @@ export function wordsToSend(type: SyncItemType, row: Row, times: EditTimes): { w
   if (ofFile && ofFile.text !== row.content)
     return { words: { own: ofFile, shown: ofFile, known: undefined, mark: OWN_MARK, rev: row.sync_rev }, edited: times }
   const base = baseOf(type, row.id)
-  const shown = type === 'row' ? { text: row.cells_json ?? null, editedAt: times._ ?? 0 } : wordsOf(type, row, times)
-  const own = type === 'row' ? shown : ownWords(type, row, times)
+  const column = joinedColumn(type) ?? ''
+  const runsAhead = textColumn(type) !== null
+  const shown = runsAhead ? wordsOf(type, row, times) : { text: row[column] ?? null, editedAt: times[type === 'row' ? '_' : column] ?? 0 }
+  const own = runsAhead ? ownWords(type, row, times) : shown
   const words = {
     ...{ own, shown, known: aheadOf(type, row, base), mark: OWN_MARK, rev: row.sync_rev },
     ...(type === 'row' && { cells: cellTimes(times) }),
   }
-  const most = base !== undefined ? MOST_MERGED_LENGTH : row.sync_rev === 0 && type !== 'row' ? MOST_NEW_LENGTH : -1
+  const most = base !== undefined ? MOST_MERGED_LENGTH : row.sync_rev === 0 && runsAhead ? MOST_NEW_LENGTH : -1
   if (String(own.text ?? '').length > most || !isWritten(type, row)) return { words, edited: times }
   if (own.text !== base)
     sql('INSERT INTO sync_sent (id, words) VALUES (?, ?) ON CONFLICT DO UPDATE SET words = excluded.words').run(

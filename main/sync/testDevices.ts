@@ -229,6 +229,8 @@ export class TestDevice {
       'sync_ahead',
       'sync_sent',
       'sync_cells',
+      'sync_notes',
+      'sync_begun_rows',
       'shared_files',
       'doc_snapshots',
       'wi_local',

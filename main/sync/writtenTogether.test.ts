@@ -31,7 +31,7 @@ function insert(text: string, word: string, place: number): string {
 
 type Core = TestDevice['core']
 interface Place {
-  type: 'widget' | 'document' | 'row'
+  type: 'widget' | 'document' | 'row' | 'node'
   road: (service: TestService) => Road
   /** All three are one person's. */
   isOwn?: boolean
@@ -55,12 +55,14 @@ let ideas = 0
 const newIdea = (label: string) => ({ id: `idea${++ideas}`, label, children: [] as { id: string; label: string }[] })
 
 interface Body {
-  content: { content: { text: string }[] }[]
+  content: { content?: { text: string }[] }[]
 }
 const bodyOf = (text: string) => ({
   type: 'doc',
   content: text.split('\n').map((line) => ({ type: 'paragraph', content: line ? [{ type: 'text', text: line }] : [] })),
 })
+const wordsOfBody = (content: string) =>
+  (JSON.parse(content) as Body).content.map((paragraph) => (paragraph.content ?? []).map(({ text }) => text).join('')).join('\n')
 
 const PLACES: Readonly<Record<string, Place>> = {
   'a note on a shared desk': {
@@ -94,6 +96,29 @@ const PLACES: Readonly<Record<string, Place>> = {
       return JSON.stringify({ root: { ...root, children } })
     },
   },
+  'a page on a shared desk': {
+    ...note,
+    road: sharedRoad,
+    make(core, text) {
+      note.make(core, JSON.stringify(bodyOf(text)), 'page')
+      core.stampSharedDesk('desk')
+    },
+    words: wordsOfBody,
+    withWords: (_, text) => JSON.stringify(bodyOf(text)),
+  },
+  'the notes of a task': {
+    type: 'node',
+    road: sharedRoad,
+    make(core, description) {
+      core.createNode({ id: 'text', parentId: 'desk', kind: 'task', title: 'Statutes', description })
+      core.createWidget({ id: 'shown', taskId: 'desk', kind: 'note' })
+      core.stampSharedDesk('desk')
+    },
+    stored: (core) => String(core.getNode('text')?.description),
+    save: (core, description, began) => void core.updateNode('text', { description }, began),
+    words: (content) => content,
+    withWords: (_, text) => text,
+  },
   'a cell of a table': {
     type: 'row',
     road: sharedRoad,
@@ -119,8 +144,7 @@ const PLACES: Readonly<Record<string, Place>> = {
     },
     stored: (core) => JSON.stringify(core.getDocument('text')?.body ?? { content: [] }),
     save: (core, content) => void core.updateDocument('text', { body: JSON.parse(content) }),
-    words: (content) =>
-      (JSON.parse(content) as Body).content.map((paragraph) => paragraph.content.map(({ text }) => text).join('')).join('\n'),
+    words: wordsOfBody,
     withWords: (_, text) => JSON.stringify(bodyOf(text)),
   },
 }
@@ -156,7 +180,7 @@ function run(seed: number, place: Place): { texts: unknown[]; words: string[]; l
   const shown = new Map<TestDevice, string>()
   const write = (device: TestDevice, change: (text: string) => string) =>
     device.run((core) => {
-      const isLate = place.type === 'widget' && random() < 0.3
+      const isLate = (place.type === 'widget' || place.type === 'node') && random() < 0.3
       const began = (isLate && shown.get(device)) || place.stored(core)
       place.save(core, place.withWords(began, change(place.words(began))), began)
       shown.set(device, place.stored(core))

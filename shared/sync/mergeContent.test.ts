@@ -64,6 +64,11 @@ test.each([
   expect(merged).toEqual({ content: page('Tour', both, 'End'), areApart: false })
 })
 
+test('a paragraph that one deletes stays away, and nothing stands there twice, while the other goes on below', () => {
+  const merged = mergeContent(page('Two vans.', 'One bus.'), page('Two vans. Ann drives.'), page('Two vans.', 'One bus.', 'A tent.'))
+  expect(merged?.content).toBe(page('Two vans. Ann drives.', 'A tent.'))
+})
+
 test('two who begin in the same empty paragraph get one each', () => {
   expect(mergeContent(page('Tour', ''), page('Tour', 'Ann drives.'), page('Tour', 'Ben drives.'))?.content).toBe(
     page('Tour', 'Ann drives.', 'Ben drives.'),

@@ -1,7 +1,7 @@
 // The content of one work widget that was written in at two places before either knew of the other: words of both stay.
 import { carryOver } from '../carryOver.ts'
 import { isKeyed } from '../liveDocuments/keyedLists.ts'
-import { mergeJoining, mergeLists } from '../liveDocuments/mergeBodies.ts'
+import { mergeJoining, mergeLists, withEmptied, withoutEmptied } from '../liveDocuments/mergeBodies.ts'
 import { type JoinedTexts, joinTexts } from '../mergeTexts.ts'
 import { isUnnamed } from '../mindmap/content.ts'
 import { isObject, parseJson } from '../records/common.ts'
@@ -44,7 +44,7 @@ export function mergeContent(base: string, later: string, earlier: string): Merg
 export function carryContent(from: unknown, now: unknown, onto: unknown): unknown {
   const keepWritten = (old: unknown, own: unknown, other: unknown) =>
     own === undefined ? other : mergeElements(old, own, withoutWords(old), ways)
-  const ways = { join: carryOver, keepWritten }
+  const ways = { join: carryOver, keepWritten, isCarried: true }
   return mergeElements(from, now, onto, ways)
 }
 
@@ -60,6 +60,8 @@ interface Ways {
   join(...texts: Parameters<typeof joinTexts>): JoinedTexts['text']
   /** One side removed the element, the other has written in it. */
   keepWritten(old: unknown, first: unknown, second: unknown): unknown
+  /** The second one lacks words of the old one that others are about to send. */
+  isCarried?: boolean
 }
 /** Words are joined; of any other value that both have changed, the first one's holds. */
 function mergeElements(old: unknown, first: unknown, second: unknown, ways: Ways, field = ''): unknown {
@@ -83,8 +85,11 @@ function mergeElements(old: unknown, first: unknown, second: unknown, ways: Ways
 }
 
 /** Of pages: two who write in one paragraph both keep their words. */
-const mergeParagraphs = (old: unknown[], first: unknown[], second: unknown[], { join }: Ways): unknown[] =>
-  mergeJoining(old, first, second, { added: () => null, changed: (...texts) => join(...texts, ' / ') }).body
+function mergeParagraphs(old: unknown[], first: unknown[], second: unknown[], { join, isCarried }: Ways): unknown[] {
+  const ways = { added: () => null, changed: (...texts: [string, string, string]) => join(...texts, ' / ') }
+  if (!isCarried) return mergeJoining(old, first, second, ways).body
+  return withoutEmptied(mergeJoining(old, first, withEmptied(old, second), ways).body)
+}
 
 /** The words of one field or cell, where nothing tells what either already had of the other. */
 export function joinField(old: string, first: string, second: string): JoinedTexts {

@@ -26,7 +26,11 @@ export default function Gate() {
   }, [giveBack])
   const keepInside = (event: KeyboardEvent) => {
     // The shortcuts of the window behind it would open things there. Enlarging is for whoever cannot read this.
-    if ((event.ctrlKey || event.metaKey) && !/^[-+=0]$/.test(event.key)) event.stopPropagation()
+    if ((event.ctrlKey || event.metaKey) && !/^[-+=0]$/.test(event.key)) {
+      event.stopPropagation()
+      // These the window takes even from fields that keep their keys.
+      if (/^[k,/o]$/i.test(event.key)) event.preventDefault()
+    }
     if (event.key !== 'Tab' || !room.current) return
     const stops = tabStops(room.current)
     const [first, last] = [stops[0], stops.at(-1)]

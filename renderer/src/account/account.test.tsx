@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import type { CurrentAccount } from '../lib/cloud/account.ts'
 import { takeServiceAddress } from '../lib/cloud/endpoints.ts'
+import { takeKeysFromFields } from '../lib/shortcuts/keysFromFields.early.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import Gate from './Gate.tsx'
 import { overlays } from './overlays.tsx'
 import { SignInForm } from './SignInForm.tsx'
 import { adoptSignInLink } from './signInLink.ts'
@@ -108,6 +110,26 @@ test('a session that the service ends takes no keys from whoever is typing', asy
   expect([useAccountStore.getState().sessionToken, result.current]).toEqual([null, false])
   await act(() => useAccountStore.getState().signOut())
   expect(result.current).toBe(true)
+})
+
+test('without a service the form says so before anything is typed', () => {
+  takeServiceAddress('')
+  render(<SignInForm />)
+  press('Create an account')
+  expect(screen.getByRole('alert').textContent).toMatch(/^No account service is set yet/)
+})
+
+test('no key opens anything behind the sign-in page', async () => {
+  const heard: string[] = []
+  const hear = ({ key }: KeyboardEvent) => heard.push(key)
+  addEventListener('keydown', hear)
+  const stop = takeKeysFromFields()
+  render(<Gate />)
+  for (const key of [',', 'k', '/', 'o', 'n', 'a']) fireEvent.keyDown(screen.getByLabelText('Password'), { key, ctrlKey: true })
+  await new Promise((done) => setTimeout(done, 10))
+  stop()
+  removeEventListener('keydown', hear)
+  expect(heard).toEqual([])
 })
 
 test('a closed account comes back with its password', async () => {

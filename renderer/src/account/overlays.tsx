@@ -1,22 +1,11 @@
-import { cloudEndpoints } from '../lib/cloud/endpoints.ts'
-import { useAccountStore } from '../lib/stores/account.ts'
+import { isSignInAsked, useAccountStore } from '../lib/stores/account.ts'
 import { useSignInPromptStore } from '../lib/stores/signInPrompt.ts'
 import type { Overlay } from '../lib/view/overlay.ts'
 import { useVerifyStore } from './verifyStore.ts'
 
-/** Without a service there is nothing to sign in to, and nobody is asked. */
-const isAsked = (state: ReturnType<typeof useAccountStore.getState>) =>
-  state.bootStatus === 'ready' &&
-  !state.sessionToken &&
-  !state.offlineSession &&
-  state.skippedAt === null &&
-  !state.anonymousAllowed &&
-  state.ended === null &&
-  cloudEndpoints.httpUrl !== ''
-
 export const overlays: Overlay[] = [
   // Above the settings, from which one signs out.
-  { name: 'sign-in-gate', layer: 'overlay', load: () => import('./Gate.tsx'), useOpen: () => useAccountStore(isAsked) },
+  { name: 'sign-in-gate', layer: 'overlay', load: () => import('./Gate.tsx'), useOpen: () => useAccountStore(isSignInAsked) },
   {
     name: 'sign-in',
     layer: 'dialog',

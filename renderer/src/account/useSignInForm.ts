@@ -25,6 +25,8 @@ const FIRST_HERE =
   'Could not reach the Ombrix server. Signing in for the first time on this computer needs a connection; try again when you are back online.'
 
 const NO_SERVICE = 'No account service is set yet. Put its address into Settings › Account.'
+/** Said before anything is typed, which would be for nothing. */
+const whyNot = () => (cloudEndpoints.httpUrl ? null : NO_SERVICE)
 
 export function useSignInForm() {
   const { cachedEmail, login, signup, restore, signInOffline } = useAccountStore.getState()
@@ -38,7 +40,7 @@ export function useSignInForm() {
     emailCode: '',
   })
   const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useState<string | null>(whyNot)
   const [notice, setNotice] = useState<string | null>(null)
   const [needsCode, setNeedsCode] = useState(false)
   const [isOffline, setOffline] = useState(false)
@@ -55,7 +57,7 @@ export function useSignInForm() {
   }
   const goTo = (next: SignInMode) => {
     setMode(next)
-    setError(null)
+    setError(whyNot())
     setNotice(null)
     setNeedsCode(false)
     setOffline(false)

@@ -84,17 +84,24 @@ async function runPass(pass: SyncPass, account: { id: string; email: string }): 
   if (takesPersonal && !isNewHere) await alone(pass, own)
   await sendMerged(pass)
   const takesPart = (orgId: string) => (isPersonalOrg(orgId) ? takesPersonal : organisations.includes(orgId))
+  // A film may take minutes.
+  await showChanged(pass)
   await alone(pass, () => carryFileBytes(takesPart, pass))
   if (isOurs) await alone(pass, () => carryDeskFiles(pass))
-  if (pass.changedTypes.size) {
-    await refreshStores(pass.changedTypes)
-    showWires(await api.crdt.settleWaitingWires())
-  }
+  await showChanged(pass)
   if (pass.apart.length) tellWrittenApart(pass.apart)
   if (pass.hasSent) for (const run of sentListeners) run()
   if (useAccountStore.getState().sessionToken !== pass.token) return
   const { refused } = pass.hasWaiting ? await api.workspaceSync.beginPass(account.id) : use
   await report(pass, { ...use, refused }, takesPersonal, organisations.length > 0)
+}
+
+async function showChanged({ changedTypes }: SyncPass): Promise<void> {
+  if (!changedTypes.size) return
+  const changed = new Set(changedTypes)
+  changedTypes.clear()
+  await refreshStores(changed)
+  showWires(await api.crdt.settleWaitingWires())
 }
 
 /** The active one first. */

@@ -171,4 +171,20 @@ test('what a pull brought is one pass, and what it changed goes out with it', as
     false,
   ])
 })
+
+test('what others changed shows before the files of a pass are carried, which may take minutes', async () => {
+  let readBefore = 0
+  core.answer({
+    workspaceSync: {
+      filesToSend: () => {
+        readBefore = core.argsOf('nodes:list').length
+        return []
+      },
+    },
+  })
+  const item = { id: 'n', itemType: 'node', rev: 5, deleted: false, body: { title: 'n' } }
+  reply = (request) => (request.startsWith('GET /workspace/items') ? Response.json({ ...page, items: [item] }) : undefined)
+  await syncWorkspaceOnce()
+  expect([readBefore, core.argsOf('nodes:list').length]).toEqual([1, 1])
+})
 const isWrite = (request: string) => request.startsWith('PUT')
