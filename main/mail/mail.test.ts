@@ -300,6 +300,18 @@ test('a letter waits when the line breaks before any server could take it', asyn
   expect(answer).toMatchObject({ ok: false, isUnreached: true })
 })
 
+test('a letter does not wait for a server that will never do: one without the wanted encryption', async () => {
+  const server = createServer((socket) => void socket.on('error', () => {}).end('220 mail.example.org\r\n'))
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  const mail = { to: ['ben@example.org'], cc: [], bcc: [], subject: 'Hi', text: 'Hello' }
+  const config = readDraft({ host: 'imap.example.org', user: 'ann@example.org', password: 'x' })
+  const endpoint = { host: '127.0.0.1', port: (server.address() as AddressInfo).port, secure: true }
+  const error = await sendMail(config, mail, endpoint).catch((reason: unknown) => reason)
+  server.close()
+  expect(error).toBeInstanceOf(Error)
+  expect(error).not.toHaveProperty('isUnreached')
+})
+
 test('a server that cannot be reached is told in words', async () => {
   const config = readDraft({ host: '127.0.0.1', port: 1, user: 'ann', password: 'x' })
   await expect(withMailServer(config, async () => {})).rejects.toThrow(/^The mail server does not answer/)

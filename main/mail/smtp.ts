@@ -1,4 +1,5 @@
 // Sends mail from the connected account. Where to is derived from the address that it is read at.
+import { Readable } from 'node:stream'
 import { createTransport } from 'nodemailer'
 import type { OutgoingMail, SendResult } from '../../shared/records/mail.ts'
 import { buildMeetingIcs } from '../calendar/invite.ts'
@@ -88,6 +89,16 @@ async function compose({ email, user, name }: MailConfig, mail: OutgoingMail): P
 const greetsPlainly = (error: unknown) =>
   /wrong version number|packet length too long|before secure TLS connection|ECONNRESET/i.test(String(error))
 
+/** Not the server's own "no", nor a certificate or port that is wrong the next time too. */
+function isBrokenLine(error: unknown): boolean {
+  const { code, originalCode, responseCode } = (error ?? {}) as { code?: string; originalCode?: string; responseCode?: number }
+  return (
+    !responseCode &&
+    !/CERT|SIGNATURE|SSL|TLS/.test(originalCode ?? '') &&
+    ['ESOCKET', 'ECONNECTION', 'ETIMEDOUT', 'ECONNRESET', 'EDNS'].includes(code ?? '')
+  )
+}
+
 type Message = Awaited<ReturnType<typeof compose>>
 
 async function deliver({ user, password }: MailConfig, message: Message, endpoint: SmtpEndpoint, secure: boolean): Promise<string[]> {
@@ -99,9 +110,18 @@ async function deliver({ user, password }: MailConfig, message: Message, endpoin
     greetingTimeout: 12_000,
     socketTimeout: 30_000,
   })
+  let isHandedOver = false
+  // Read once the server has taken the sign-in.
+  async function* words() {
+    isHandedOver = true
+    yield message.raw
+  }
   try {
-    const info = await transport.sendMail(message)
+    const info = await transport.sendMail({ envelope: message.envelope, raw: Readable.from(words()) })
     return (info.rejected ?? []).map(String)
+  } catch (error) {
+    if (!isHandedOver && isBrokenLine(error)) Object.assign(error as object, { isUnreached: true })
+    throw error
   } finally {
     transport.close()
   }
@@ -134,9 +154,7 @@ export function explainSendError(error: unknown): string {
 }
 
 /** No server has heard of the message yet. Any later failure may have come after it was taken. */
-const isUnreached = (error: unknown) =>
-  ['connect', 'getaddrinfo'].includes(String((error as { syscall?: unknown } | null)?.syscall)) ||
-  /before secure TLS connection/.test(String(error))
+const isUnreached = (error: unknown) => (error as { isUnreached?: true } | null)?.isUnreached === true
 
 export async function send(config: MailConfig, mail: OutgoingMail): Promise<SendResult> {
   if (!mail.to.length) return { ok: false, error: 'Add at least one recipient.' }
