@@ -113,6 +113,7 @@ export default function DecisionsView() {
       recordUndoWithToast({
         label: `Retire “${title}”`,
         toast: `Retired “${title}”`,
+        toastIcon: 'archive',
         undo: put(() => api.decisions.reopen(id, state)),
         redo: away,
       })
