@@ -93,6 +93,10 @@ test('a file is picked, sorted into a folder, tagged, found, put on a desk, thro
   await row('people.csv').dragTo(canvas, { targetPosition: { x: 900, y: 300 } })
   const widgets = () => page.evaluate('__zvWidgets.getState().widgets.map(({ kind, title }) => [kind, title])')
   await expect.poll(widgets).toEqual([['file', 'people.csv']])
+  await page.keyboard.press('Control+z')
+  await expect.poll(widgets).toEqual([])
+  await page.keyboard.press('Control+Shift+z')
+  await expect.poll(widgets).toEqual([['file', 'people.csv']])
 
   await chooseOn('people.csv', 'Move to Trash')
   await expect.poll(() => row('people.csv').count()).toBe(0)

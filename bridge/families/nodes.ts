@@ -8,7 +8,13 @@ export const nodes = {
   list: call<() => Node[]>(null),
   get: call<(id: string) => Node | null>([string]),
   create: call<(draft: NodeDraft, origin?: WriteOrigin) => Node>([object, optional(string)]),
-  update: call<(id: string, patch: NodePatch, origin?: WriteOrigin) => Node | null>([string, object, optional(string)]),
+  /** `began`: the notes from which the new ones were written. */
+  update: call<(id: string, patch: NodePatch, origin?: WriteOrigin, began?: string) => Node | null>([
+    string,
+    object,
+    optional(string),
+    optional(string),
+  ]),
   /** The ids that went to the trash; `restore` takes them back. */
   delete: call<(id: string, origin?: WriteOrigin) => string[]>([string, optional(string)]),
   deletePermanent: call<(id: string) => PermanentDelete>([string]),

@@ -25,8 +25,13 @@ export const workItems = {
   list: { ...call<() => PackedItems | null>(null), page: listItems },
   get: call<(id: string) => WorkItem | null>([string]),
   create: call<(draft: WorkItemDraft, actor?: Actor) => WorkItem>([object, optional(object)]),
-  /** null: refused as a whole, nothing was changed. */
-  updateFields: call<(id: string, patch: WorkItemPatch, actor?: Actor) => WorkItem | null>([string, object, optional(object)]),
+  /** null: refused as a whole, nothing was changed. `began`: the notes from which the new ones were written. */
+  updateFields: call<(id: string, patch: WorkItemPatch, actor?: Actor, began?: string) => WorkItem | null>([
+    string,
+    object,
+    optional(object),
+    optional(string),
+  ]),
   setState: call<(id: string, state: WorkItemState, actor?: Actor) => boolean>([string, any, optional(object)]),
   reclassify: call<(id: string, intentClass: string) => WorkItem | null>([string, string]),
   /** Until a time in milliseconds; null wakes it. */

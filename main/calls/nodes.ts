@@ -19,11 +19,11 @@ export const handlers: Handlers<typeof nodes> = {
       (node) => isNew && reportNodeCreated(node),
     )
   },
-  update(id, patch, origin) {
+  update(id, patch, origin, began) {
     const before = getNode(id)
     return writeAndReport(
       origin,
-      () => updateNode(id, patch),
+      () => updateNode(id, patch, began),
       (after) => reportNodeUpdated(before, after),
     )
   },

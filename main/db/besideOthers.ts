@@ -1,4 +1,5 @@
 // A window saves whole texts. What others have written since it read the old one stays.
+import { mergeTexts } from '../../shared/mergeTexts.ts'
 import { mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 
 /** `began`: the content from which the new one was written, if that is known. */
@@ -12,3 +13,7 @@ export function besideOthers<Patch extends { content?: string }>(
   const joined = mergeContent(began, patch.content, content)
   return joined ? { ...patch, content: joined.content } : patch
 }
+
+/** The same for the notes of a desk or task. */
+export const notesBesideOthers = (notes: string, stored: string, began: string | undefined): string =>
+  began === undefined || began === stored ? notes : mergeTexts(began, notes, stored)

@@ -38,6 +38,13 @@ test('a node keeps what it was made with and what a patch names', () => {
   expect(() => updateNode('desk', { title: null as unknown as string })).toThrow('could not be saved')
 })
 
+test('notes keep what came from elsewhere since the window read them, also when what was typed is taken back', () => {
+  createNode({ id: 'parking', kind: 'task', title: 'Parking', description: 'Call first. At most 2 m high.' })
+  const notes = (description: string, began: string) => updateNode('parking', { description }, began)?.description
+  expect(notes('Call first. Two vans.', 'Call first.')).toBe('Call first. At most 2 m high. Two vans.')
+  expect(notes('Call first.', 'Call first. Two vans.')).toBe('Call first. At most 2 m high.')
+})
+
 test('done is stamped once, told once, and taken back with the status', async () => {
   const told: unknown[] = []
   setAutomationDispatcher((event) => told.push(event))

@@ -4,6 +4,7 @@ import { newId } from '../../shared/newId.ts'
 import type { Node, NodeDraft, NodePatch, StaleDesk } from '../../shared/records/node.ts'
 import { NODE_STATUSES } from '../../shared/records/node.ts'
 import { emitAutomationEvent } from './automation.ts'
+import { notesBesideOthers } from './besideOthers.ts'
 import { type ColumnShape, toColumns } from './columns.ts'
 import { getDb } from './database.ts'
 import { getNode, listSubtree, selectNodes } from './nodeRecords.ts'
@@ -118,12 +119,14 @@ const PATCHABLE = {
 } as const satisfies ColumnShape<Exclude<keyof NodePatch, 'parentId'>>
 
 /** Null for an unknown node, and when the new parent is the node itself or lies below it. */
-export function updateNode(id: string, patch: NodePatch): Node | null {
+/** `began`: the notes from which the new ones were written, if that is known. */
+export function updateNode(id: string, patch: NodePatch, began?: string): Node | null {
   const completed = { now: false }
   const node = inTransaction(() => {
     const before = getNode(id)
     if (!before) return null
     const columns = toColumns(PATCHABLE, patch)
+    if (typeof columns.description === 'string') columns.description = notesBesideOthers(columns.description, before.description, began)
     for (const rank of ['priority', 'interest', 'importance'] as const) if (rank in columns) columns[rank] = within(columns[rank], 3)
     if ('status' in columns) {
       if (before.kind === 'work_item') throw new Error('work_item status is derived from work_item_state — use workItems.setState')

@@ -177,6 +177,15 @@ export function updateWidgetFile(id: string, given: WidgetFilePatch, began?: str
   })
 }
 
+/** Its first name is taken back: it is called as when it had none. */
+export function takeNameBack(id: string, title: string): void {
+  const file = getWidgetFile(id)
+  if (!file || title === file.title || !isPlaceholderWidgetFileTitle(title)) return
+  const { kind, content, color } = file
+  updateDocument(id, { title, body: { v: 1, kind, content, color, titleSource: 'placeholder' } satisfies WidgetFileBody })
+  if (kind === 'table') renameTable(content, file.title, title)
+}
+
 /** A table that is called as its file, or nothing yet, goes on being called so: charts and pickers list it by its own name. */
 function renameTable(id: string, from: string, to: string): void {
   const { changes } = sql(

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { collides } from '../../shared/placement/overlaps.ts'
 import { getDocument, listDocuments, restoreDocument } from './documents.ts'
 import { asSyncApply } from './origin.ts'
+import { createTable } from './tables.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import {
   createAndPlaceWidgetFile,
@@ -137,6 +138,14 @@ test('a title follows the text until the user gives one', () => {
   expect(updateWidget(id, { title: ' ' })?.title).toBe('Leak')
   const timer = createWidget({ taskId: 'desk', kind: 'timer', content: '{"state":"running"}' })
   expect(timer.title).toMatch(/^Timer · /)
+})
+
+test.each(['timer', 'note', 'table'])('a %s that got its first name is nameless again when that is undone', (kind) => {
+  const content = kind === 'table' ? createTable({ taskId: 'desk' }).id : ''
+  const { id, title } = createWidget({ taskId: 'desk', kind, content })
+  expect(updateWidget(id, { title: 'Guests' })?.title).toBe('Guests')
+  expect([updateWidget(id, { title })?.title, fileOf(id)]).toEqual([title, expect.objectContaining({ title, titleSource: 'placeholder' })])
+  expect(updateWidget(id, { title: 'Guests' })?.title).toBe('Guests')
 })
 
 test('restoring a trashed file brings back the instances that went with it, not others', () => {

@@ -12,7 +12,7 @@ import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { trashLimit } from './trashLimit.ts'
-import { getWidgetFile, promoteWidget, updateWidgetFile } from './widgetFiles.ts'
+import { getWidgetFile, promoteWidget, takeNameBack, updateWidgetFile } from './widgetFiles.ts'
 import { getWidget, insertWidget, nextStackingOrder, type SharedFields, selectWidgets, writeToGroup, writeWidget } from './widgetRecords.ts'
 
 export { getWidget }
@@ -98,6 +98,7 @@ export function updateWidget(id: string, given: WidgetPatch, began?: string): Wi
     const shared = changedSharedFields(before, patch)
     if (group && shared) {
       const fileId = fromWidgetFileRef(group)
+      if (fileId && shared.title && shared.content === undefined && !isSyncApply()) takeNameBack(fileId, shared.title)
       const file = fileId ? updateWidgetFile(fileId, shared) : null
       // The file may have kept its title, and then the widget keeps it too.
       writeToGroup(group, file ? { title: file.title, content: file.content, color: file.color } : shared)

@@ -16,6 +16,7 @@ import {
   WORK_ITEM_SCHEMA_EPOCH,
 } from '../../shared/workItems/states.ts'
 import { emitAutomationEvent } from '../db/automation.ts'
+import { notesBesideOthers } from '../db/besideOthers.ts'
 import { type ColumnKind, toColumns } from '../db/columns.ts'
 import { getDb } from '../db/database.ts'
 import { emitObjectEvent, markReviewed } from '../db/events.ts'
@@ -170,13 +171,14 @@ export function setWorkItemState(id: string, state: unknown, actor?: WorkItemAct
   return true
 }
 
-/** The changed item, or null when the change is refused as a whole. */
-export function updateWorkItemFields(id: string, patch: WorkItemPatch, actor?: WorkItemActor): WorkItem | null {
+/** The changed item, or null when the change is refused as a whole. `began`: the notes from which the new ones were written, if known. */
+export function updateWorkItemFields(id: string, patch: WorkItemPatch, actor?: WorkItemActor, began?: string): WorkItem | null {
   const written = inTransaction(() => {
     const item = getWorkItem(id)
     if (!item) return false
     const columns = item.kind === 'task' ? taskColumns(patch) : itemColumns(id, patch)
     if (!columns) return false
+    if (typeof columns.description === 'string') columns.description = notesBesideOthers(columns.description, item.description, began)
     if (Object.keys(columns).length) updateColumns('nodes', id, { ...columns, updated_at: Date.now() })
     if ('tags' in columns) noteTagChange(item.tags, patch.tags)
     return true

@@ -223,7 +223,7 @@ END`,
     SELECT '${type}', OLD.id, ${scopeExpression(type, 'OLD')}, OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND ${goesWithOwner(type)})
     WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = '${type}' AND id = OLD.id;
-${['widget', 'document', 'row'].includes(type) ? FORGET_WORDS : ''}END`,
+${['widget', 'document', 'row', 'node'].includes(type) ? FORGET_WORDS : ''}END`,
   )
   ensureMoveTrigger(db, type, table)
   ensureRestoreTrigger(db, type, table)

@@ -70,6 +70,7 @@ describe('a capture is read', () => {
     ['decide whether to approve the hire by thursday', 'to_decide', 'Decide whether to approve the hire by Thursday', '19. at 17'],
     ['book a 30 min call with Sam next friday', 'to_meet', 'Book a 30 min call with Sam next Friday', null, "Sam O'Neill"],
     ['Call Dr. Meier. He wants the x-rays back', 'to_do', 'Call Dr. Meier.'],
+    ['Print Sonatina op. 36 for Emil. He plays it in May', 'to_do', 'Print Sonatina op. 36 for Emil.'],
     ['talk through the offer with dana', 'to_discuss', 'Talk through the offer with dana', null, 'Dana Okafor'],
     ['what if the door were blue', 'to_remember', 'What if the door were blue'],
     ['green door', 'to_remember', 'Green door'],

@@ -3,9 +3,9 @@ import { readMoment, withoutWords } from '../../../shared/spokenTime/moment.ts'
 import { cutText, plainText, wholeWords } from './words.ts'
 
 const MOST = 120
-/** A full stop after these ends no sentence: "Call Dr. Meier" is one title, and "Hey!" is none. */
+/** A full stop after these, or before a number, ends no sentence: "Call Dr. Meier" and "Sonatina op. 36" are one title, and "Hey!" is none. */
 const SENTENCE_END =
-  /(?<!^(?:hey|hi|hello|oh|okay|ok|ugh|urgent|important)|(?:^|[\s(.])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+))[.!?]\s/iu
+  /(?<!^(?:hey|hi|hello|oh|okay|ok|ugh|urgent|important)|(?:^|[\s(.])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+))(?:[!?]|\.(?!\s+\d))\s/iu
 const PREFIXES = [
   /^(?:fyi|note to self|for the record|todo|to-do)(?![\p{L}\p{M}\p{N}_])[:,]?\s*/iu,
   /^(?:(?:hey|hi|hello|ok|okay|oh|please|pls|(?:can|could|would) you)[,!]?\s+)*(?:remind me to|i need to|i have to|don'?t forget to)\s+/iu,

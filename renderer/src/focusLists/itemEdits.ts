@@ -135,8 +135,8 @@ function changeOf(item: WorkItem, edits: ItemEdits): ItemChange {
 export const itemPatch = (item: WorkItem, edits: ItemEdits): WorkItemPatch => changeOf(item, edits).patch
 
 /** False when it was not kept. `deskId` moves the item; null is no desk. */
-async function write({ id, kind }: WorkItem, patch: WorkItemPatch, deskId?: string | null): Promise<boolean> {
-  if (Object.keys(patch).length && !(await useWorkItemStore.getState().updateFields(id, patch))) return false
+async function write({ id, kind }: WorkItem, { patch, back }: ItemChange, deskId?: string | null): Promise<boolean> {
+  if (Object.keys(patch).length && !(await useWorkItemStore.getState().updateFields(id, patch, back.notes ?? undefined))) return false
   if (deskId === undefined) return true
   await api.nodes.move(id, deskId, null)
   // With a new desk it has a place again, and stands under "Their desk is gone" no more.
@@ -157,16 +157,22 @@ export async function saveWorkItemEdits(item: WorkItem, edits: ItemEdits): Promi
   if (!isWholeDay(edits.dueDay) || !isWholeDay(edits.meetDay)) return { ok: false, error: 'That date is not complete yet.' }
   saving = true
   try {
-    const { patch, back } = changeOf(item, edits)
+    const change = changeOf(item, edits)
+    const { patch, back } = change
     const [from, to] = [item.parentId || null, edits.deskId || null]
     const moves = from !== to
     const changed = moves || Object.keys(patch).length > 0
-    if (!(await write(item, patch, moves ? to : undefined)))
+    if (!(await write(item, change, moves ? to : undefined)))
       return { ok: false, error: 'That change could not be saved. Nothing was changed.' }
-    const again = (fields: WorkItemPatch, deskId: string | null) => async () => {
-      if (!(await write(item, fields, moves ? deskId : undefined))) throw new Error('The item is no longer there.')
+    const again = (one: ItemChange, deskId: string | null) => async () => {
+      if (!(await write(item, one, moves ? deskId : undefined))) throw new Error('The item is no longer there.')
     }
-    if (changed) recordUndo({ label: `Change “${item.title || 'Untitled task'}”`, undo: again(back, from), redo: again(patch, to) })
+    if (changed)
+      recordUndo({
+        label: `Change “${item.title || 'Untitled task'}”`,
+        undo: again({ patch: back, back: patch }, from),
+        redo: again(change, to),
+      })
     return { ok: true, changed }
   } catch (error) {
     return { ok: false, error: (error instanceof Error && error.message) || 'Could not save those changes.' }

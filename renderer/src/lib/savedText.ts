@@ -16,8 +16,10 @@ interface SavedTextOptions {
   join?: (before: string, typed: string, stored: string) => string
 }
 
-/** `save` answers false when the text is not to be had; what is stored then stands there again. */
-export function useSavedText(stored: string, save: (text: string) => unknown, { join }: SavedTextOptions = {}) {
+/**
+ * `save` answers false when the text is not to be had; what is stored then stands there again. `began` is what the text was written from.
+ */
+export function useSavedText(stored: string, save: (text: string, began: string) => unknown, { join }: SavedTextOptions = {}) {
   const [text, setText] = useState(stored)
   const [own] = useState(() => ({ text: stored, written: stored, stored, sent: new Set<string>(), typing: null as Typing | null }))
   const newest = useRef(save)
@@ -36,7 +38,7 @@ export function useSavedText(stored: string, save: (text: string) => unknown, { 
     own.written = sent
     own.sent.add(sent.trim())
     try {
-      const answer = await asOneStep(typing?.step, () => newest.current(sent))
+      const answer = await asOneStep(typing?.step, () => newest.current(sent, written))
       if (answer === false && !own.typing && own.text === sent) show(own.stored)
     } catch (error) {
       // It counts as unsaved, so that it is sent again with the next letter or when the field goes away.

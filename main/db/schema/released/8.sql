@@ -366,6 +366,8 @@ CREATE TRIGGER nodes_gone BEFORE DELETE ON nodes BEGIN
     SELECT 'node', OLD.id, coalesce('desk:' || OLD.shared_root_id, nullif('org:' || OLD.org_id, 'org:personal'), 'personal'), OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND 0)
     WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = 'node' AND id = OLD.id;
+  DELETE FROM sync_ahead WHERE id = OLD.id;
+  DELETE FROM sync_sent WHERE id = OLD.id;
 END;
 CREATE TRIGGER nodes_mark_dirty AFTER UPDATE ON nodes WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN

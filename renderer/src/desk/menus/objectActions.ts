@@ -75,6 +75,7 @@ export async function archiveWidgets(widgets: readonly Widget[], moved: readonly
     await each(store().archive)
     recordUndoWithToast({
       label: `Archive ${name}`,
+      toastIcon: 'archive',
       undo: () => each(store().restore),
       redo: () => each(store().archive),
     })

@@ -27,6 +27,8 @@ export interface NodeDetailsDialogProps {
 const THIS_DESK = 'thisDesk'
 const NEW_ROOM = 'newRoom'
 const TOP = ''
+/** Fields of the dialog that are called otherwise in the record. */
+const TYPED: Readonly<Record<string, string>> = { estimateMinutes: 'estimate', dueDate: 'dueDay' }
 
 export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsDialogProps) {
   const node = 'node' in request ? request.node : null
@@ -51,6 +53,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
       dueDay: toDateInputValue(node?.dueDate),
     },
   })
+  const [opened] = useState(fields)
   const set = (part: Partial<typeof fields>) => setWords((before) => ({ ...before, fields: { ...before.fields, ...part } }))
   const setRoomName = (next: string) => setWords((before) => ({ ...before, roomName: next }))
   const setLines = (next: string) => setWords((before) => ({ ...before, lines: next }))
@@ -83,7 +86,13 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     }
     const { create, update, setActive } = useNodeStore.getState()
     if (node) {
-      await update(node.id, own)
+      // What another device has changed meanwhile is no edit of the user's, and stays.
+      const isChanged = ([key]: [string, unknown]) => {
+        const field = (TYPED[key] ?? key) as keyof typeof fields
+        return fields[field] !== opened[field]
+      }
+      const changed = Object.fromEntries(Object.entries(own).filter(isChanged))
+      if (Object.keys(changed).length) await update(node.id, changed, opened.description)
       return finish()
     }
     if (!isDesk) {

@@ -184,3 +184,12 @@ test('a name begun earlier is there again, and gives way to the next one', async
   await press(user, /Create desk/)
   await waitFor(() => expect(closed).toBe(1))
 })
+
+test('an edited desk sends what was changed, and leaves alone what another device may have written meanwhile', async () => {
+  const node = { id: 'd', kind: 'task', title: 'Attic', description: 'Call first.', dueDate: new Date(2027, 0, 8, 15).getTime() } as Node
+  const user = show({ node })
+  await user.type(screen.getByLabelText('Name'), ' room')
+  await press(user, /^Save/)
+  await waitFor(() => expect(closed).toBe(1))
+  expect(core.argsOf('nodes:update')).toEqual([['d', { title: 'Attic room' }]])
+})

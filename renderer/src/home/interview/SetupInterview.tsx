@@ -37,7 +37,7 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
   const plan = question ? null : (second.plan ?? planFromAnswers(QUESTIONS, answers))
   const slots = plan && applyHomePlan(plan, homeSlots('home'))
   const use = () => {
-    if (slots) commitWithUndo('home', slots, 'Set up your home')
+    if (slots) commitWithUndo('home', slots, 'Set up your home', { toastIcon: 'auto_awesome' })
     forgetAnswers()
     onClose()
   }

@@ -32,7 +32,7 @@ export function commitWithUndo(
   dashboard: DashboardId,
   slots: readonly HomeWidgetSlot[],
   label: string,
-  { toast = true, before = homeSlots(dashboard) } = {},
+  { toast = true, toastIcon = 'delete', before = homeSlots(dashboard) } = {},
 ) {
   commitLayout(dashboard, slots)
   // What a card has been set to since is no part of the step.
@@ -47,6 +47,7 @@ export function commitWithUndo(
   let after = slots
   ;(toast ? recordUndoWithToast : recordUndo)({
     label,
+    toastIcon,
     async undo() {
       after = homeSlots(dashboard)
       put(before)

@@ -1,6 +1,7 @@
 // Which editor opens which type of document. An `editors.tsx` in any area exports `editors`, a list of these.
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
 import type { OfficeFile } from '../../../../bridge/families/office.ts'
+import type { ShownCells } from '../../../../shared/interchange/cells/look.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { NewBody } from '../documentSaver/documentSaver.ts'
 import { loadOnce } from '../loadOnce.ts'
@@ -34,6 +35,8 @@ export interface DocumentEditorEntry {
   load: () => Promise<{ default: ComponentType<DocumentEditorProps> }>
   /** The document to look at only, as it stands inside another one. */
   output?: () => Promise<{ default: ComponentType<DocumentOutputProps> }>
+  /** What it shows, where that is a table: at most so many rows, and how many there are. */
+  cells?: (body: unknown, most: number) => Promise<(ShownCells & { count: number }) | null>
   /** The body of a document made of a file of another program. */
   bodyOfFile?: (file: OfficeFile) => Promise<unknown>
 }

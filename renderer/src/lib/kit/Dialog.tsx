@@ -23,10 +23,11 @@ const ENTERED = ['text', 'date', 'time']
 
 export function DialogSurface({ title, width = 400, actions, corner, onEnter, className, titleId, children }: DialogSurfaceProps) {
   const onKeyDown = (event: KeyboardEvent) => {
-    const isInLine = event.target instanceof HTMLInputElement && ENTERED.includes(event.target.type)
-    if (!onEnter || !isInLine || event.key !== 'Enter' || event.repeat || event.defaultPrevented || event.nativeEvent.isComposing) return
+    if (!onEnter || !(event.target instanceof HTMLInputElement) || !ENTERED.includes(event.target.type)) return
+    if (event.key !== 'Enter' || event.repeat || event.defaultPrevented || event.nativeEvent.isComposing) return
     event.preventDefault()
-    onEnter()
+    // Half a date would count as none.
+    if (!event.target.validity.badInput) onEnter()
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the fields in it answer the key

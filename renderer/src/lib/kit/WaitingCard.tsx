@@ -41,6 +41,8 @@ export function WaitingCard({ onClose, label, testId, children }: WaitingCardPro
       if (
         !close.current ||
         event.key !== 'Escape' ||
+        // It has just ended something that lay over the card, such as a presentation.
+        event.defaultPrevented ||
         isEditableTarget(event.target) ||
         document.querySelector('[aria-modal="true"], [role="menu"]')
       )

@@ -14,7 +14,7 @@ import {
   signUp,
   updateProfile,
 } from '../cloud/account.ts'
-import { loadServiceAddress } from '../cloud/endpoints.ts'
+import { cloudEndpoints, loadServiceAddress } from '../cloud/endpoints.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export type { CloudAccount } from '../cloud/account.ts'
@@ -42,6 +42,16 @@ interface AccountState {
   /** The service said that this session is over, or may have: asks it once more. */
   recheck(): Promise<void>
 }
+
+/** The sign-in page stands before the work. Without a service there is nothing to sign in to, and nobody is asked. */
+export const isSignInAsked = (state: AccountState): boolean =>
+  state.bootStatus === 'ready' &&
+  !state.sessionToken &&
+  !state.offlineSession &&
+  state.skippedAt === null &&
+  !state.anonymousAllowed &&
+  state.ended === null &&
+  cloudEndpoints.httpUrl !== ''
 
 const FIRST_WAIT_MS = 3000
 const LONGEST_WAIT_MS = 30_000

@@ -19,7 +19,8 @@ interface NodeState {
   error: string | null
   refresh(): Promise<void>
   create(draft: NodeDraft): Promise<Node>
-  update(id: string, patch: NodePatch): Promise<void>
+  /** `began`: the notes from which the new ones were written; those of the record unless given. */
+  update(id: string, patch: NodePatch, began?: string): Promise<void>
   remove(id: string): Promise<void>
   removeMany(ids: readonly string[]): Promise<void>
   /** `parentId` null for the top, `beforeId` null for the end. */
@@ -97,6 +98,8 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
     }
     if (failure) throw failure.error
   }
+  const write = (id: string, patch: NodePatch, began: string | undefined) =>
+    patch.description === undefined ? api.nodes.update(id, patch) : api.nodes.update(id, patch, undefined, began)
   const place = async (id: string, parentId: string | null, beforeId: string | null) => {
     if (!(await api.nodes.move(id, parentId, beforeId))) return false
     set({ nodes: (await api.nodes.list()) as Node[] })
@@ -132,10 +135,10 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       return node
     },
 
-    async update(id, patch) {
+    async update(id, patch, began = find(id)?.description) {
       const before = find(id)
       const step = currentStep()
-      const after = await api.nodes.update(id, patch)
+      const after = await write(id, patch, began)
       const isFinished = patch.status === 'done' && before?.kind === 'task' && before.status !== 'done'
       if (isFinished) api.signals.record({ kind: 'desk_closed', targetKind: 'desk', targetRef: id }).catch(() => {})
       if (!after) return
@@ -144,13 +147,13 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       const changed = UNDOABLE.filter((key) => key in patch)
       if (before && changed.length) {
         const values = (from: NodePatch): NodePatch => Object.fromEntries(changed.map((key) => [key, from[key]]))
-        const replay = (wanted: NodePatch) => async () => {
-          await api.nodes.update(id, wanted)
+        const replay = (wanted: NodePatch, instead: NodePatch) => async () => {
+          await write(id, wanted, instead.description)
           await refresh()
           tellNodeChange({ type: 'updated', id, patch: wanted })
         }
         const label = changed.includes('title') ? `Rename ${before.kind}` : changed.includes('status') ? 'Change status' : 'Edit'
-        recordUndo({ label, step, undo: replay(values(before)), redo: replay(values(patch)) })
+        recordUndo({ label, step, undo: replay(values(before), patch), redo: replay(values(patch), before) })
       }
       if (isFinished) {
         playCompletionFanfare()

@@ -12,6 +12,7 @@ import { keepUnchanged } from '../storeKit/keepUnchanged.ts'
 import { makeRangeClaims } from '../storeKit/rangeClaims.ts'
 import { emitTimeBlock, emitTimeBlockCreate, emitTimeBlockDelete } from '../storeKit/syncEmitter.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
+import { tellIfHidden } from './hiddenCalendars.ts'
 import { onNodeChange } from './nodeChanges.ts'
 import { onOrgSwitch } from './organisations.ts'
 
@@ -97,6 +98,7 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
         undo: () => drop(block.id, wholeOf(block)),
         redo: () => bringBack(block.id, wholeOf(block)),
       })
+      tellIfHidden(block)
       return block
     },
     async update(id, patch) {

@@ -26,7 +26,8 @@ interface WorkItemsState {
   /** Rejects with a whole sentence for the user. */
   create(draft: WorkItemDraft): Promise<WorkItem>
   /** null: refused, nothing was changed. */
-  updateFields(id: string, patch: WorkItemPatch): Promise<WorkItem | null>
+  /** `began`: the notes from which the new ones were written. */
+  updateFields(id: string, patch: WorkItemPatch, began?: string): Promise<WorkItem | null>
   setState(id: string, state: WorkItemState): Promise<boolean>
   reclassify(id: string, intentClass: string): Promise<WorkItem | null>
   /** Both leave the list as it is: whoever calls them refreshes it. */
@@ -85,8 +86,10 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
       announceWorkItems()
       return item
     },
-    async updateFields(id, patch) {
-      const item = await write(() => api.workItems.updateFields(id, patch))
+    async updateFields(id, patch, began) {
+      const item = await write(() =>
+        began === undefined ? api.workItems.updateFields(id, patch) : api.workItems.updateFields(id, patch, undefined, began),
+      )
       if (!item) return null
       keep(item)
       if (item.kind === 'task') {

@@ -69,7 +69,12 @@ export async function finishMissedBlock({ id, status }: TimeBlock, title: string
     }
     if (!isDone) return
     await mark()
-    recordUndoWithToast({ label: title, undo: () => useTimeBlockStore.getState().update(id, { status }), redo: mark })
+    recordUndoWithToast({
+      label: title,
+      toastIcon: 'event_available',
+      undo: () => useTimeBlockStore.getState().update(id, { status }),
+      redo: mark,
+    })
   })
   return isDone
 }

@@ -1,8 +1,10 @@
 // One card for each reminder, beside the work.
+import { useEffect } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import { closeItem, openFocusItem, snoozeItem, useNow } from '../../focusLists/index.ts'
+import { api } from '../../lib/api/index.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -26,6 +28,7 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
   const now = useNow()
   const minutes = startMs === null ? 0 : Math.round((startMs - now) / 60_000)
   const close = () => useReminderStore.getState().dismiss(key)
+  useGoneWithItem(reminder)
   return (
     <Dialog
       title={title}
@@ -65,6 +68,24 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
       <p>{startMs === null || minutes === 0 ? body : sayStart(startMs, minutes)}</p>
     </Dialog>
   )
+}
+
+/** What was done or deleted elsewhere needs no card any more. */
+function useGoneWithItem({ key, about, ref }: WaitingReminder) {
+  const item = useWorkItemStore(({ items }) => items.find(({ id }) => id === ref))
+  const isOpen = item && isLiveWorkItem(item)
+  useEffect(() => {
+    if (about !== 'item' || !ref || isOpen) return
+    const close = () => useReminderStore.getState().dismiss(key)
+    if (isOpen === false) return close()
+    // The list has the items of one workspace only.
+    api.workItems.get(ref).then(
+      (found) => {
+        if (!found || !isLiveWorkItem(found)) close()
+      },
+      () => {},
+    )
+  }, [key, about, ref, isOpen])
 }
 
 /** The card may have waited for somebody who was away. */

@@ -51,7 +51,9 @@ function CloseForm({ token, onClosed, onCancel }: { token: string; onClosed: (cl
   const [isBusy, setBusy] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   // It unfolds below the edge of the panel.
-  useEffect(() => form.current?.scrollIntoView({ block: 'start' }), [])
+  useEffect(() => {
+    form.current?.scrollIntoView({ block: 'start' })
+  }, [])
   const change = (part: Partial<typeof NOTHING>) => setFields((now) => ({ ...now, ...part }))
   const proof = byMail ? /^\d{6}$/.test(fields.emailCode.trim()) : fields.password !== ''
   const isReady = fields.confirm.trim() === 'CLOSE' && proof && (!needsTotp || fields.totp.trim() !== '')

@@ -94,7 +94,7 @@ export default function CaptureConsole() {
     clearTimeout(leaving.current)
     const given = initialText.trim()
     // One that comes while the last thought is being read or filed: the field is for the new one.
-    const [left = NOTHING, ...others] = review === null ? unfiled : [NOTHING, ...unfiled]
+    const [left = NOTHING, ...others] = review === null && !busy ? unfiled : [NOTHING, ...unfiled]
     earlier = given ? unfiled.filter(({ text }) => text !== given) : others
     setText(given || left.text)
     setNotes(given ? initialNotes : initialNotes || left.notes)
@@ -122,6 +122,8 @@ export default function CaptureConsole() {
     keepUnfiled(words)
   }
   const next = () => text.trim() && setReview(text.trim())
+  /** Filing took its time, and another thought is being written by now. */
+  const isOver = () => useCaptureConsoleStore.getState().opening !== opening
   const fileAsTyped = async () => {
     if (!text.trim() || busy) return
     setBusy(true)
@@ -138,6 +140,7 @@ export default function CaptureConsole() {
         wiOrigin: 'human',
       })
       recordMade([id], { label: `Add “${title}”`, toastIcon: 'check_circle' })
+      if (isOver()) return forgetFiled(text)
       keepUnfiled(NOTHING)
       close()
     } catch (fault) {
@@ -153,8 +156,7 @@ export default function CaptureConsole() {
     else next()
   }
   const onFiled = () => {
-    // Filing took its time, and another thought is being written by now.
-    if (useCaptureConsoleStore.getState().opening !== opening) return forgetFiled(text)
+    if (isOver()) return forgetFiled(text)
     write(NOTHING)
     setReview(null)
     // Opened again meanwhile, it stays.

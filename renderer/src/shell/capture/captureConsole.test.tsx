@@ -140,6 +140,25 @@ test('a thought that comes while another is read or filed has the field for itse
   type('')
 })
 
+test('a thought that comes while the last one is filed as typed is not closed away with it', async () => {
+  let file = () => {}
+  core.answer({
+    workItems: { create: (draft) => new Promise((done) => (file = () => done({ id: 'new', ...draft } as unknown as WorkItem))) },
+  })
+  const field = () => screen.getByLabelText('WHAT NEEDS YOU?') as HTMLTextAreaElement
+  ask()
+  fireEvent.change(field(), { target: { value: 'call dana' } })
+  fireEvent.keyDown(field(), { key: 'Enter', ctrlKey: true })
+  ask()
+  await pause(20)
+  fireEvent.change(field(), { target: { value: 'ring sam' } })
+  file()
+  await pause()
+  expect(field().value).toBe('ring sam')
+  fireEvent.change(field(), { target: { value: '' } })
+  expect(localStorage.getItem('zv.capture.unfiled')).toBe('[]')
+})
+
 test('the bell counts what needs the user, keeps its number when asking fails, and is not there for nothing', async () => {
   let headline = 0
   core.answer({ workItems: { badgeCounts: () => ({ headline, byIntent: {} }) } })

@@ -15,6 +15,7 @@ import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { openCommandPalette } from '../../lib/services/commandPalette.ts'
 import { openShortcuts } from '../../lib/shortcuts/overlay.ts'
+import { layers } from '../../lib/view/overlay.ts'
 import { markChangesSeen, type ReleaseNote, type ReleaseTag, releaseNotes } from './changelog.ts'
 import styles from './ShellDialogs.module.css'
 import { useShellDialog } from './shellDialog.ts'
@@ -22,6 +23,9 @@ import { WhatsNewNotice } from './WhatsNewNotice.tsx'
 
 const texts = import.meta.glob<string>('./terms.txt', { query: '?raw', import: 'default', eager: true })
 const terms = Object.values(texts)[0] ?? 'No terms come with this build.'
+
+/** The footer's words stand beside the sign-in page too. */
+const ABOVE_SIGN_IN = layers['overlay-picker']
 
 export default function ShellDialogs() {
   const { dialog, hide } = useShellDialog()
@@ -66,7 +70,7 @@ function Help({ onClose }: { onClose: () => void }) {
 
 function Closable({ title, onClose, children }: { title: string; onClose: () => void; children: React.ReactNode }) {
   return (
-    <Dialog title={title} onClose={onClose} actions={<Button onClick={onClose}>Close</Button>}>
+    <Dialog title={title} z={ABOVE_SIGN_IN} onClose={onClose} actions={<Button onClick={onClose}>Close</Button>}>
       {children}
     </Dialog>
   )
@@ -84,6 +88,7 @@ function Changelog({ onClose }: { onClose: () => void }) {
       }
       label="What’s new in OmbrixDesk"
       width={520}
+      z={ABOVE_SIGN_IN}
       onClose={onClose}
       corner={<IconButton icon="close" label="Close" onClick={onClose} />}
       actions={

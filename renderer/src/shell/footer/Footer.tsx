@@ -8,7 +8,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { helpWords, openHelp } from '../../lib/services/help.ts'
 import { accountName } from '../../lib/services/personName.ts'
-import { useAccountStore } from '../../lib/stores/account.ts'
+import { isSignInAsked, useAccountStore } from '../../lib/stores/account.ts'
 import { useVaultStore } from '../../lib/stores/vault.ts'
 import { useUnsaved } from '../../lib/unsaved.ts'
 import { buildDate, hasUnseenChanges } from '../dialogs/changelog.ts'
@@ -142,6 +142,8 @@ export function FooterEnd() {
   const { dialog, show } = useShellDialog()
   const before = useRef(dialog)
   const [unseen, setUnseen] = useState(hasUnseenChanges)
+  // What it leads to would open behind the sign-in page.
+  const hasHelp = !useAccountStore(isSignInAsked)
   useEffect(() => {
     if (before.current === 'changelog' && dialog !== 'changelog') setUnseen(hasUnseenChanges())
     before.current = dialog
@@ -164,9 +166,11 @@ export function FooterEnd() {
       <button type="button" className={styles.item} onClick={() => show('terms')}>
         Terms of Use
       </button>
-      <button type="button" className={styles.item} data-tip={helpWords} onClick={openHelp}>
-        Help & support
-      </button>
+      {hasHelp && (
+        <button type="button" className={styles.item} data-tip={helpWords} onClick={openHelp}>
+          Help & support
+        </button>
+      )}
       <button
         type="button"
         className={unseen ? styles.news : styles.item}

@@ -1,5 +1,6 @@
 // Everything about one task, open below its row: dates, what it waits for, notes, files and subtasks.
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { findChange } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import type { Node, NodePatch, NodeStatus } from '../../../../shared/records/node.ts'
 import { DUE_HOUR } from '../../../../shared/workItems/due.ts'
@@ -31,13 +32,14 @@ export interface TaskDetailEditorProps {
   /** The tasks that the list shows: what this one can wait for. */
   siblings: readonly Node[]
   subtasks: readonly Node[]
-  onPatch: (id: string, patch: NodePatch) => unknown
+  /** `began`: the notes from which the new ones were written. */
+  onPatch: (id: string, patch: NodePatch, began?: string) => unknown
   onAddSubtask: (parentId: string, title: string) => unknown
   onOpenTask: (id: string) => void
 }
 
 export function TaskDetailEditor({ task, siblings, subtasks, onPatch, onAddSubtask, onOpenTask }: TaskDetailEditorProps) {
-  const patch = (part: NodePatch) => onPatch(task.id, part)
+  const patch = (part: NodePatch, began?: string) => onPatch(task.id, part, began)
   const predecessor = predecessorOf(task, siblings)
   const start = startOf(task, predecessor)
   // A task that is done or lies elsewhere can still be waited for. Without a line of its own the field would read "Nothing".
@@ -151,7 +153,7 @@ const Labelled = ({ label, note, children }: { label: string; note?: ReactNode; 
 
 interface PartProps {
   task: Node
-  onPatch: (patch: NodePatch) => unknown
+  onPatch: (patch: NodePatch, began?: string) => unknown
 }
 
 function Assignee({ task, onPatch }: PartProps) {
@@ -208,15 +210,37 @@ function NumberField({ label, unit, value, placeholder, min, disabled, tip, onCh
 }
 
 function Notes({ task, onPatch }: PartProps) {
-  const { text, type, flush } = useSavedText(task.description, (description) => onPatch({ description }), { join: mergeTexts })
+  const { text, type, flush } = useSavedText(task.description, (description, began) => onPatch({ description }, began), {
+    join: mergeTexts,
+  })
+  const field = useRef<HTMLTextAreaElement>(null)
+  const caret = useRef({ text, at: 0 })
+  const noteCaret = ({ value, selectionStart }: HTMLTextAreaElement) => {
+    caret.current = { text: value, at: selectionStart }
+  }
+  // Words of others come in while one writes: the caret stays where it was among one's own.
+  useLayoutEffect(() => {
+    const before = caret.current
+    if (!field.current || field.current !== document.activeElement || before.text === text) return
+    const { from, to, words } = findChange(before.text, text)
+    const behind = before.at < to ? from + words.length : before.at + text.length - before.text.length
+    const at = before.at <= from ? before.at : behind
+    field.current.setSelectionRange(at, at)
+    caret.current = { text, at }
+  }, [text])
   return (
     <textarea
+      ref={field}
       className={join('zv-field', styles.notes)}
       aria-label="Notes"
       rows={1}
       placeholder="Anything worth remembering about this task"
       value={text}
-      onChange={({ target }) => type(target.value)}
+      onSelect={({ currentTarget }) => noteCaret(currentTarget)}
+      onChange={({ target }) => {
+        noteCaret(target)
+        type(target.value)
+      }}
       onBlur={() => void flush()}
     />
   )

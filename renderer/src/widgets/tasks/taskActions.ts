@@ -24,8 +24,8 @@ const tellFailure = (text: string) => (error: unknown) => {
 }
 const notSaved = tellFailure('That change could not be saved. Please try again.')
 
-export async function patchTask(id: string, patch: NodePatch): Promise<void> {
-  await useNodeStore.getState().update(id, patch).then(tellFocus, notSaved)
+export async function patchTask(id: string, patch: NodePatch, began?: string): Promise<void> {
+  await useNodeStore.getState().update(id, patch, began).then(tellFocus, notSaved)
 }
 
 /** False when it could not be added. */

@@ -291,6 +291,19 @@ test('details in which one writes stay open when somebody else closes theirs', a
   expect(screen.queryByLabelText('Notes')).toBeNull()
 })
 
+test('words of others come into the notes while one writes, and the caret stays among one’s own', async () => {
+  const task = node('t', { title: 'Vans', description: 'Call first. Two vans.' })
+  await show(TaskListWidget, { content: '{"expanded":["t"]}' }, [node('desk', { parentId: null }), task])
+  const notes = screen.getByLabelText<HTMLTextAreaElement>('Notes')
+  await userEvent.type(notes, ' or three', { initialSelectionStart: 15, initialSelectionEnd: 15 })
+  const others = { ...task, description: 'Ask Ben. Call first. Two vans.' }
+  act(() => useNodeStore.setState(({ nodes }) => ({ nodes: nodes.map((one) => (one.id === 't' ? others : one)) })))
+  expect([notes.value, notes.value.slice(0, notes.selectionStart)]).toEqual([
+    'Ask Ben. Call first. Two or three vans.',
+    'Ask Ben. Call first. Two or three',
+  ])
+})
+
 test('a link offers other desks, leads to the chosen one and says when that is gone', async () => {
   const tree = [
     node('desk', { parentId: null, title: 'Here' }),
