@@ -58,7 +58,7 @@ function shiftReference(node: RefNode | RangeNode, rows: number, columns: number
 /** The first and last row of each range of several rows that a formula reads, as totals do. */
 export function rangesOfRows(text: string): (readonly [number, number])[] {
   const found: (readonly [number, number])[] = []
-  if (text.includes(':'))
+  if (text.includes(':') && text.trimStart().startsWith('='))
     rewrite(text, (node) => {
       if (node.kind === 'range' && node.r1 !== node.r2) found.push([node.r1, node.r2])
       return node

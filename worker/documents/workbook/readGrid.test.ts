@@ -40,10 +40,13 @@ test('formulas whose results a workbook does not hold are computed, and one that
   expect(readWorkbook(file, 'x.xlsx').body.sheets[0]?.rows[2]?.[0]).toBe('=MONTH(Costs!A1:A2)')
 })
 
-test('a picture that is named as a text makes no rows', () => {
+test('a picture that is named as a text or a workbook makes no rows', () => {
   const picture = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0', 'latin1')
   expect(readGrid(picture, '.csv')).toEqual({ ok: false, error: 'The file holds no text, whatever its name says.' })
   expect(() => readWorkbook(picture, 'prices.csv')).toThrow('it holds no text')
+  const photo = Buffer.from('\xff\xd8\xff\xe0\0\x10JFIF\0\x01\x01\0\0\x01\0\x01\0\0', 'latin1')
+  expect(readGrid(photo, '.xlsx')).toEqual({ ok: false, error: expect.stringMatching(/of another kind than its name says/) })
+  expect(() => readWorkbook(photo, 'prices.xlsx')).toThrow('of another kind than its name says')
 })
 
 test('whole thousands between semicolons are no small fractions, whoever reads them', async () => {

@@ -5,7 +5,7 @@ import { isPartedBySemicolons, parseSeparatedRows } from '../../../shared/delimi
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { plainNumber, readAmount, readNumber } from '../../../shared/sheets/numbers.ts'
-import { DAMAGED, packAgain, Refusal, unpack } from '../unpack.ts'
+import { DAMAGED, packAgain, Refusal, refuseNoBook, unpack } from '../unpack.ts'
 import { lacksResults, resultsOf } from './results.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
@@ -76,6 +76,7 @@ function textOfJson(value: unknown): string {
 }
 
 function cellsOfWorkbook(bytes: Uint8Array): string[][] {
+  refuseNoBook(bytes)
   const isArchive = bytes[0] === 0x50 && bytes[1] === 0x4b
   const parts = isArchive ? unpack(bytes, (part) => /\.(xml|rels|bin)$/i.test(part)) : undefined
   const workbook = read(parts ? packAgain(parts) : bytes, { type: 'array', dense: true, cellNF: true })

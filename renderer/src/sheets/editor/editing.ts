@@ -1,4 +1,6 @@
 // Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
+import { joinByWord } from '../../../../shared/carryOver.ts'
+import { isWording } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { formatAt } from '../../../../shared/sheets/formats.ts'
@@ -34,9 +36,10 @@ export function beginEdit(session: SheetSession, text?: string): void {
   const { active } = session.state
   const { r0: r, c0: c } = growRangeToMerges(session.sheet, { r0: active.r, c0: active.c, r1: active.r, c1: active.c })
   const typed = text !== undefined
+  const before = session.sheet.rows[r]?.[c] ?? ''
   session.store.setState({
-    edit: { r, c, typed },
-    editText: text ?? session.sheet.rows[r]?.[c] ?? '',
+    edit: { r, c, typed, before },
+    editText: text ?? before,
     point: null,
     reveal: { r, c },
   })
@@ -99,6 +102,15 @@ function settledText(sheet: Sheet, { r, c, typed }: Edit, text: string): string 
   return isPercentage ? `${settled.trim()}%` : settled
 }
 
+/** In a shared sheet somebody else may have written in the cell meanwhile, unseen under the field: their words stay beside one's own. */
+function besideOthers(session: SheetSession, { r, c, before }: Edit, text: string): string {
+  const stored = session.sheet.rows[r]?.[c] ?? ''
+  if (!session.people || stored === before || stored === text) return text
+  if (text === before || !text) return stored
+  if (stored) session.tell(`Somebody else has just written in ${formatCellRef(r, c)} too: ${stored}`)
+  return isWording(stored) && isWording(text) ? (before && joinByWord(before, text, stored)) || `${stored} / ${text}` : text
+}
+
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
 export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none', byTab = false): boolean {
   comeHome(session)
@@ -109,7 +121,9 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
   const before = session.sheet.rows[r]?.[c] ?? ''
   const validation = validationRuleAt(session.sheet.validations, r, c)
   // What a list offers is taken to the letter.
-  const text = editText === before || validation?.rule.kind === 'list' ? editText : settledText(session.sheet, edit, editText)
+  const isSettled = editText === edit.before || validation?.rule.kind === 'list'
+  const own = isSettled ? editText : settledText(session.sheet, edit, editText)
+  const text = validation ? own : besideOthers(session, edit, own)
   const next = withRoomFor(text, r, before, setCell(session.sheet, r, c, text))
   if (validation?.strict && editText.trim() && next !== session.sheet) {
     session.calculator.update({ ...body, sheets: body.sheets.with(session.tab, next) })

@@ -4,6 +4,7 @@ import { form } from '../../../../shared/interchange/forms.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { NUMBER_FORMAT_PRESETS } from '../../../../shared/sheets/presets.ts'
 import { moveLines } from '../../../../shared/sheets/structure.ts'
+import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { createSheetActions } from './actions.ts'
 import { arrivingCells } from './arriving.ts'
 import { clearCells, copyCells, pasteCells } from './clipboard.ts'
@@ -251,8 +252,10 @@ test('a filter that hides everything leaves the headings', () => {
     ['a', '1'],
     ['b', '2'],
   ]
-  const hidden = (more: object) => [...open(rows, { filters: { 0: ['Name', 'a', 'b'] }, ...more }).session.filteredRows]
-  expect([hidden({}), hidden({ freeze: { rows: 2, cols: 0 } })]).toEqual([[1, 2], [2]])
+  const hidden = (more: object, cells = rows) => [
+    ...open(cells, { filters: { 0: ['Offer', 'Name', 'a', 'b'] }, ...more }).session.filteredRows,
+  ]
+  expect([hidden({}), hidden({ freeze: { rows: 2, cols: 0 } }), hidden({}, [['Offer', ''], ...rows])]).toEqual([[1, 2], [2], [2, 3]])
 })
 
 test('a filter leaves the free rows below the list, and a row that is begun there', () => {
@@ -464,4 +467,20 @@ test('whoever comes back to a sheet can still undo, unless somebody else has cha
   expect(again?.cellText(0, 0)).toBe('1')
   rememberSteps('plan', session)
   expect(recallSteps('plan', open([['3']]).session.state.body)).toBeNull()
+})
+
+test.each([
+  ['', 'Bring the ladder', 'Borrow chairs', 'Borrow chairs / Bring the ladder'],
+  ['Ladder', 'Ladder and rope', 'Long Ladder', 'Long Ladder and rope'],
+  ['Ladder', 'Ladder', 'Chairs', 'Chairs'],
+  ['12', '13', '14', '13'],
+  ['Ladder', 'Rope', 'Ladder', 'Rope'],
+])('a shared cell with %j, in which one writes %j and another %j meanwhile, has %j', (before, own, other, both) => {
+  const { session } = open([[before]])
+  session.people = {} as LivePeople
+  beginEdit(session)
+  typeText(session, own)
+  session.takeIn(open([[other]]).session.state.body)
+  commitEdit(session)
+  expect(session.sheet.rows[0]).toEqual([both])
 })

@@ -14,6 +14,8 @@ export interface PointReference {
 export interface Edit extends Cell {
   /** Begun by typing: arrows then end it, instead of moving through its text. */
   typed: boolean
+  /** What stood in the cell when it began. */
+  before: string
   /** The tab of the cell, while the formula points at another one. */
   home?: number
 }

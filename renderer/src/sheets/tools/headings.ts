@@ -31,16 +31,24 @@ export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: 
   return filled.every(isName) && below.some((texts) => texts.length > 1 && texts.every(isFigure))
 }
 
+/** Words alone in their row, as above the headings of an offer. */
+export const isTitle = ({ rows, columns }: Sheet, r: number): boolean =>
+  r + 2 < rows.length && !columns.some(headerDisplayName) && rows[r]?.filter((text) => text !== '').length === 1
+
 /** How many rows at the top of a column its filter leaves alone. */
 export function rowsAboveRecords(sheet: Sheet, column: number, shown: Shown): number {
   const frozen = sheet.freeze?.rows ?? 0
   if (frozen) return frozen
-  const r0 = sheet.rows.findIndex((_, r) => shown(r, column) !== '')
-  if (r0 < 0) return 0
-  let [c0, c1] = [column, column]
-  while (c0 > 0 && shown(r0, c0 - 1) !== '') c0 -= 1
-  while (c1 + 1 < sheet.columns.length && shown(r0, c1 + 1) !== '') c1 += 1
-  return hasHeadings(sheet, { r0, c0, r1: sheet.rows.length - 1, c1 }, shown) ? r0 + 1 : 0
+  const first = sheet.rows.findIndex((_, r) => shown(r, column) !== '')
+  if (first < 0) return 0
+  const areHeadings = (r0: number) => {
+    let [c0, c1] = [column, column]
+    while (c0 > 0 && shown(r0, c0 - 1) !== '') c0 -= 1
+    while (c1 + 1 < sheet.columns.length && shown(r0, c1 + 1) !== '') c1 += 1
+    return hasHeadings(sheet, { r0, c0, r1: sheet.rows.length - 1, c1 }, shown)
+  }
+  if (areHeadings(first)) return first + 1
+  return isTitle(sheet, first) && areHeadings(first + 1) ? first + 2 : 0
 }
 
 /** The row that names the columns because somebody typed their names there; -1 without one. */

@@ -5,7 +5,7 @@ import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { arrangeSheet, rearrangement } from '../../../../shared/sheets/structure.ts'
 import { readDay, readTime } from '../../../../shared/sheets/values.ts'
 import type { Selection } from '../grid/types.ts'
-import { hasHeadings } from './headings.ts'
+import { hasHeadings, isTitle } from './headings.ts'
 import { dataRegion } from './region.ts'
 
 const collator = new Intl.Collator(undefined, { numeric: true })
@@ -28,7 +28,10 @@ type Shown = (r: number, c: number) => string
 function firstTotal(sheet: Sheet, { r0, c0, r1, c1 }: Selection): number {
   const ranges = (r: number, c: number) => rangesOfRows(sheet.rows[r]?.[c] ?? '')
   const isTotal = (r: number, c: number) =>
-    ranges(r, c).some(([first, last]) => r === r1 || (first <= r0 && last === r - 1)) && !ranges(r - 1, c).length
+    ranges(r, c).some(([first, last]) => r === r1 || (first <= r0 && last === r - 1)) &&
+    // Of a column that adds up as it goes, each row has one.
+    !ranges(r - 1, c).length &&
+    !ranges(r + 1, c).some(([, last]) => last === r)
   for (let r = r0 + 2; r <= r1; r++) for (let c = c0; c <= c1; c++) if (isTotal(r, c)) return r
   return r1 + 1
 }
@@ -51,7 +54,7 @@ function tableOf(sheet: Sheet, { column, selection }: SortOrder, shown: Shown): 
   const table = r0 === r1 || isWhole ? block : { ...block, r0, r1 }
   const frozen = sheet.freeze?.rows ?? 0
   const below = { ...table, r0: table.r0 + 1 }
-  const hasTitle = sheet.rows[table.r0]?.filter((text) => text !== '').length === 1 && hasHeadings(sheet, below, shown)
+  const hasTitle = isTitle(sheet, table.r0) && hasHeadings(sheet, below, shown)
   const headings = hasTitle ? 2 : hasHeadings(sheet, table, shown) ? 1 : 0
   const records = { ...table, r0: table.r0 < frozen ? frozen : table.r0 + headings }
   return { ...records, r1: firstTotal(sheet, records) - 1 }

@@ -195,6 +195,12 @@ test.each([
     '0 0',
     ['a|1||soon', 'b|2||late', '|||', 'z|1||', 'y|2||'],
   ],
+  [
+    'what each row adds up of those above it, and words that look like a range',
+    ['Name|Paid|Before|Days', 'a|1||', 'd|2||', 'c|3|=SUM(B$2:B3)|', 'b|4|=SUM(B$2:B4)|Mo:Fr'],
+    '2 0',
+    ['Name|Paid|Before|Days', 'a|1||', 'b|4|=SUM(B$2:B2)|Mo:Fr', 'c|3|=SUM(B$2:B3)|', 'd|2||'],
+  ],
   ['selected rows alone', ['d|=A1&F1', 'c|', 'b|', 'a|'], '1 0 2 0', ['d|=A1&F1', 'b|', 'c|', 'a|']],
 ])('sorting: %s', (_, rows, selection, after) => {
   const before = sheet(rows)
