@@ -1,5 +1,6 @@
 // Archives from elsewhere, which may claim or unpack to anything.
 import { unzipSync, zipSync } from 'fflate'
+import { decodeText, isNoText } from '../../shared/decodeText.ts'
 
 /** Why a file is not read, in words for the user. What else goes wrong speaks of the inside of a library. */
 export class Refusal extends Error {}
@@ -55,4 +56,11 @@ export const isProtected = (bytes: Uint8Array): boolean => Buffer.from(bytes).in
 
 export function refuseOle(bytes: Uint8Array): void {
   if (isOle(bytes)) throw new Refusal(isProtected(bytes) ? LOCKED : OLD)
+}
+
+/** A picture named as a workbook: its reader takes whatever it does not know for a text. */
+export function refuseNoBook(bytes: Uint8Array): void {
+  // Archives begin with the first, the oldest workbooks with the second.
+  const isBook = isOle(bytes) || bytes[0] === 0x50 || bytes[0] === 0x09
+  if (!isBook && isNoText(decodeText(bytes.subarray(0, 4096)))) throw new Refusal(DAMAGED)
 }

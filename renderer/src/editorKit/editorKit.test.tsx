@@ -301,6 +301,16 @@ test('a stage takes the keys that belong to nobody, but for those of a document 
     return null
   })
   expect(taken).toEqual(['a'])
+
+  const panel = document.body.appendChild(document.createElement('section'))
+  panel.dataset.panelId = 'themes'
+  panel.innerHTML = '<button></button><input />'
+  for (const target of panel.children) {
+    fireEvent.keyDown(target, { key: 'z', ctrlKey: true })
+    fireEvent.keyDown(target, { key: 'c' })
+  }
+  expect(taken, 'what was chosen in a panel is taken back, what is typed there is its own').toEqual(['a', 'z'])
   end()
+  panel.remove()
   stage.remove()
 })

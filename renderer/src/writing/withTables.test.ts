@@ -36,7 +36,7 @@ test('a table in a text goes to paper with the rows that it shows', async () => 
   )
 })
 
-test('a chart in a text goes to paper as a picture, and figures in words', async () => {
+test('a chart or sketch in a text goes to paper as a picture, and figures in words', async () => {
   const columns: TableColumn[] = [
     { id: 'who', type: 'text-short', label: 'Who', config: {} },
     { id: 'fee', type: 'number', label: 'Fee', config: {} },
@@ -51,6 +51,13 @@ test('a chart in a text goes to paper as a picture, and figures in words', async
     chart: { kind: 'chart', title: 'Fees', content: JSON.stringify(chart) },
     card: { kind: 'stat-card', title: 'All & more', content: JSON.stringify({ series: [], binding }) },
     blank: { kind: 'chart', title: 'Later', content: '' },
+    sketch: {
+      kind: 'scratchpad',
+      title: 'Beds',
+      width: 620,
+      content: '{"strokes":[{"points":[[10,10],[90,40]],"color":"Joan","size":4}]}',
+    },
+    unused: { kind: 'scratchpad', title: 'Empty', width: 620, content: '' },
   }
   answerCalls({
     widgets: { get: (id) => (widgets[id] as Widget) ?? null },
@@ -58,8 +65,9 @@ test('a chart in a text goes to paper as a picture, and figures in words', async
     tables: { get: () => ({ id: 't', schema: { columns } }) as unknown as Table, listNamedRows: () => rows },
   })
   const embed = (id: string) => `<div data-widget-embed="${id}"></div>`
-  expect(await withTables(['chart', 'card', 'blank'].map(embed).join(''))).toBe(
-    `<img src="data:image/png,Joan" alt="Fees"><p>All &amp; more: <strong>42</strong></p>${embed('blank')}`,
+  expect(await withTables(['chart', 'card', 'blank', 'sketch', 'unused'].map(embed).join(''))).toBe(
+    `<img src="data:image/png,Joan" alt="Fees"><p>All &amp; more: <strong>42</strong></p>${embed('blank')}` +
+      `<img src="data:image/png,Joan" alt="Beds">${embed('unused')}`,
   )
 })
 

@@ -1,5 +1,5 @@
-// Markup for files and paper: a table that lives elsewhere comes along with its rows, a drawing, diagram, slide or chart as a picture,
-// and figures in words. Other live parts are there by their names.
+// Markup for files and paper: a table that lives elsewhere comes along with its rows, a drawing, sketch, diagram, slide or chart as a
+// picture, and figures in words. Other live parts are there by their names.
 import { FIGURE_KINDS } from '../../../shared/charts/shownFigures.ts'
 import { cellsMarkup } from '../../../shared/interchange/cells/look.ts'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
@@ -8,7 +8,7 @@ import { documentIdOfRef } from '../editorKit/index.ts'
 import { resolveWidgetById } from '../files/index.ts'
 import { readFigures } from '../lib/charts/readFigures.ts'
 import { type DocumentPicture, lookOfDocument, MOST_ROWS } from '../lib/pastePayload/pictureOfDocument.ts'
-import { rowsShown } from '../widgets/index.ts'
+import { rowsShown, sketchToSvg } from '../widgets/index.ts'
 
 function tableMarkup([names = [], ...rows]: string[][], title: string): string {
   const line = (cells: string[], tag: string) => `<tr>${cells.map((cell) => `<${tag}><p>${escapeHtml(cell)}</p></${tag}>`).join('')}</tr>`
@@ -27,6 +27,13 @@ function pictureMarkup({ src, title }: DocumentPicture, width: number): HTMLElem
   return picture
 }
 
+/** Null when it could not be drawn. */
+async function drawnMarkup(svg: string, title: string, width: number): Promise<string | null> {
+  const { drawAsPixels } = await import('../lib/pastePayload/drawMarkup.ts')
+  const src = await drawAsPixels(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`)
+  return src && pictureMarkup({ src, title }, width).outerHTML
+}
+
 const CHART_SIZE = [640, 320] as const
 
 /** Null while there is nothing to show. */
@@ -37,10 +44,20 @@ async function figuresMarkup({ kind, content, title }: Widget, width: number): P
     return lines.join('') || null
   }
   const { chartToSvg } = await import('../../../shared/design/render/chartSvg.ts')
-  const { drawAsPixels } = await import('../lib/pastePayload/drawMarkup.ts')
-  const drawn = chartToSvg({ ...shown.chart, title }, ...CHART_SIZE)
-  const src = await drawAsPixels(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(drawn)}`)
-  return src && pictureMarkup({ src, title }, width).outerHTML
+  return drawnMarkup(chartToSvg({ ...shown.chart, title }, ...CHART_SIZE), title, width)
+}
+
+async function widgetMarkup(widget: Widget, width: number): Promise<string | null> {
+  const { kind, title, content } = widget
+  if (kind === 'table') {
+    const rows = await rowsShown(widget)
+    return rows && tableMarkup(rows, title)
+  }
+  if (kind === 'scratchpad') {
+    const drawn = sketchToSvg(content, widget.width)
+    return drawn && drawnMarkup(drawn, title, width)
+  }
+  return FIGURE_KINDS.has(kind) ? figuresMarkup(widget, width) : null
 }
 
 export async function withTables(markup: string): Promise<string> {
@@ -58,10 +75,8 @@ export async function withTables(markup: string): Promise<string> {
       continue
     }
     const { widget } = (await resolveWidgetById(reference)) ?? {}
-    const rows = widget?.kind === 'table' ? await rowsShown(widget) : null
-    const figures = widget && FIGURE_KINDS.has(widget.kind) ? await figuresMarkup(widget, Number(place.dataset.embedWidth)) : null
-    if (widget && rows) place.outerHTML = tableMarkup(rows, widget.title)
-    else if (figures) place.outerHTML = figures
+    const own = widget && (await widgetMarkup(widget, Number(place.dataset.embedWidth)))
+    if (own) place.outerHTML = own
   }
   return body.innerHTML
 }

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { expect, it, vi } from 'vitest'
 import { convertOfferTo } from '../../../../shared/interchange/paste/convert.ts'
 import type { SnippetBody } from '../../../../shared/records/snippet.ts'
+import { answerCalls } from '../api/fakeApi.ts'
 import { formsOf, offerOf } from './clipboardForms.ts'
 import { readCopiedWidgets, writeCopiedWidgets } from './copiedWidgets.ts'
 import { planDeskPlacement } from './deskPlan.ts'
@@ -267,6 +268,10 @@ it('a copied work widget is its words elsewhere, and says where it belongs when 
   )
   expect(await into(['task-list', tasks])).toMatch(/"checked":true.*Tea/)
   expect(await into(['note', 'One'], ['sticky', 'Two'])).toMatch(/One.*Two/)
+  const types: Record<string, string> = { 'photo-12345': 'image/jpeg', 'lease-12345': 'application/pdf' }
+  answerCalls({ files: { get: (id) => ({ id, mimeType: types[id] }) as never } })
+  expect(await into(['file', 'photo-12345'])).toContain('"type":"image","attrs":{"src":"zv-file://photo-12345"')
+  expect(await into(['file', 'lease-12345'])).not.toContain('zv-file')
   expect(await into(['streamdeck', ''])).toContain(
     'A TapBoard work widget cannot be placed in a document yet. Insert it on a desk instead.',
   )

@@ -6,6 +6,7 @@ import { markdownToNodes } from '../../../../shared/markdown/markdownToPage.ts'
 import type { SnippetBody } from '../../../../shared/records/snippet.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { snippetBodyFromDocument } from '../../../../shared/snippets/ofDocument.ts'
+import { fileIdFromContent } from '../../../../shared/widgetContent/names.ts'
 import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { api } from '../api/index.ts'
 import { docTypeOfKind } from '../widgetFrame/bodyHelpers.ts'
@@ -36,8 +37,16 @@ function tasksAsMarkdown(content: string, text: string): string {
   return lines.join('\n')
 }
 
+/** A photo that was dropped onto the desk is a file there, and shown as a picture. */
+async function asPicture(widget: CopiedWidget): Promise<CopiedWidget> {
+  const id = widget.kind === 'file' ? fileIdFromContent(widget.content) : null
+  const file = id ? await api.files.get(id).catch(() => null) : null
+  return file?.mimeType?.startsWith('image/') ? { ...widget, kind: 'image', content: `zv-file://${id}` } : widget
+}
+
 /** `text`: what the widget shows, as words. */
-async function offerOfWidget(widget: CopiedWidget, text: string): Promise<ClipboardOffer> {
+async function offerOfWidget(given: CopiedWidget, text: string): Promise<ClipboardOffer> {
+  const widget = await asPicture(given)
   const { offerOfBody } = await import('./offerOfBody.ts')
   const { body, lossy } = await bodyOfWidget(widget)
   const rows = widget.kind === 'table' && widget.content ? await rowsOfTable(widget.content) : null
