@@ -31,9 +31,16 @@ export const sourceText = (pieces: readonly SourcePiece[]): string => pieces.map
 
 const markOf = (text: string) => /^(?:#{1,6}\s|[-*•]\s|\d+[.)]\s|>|\[\^[\w-]+\]:)/.exec(text.trimStart())?.[0].replace(/\d+/, '1') ?? ''
 
+const numberOf = (text = '') => /^\s*(\d+)[.)]\s/.exec(text)?.[1]
+/** Whoever takes a line out of a counted list, or puts one in between, need not count anew. */
+function recounted(text: string, { text: old, blocks: [list] }: SourcePiece): string {
+  const isSame = list?.kind === 'list' && list.ordered && (list.items.length > 1 || numberOf(text) === numberOf(old))
+  return isSame ? text.replace(/^(\s*)\d+(?=[.)]\s)/gm, (_, indent: string) => `${indent}1`) : text
+}
+
 /** A piece whose sign stayed is what it was, with other words. */
 function readPiece(text: string, before: SourcePiece | undefined): SourcePiece {
-  const { blocks } = parsePlainText(text, { firstLineIsTitle: false })
+  const { blocks } = parsePlainText(before ? recounted(text, before) : text, { firstLineIsTitle: false })
   const [block, more] = blocks
   const [old, second] = before?.blocks ?? []
   if (!block || more || !old || second || markOf(text) !== markOf(before?.text ?? '')) return { text, blocks }

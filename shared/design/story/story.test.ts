@@ -174,6 +174,19 @@ test('signs typed one by one make what they stand for', () => {
   ])
 })
 
+test('a counted list stays one when a line is taken out of it, put in between and written on', () => {
+  let pieces = sourcePieces({ blocks: [{ kind: 'list', ordered: true, items: ['a', 'b', 'c'] }] })
+  for (const [text, items] of [
+    ['2. b\n3. c', ['b', 'c']],
+    ['2. b\n2. new\n3. c', ['b', 'new', 'c']],
+    ['3. c', ['c']],
+    ['3. cd', ['cd']],
+  ] as const) {
+    pieces = readSource(text, pieces)
+    expect(storyOfPieces(pieces).blocks).toEqual([{ kind: 'list', ordered: true, items }])
+  }
+})
+
 test('what is cut from a story and pasted again is the same', () => {
   const whole: DesignText = {
     blocks: [

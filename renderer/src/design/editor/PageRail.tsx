@@ -59,7 +59,7 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
   const start = (id: string) => {
     const template = designTemplates().find((one) => one.id === id)
     const size = template && findDesignSize(template.size)
-    if (size) session.changeDesign(() => normalizeDesignBody(template.build(size, kitForTemplate(id, useBrandKitStore.getState()))), fresh)
+    if (size) act(() => normalizeDesignBody(template.build(size, kitForTemplate(id, useBrandKitStore.getState()))))
   }
   return (
     <div className={join(styles.rail, !onDesk && styles.clear)} data-testid="design-pages">
@@ -136,7 +136,10 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
         height={height}
         readOnly={readOnly}
         onTemplate={start}
-        onSize={(size) => session.changeDesign((one) => rescaleDesign(one, size))}
+        onSize={(size) => {
+          session.changeDesign((one) => rescaleDesign(one, size))
+          session.focus()
+        }}
       />
       <BarDropdownMenu
         icon="zoom_in"

@@ -26,10 +26,7 @@ interface StartMenuProps {
 export function DesignStartMenu({ width, height, readOnly, onTemplate, onSize }: StartMenuProps) {
   const button = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState(false)
-  const close = () => {
-    setOpen(false)
-    button.current?.focus()
-  }
+  const close = () => setOpen(false)
   const tip = 'Start from a template, or set the page size'
   return (
     <>
@@ -48,7 +45,7 @@ export function DesignStartMenu({ width, height, readOnly, onTemplate, onSize }:
         <SymbolIcon name="arrow_drop_down" size={16} />
       </button>
       {open && !readOnly && (
-        <AnchoredPopover anchor={button.current} onClose={() => setOpen(false)} label="Start from" minWidth={288} testid="design-start">
+        <AnchoredPopover anchor={button.current} onClose={close} label="Start from" minWidth={288} testid="design-start">
           <StartList
             size={{ width, height }}
             onSize={(size) => {

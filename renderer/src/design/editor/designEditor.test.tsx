@@ -34,6 +34,17 @@ test('keys pressed while nothing has the focus are those of the page', () => {
   expect(pages()).toBe(1)
 })
 
+test('a new size is taken back by the key at once', () => {
+  open()
+  const size = screen.getByTestId('design-size')
+  size.focus()
+  fireEvent.click(size)
+  fireEvent.click(screen.getByRole('menuitem', { name: /A4 landscape/ }))
+  expect(size.textContent).toContain('1123 × 794')
+  fireEvent.keyDown(document.activeElement ?? document.body, { key: 'z', ctrlKey: true })
+  expect(size.textContent).toContain('794 × 1123')
+})
+
 test('a text that is pasted onto the page leaves the keys there, also with its story beside it', async () => {
   open()
   fireEvent.click(screen.getByTestId('design-pane-open-story'))

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { assetIdFor } from '../../../../shared/draw/doc/assets.ts'
 import { solid } from '../../../../shared/draw/doc/paints.ts'
 import type { DrawDocV2, DrawNode, DrawPathObject, DrawText } from '../../../../shared/draw/doc/types.ts'
@@ -12,7 +12,7 @@ import { drawSnippetBodyFromSelection, drawTarget, suggestSnippetName } from '..
 import { copyDrawingSelection, cutDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
 import { pasteDrawingNodes } from './insert.ts'
 import { boundsOfNodes, buildDrawingPayload, mergeDrawingAssets, parseDrawingPayload } from './payload.ts'
-import { preparePaste } from './prepare.ts'
+import { prepareOffer, preparePaste } from './prepare.ts'
 
 const shape = (id: string, x = 0, more: Partial<DrawPathObject> = {}): DrawPathObject => {
   return { id, type: 'path', path: rectanglePath({ x, y: 0, w: 50, h: 50 }), fill: solid('#000000'), ...more }
@@ -48,6 +48,28 @@ test('copied objects come back beside, in place, or next to what is selected', (
   const { doc } = hand.studio.get()
   hand.studio.set({ doc: { ...doc, layers: doc.layers.map((layer) => ({ ...layer, visible: false })) } })
   expect(paste('inPlace')).toContain('the layer is hidden.')
+})
+
+test('a stored picture that is copied in another editor comes inside the drawing', async () => {
+  vi.stubGlobal('fetch', async () => new Response(new Blob(['x'], { type: 'image/jpeg' }), { headers: { 'content-type': 'image/jpeg' } }))
+  vi.stubGlobal(
+    'Image',
+    class {
+      naturalWidth = 2400
+      naturalHeight = 1600
+      onload = () => {}
+      set src(_: string) {
+        queueMicrotask(() => this.onload())
+      }
+    },
+  )
+  const offer = (src: string) => ({ forms: [{ kind: 'image' as const, value: { src }, lossy: [] }] })
+  const { studio } = open()
+  const made = await prepareOffer(studio, offer('zv-file://photo-12345'))
+  expect(made).toMatchObject({ nodes: [{ type: 'image', w: 1200, h: 800 }] })
+  expect('assets' in made && Object.values(made.assets)).toMatchObject([{ dataUrl: expect.stringMatching(/^data:image\/jpeg;base64,/) }])
+  expect(await prepareOffer(studio, offer('https://example.org/a.jpg'))).toHaveProperty('error')
+  vi.unstubAllGlobals()
 })
 
 test('an undo right after a copy and a paste takes back the paste', () => {

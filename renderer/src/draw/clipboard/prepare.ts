@@ -1,6 +1,6 @@
 // What lies on the clipboard, as objects of a drawing: copied files first, then objects of a drawing, vectors, a picture, words.
 
-import { putAsset } from '../../../../shared/draw/doc/assets.ts'
+import { isDrawImageSrc, putAsset } from '../../../../shared/draw/doc/assets.ts'
 import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import type { DrawImage, DrawNode, DrawText } from '../../../../shared/draw/doc/types.ts'
 import { importSvgText, keepFallbacksAsVectors } from '../../../../shared/draw/import/importSvg.ts'
@@ -10,6 +10,7 @@ import type { ClipboardOffer } from '../../../../shared/interchange/forms.ts'
 import { convertOfferTo } from '../../../../shared/interchange/paste/convert.ts'
 import { provideVectorReader } from '../../../../shared/interchange/paste/toDraw.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
+import { measurePicture, pictureInside } from '../../lib/pastePayload/drawMarkup.ts'
 import { drawStructure } from '../core/bodies.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { PlaceItem } from '../core/placeQueue.ts'
@@ -115,10 +116,19 @@ function textPaste(editor: DrawEditor, text: string): PreparedPaste {
 
 const measured = (editor: DrawEditor, node: DrawNode): DrawNode => (node.type === 'text' && !node.lines ? editor.text.measure(node) : node)
 
+/** A drawing keeps its pictures itself, so one that is stored here is brought inside. Null for all others. */
+async function storedPicture({ forms }: ClipboardOffer): Promise<PreparedPaste | null> {
+  const address = forms.find((one) => one.kind === 'image')?.value.src
+  const picture = address?.startsWith('zv-file:') ? await pictureInside(address) : null
+  if (!isDrawImageSrc(picture)) return null
+  const { width: w = 0, height: h = 0 } = (await measurePicture(picture)) ?? {}
+  return pictureNode(picture, { w, h })
+}
+
 /** What another editor offers. Nothing when a drawing can take none of it. */
 export async function prepareOffer(editor: DrawEditor, offer: ClipboardOffer): Promise<Preparation> {
   const converted = convertOfferTo(offer, 'draw')
-  if (!converted.ok) return { error: converted.reason }
+  if (!converted.ok) return (await storedPicture(offer)) ?? { error: converted.reason }
   const { assets, objects, swatches } = converted.body
   const read = parseDrawingPayload({ kind: DRAWING_KIND, nodes: objects, assets, swatches })
   if (!read?.nodes.length) return { error: 'Nothing on the clipboard can be pasted into a drawing.' }
