@@ -14,9 +14,8 @@ const wordColumns = (tableId: unknown): string[] =>
      WHERE t.id = ? AND c.value ->> '$.type' IN ('text-short', 'text-long', 'text-rich')`,
   ).all(String(tableId))
 
-/** Words that change others come with their row: whoever went on from them here before that would send them too. */
-export const isWrittenIn = ({ table_id, cells_json }: Row, cell: string): boolean =>
-  !!readCells(cells_json)[cell] && wordColumns(table_id).includes(cell)
+/** Words come with their row: whoever went on from them here before that would send them too. */
+export const isWrittenIn = ({ table_id }: Row, cell: string): boolean => wordColumns(table_id).includes(cell)
 
 export function joinCells(ours: Row, given: RowValues, merged: MergedRow, values: Record<string, StoredValue>): Joined | null {
   const base = baseOf('row', ours.id)

@@ -109,8 +109,9 @@ const PLACES: Readonly<Record<string, Place>> = {
   'the notes of a task': {
     type: 'node',
     road: sharedRoad,
-    make(core, description) {
-      core.createNode({ id: 'text', parentId: 'desk', kind: 'task', title: 'Statutes', description })
+    // Most begin with none.
+    make(core) {
+      core.createNode({ id: 'text', parentId: 'desk', kind: 'task', title: 'Statutes' })
       core.createWidget({ id: 'shown', taskId: 'desk', kind: 'note' })
       core.stampSharedDesk('desk')
     },
@@ -122,15 +123,16 @@ const PLACES: Readonly<Record<string, Place>> = {
   'a cell of a table': {
     type: 'row',
     road: sharedRoad,
-    make(core, text) {
-      const schema = { columns: [{ id: 'what', type: 'text-long' as const, label: 'What', config: {} }] }
-      core.createTable({ id: 'table', taskId: 'desk', title: 'Fair', schema })
-      core.createRow({ id: 'text', tableId: 'table', cells: { what: text } })
+    // Empty, beside one that is filled: an empty row would become one for each of them.
+    make(core) {
+      const columns = ['who', 'what'].map((id) => ({ id, type: 'text-long' as const, label: id, config: {} }))
+      core.createTable({ id: 'table', taskId: 'desk', title: 'Fair', schema: { columns } })
+      core.createRow({ id: 'text', tableId: 'table', cells: { who: 'Tom' } })
       core.createWidget({ id: 'shown', taskId: 'desk', kind: 'table', content: 'table' })
       core.stampSharedDesk('desk')
     },
     stored: (core) => String(core.getRow('table', 'text')?.cells.what ?? ''),
-    save: (core, what) => void core.updateRow('text', { cells: { what } }),
+    save: (core, what) => void core.updateRow('text', { cells: { who: 'Tom', what } }),
     words: (content) => content,
     withWords: (_, text) => text,
   },
