@@ -58,7 +58,7 @@ function remind({ id, title, intent, due, snoozedUntil }: Due, now: number): boo
   ).posted
 }
 
-/** Gives the number of new notices: one for an item and its due day, or its time. */
+/** Gives the number of new notices: one for an item and its due day, or its time, and one when it comes back after it was put aside. */
 export function postDeadlineNudges(now = Date.now()): number {
   const { condition, args } = concernsMe()
   // Whole days are kept by their beginning, so the search reaches a little further than a day.
@@ -89,6 +89,8 @@ function nudge(item: Due, now: number): boolean {
   if (!(now < last && now >= last - DAY_MS)) return false
   // Who put an item aside is not disturbed before it comes back, unless it would come back too late.
   if (snoozedUntil !== null && snoozedUntil > now && snoozedUntil < last) return false
+  // Whoever answered "In 10 minutes" is told again then.
+  const again = snoozedUntil !== null && snoozedUntil <= now && snoozedUntil > last - DAY_MS ? `:${snoozedUntil}` : ''
   return postNotification(
     {
       ref: id,
@@ -97,7 +99,7 @@ function nudge(item: Due, now: number): boolean {
       body: isNews ? 'Its date arrived.' : 'Due within 24 hours.',
       layer: isNews ? 'inbox' : 'interruptive',
       trigger: 'deadline-proximity',
-      dedupeKey: `wi-due:${id}:${(typeof due === 'string' ? due : iso(due)).slice(0, 10)}`,
+      dedupeKey: `wi-due:${id}:${(typeof due === 'string' ? due : iso(due)).slice(0, 10)}${again}`,
     },
     now,
   ).posted

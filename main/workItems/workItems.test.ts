@@ -91,6 +91,10 @@ test('a day with its items, into summer time', async () => {
   expect(attentionBadgeCounts().headline).toBe(2)
   expect(updateWorkItemFields(call.id, { dueAt: new Date(at(30, 17)).toISOString() })).not.toBeNull()
   expect(banners(at(30, 9))).toEqual(['Call Dana: Due within 24 hours.'])
+  snoozeWorkItem(call.id, at(30, 9, 10))
+  expect(banners(at(30, 9, 9))).toEqual([])
+  expect(banners(at(30, 9, 10))).toEqual(['Call Dana: Due within 24 hours.'])
+  expect(banners(at(30, 9, 11))).toEqual([])
 
   // A thought fades after two weeks in which nobody touched it or put it aside.
   snoozeWorkItem(thought.id, at(28 + 20, 9))

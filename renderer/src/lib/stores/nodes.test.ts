@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
+import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
-import { useUndoStore } from '../undo/undo.ts'
+import { asOneStep, useUndoStore } from '../undo/undo.ts'
 import { useNodeStore } from './nodes.ts'
 
 const node = (id: string, parentId: string | null = null, more: Partial<Node> = {}) =>
@@ -70,4 +71,27 @@ test('finishing a desk is told once', async () => {
   expect(core.argsOf('signals:record')).toEqual([[{ kind: 'desk_closed', targetKind: 'desk', targetRef: 'a' }]])
   expect(labels()[0]).toBe('Rename task')
   await useUndoStore.getState().undo()
+})
+
+test('notes typed at a stretch are undone and redone whole, beside the words of others', async () => {
+  core.answer({
+    nodes: {
+      update(id, patch: NodePatch, _origin, began) {
+        const { description: stored = '', ...node } = tree.get(id) as Node
+        tree.set(id, { ...node, description: mergeTexts(began ?? stored, patch.description ?? stored, stored) } as Node)
+        return tree.get(id) as Node
+      },
+    },
+  })
+  const notes = () => tree.get('a')?.description
+  tree.set('a', node('a', 'room', { description: '' }))
+  await store().refresh()
+  const step = Symbol('typing')
+  for (const description of ['Ring', 'Ring Anna', 'Ring Anna at', 'Ring Anna at nine'])
+    await asOneStep(step, () => store().update('a', { description }))
+  tree.set('a', { ...(tree.get('a') as Node), description: 'Ring Anna at nine\nBen knows' })
+  await useUndoStore.getState().undo()
+  expect(notes()?.trim()).toBe('Ben knows')
+  await useUndoStore.getState().redo()
+  expect(notes()?.split('\n').sort()).toEqual(['Ben knows', 'Ring Anna at nine'])
 })

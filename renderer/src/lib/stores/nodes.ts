@@ -98,8 +98,14 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
     }
     if (failure) throw failure.error
   }
-  const write = (id: string, patch: NodePatch, began: string | undefined) =>
-    patch.description === undefined ? api.nodes.update(id, patch) : api.nodes.update(id, patch, undefined, began)
+  /** Notes as they were last written here. A step of the history starts from them: of what is typed at a stretch only its ends are kept. */
+  const notes = new Map<string, string>()
+  const write = async (id: string, patch: NodePatch, began = notes.get(id)) => {
+    if (patch.description === undefined) return api.nodes.update(id, patch)
+    const node = await api.nodes.update(id, patch, undefined, began)
+    notes.set(id, patch.description)
+    return node
+  }
   const place = async (id: string, parentId: string | null, beforeId: string | null) => {
     if (!(await api.nodes.move(id, parentId, beforeId))) return false
     set({ nodes: (await api.nodes.list()) as Node[] })
@@ -148,7 +154,7 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       if (before && changed.length) {
         const values = (from: NodePatch): NodePatch => Object.fromEntries(changed.map((key) => [key, from[key]]))
         const replay = (wanted: NodePatch, instead: NodePatch) => async () => {
-          await write(id, wanted, instead.description)
+          await write(id, wanted, find(id)?.description === instead.description ? instead.description : undefined)
           await refresh()
           tellNodeChange({ type: 'updated', id, patch: wanted })
         }

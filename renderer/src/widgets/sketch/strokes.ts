@@ -1,5 +1,6 @@
 // Freehand strokes in the pad's own pixels, whatever the zoom of the desk.
 import { getStroke } from 'perfect-freehand'
+import { escapeHtml } from '../../../../shared/printing/escapeHtml.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 
 export type Point = [x: number, y: number, pressure: number]
@@ -44,4 +45,19 @@ export function outlineOf({ points, size }: Pick<Stroke, 'points' | 'size'>): st
     return `${at(x)} ${at(y)} ${at((x + nextX) / 2)} ${at((y + nextY) / 2)}`
   })
   return `M${at(first[0])} ${at(first[1])}Q${curves.join(' ')}Z`
+}
+
+const MARGIN = 10
+
+/** As wide as the pad and as high as what is drawn, for where it can't be shown live; null while nothing is. */
+export function sketchToSvg(content: string, padWidth: number): string | null {
+  const { strokes } = readScratchpad(content)
+  let [width, height] = [Math.round(padWidth) || 0, 0]
+  for (const [x, y] of strokes.flatMap(({ points }) => points)) {
+    width = Math.max(width, Math.ceil(x) + MARGIN)
+    height = Math.max(height, Math.ceil(y) + MARGIN)
+  }
+  if (height <= 0) return null
+  const paths = strokes.map((stroke) => `<path d="${outlineOf(stroke)}" fill="${escapeHtml(stroke.color)}"/>`)
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${paths.join('')}</svg>`
 }

@@ -25,7 +25,14 @@ const tellFailure = (text: string) => (error: unknown) => {
 const notSaved = tellFailure('That change could not be saved. Please try again.')
 
 export async function patchTask(id: string, patch: NodePatch, began?: string): Promise<void> {
-  await useNodeStore.getState().update(id, patch, began).then(tellFocus, notSaved)
+  try {
+    await useNodeStore.getState().update(id, patch, began)
+    tellFocus()
+  } catch (error) {
+    notSaved(error)
+    // Whoever writes on must not take for stored what is not.
+    if (began !== undefined) throw error
+  }
 }
 
 /** False when it could not be added. */

@@ -291,6 +291,33 @@ test('details in which one writes stay open when somebody else closes theirs', a
   expect(screen.queryByLabelText('Notes')).toBeNull()
 })
 
+test('notes that could not be stored are stored whole with the next words', async () => {
+  const task = node('t', { title: 'Vans' })
+  await show(TaskListWidget, { content: '{"expanded":["t"]}' }, [node('desk', { parentId: null }), task])
+  const sent: unknown[] = []
+  core.answer({
+    nodes: {
+      update(_, { description = '' }: NodePatch, _origin, began) {
+        sent.push([began, description])
+        if (sent.length === 1) throw new Error('The disk is full')
+        return { ...task, description }
+      },
+    },
+  })
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  const notes = screen.getByLabelText<HTMLTextAreaElement>('Notes')
+  const lost = vi.fn()
+  process.on('unhandledRejection', lost)
+  fireEvent.change(notes, { target: { value: 'Two' } })
+  fireEvent.blur(notes)
+  await waitFor(() => expect(lost).toHaveBeenCalled())
+  fireEvent.change(notes, { target: { value: 'Two or three' } })
+  fireEvent.blur(notes)
+  await waitFor(() => expect(sent.at(-1)).toEqual([task.description, 'Two or three']))
+  process.off('unhandledRejection', lost)
+  logged.mockRestore()
+})
+
 test('words of others come into the notes while one writes, and the caret stays among one’s own', async () => {
   const task = node('t', { title: 'Vans', description: 'Call first. Two vans.' })
   await show(TaskListWidget, { content: '{"expanded":["t"]}' }, [node('desk', { parentId: null }), task])
