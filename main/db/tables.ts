@@ -15,6 +15,7 @@ import {
 } from '../../shared/records/table.ts'
 import { withOtherIds } from '../../shared/widgetContent/names.ts'
 import { emitAutomationEvent } from './automation.ts'
+import { cellsBesideOthers } from './besideOthers.ts'
 import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
 import { getActiveOrgId } from './session.ts'
@@ -135,7 +136,9 @@ export function copyTable(id: string, place: { taskId: string; orgId: string }, 
 export function changeTable(id: string, change: TableChange): void {
   const { title, schema, cells = [], create = [], remove = [], restore = [], order } = change
   inTransaction(() => {
-    if (!getTable(id)) throw new Error(`cannot change table ${id}: it does not exist or is in the trash`)
+    const table = getTable(id)
+    if (!table) throw new Error(`cannot change table ${id}: it does not exist or is in the trash`)
+    const ofWords = new Set(table.schema.columns.filter(({ type }) => type.startsWith('text-')).map((column) => column.id))
     const known = (rowIds: readonly string[]) => rowIds.filter((rowId) => storedRow(rowId)?.tableId === id)
     updateTable(id, { title, schema })
     if (restore.length) restoreRows(known(restore))
@@ -143,7 +146,9 @@ export function changeTable(id: string, change: TableChange): void {
     updateRows(
       cells.flatMap((patch) => {
         const row = storedRow(patch.id)
-        return row?.tableId === id ? [{ id: row.id, cells: { ...readCells(row.cells), ...patch.cells } }] : []
+        if (row?.tableId !== id) return []
+        const stored = readCells(row.cells)
+        return [{ id: row.id, cells: { ...stored, ...cellsBesideOthers(patch, stored, ofWords) } }]
       }),
     )
     if (remove.length) deleteRows(known(remove))

@@ -82,9 +82,12 @@ function columnsThatStay(sheet: Sheet, { r0, c0, r1, c1 }: Selection): Set<numbe
 
 function keepColumns(moved: Sheet, before: Sheet, staying: ReadonlySet<number>): Sheet {
   if (!staying.size) return moved
-  const rows = moved.rows.map((row, r) =>
-    row === before.rows[r] ? row : row.map((text, c) => (staying.has(c) ? (before.rows[r]?.[c] ?? '') : text)),
-  )
+  const rows = moved.rows.map((row, r) => {
+    const old = before.rows[r] ?? []
+    if (row === old) return row
+    // Rows from a file end with their own last cell, and what stays may lie beyond it.
+    return Array.from({ length: Math.max(row.length, old.length) }, (_, c) => (staying.has(c) ? old : row)[c] ?? '')
+  })
   const isStaying = ([key]: [string, unknown]) => staying.has(Number(key.slice(key.indexOf(',') + 1)))
   const others = Object.entries(moved.formats ?? {}).filter((entry) => !isStaying(entry))
   const formats = Object.fromEntries([...others, ...Object.entries(before.formats ?? {}).filter(isStaying)])

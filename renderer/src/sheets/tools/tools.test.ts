@@ -209,6 +209,16 @@ test.each([
   expect('sheet' in sorted && written(sorted.sheet)).toEqual(after)
 })
 
+test('sorting a list from a file, whose rows end with their last cell, keeps the sums beside it', () => {
+  const sums = ['b|=SUMIF(A$1:A$9,D2,B$1:B$9)', 'a|=SUMIF(A$1:A$9,D3,B$1:B$9)']
+  const rows = ['Kind|Paid||Kind|Sum', `b|2||${sums[0]}`, `c|3||${sums[1]}`, 'a|1', 'a|4'].map((row) => row.split('|'))
+  const before = { ...sheet(['||||']), rows }
+  const calculator = new Calculator({ sheets: [before] })
+  const sorted = sortSheet(before, ascending, (r, c) => calculator.text(0, r, c))
+  const after = 'sheet' in sorted && written(sorted.sheet).map((row) => row.replace(/\|+$/, ''))
+  expect(after).toEqual(['Kind|Paid||Kind|Sum', `a|1||${sums[0]}`, `a|4||${sums[1]}`, 'b|2', 'c|3'])
+})
+
 const sales = sheet(['Region|Product|Sales', 'North|Pens|3', 'South|Pens|4', 'North|Ink|5', 'North|Pens|x', 'South|Ink|1'])
 const pivot: PivotSpec = { id: 'p', range: 'A1:C6', rowField: 0, colField: 1, valueField: 2, agg: 'sum' }
 
