@@ -119,7 +119,8 @@ export function useBrowser(options: BrowserOptions): Browser {
         const isFirst = !known.title
         known.title = name
         setTitle(name)
-        if (!name || !isWeb(known.url)) return
+        // The browser's own excuse for a page that did not come is called by its host.
+        if (!name || !isWeb(known.url) || opened.hasFailed()) return
         const { taskId = null, onNav } = latest.current
         // Some sites blink with theirs.
         if (isFirst) api.history.record(known.url, name, taskId, false).catch(() => {})

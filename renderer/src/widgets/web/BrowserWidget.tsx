@@ -11,14 +11,18 @@ import { SiteIcon } from '../../lib/icons/SiteIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { AgentButton, AgentRunPanel, BrowserBar, isDriven, SiteSlot, useAgentPage, useBrowser } from '../../web/index.ts'
+import { RenameField } from '../text/RenameField.tsx'
 import { useHeldPage } from './useHeldPage.ts'
 import styles from './web.module.css'
+
+const titleKey = (id: string) => `zv-site-title:${id}`
 
 export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
   const { id, content, taskId, sourceAppId } = widget
@@ -27,8 +31,8 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
   const held = useHeldPage(taskId, address)
   const isFromAgent = widget.mode === WAITS_TO_BE_OPENED
   const src = held.state === 'free' && !isFromAgent ? address : ''
-  /** The title that the site gave it: one that the user has written stays. */
-  const given = useRef(widget.title)
+  /** The title that the site gave it: one that the user has written stays, also after a time on another desk. */
+  const given = useRef(readStored(titleKey(id)) ?? widget.title)
   const put = (patch: { content?: string; title?: string; mode?: null }) =>
     void useWidgetStore.getState().update(id, patch, { record: false })
   const guest = useRef<number | null>(null)
@@ -47,10 +51,10 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       if (!now || !editable) return
       held.allow(url)
       if (/^https?:/i.test(url) && url !== now.content) put({ content: url })
-      if (title && title !== now.title && (!now.title.trim() || now.title === given.current)) {
-        given.current = title
-        put({ title })
-      }
+      if (!title || (now.title.trim() && now.title !== given.current && now.title !== title)) return
+      given.current = title
+      if (readStored(titleKey(id)) !== title) writeStored(titleKey(id), title)
+      if (title !== now.title) put({ title })
     },
     async onPane(pane: GuestPane | null) {
       take(pane)
@@ -102,6 +106,7 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
           <span className={styles.icon} style={toneStyle('sky')}>
             <SiteIcon address={src} size={16} glyph="public" />
           </span>
+          <RenameField widget={widget} />
           <BrowserBar
             browser={bar}
             isShort
