@@ -110,6 +110,21 @@ test('guests get the time that holds when their invitations go, and later change
   expect(letter).toContain('When: Sunday, 3 January')
 })
 
+test.each([
+  ['one guest', { ...meeting, invitees: ['Kim@example.org'] }, ['kim@example.org ']],
+  ['all guests', null, ['Kim@example.org', 'kim@example.org ']],
+])('%s taken off a meeting can be told, with a file that takes it off their calendars', async (_, left, to) => {
+  const notice = () => useNoticeStore.getState().notice
+  const block = await book()
+  await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
+  await updateBlockWithUndo(block, { startMs: block.startMs, meeting: left })
+  expect(notice()?.text).toBe('The guests you took off have not been told.')
+  await notice()?.action?.run()
+  expect(vi.mocked(writeMail).mock.lastCall?.[0]).toMatchObject({ to, meeting: { cancelled: true } })
+  await useUndoStore.getState().undo()
+  expect(notice()?.text).toBe('The new guests have not been invited yet.')
+})
+
 test('guests who may have been told something hear of its undo, and all guests of a series hear that it is off', async () => {
   const notice = () => useNoticeStore.getState().notice
   const { undo } = useUndoStore.getState()

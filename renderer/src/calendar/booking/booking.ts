@@ -151,6 +151,17 @@ function withdraw(offer: Offer | null): boolean {
   return offer?.isTaken ?? false
 }
 
+/** Their calendars still have a meeting that goes on without them, or with nobody. */
+function tellWithdrawn(before: TimeBlock, now: TimeBlock): Offer | null {
+  const still = reachable(now)
+  const withdrawn = reachable(before).filter((one) => !still.includes(one))
+  if (!withdrawn.length) return null
+  const name = before.title || 'Meeting'
+  const text = `You are no longer expected at “${name}” on ${whenInFull(before.startMs, before.durationMin)}.\n`
+  const meeting = { ...changedEntry({ ...before, updatedAt: now.updatedAt }, before), cancelled: true }
+  return offerToTell(withdrawn, 'The guests you took off have not been told.', { subject: `Cancelled: ${name}`, text, meeting })
+}
+
 function tellOfChange(before: TimeBlock, now: TimeBlock): Offer | null {
   const guests = reachable(now)
   const waiting = unannounced.get(now.id)
@@ -159,7 +170,8 @@ function tellOfChange(before: TimeBlock, now: TimeBlock): Offer | null {
     waiting.keep()
     return null
   }
-  if (!guests.length || blockEnd(now) < Date.now()) return null
+  if (blockEnd(now) < Date.now()) return null
+  if (!guests.length) return tellWithdrawn(before, now)
   const title = now.title || 'Meeting'
   const told = guests.filter((one) => before.meeting?.invitees.includes(one))
   const added = guests.filter((one) => !told.includes(one))
@@ -176,7 +188,7 @@ function tellOfChange(before: TimeBlock, now: TimeBlock): Offer | null {
     const letter = { subject: `New place: ${title}`, text: `Our meeting has a new place.\n\n${about}`, meeting }
     return offerToTell(guests, 'The guests have not been told of the new place.', letter)
   }
-  if (!added.length) return null
+  if (!added.length) return tellWithdrawn(before, now)
   const letter = { subject: `Meeting invitation: ${title}`, text: `Please join us.\n\n${about}`, meeting }
   return offerToTell(added, 'The new guests have not been invited yet.', letter)
 }
