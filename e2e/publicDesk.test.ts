@@ -49,7 +49,14 @@ test('what is public shows all but what is private, follows each change, and is 
     for (const words of ['Stall 3', 'The band plays at <b>eleven</b>.', 'Gate', 'Note 59']) await visitor.getByText(words).first().waitFor()
     expect(await visitor.content()).not.toContain('SECRET')
   }
-  const pictures = () => reader.locator('img').evaluateAll((all) => all.map((one) => (one as HTMLImageElement).naturalWidth > 0))
+  // What lies beside the visible part is only fetched once somebody goes there.
+  const pictures = () =>
+    reader.locator('img').evaluateAll((all) =>
+      all.map((one) => {
+        one.scrollIntoView()
+        return (one as HTMLImageElement).naturalWidth > 0
+      }),
+    )
   await expect.poll(pictures).toEqual([true, true])
 
   await page.evaluate(`(async () => {

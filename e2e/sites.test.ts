@@ -104,6 +104,28 @@ test('in full view and back on the desk a site is the same page, with what was t
   await expect.poll(() => words(value)).toBe('To Ada')
 })
 
+test('a site goes by the name that its user gives it, also after another screen', async () => {
+  const { page } = application
+  const { desk, guest } = await openDeskWith('/app')
+  const titles = () => inPage<string[]>(`api.widgets.listByTask('${desk}').then((all) => all.map(({ title }) => title))`)
+  await expect.poll(titles).toEqual(['App'])
+  const frame = page.locator('[data-canvas-world] [data-widget-kind=webview]').last()
+  await frame.hover({ position: { x: 60, y: 10 } })
+  await frame.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Rename work widget' }).click()
+  await page.keyboard.type('Proof')
+  await page.keyboard.press('Enter')
+  await expect.poll(titles).toEqual(['Proof'])
+
+  await inPage(`__zvView.getState().goHome()`)
+  await frame.waitFor({ state: 'detached' })
+  await inPage(`__zvView.getState().goTask('${desk}')`)
+  await frame.waitFor()
+  await ask(guest, `document.title = 'Later'`)
+  await page.waitForTimeout(1000)
+  expect(await titles()).toEqual(['Proof'])
+})
+
 test('a sign-in opens as a card, tells its opener, and goes', async () => {
   const { guest } = await openDeskWith('/app')
   const run = await bareWindow(application)

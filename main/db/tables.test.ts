@@ -68,6 +68,19 @@ test('an empty row is news with its first content, and only then', async () => {
   setAutomationDispatcher(null)
 })
 
+test.each([
+  ['what others wrote meanwhile', '', 'wear gloves', 'Ida', 'Ida wear gloves'],
+  ['a word put in by others', 'two tables', 'two tables and a bench', 'two long tables', 'two long tables and a bench'],
+  ['nothing else', 'Ida', 'Ben', 'Ida', 'Ben'],
+  ['the later one of two figures', 1, 3, 2, 3],
+])('a cell keeps %s beside one’s own words', (_, began, own, stored, both) => {
+  const type = typeof own === 'number' ? ('number' as const) : ('text-short' as const)
+  const { id } = createTable({ schema: { columns: [{ ...column('a'), type }] } })
+  const row = createRow({ tableId: id, cells: { a: stored } })
+  changeTable(id, { cells: [{ id: row.id, cells: { a: own }, began: { a: began } }] })
+  expect(getRow(id, row.id)?.cells).toEqual({ a: both })
+})
+
 test('a received cell leaves the others, a local write replaces them', () => {
   const { id } = createTable({})
   const row = createRow({ tableId: id, cells: { a: 1, b: 2 } })

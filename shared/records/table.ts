@@ -83,8 +83,8 @@ export interface TableRowDraft {
 export interface TableChange {
   title?: string
   schema?: TableSchema
-  /** The named cells change; the others of each row stay as they are. */
-  cells?: { id: string; cells: Cells }[]
+  /** The named cells change; the others of each row stay as they are. `began`: what stood in them for whoever wrote, if known. */
+  cells?: { id: string; cells: Cells; began?: Cells }[]
   create?: { id: string; cells: Cells }[]
   remove?: string[]
   restore?: string[]

@@ -183,7 +183,14 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     const { title, schema, cells = [], create = [], remove = [], order } = step.change
     if (table && table !== state.table) putTable(table)
     if (rows !== state.rows) putRows(id, rows)
-    const sent = order ? { ...step.change, order: rows.map((row) => row.id) } : step.change
+    const began = new Map(back.change.cells?.map((patch) => [patch.id, patch.cells]))
+    const sent = {
+      ...step.change,
+      ...(cells.length > 0 && {
+        cells: cells.map((patch) => ({ ...patch, ...(began.has(patch.id) && { began: began.get(patch.id) ?? {} }) })),
+      }),
+      ...(order && { order: rows.map((row) => row.id) }),
+    }
     for (const patch of cells) emitRowCells(patch.id, patch.cells)
     if (title !== undefined || schema) emitTableAttrs(id, { ...(title !== undefined && { title }), ...(schema && { schema }) })
     try {
