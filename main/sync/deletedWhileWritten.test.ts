@@ -1,16 +1,28 @@
 // A sheet on a shared desk is deleted while somebody writes in it. Whether it comes back at once or stays its owner's alone: every cell is there.
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { mergeUnlessClashing } from '../../shared/liveDocuments/mergeBodies.ts'
 import type { SheetBody } from '../../shared/sheets/body.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { openDevices, personalRoad, seeded, sharedRoad, syncPass, type TestDevice, TestService } from './testDevices.ts'
+import { personalRoad, seeded, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 const RUNS = Number(process.env.SYNC_RUNS ?? 10)
 const FIRST_SEED = Number(process.env.SYNC_SEED ?? 1)
 const STEPS = 160
 
 let time = 1_700_000_000_000
-const devices = openDevices(['laptop', 'desktop', 'other'], () => time, createStandInPlatform)
+const devices: TestDevice[] = []
+beforeAll(async () => {
+  for (const name of ['laptop', 'desktop', 'other']) {
+    const device = await TestDevice.open(name, () => time)
+    device.core.setPlatform(createStandInPlatform())
+    devices.push(device)
+  }
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterAll(() => {
+  for (const device of devices) device.end()
+  vi.restoreAllMocks()
+})
 
 const bodyOf = (cells: readonly string[]): SheetBody => ({
   version: 2,

@@ -1,9 +1,9 @@
 // Three people add paragraphs to one document on a shared desk. Their windows store it between two letters, hear late of what came, put their
 // own words beside it, and get killed: every paragraph stands there once.
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { mergeUnlessClashing } from '../../shared/liveDocuments/mergeBodies.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { openDevices, seeded, sharedRoad, syncPass, type TestDevice, TestService } from './testDevices.ts'
+import { seeded, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 const RUNS = Number(process.env.SYNC_RUNS ?? 12)
 const FIRST_SEED = Number(process.env.SYNC_SEED ?? 1)
@@ -11,7 +11,19 @@ const STEPS = 150
 const DISHES = ['lemonade for all', 'coffee and tea', 'bread and butter', 'plum cake', 'a big salad']
 
 let time = 1_700_000_000_000
-const devices = openDevices(['ada', 'ben', 'cleo'], () => time, createStandInPlatform)
+const devices: TestDevice[] = []
+beforeAll(async () => {
+  for (const name of ['ada', 'ben', 'cleo']) {
+    const device = await TestDevice.open(name, () => time)
+    device.core.setPlatform(createStandInPlatform())
+    devices.push(device)
+  }
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterAll(() => {
+  for (const device of devices) device.end()
+  vi.restoreAllMocks()
+})
 
 interface Body {
   type: string

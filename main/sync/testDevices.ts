@@ -3,10 +3,9 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, vi } from 'vitest'
+import { vi } from 'vitest'
 import type { PendingChanges, PendingDelete, PendingUpsert } from '../../shared/sync/items.ts'
 import { SYNC_TABLES } from '../db/schema/sync.ts'
-import type { Platform } from '../platform/contract.ts'
 import type { Applied, Source } from './apply.ts'
 
 interface Kept {
@@ -321,22 +320,4 @@ export function seeded(seed: number): () => number {
     state = (state * 1_103_515_245 + 12_345) % 2 ** 31
     return (state >>> 8) / 2 ** 23
   }
-}
-
-/** They are there as soon as the tests of the file begin, and end with them. */
-export function openDevices(names: readonly string[], now: () => number, makePlatform: () => Platform): TestDevice[] {
-  const devices: TestDevice[] = []
-  beforeAll(async () => {
-    for (const name of names) {
-      const device = await TestDevice.open(name, now)
-      device.core.setPlatform(makePlatform())
-      devices.push(device)
-    }
-    vi.spyOn(console, 'log').mockImplementation(() => {})
-  })
-  afterAll(() => {
-    for (const device of devices) device.end()
-    vi.restoreAllMocks()
-  })
-  return devices
 }

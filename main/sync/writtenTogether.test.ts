@@ -1,15 +1,27 @@
 // Three computers of two people write in one text at once, with edits that run ahead of their rows, get lost or come late, and with restarts
 // in mid-sentence: every word stands there once.
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { LiveEvent } from '../../bridge/families/crdt.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { openDevices, orgRoad, personalRoad, type Road, seeded, sharedRoad, syncPass, type TestDevice, TestService } from './testDevices.ts'
+import { orgRoad, personalRoad, type Road, seeded, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 const RUNS = Number(process.env.SYNC_RUNS ?? 12)
 const FIRST_SEED = Number(process.env.SYNC_SEED ?? 1)
 
 let time = 1_700_000_000_000
-const devices = openDevices(['laptop', 'desktop', 'other'], () => time, createStandInPlatform)
+const devices: TestDevice[] = []
+beforeAll(async () => {
+  for (const name of ['laptop', 'desktop', 'other']) {
+    const device = await TestDevice.open(name, () => time)
+    device.core.setPlatform(createStandInPlatform())
+    devices.push(device)
+  }
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterAll(() => {
+  for (const device of devices) device.end()
+  vi.restoreAllMocks()
+})
 
 function insert(text: string, word: string, place: number): string {
   if (place < 0.3) return `${word} ${text}`
