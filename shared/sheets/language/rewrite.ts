@@ -79,6 +79,26 @@ export const moveSortedFormula = (text: string, distance: number, { r0, r1 }: { 
     return shiftReference(node, distance, 0)
   })
 
+/**
+ * A total below or above rows that are about to be sorted. Where it leaves out empty cells at their ends, amounts may come to stand there, so
+ * from now on it reads all of them.
+ */
+export function readAllSorted(text: string, { r0, r1 }: { r0: number; r1: number }, isEmpty: (r: number, c: number) => boolean): string {
+  const areEmpty = (from: number, to: number, { c1, c2 }: RangeNode) => {
+    for (let r = from; r <= to; r++) for (let c = Math.min(c1, c2); c <= Math.max(c1, c2); c++) if (!isEmpty(r, c)) return false
+    return true
+  }
+  let hasGrown = false
+  const grown = rewrite(text, (node) => {
+    if (node.kind !== 'range' || node.sheet !== undefined || node.r2 < r0 || node.r1 > r1) return node
+    const first = node.r1 > r0 && areEmpty(r0, node.r1 - 1, node) ? r0 : node.r1
+    const last = node.r2 < r1 && areEmpty(node.r2 + 1, r1, node) ? r1 : node.r2
+    hasGrown ||= first !== node.r1 || last !== node.r2
+    return { ...node, r1: first, r2: last }
+  })
+  return hasGrown ? grown : text
+}
+
 /** The new place of a bound, or of the next index towards the other bound that is still there. */
 function mapBound(from: number, to: number, map: IndexMap): number | undefined {
   const step = from <= to ? 1 : -1

@@ -4,14 +4,14 @@ import { formatRange } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, NumberFormat } from '../../../../shared/sheets/body.ts'
 import { currencyOf, currencyOfRegion } from '../../../../shared/sheets/currencies.ts'
 import { changeFormats, formatAt } from '../../../../shared/sheets/formats.ts'
-import { deleteLines, insertLines, type Line } from '../../../../shared/sheets/structure.ts'
+import { deleteLines, type Line } from '../../../../shared/sheets/structure.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { mergeOf, setCell, toggleMerge } from '../tools/cells.ts'
 import { dataRegion } from '../tools/region.ts'
 import { sortSheet } from '../tools/sort.ts'
 import { clearCells, pasteFromClipboard } from './clipboard.ts'
 import { commitEdit } from './editing.ts'
-import { selectedBand, wholeLines } from './heads.ts'
+import { insertLine, selectedBand, wholeLines } from './heads.ts'
 import { makeRoomForFigures } from './roomForFigures.ts'
 import type { SheetSession } from './session.ts'
 import { addTab } from './tabs.ts'
@@ -119,7 +119,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
     const { r0, c0, r1, c1 } = session.selection
     const [first, last] = kind === 'row' ? [r0, r1] : [c0, c1]
     const at = after ? last + 1 : first
-    session.changeBody(insertLines(session.state.body, session.tab, kind, at), selectAt(kind, at))
+    insertLine(session, kind, at, selectAt(kind, at))
   }
   const remove = (kind: Line) => () => {
     commitEdit(session)

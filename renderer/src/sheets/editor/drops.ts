@@ -140,6 +140,8 @@ export function takeDrop(session: SheetSession, event: DragEvent, ownDocumentId:
   event.preventDefault()
   event.stopPropagation()
   if (session.readOnly) return
+  // On a desk, Undo would take away the whole widget.
+  session.focus()
   const box = scroller.getBoundingClientRect()
   const scale = scaleOf(scroller)
   const x = Math.max(ROW_HEADER, Math.round((clientX - box.left) / scale + scroller.scrollLeft))

@@ -1,12 +1,15 @@
 // Whole rows and columns: chosen by their heads, dragged to another place, resized at their edges.
 import type { PointerEvent } from 'react'
-import { bandOrder, type Line, moveLines } from '../../../../shared/sheets/structure.ts'
+import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { bandOrder, insertLines, type Line, moveLines } from '../../../../shared/sheets/structure.ts'
 import { scaleOf } from '../grid/gridPointer.ts'
 import { Painter } from '../grid/painter.ts'
 import { textWidth } from '../grid/textWidth.ts'
 import type { Cell } from '../grid/types.ts'
+import { filteredRows } from '../tools/hidden.ts'
 import { commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
+import type { SheetState } from './state.ts'
 
 const lastOf = (session: SheetSession, kind: Line) => (kind === 'row' ? session.sheet.rows : session.sheet.columns).length - 1
 
@@ -27,6 +30,26 @@ export function wholeLines(session: SheetSession, kind: Line, from: number, to =
 export function selectLines(session: SheetSession, kind: Line, from: number, to: number): void {
   const { anchor, active } = wholeLines(session, kind, from, to)
   session.select(anchor, active, false)
+}
+
+/** The filters as they are, but for blank cells: those they let through, unless that would bring back rows that they hide. */
+function lettingBlanksThrough(sheet: Sheet, shown: SheetSession['cellText']): Sheet {
+  const listed = Object.entries(sheet.filters ?? {})
+  if (!listed.some(([, hidden]) => hidden.includes(''))) return sheet
+  const filters = Object.fromEntries(listed.map(([c, hidden]) => [c, hidden.filter((text) => text !== '')]))
+  const open = { ...sheet, filters }
+  return filteredRows(open, shown).size === filteredRows(sheet, shown).size ? open : sheet
+}
+
+/** A new row is blank, and has to be in sight all the same. */
+export function insertLine(session: SheetSession, kind: Line, at: number, chosen: Partial<SheetState>): void {
+  const { sheet, tab, cellText } = session
+  const { body } = session.state
+  const before = kind === 'row' ? { ...body, sheets: body.sheets.with(tab, lettingBlanksThrough(sheet, cellText)) } : body
+  const next = insertLines(before, tab, kind, at)
+  if (next === before) return
+  session.changeBody(next, chosen)
+  if (kind === 'row' && session.filteredRows.has(at)) session.tell('A filter hides the new row, as it hides what is blank.')
 }
 
 export function pressHead(session: SheetSession, kind: Line, index: number, shift: boolean): void {

@@ -1,6 +1,6 @@
 // The menus at the pointer: of cells, and of whole rows or columns.
 
-import { deleteLines, insertLines, type Line } from '../../../../shared/sheets/structure.ts'
+import { deleteLines, type Line } from '../../../../shared/sheets/structure.ts'
 import {
   buildContextRow,
   type ContextMenuItem,
@@ -9,7 +9,7 @@ import {
   type MenuAction,
   READ_ONLY_REASON,
 } from '../../editorKit/index.ts'
-import { wholeLines } from './heads.ts'
+import { insertLine, wholeLines } from './heads.ts'
 import type { SheetSession } from './session.ts'
 
 export function cellMenu(commands: ReadonlyMap<string, EditorCommand>): ContextMenuItem[] {
@@ -38,9 +38,7 @@ export function lineMenu(session: SheetSession, kind: Line, index: number): Cont
   const own = groups?.find((group) => index >= group.start && index <= group.end)
   const field = kind === 'row' ? 'rowGroups' : 'colGroups'
 
-  const insertAt = (at: number) => () => {
-    session.changeBody(insertLines(session.state.body, session.tab, kind, at), wholeLines(session, kind, at))
-  }
+  const insertAt = (at: number) => () => insertLine(session, kind, at, wholeLines(session, kind, at))
   const freeze = (lines: number) => () =>
     session.change((now) => ({ ...now, freeze: { ...frozen, ...(kind === 'row' ? { rows: lines } : { cols: lines }) } }))
   const remove = () => {

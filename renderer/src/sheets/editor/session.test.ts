@@ -272,6 +272,23 @@ test('a filter leaves the free rows below the list, and a row that is begun ther
   expect([...session.filteredRows]).toEqual([1, 2])
 })
 
+test('a new row is in sight where a filter hides blanks, and what the filter hides stays hidden', () => {
+  const insertBelow = (rows: string[][]) => {
+    const { session } = open(rows, { filters: { 0: ['', 'b'] } })
+    session.select({ r: 0, c: 0 })
+    createSheetActions(session).insertRowBelow()
+    return session
+  }
+  const session = insertBelow([['a'], ['b'], ['a']])
+  expect([session.sheet.rows.flat(), [...session.filteredRows], session.state.notice]).toEqual([['a', '', 'b', 'a'], [2], null])
+  session.undo()
+  expect([session.sheet.rows.length, session.sheet.filters]).toEqual([3, { 0: ['', 'b'] }])
+
+  const withBlanks = insertBelow([['a'], [''], ['a']])
+  expect([...withBlanks.filteredRows]).toEqual([1, 2])
+  expect(withBlanks.state.notice).toContain('A filter hides the new row')
+})
+
 test('what is cut is followed by the formulas that name it, also into another tab', () => {
   const { session } = open([
     ['5', '=A1*1000', '=SUM(A1:A2)'],
@@ -483,4 +500,35 @@ test.each([
   session.takeIn(open([[other]]).session.state.body)
   commitEdit(session)
   expect(session.sheet.rows[0]).toEqual([both])
+})
+
+test.each([
+  ['inserts a row above', ['Van', '', 'Paint', 'Lamp', 'Rug'], 4],
+  ['deletes a row above', ['Paint', 'Lamp', 'Rug'], 2],
+  ['writes in the row below', ['Van', 'Paint', 'Lamp', 'Rug', 'Soap'], 3],
+])('what is being typed below a stored list stays there while somebody else %s', (_, stored, place) => {
+  const { session } = open([['Van'], ['Paint'], ['Lamp'], [''], [''], ['']])
+  session.select({ r: 3, c: 0 })
+  typeText(session, 'Rug')
+  // What has been typed so far is stored already, and comes back with the words of others.
+  const rows = Array.from({ length: 6 }, (_row, r) => [stored[r] ?? ''])
+  session.takeStored(open(rows).session.state.body)
+  typeText(session, 'Rug for the hall')
+  commitEdit(session)
+  expect(session.sheet.rows).toEqual(rows.with(place, ['Rug for the hall']))
+})
+
+test('a chosen cell stays with its row when a stored sheet gets a row above, formulas and equal rows or not', () => {
+  const rows = [
+    ['2', '1'],
+    ['2', '1'],
+    ['=SUM(A1:A2)', ''],
+    ['', ''],
+  ]
+  for (const [r, moved] of [0, 2, 3, 4].entries()) {
+    const { session } = open(rows)
+    session.select({ r, c: 1 })
+    session.takeStored(open([...rows.slice(0, 1), ['', ''], ['2', '1'], ['=SUM(A1:A3)', ''], ['', '']]).session.state.body)
+    expect(session.state.active).toEqual({ r: moved, c: 1 })
+  }
 })

@@ -186,7 +186,7 @@ export class SheetSession {
   }
 
   /** What others have written meanwhile; no step of one's own. The selection and what is being typed stay with their cells. */
-  takeIn(next: SheetBody): void {
+  takeIn(next: SheetBody, isStored = false): void {
     const { body, anchor, active, edit, editText } = this.state
     // One's own change comes back from the shared body, which then also knows a step more.
     if (isSameWorkbook(body, next)) {
@@ -197,7 +197,7 @@ export class SheetSession {
     const own = next.sheets.findIndex(({ id }) => id === before.id)
     const tab = Math.max(0, own)
     const after = next.sheets[tab] ?? EMPTY
-    const follow = followCells(before, after)
+    const follow = followCells(before, after, isStored)
     const shown = { ...next, activeSheet: tab }
     const part = { anchor: follow(anchor) ?? anchor, active: follow(active) ?? active }
     if (!edit) {
@@ -218,7 +218,7 @@ export class SheetSession {
   takeStored(next: SheetBody): void {
     const { body } = this.state
     this.#history.takeIn((step) => ({ ...step, body: mergeBodies(body, step.body, next) }))
-    this.takeIn(next)
+    this.takeIn(next, true)
   }
 
   change(change: (sheet: Sheet) => Sheet, options?: Partial<SheetState> & { run?: string }): boolean {

@@ -180,10 +180,15 @@ export function pivotPrintHtml(
   const body = result.rows.map(({ key, cells, total }) =>
     line('td', [keyText(key), ...(hasColumns ? cells.map(aggregateText) : []), aggregateText(total)]),
   )
-  const style = `<style>.pv{width:${w}px;border-collapse:collapse;font:10pt Arial,Helvetica,sans-serif}
+  const style = `<style>.pv{border-collapse:collapse;font:10pt Arial,Helvetica,sans-serif}
 .pv th,.pv td{padding:3px 6px;border-bottom:1px solid #ddd;text-align:left}.pv td:not(:first-child),.pv th:not(:first-child){text-align:right}
 .pv td:last-child{font-weight:bold}.pv .sum td{border-top:2px solid #888;font-weight:bold}</style>`
   const head = line('th', [result.rowFieldLabel, ...keys.map(keyText), totalWord(result.agg)])
   const foot = line('td', ['Grand total', ...keys.map(() => ''), aggregateText(result.grandTotal)], 'sum')
-  return { label: pivotTitle(spec, result), html: `${style}<table class="pv">${head}${body.join('')}${foot}</table>`, w, h }
+  return {
+    label: pivotTitle(spec, result),
+    html: `${style}<table class="pv" style="width:${w}px">${head}${body.join('')}${foot}</table>`,
+    w,
+    h,
+  }
 }

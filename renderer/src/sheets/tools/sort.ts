@@ -1,6 +1,6 @@
 // Sorts a table by one of its columns. Headings, totals and whatever stands beside the table keep their places.
 import type { Sheet } from '../../../../shared/sheets/body.ts'
-import { moveSortedFormula, rangesOfRows, readsManyRows } from '../../../../shared/sheets/language/rewrite.ts'
+import { moveSortedFormula, rangesOfRows, readAllSorted, readsManyRows } from '../../../../shared/sheets/language/rewrite.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { arrangeSheet, rearrangement } from '../../../../shared/sheets/structure.ts'
 import { readDay, readTime } from '../../../../shared/sheets/values.ts'
@@ -24,16 +24,44 @@ export function compareValues(one: string, other: string): number {
 
 type Shown = (r: number, c: number) => string
 
-/** Where the totals begin: with a formula over all records above it, or in the last row over many, below cells that hold none. */
-function firstTotal(sheet: Sheet, { r0, c0, r1, c1 }: Selection): number {
-  const ranges = (r: number, c: number) => rangesOfRows(sheet.rows[r]?.[c] ?? '')
-  const isTotal = (r: number, c: number) =>
-    ranges(r, c).some(([first, last]) => r === r1 || (first <= r0 && last === r - 1)) &&
-    // Of a column that adds up as it goes, each row has one.
-    !ranges(r - 1, c).length &&
-    !ranges(r + 1, c).some(([, last]) => last === r)
-  for (let r = r0 + 2; r <= r1; r++) for (let c = c0; c <= c1; c++) if (isTotal(r, c)) return r
-  return r1 + 1
+/**
+ * The records without their totals: down to the first formula over all of them, or in the last row over many, below cells that hold none.
+ * Where several groups have subtotals, each is sorted for itself, and their headings stay.
+ */
+function groupsOf(sheet: Sheet, records: Selection): Selection[] {
+  const { r0, c0, r1, c1 } = records
+  const textAt = (r: number, c: number) => sheet.rows[r]?.[c] ?? ''
+  const ranges = (r: number, c: number) => rangesOfRows(textAt(r, c))
+  // Of a column that adds up as it goes, each row has one. A total over all groups may follow that of the last.
+  const isRunning = (r: number, c: number, first = r0) =>
+    ranges(r - 1, c).length > 0 || ranges(r + 1, c).some(([next, last]) => last === r && next >= first)
+  const isHeading = (r: number, c: number) => textAt(r, c) === '' && (sheet.rows[r] ?? []).filter((text) => text !== '').length < 2
+  /** The formula may leave out records at the top that have no amount. */
+  const startOf = (first: number, from: number, c: number) => {
+    let start = first
+    while (start > from && textAt(start - 1, c) === '' && !isHeading(start - 1, c)) start -= 1
+    return Math.max(start, from)
+  }
+  const groups: Selection[] = []
+  let isOverAll = false
+  let from = r0
+  for (let r = r0 + 2; r <= r1; r++)
+    for (let c = c0; c <= c1; c++) {
+      const [first] = ranges(r, c).find(([, last]) => last === r - 1) ?? []
+      if (first === undefined || (first < from && groups.length) || isRunning(r, c, first)) continue
+      const start = startOf(first, from, c)
+      if (!groups.length) {
+        if (start > r0 && !isHeading(start - 1, c)) continue
+        isOverAll = first <= r0
+      }
+      groups.push({ ...records, r0: start, r1: r - 1 })
+      from = r + 1
+      break
+    }
+  if (isOverAll || groups.length > 1) return groups
+  const columns = Array.from({ length: c1 - c0 + 1 }, (_, index) => c0 + index)
+  const hasTotal = r1 >= r0 + 2 && columns.some((c) => ranges(r1, c).length && !isRunning(r1, c))
+  return [{ ...records, r1: hasTotal ? r1 - 1 : r1 }]
 }
 
 export interface SortOrder {
@@ -43,8 +71,8 @@ export interface SortOrder {
   selection: Selection
 }
 
-/** The rows that change places, and the columns of their table. */
-function tableOf(sheet: Sheet, { column, selection }: SortOrder, shown: Shown): Selection {
+/** The rows that change places among each other, and the columns of their table. */
+function groupsToSort(sheet: Sheet, { column, selection }: SortOrder, shown: Shown): Selection[] {
   const { r0, r1 } = selection
   const isWhole = r0 === 0 && r1 >= sheet.rows.length - 1
   const isBlank = r0 === r1 && shown(r0, column) === ''
@@ -56,8 +84,7 @@ function tableOf(sheet: Sheet, { column, selection }: SortOrder, shown: Shown): 
   const below = { ...table, r0: table.r0 + 1 }
   const hasTitle = isTitle(sheet, table.r0) && hasHeadings(sheet, below, shown)
   const headings = hasTitle ? 2 : hasHeadings(sheet, table, shown) ? 1 : 0
-  const records = { ...table, r0: table.r0 < frozen ? frozen : table.r0 + headings }
-  return { ...records, r1: firstTotal(sheet, records) - 1 }
+  return groupsOf(sheet, { ...table, r0: table.r0 < frozen ? frozen : table.r0 + headings })
 }
 
 /** Columns beside the table that add it up. All others go along with their rows: a gap does not part a record. */
@@ -94,11 +121,24 @@ function keepColumns(moved: Sheet, before: Sheet, staying: ReadonlySet<number>):
   return { ...moved, rows, ...(before.formats && { formats }) }
 }
 
-/** Blanks come last in either direction. */
 export function sortSheet(sheet: Sheet, by: SortOrder, shown: Shown): { sheet: Sheet } | { refused: string } {
-  const table = tableOf(sheet, by, shown)
-  if (sheet.merges?.some(({ r1, r2 }) => r1 !== r2 && r1 <= table.r1 && r2 >= table.r0))
+  const groups = groupsToSort(sheet, by, shown)
+  if (sheet.merges?.some(({ r1, r2 }) => r1 !== r2 && groups.some((group) => r1 <= group.r1 && r2 >= group.r0)))
     return { refused: 'Merged cells that span several rows cannot be sorted. Unmerge them first.' }
+  return { sheet: groups.reduce((sorted, group) => sortGroup(sorted, group, by, shown), sheet) }
+}
+
+function withWholeTotals(sheet: Sheet, table: Selection): Sheet {
+  const isEmpty = (r: number, c: number) => !sheet.rows[r]?.[c]
+  const isOutside = (r: number) => r < table.r0 || r > table.r1
+  const rows = sheet.rows.map((row, r) =>
+    isOutside(r) && row.some(readsManyRows) ? row.map((text) => (readsManyRows(text) ? readAllSorted(text, table, isEmpty) : text)) : row,
+  )
+  return { ...sheet, rows }
+}
+
+/** Blanks come last in either direction. */
+function sortGroup(sheet: Sheet, table: Selection, by: SortOrder, shown: Shown): Sheet {
   const keys = sheet.rows.map((_, r) => shown(r, by.column).trim())
   const sign = by.direction === 'asc' ? 1 : -1
   const order = sheet.rows.map((_, r) => r)
@@ -108,12 +148,12 @@ export function sortSheet(sheet: Sheet, by: SortOrder, shown: Shown): { sheet: S
     return sign * compareValues(a, b) || one - other
   })
   const places = [...order.slice(0, table.r0), ...sorted, ...order.slice(table.r1 + 1)]
-  if (places.every((old, index) => old === index)) return { sheet }
+  if (places.every((old, index) => old === index)) return sheet
   // Outline groups and rules belong to places, formats and heights to their rows.
   const { rowGroups, condRules, validations, charts, pivots, printArea, repeatRows } = sheet
   const kept = { rowGroups, condRules, validations, charts, pivots, printArea, repeatRows }
   const moved = {
-    ...arrangeSheet(sheet, 'row', rearrangement(places)),
+    ...arrangeSheet(withWholeTotals(sheet, table), 'row', rearrangement(places)),
     ...Object.fromEntries(Object.entries(kept).filter(([, value]) => value)),
   }
   const rows = moved.rows.map((row, index) => {
@@ -121,5 +161,5 @@ export function sortSheet(sheet: Sheet, by: SortOrder, shown: Shown): { sheet: S
     const hasFormula = distance !== 0 && row.some((text) => text.trimStart().startsWith('='))
     return hasFormula ? row.map((text) => (text.trimStart().startsWith('=') ? moveSortedFormula(text, distance, table) : text)) : row
   })
-  return { sheet: keepColumns({ ...moved, rows }, sheet, columnsThatStay(sheet, table)) }
+  return keepColumns({ ...moved, rows }, sheet, columnsThatStay(sheet, table))
 }

@@ -201,6 +201,24 @@ test.each([
     '2 0',
     ['Name|Paid|Before|Days', 'a|1||', 'b|4|=SUM(B$2:B2)|Mo:Fr', 'c|3|=SUM(B$2:B3)|', 'd|2||'],
   ],
+  [
+    'each group between its headings and its subtotal, and none of the totals',
+    ['Item|Cost', 'Fruit|', 'b|2', 'a|1', 'Sum|=SUM(B3:B4)', 'Tools|', 'd|4', 'c|3', 'Sum|=SUM(B7:B8)', 'All|=B5+B9', 'Tax|=B10*0.1'],
+    '6 0',
+    ['Item|Cost', 'Fruit|', 'a|1', 'b|2', 'Sum|=SUM(B3:B4)', 'Tools|', 'c|3', 'd|4', 'Sum|=SUM(B7:B8)', 'All|=B5+B9', 'Tax|=B10*0.1'],
+  ],
+  [
+    'groups without headings, one of them a single record, and a total over all',
+    ['b|2|x', 'a|1|y', 'z|=SUM(B1:B2)|', 'c|3|', 'z|=B4|', 'e|5|=B6*2', 'd|4|=B7*2', 'z|=SUM(B6:B7)|', 'y|=SUM(B1:B8)/2|'],
+    '0 0',
+    ['a|1|y', 'b|2|x', 'z|=SUM(B1:B2)|', 'c|3|', 'z|=B4|', 'd|4|=B6*2', 'e|5|=B7*2', 'z|=SUM(B6:B7)|', 'y|=SUM(B1:B8)/2|'],
+  ],
+  [
+    'a record without an amount, which the total leaves out',
+    ['Item|Cost|Day', 'd||Mon', 'c|3|Tue', 'a|1|Wed', 'b|2|Thu', 'Sum|=SUM(B3:B5)|'],
+    '1 0',
+    ['Item|Cost|Day', 'a|1|Wed', 'b|2|Thu', 'c|3|Tue', 'd||Mon', 'Sum|=SUM(B2:B5)|'],
+  ],
   ['selected rows alone', ['d|=A1&F1', 'c|', 'b|', 'a|'], '1 0 2 0', ['d|=A1&F1', 'b|', 'c|', 'a|']],
 ])('sorting: %s', (_, rows, selection, after) => {
   const before = sheet(rows)
@@ -244,6 +262,19 @@ test('a pivot adds up by row and column, and its slicers go on offering what the
   expect(pivotPrintHtml(reader(hours), { id: 'p', range: 'A1:B5', rowField: 0, valueField: 1, agg: 'sum' })?.html).toContain(
     '<td>Jana</td><td>9:15</td>',
   )
+})
+
+test('pivots on one page keep their own widths', () => {
+  const read = reader(sheet(['Who|Month|Paid', 'Ann|1|3', 'Ben|2|4']))
+  const pivot: PivotSpec = { id: 'p', range: 'A1:C3', rowField: 0, valueField: 2, agg: 'sum' }
+  const blocks = [pivot, { ...pivot, colField: 1 }].map((spec) => pivotPrintHtml(read, spec))
+  const page = document.createElement('div')
+  page.innerHTML = blocks.map((block) => block?.html).join('')
+  document.body.append(page)
+  const widths = [...page.querySelectorAll('table')].map((table) => getComputedStyle(table).width)
+  page.remove()
+  expect(widths).toEqual(blocks.map((block) => `${block?.w}px`))
+  expect(new Set(widths).size).toBe(2)
 })
 
 test.each([

@@ -60,6 +60,40 @@ test('what somebody else writes in the field meanwhile stands beside the words t
   expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('Home-made Cakes and tea')
 })
 
+test('Escape takes back one’s own words, and not what somebody else has written in the cell meanwhile', async () => {
+  const user = userEvent.setup()
+  const commits: unknown[] = []
+  const def = { id: 'f', type: 'text-short' as const, label: 'Field', config: {} }
+  const editor = (value: string) => <FieldEditor def={def} value={value} variant="cell" onCommit={(text) => commits.push(text)} />
+  const { rerender } = render(editor('Cakes'))
+  await user.type(screen.getByRole('textbox'), ' and tea')
+  rerender(editor('Home-made Cakes'))
+  await user.keyboard('{Escape}')
+  expect([screen.getByRole<HTMLInputElement>('textbox').value, commits.at(-1) ?? 'Home-made Cakes']).toEqual(
+    Array(2).fill('Home-made Cakes'),
+  )
+})
+
+test.each([
+  ['', 'bring aprons'],
+  ['Ida Moss', 'Ida Moss bring aprons'],
+])('a sentence that is begun in an empty cell stays whole when its row is somebody else’s, who wrote "%s" there', async (theirs, whole) => {
+  const user = userEvent.setup()
+  const commits: unknown[] = []
+  const def = { id: 'f', type: 'text-short' as const, label: 'Field', config: {} }
+  const editor = (value: string) => <FieldEditor def={def} value={value} variant="cell" onCommit={(text) => commits.push(text)} />
+  const { rerender } = render(editor(''))
+  const show = (...values: string[]) => values.forEach((value) => void rerender(editor(value)))
+  await user.type(screen.getByRole('textbox'), 'bring')
+  await expect.poll(() => commits).toEqual(['bring'])
+  show('bring', theirs)
+  await user.type(screen.getByRole('textbox'), ' aprons')
+  await expect.poll(() => commits).toEqual(['bring', whole])
+  show(whole, theirs)
+  await user.tab()
+  expect([commits.length, screen.getByRole<HTMLInputElement>('textbox').value]).toEqual([2, theirs])
+})
+
 test('a year that is still being typed is not stored', () => {
   const commits = show('date', null)
   const field = screen.getByLabelText('Field')

@@ -239,10 +239,54 @@ test('a word goes where it was begun, also when somebody adds a row above meanwh
   expect(actions.commitCell).toHaveBeenLastCalledWith('mine', 'name', 'Photos')
 })
 
+test.each([
+  ['Insert row above', ['new', 'sofa', 'bed']],
+  ['Insert row below', ['sofa', 'new', 'bed']],
+])('%s: what is typed next belongs to the new row', async (label, order) => {
+  const shown = { ...table, schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as unknown as Table
+  const row = (id: string) => ({ id, tableId: 't', cells: { name: id === 'new' ? '' : id } }) as unknown as TableRow
+  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
+  const write = vi.fn(async (): Promise<TableRow[]> => {
+    rerender(grid(order.map(row)))
+    return [row('new')]
+  })
+  const grid = (rows: TableRow[]) => (
+    <Grid
+      {...{ actions, write, table: shown, allRows: rows, arranged: { rows, groups: null }, config: {} }}
+      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), editable: true, canReorder: true }}
+    />
+  )
+  answerCalls()
+  const { rerender } = render(grid(['sofa', 'bed'].map(row)))
+  fireEvent.contextMenu(screen.getByText('sofa'))
+  const item = useOpenMenu.getState().menu?.items.find((one) => 'label' in one && one.label === label)
+  await act(async () => {
+    if (item && 'onClick' in item) item.onClick?.()
+    await new Promise(requestAnimationFrame)
+  })
+  fireEvent.keyDown(screen.getByRole('grid'), { key: 'L' })
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
+  expect(actions.commitCell).toHaveBeenLastCalledWith('new', 'name', 'L')
+})
+
 test('a letter typed with no cell chosen does not write over the first one', () => {
   show()
   fireEvent.keyDown(screen.getByRole('grid'), { key: '7' })
   expect(screen.queryByRole('textbox')).toBeNull()
+})
+
+test('a letter typed with the key of its accent is left to the browser, in a field whose old words are marked', () => {
+  const words = { ...table, schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as unknown as Table
+  const commitCell = vi.fn()
+  show([{ id: 'r1', tableId: 't', cells: { name: 'Anna' } }] as unknown as TableRow[], words, commitCell)
+  const grid = screen.getByRole('grid')
+  fireEvent.keyDown(grid, { key: 'Enter' })
+  const goesOn = ['Dead', 'Shift', 'E'].map((key) => fireEvent.keyDown(grid, { key }))
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  expect([goesOn, field.value, field.selectionStart, field.selectionEnd]).toEqual([[true, true, true], 'Anna', 0, 4])
+  expect(document.activeElement).toBe(field)
+  fireEvent.blur(field)
+  expect(commitCell).not.toHaveBeenCalled()
 })
 
 test('choices are written one below the other like any list, and become options', async () => {

@@ -24,7 +24,7 @@ import { GridEditor } from './GridEditor.tsx'
 import type { RowActions } from './GridRow.tsx'
 import { GridRows } from './GridRows.tsx'
 import { type GridKeys, isTyped, pressGridKey } from './gridKeys.ts'
-import { layLines } from './gridLines.ts'
+import { layLines, toggleGroup } from './gridLines.ts'
 import { gridMenus } from './gridMenus.ts'
 import { dragFillHandle, pressCells } from './gridPointer.ts'
 import { cellOf } from './pointerCells.ts'
@@ -168,16 +168,7 @@ export function Grid(props: GridProps) {
     if (editable && !press(cell)) selection.edit(cell)
   }
 
-  const toggleGroup = useCallback(
-    (key: string) => {
-      const { group } = config
-      if (!group) return
-      const { collapsed } = group
-      const next = collapsed.includes(key) ? collapsed.filter((one) => one !== key) : [...collapsed, key]
-      setViewConfig({ ...config, group: { ...group, collapsed: next } })
-    },
-    [config, setViewConfig],
-  )
+  const onToggleGroup = useCallback((key: string) => setViewConfig(toggleGroup(config, key)), [config, setViewConfig])
 
   const moveRow = useDragReorder('data-row-index', 'y', (id, over) => {
     const next = moveTo(allRows, id, over)
@@ -225,6 +216,18 @@ export function Grid(props: GridProps) {
       latest.current.geometry.scrollTo({ r, c })
     })
   }
+  /** What is typed next belongs to the new row, not to the one whose menu was open. */
+  const insertRow = async (createBefore: string | undefined, c: number) => {
+    const [row] = await write({ create: [{}], createBefore }, 'Add row')
+    requestAnimationFrame(() => {
+      const { rows, selection } = latest.current
+      const r = rows.findIndex(({ id }) => id === row?.id)
+      if (selection.editing) return
+      if (r < 0) return selection.clear()
+      selection.select({ r, c })
+      latest.current.geometry.scrollTo({ r, c })
+    })
+  }
   // Who corrects the last row that a filter shows does not mean to add one that it hides.
   const takesMore = () => !arranged.groups && (isNewRowShown() || !!isAdded?.(rows.at(-1)?.id))
   /** Who writes a list of choices goes on in the next row, as with any other list. */
@@ -238,6 +241,7 @@ export function Grid(props: GridProps) {
     openMenu: (place) => openMenu(place, place.rows),
     select: selection.select,
     openCell: open,
+    insertRow: (before, c) => void insertRow(before, c),
   })
 
   /** A document dropped on a cell that names documents. */
@@ -360,7 +364,7 @@ export function Grid(props: GridProps) {
             {...{ scroller, lines, rows, rowHeight, columns, actions, editable, canReorder }}
             draggedRow={moveRow.dragId}
             dropIndex={moveRow.overIndex}
-            toggleGroup={toggleGroup}
+            toggleGroup={onToggleGroup}
           />
           {range && !isSingle(range) && <i className={styles.range} style={boxOf(range)} />}
           {active && <i className={styles.active} style={boxOf(only(active))} />}

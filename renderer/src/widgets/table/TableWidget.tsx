@@ -218,6 +218,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
     return before ? keepPlaces(columns, rows, config, before, kept) : arrangeRows(columns, rows, config, kept)
   }, [columns, rows, config, before, kept])
 
+  const inGroups = useMemo(() => arranged?.groups?.flatMap((group) => group.rows), [arranged])
   const [shownCount = 0, totalCount = 0] = useMemo(
     () => [arranged?.rows ?? [], rows ?? []].map((some) => filledRows(some, columns ?? []).length),
     [arranged, rows, columns],
@@ -295,7 +296,8 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
           <Suspense fallback={<Skeleton />}>
             <View
               schema={table.schema}
-              rows={arranged.rows}
+              rows={inGroups ?? arranged.rows}
+              groups={arranged.groups}
               {...{ config, setViewConfig }}
               {...actions}
               addRow={async (cells = {}) => (await save({ create: [cells] }, 'Add row'))[0]}

@@ -1,7 +1,9 @@
 // The keys of the grid. What they do not use goes on to the browser, but never to the desk, where letters add widgets.
 import type { KeyboardEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { takesText } from '../../../../shared/fieldTypes.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
+import { takesAccent } from '../../lib/deadKey.ts'
 import { typeInto } from '../../lib/services/textField.ts'
 import type { Cell } from './ranges.ts'
 import type { GridSelection } from './useGridSelection.ts'
@@ -32,7 +34,8 @@ const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
 }
 const TYPED: ReadonlySet<string | undefined> = new Set(['text-short', 'text-long', 'text-rich', 'number'])
 export const isTyped = (type: string | undefined) => TYPED.has(type)
-const isTyping = (target: EventTarget) => (target as Element).matches('input:not([type=checkbox]), textarea')
+const isTyping = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
+  !!(target as Element | null)?.matches('input:not([type=checkbox]), textarea')
 
 /** True when the key was used. */
 export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
@@ -41,6 +44,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const { key, shiftKey, altKey } = event
   const mod = event.ctrlKey || event.metaKey
   const isWriting = isTyping(event.target)
+  const isAccented = takesAccent(event)
   if (event.nativeEvent.isComposing || !rowCount || !columns.length) return false
   /** At once, since the next key may be only a moment away. Leaving a field also stores what is in it. */
   const leaveField = () => editing && grid.leaveEditor()
@@ -137,6 +141,13 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const cell = active ?? first
   const column = columns[cell.c]
   if (!column || (key === ' ' && grid.press(cell))) return true
+  if (isAccented && isTyped(column.type)) {
+    flushSync(() => selection.edit(cell))
+    const field = document.activeElement
+    // What the browser types now takes the place of what is marked.
+    if (isTyping(field)) field.select()
+    return false
+  }
   if (takesText(column) && column.type !== 'checkbox') selection.edit(cell, column.type === 'date' ? undefined : key)
   // A date field has the keyboard by now, and takes the digit itself.
   return column.type !== 'date'

@@ -1,4 +1,4 @@
-// The lines of the grid from top to bottom: rows, and the heads of their groups.
+// The lines of the table from top to bottom: rows, and the heads of their groups.
 import type { TableRow } from '../../../../shared/records/table.ts'
 import type { ArrangedRows, RowGroup, TableViewConfig } from './types.ts'
 
@@ -8,6 +8,15 @@ export interface GridLines {
   /** Those that are drawn, counted without the heads between them. */
   rows: readonly TableRow[]
   lineOfRow: readonly number[]
+}
+
+/** With the group closed, or open again. */
+export function toggleGroup(config: TableViewConfig, key: string): TableViewConfig {
+  const { group } = config
+  if (!group) return config
+  const { collapsed } = group
+  const next = collapsed.includes(key) ? collapsed.filter((one) => one !== key) : [...collapsed, key]
+  return { ...config, group: { ...group, collapsed: next } }
 }
 
 export function layLines({ rows, groups }: ArrangedRows, { group: chosen }: TableViewConfig): GridLines {

@@ -34,6 +34,8 @@ interface GridMenuOptions {
   openMenu: (place: MenuPlace) => void
   select: (anchor: Cell, focus?: Cell) => void
   openCell: (cell: Cell) => void
+  /** Above that row, or below all, with the keyboard in this column. */
+  insertRow: (before: string | undefined, c: number) => void
   insertColumn: (type: FieldType, at: number) => void
   reorderColumn: (id: string, to: number) => void
   editColumn: (id: string) => void
@@ -53,10 +55,9 @@ export function gridMenus(options: GridMenuOptions) {
   const { table, rows, range, config, editable, write, openMenu, select, clipboard, clear } = options
   const { columns } = table.schema
 
-  const cellRows = (chosen: readonly TableRow[], cell: Cell | null): ContextMenuItem[] => {
+  const cellRows = (chosen: readonly TableRow[], c: number, cell: Cell | null): ContextMenuItem[] => {
     const [first] = chosen
     const next = rows[rows.indexOf(chosen.at(-1) as TableRow) + 1]
-    const insert = (createBefore?: string) => () => write({ create: [{}], createBefore }, 'Add row')
     if (!editable || !first) return [command('copy', clipboard.copy)]
     return joinMenuGroups([
       // A press on a file in the cell opens the file, so the cell needs another way in.
@@ -68,8 +69,8 @@ export function gridMenus(options: GridMenuOptions) {
         { label: 'Clear', icon: 'backspace', onClick: clear },
       ],
       [
-        { label: 'Insert row above', icon: 'add_row_above', onClick: insert(first.id) },
-        { label: 'Insert row below', icon: 'add_row_below', onClick: insert(next?.id) },
+        { label: 'Insert row above', icon: 'add_row_above', onClick: () => options.insertRow(first.id, c) },
+        { label: 'Insert row below', icon: 'add_row_below', onClick: () => options.insertRow(next?.id, c) },
         {
           label: `Duplicate ${counted(chosen.length)}`,
           icon: 'content_copy',
@@ -111,6 +112,7 @@ export function gridMenus(options: GridMenuOptions) {
         rowId: row.id,
         rows: cellRows(
           isChosen ? rows.slice(range.r0, range.r1 + 1) : [row],
+          cell.c,
           column && column.type !== 'checkbox' && column.type !== 'button' ? cell : null,
         ),
       })

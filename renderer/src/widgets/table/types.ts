@@ -36,8 +36,9 @@ export interface TableViewConfig {
 
 export interface TableViewProps {
   schema: TableSchema
-  /** Filtered, in their order. */
+  /** Filtered, in their order; where they are grouped, one group after the other. */
   rows: readonly TableRow[]
+  groups: ArrangedRows['groups']
   config: TableViewConfig
   /** Null clears a cell. `added`: an option that the value names and the column does not have yet. */
   commitCell: (rowId: string, columnId: string, value: unknown, added?: SelectOption) => void

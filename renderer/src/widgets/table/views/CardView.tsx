@@ -2,17 +2,19 @@
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import type { TableViewProps } from '../types.ts'
 import { titleColumn } from './columns.ts'
-import { addNamedRow, DeleteRow, Nothing, OtherFields, useGrowing, ViewField } from './pieces.tsx'
+import { addNamedRow, DeleteRow, Nothing, OtherFields, useLines, ViewField } from './pieces.tsx'
 import styles from './views.module.css'
 
-export default function CardView({ schema, rows, addRow, deleteRow, ...actions }: TableViewProps) {
+export default function CardView(props: TableViewProps) {
+  const { schema, rows, addRow, deleteRow, commitCell, readCell } = props
+  const actions = { commitCell, readCell }
   const title = titleColumn(schema)
-  const { shown, end } = useGrowing(rows)
+  const { draw, end, add } = useLines(props)
   if (!rows.length) return <Nothing icon="grid_view" title="No rows yet." addRow={addNamedRow(addRow)} />
   return (
     <div className={styles.scroll}>
       <div className={styles.cards}>
-        {shown.map((row) => (
+        {draw((row) => (
           <article key={row.id} data-row={row.id} className={styles.card}>
             <div className={styles.title}>{title && <ViewField row={row} column={title} {...actions} />}</div>
             <OtherFields row={row} columns={schema.columns} title={title} {...actions} />
@@ -20,7 +22,7 @@ export default function CardView({ schema, rows, addRow, deleteRow, ...actions }
           </article>
         ))}
         {end || (
-          <button type="button" className={styles.addCard} aria-label="Add a row" onClick={addNamedRow(addRow)}>
+          <button type="button" className={styles.addCard} aria-label="Add a row" onClick={add}>
             <SymbolIcon name="add" size={20} />
           </button>
         )}

@@ -2,16 +2,18 @@
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import type { TableViewProps } from '../types.ts'
 import { titleColumn } from './columns.ts'
-import { addNamedRow, DeleteRow, Nothing, OtherFields, useGrowing, ViewField } from './pieces.tsx'
+import { addNamedRow, DeleteRow, Nothing, OtherFields, useLines, ViewField } from './pieces.tsx'
 import styles from './views.module.css'
 
-export default function ListView({ schema, rows, addRow, deleteRow, ...actions }: TableViewProps) {
+export default function ListView(props: TableViewProps) {
+  const { schema, rows, addRow, deleteRow, commitCell, readCell } = props
+  const actions = { commitCell, readCell }
   const title = titleColumn(schema)
-  const { shown, end } = useGrowing(rows)
+  const { draw, end, add } = useLines(props)
   if (!rows.length) return <Nothing icon="view_list" title="No rows yet." addRow={addNamedRow(addRow)} />
   return (
     <div className={styles.scroll}>
-      {shown.map((row) => (
+      {draw((row) => (
         <article key={row.id} data-row={row.id} className={styles.tile}>
           <div className={styles.title}>{title && <ViewField row={row} column={title} {...actions} />}</div>
           <div className={styles.fields}>
@@ -21,7 +23,7 @@ export default function ListView({ schema, rows, addRow, deleteRow, ...actions }
         </article>
       ))}
       {end || (
-        <button type="button" className={styles.add} onClick={addNamedRow(addRow)}>
+        <button type="button" className={styles.add} onClick={add}>
           <SymbolIcon name="add" size={16} /> New row
         </button>
       )}

@@ -1,5 +1,5 @@
 // What the views of a table have in common.
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { emptyFieldValue } from '../../../../../shared/fieldTypes.ts'
 import type { SelectOption, TableColumn, TableRow } from '../../../../../shared/records/table.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
@@ -8,6 +8,9 @@ import { SelectField } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { AttachmentDropZone } from '../../fields/AttachmentEditor.tsx'
 import { FieldEditor } from '../../fields/FieldEditor.tsx'
+import { GroupHeader } from '../filters/GroupHeader.tsx'
+import { groupKeyOf } from '../filters/groups.ts'
+import { layLines, toggleGroup } from '../gridLines.ts'
 import type { TableViewProps } from '../types.ts'
 import styles from './views.module.css'
 
@@ -117,6 +120,35 @@ export const addNamedRow = (addRow: TableViewProps['addRow']) => async () => {
     card.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
   })
   return row
+}
+
+/** Rows below the heads of their groups, or the rows alone. Long lists grow as their end comes into sight. */
+export function useLines({ schema, rows, groups, config, setViewConfig, addRow }: TableViewProps) {
+  const laid = useMemo(() => layLines({ rows, groups }, config), [rows, groups, config])
+  const { shown, end } = useGrowing(laid.lines)
+  const { group } = config
+  const toggle = (key: string) => setViewConfig(toggleGroup(config, key))
+  const draw = (drawRow: (row: TableRow) => ReactNode) =>
+    shown.map((line) => {
+      if ('group' in line) {
+        const { key } = line.group
+        return (
+          <div key={`group ${key}`} className={styles.group}>
+            <GroupHeader {...line} onToggle={() => toggle(key)} />
+          </div>
+        )
+      }
+      const row = laid.rows[line.row]
+      return row && drawRow(row)
+    })
+  const add = addNamedRow((cells) => {
+    const column = schema.columns.find(({ id }) => id === group?.columnId)
+    const key = column && groupKeyOf(column, undefined).key
+    // A closed group would hide the new row.
+    if (key && group?.collapsed.includes(key)) toggle(key)
+    return addRow(cells)
+  })
+  return { draw, end, add }
 }
 
 const STEP = 60

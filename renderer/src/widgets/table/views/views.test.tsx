@@ -2,9 +2,12 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { TableColumn, TableRow } from '../../../../../shared/records/table.ts'
 import { formatFullDay } from '../../../lib/dates.ts'
+import { groupRows } from '../filters/groups.ts'
 import type { TableViewProps } from '../types.ts'
 import CalendarView from './CalendarView.tsx'
+import CardView from './CardView.tsx'
 import KanbanView from './KanbanView.tsx'
+import ListView from './ListView.tsx'
 import { daysOf, layTimeline } from './timeline.ts'
 
 afterEach(cleanup)
@@ -17,10 +20,11 @@ const columns: TableColumn[] = [
   { id: 'to', type: 'date', label: 'To', config: {} },
 ]
 const row = (id: string, cells: object) => ({ id, cells: { name: id, ...cells } }) as unknown as TableRow
-const show = (View: typeof KanbanView, rows: TableRow[]) => {
+const show = (View: typeof KanbanView, rows: TableRow[], more: Partial<TableViewProps> = {}) => {
   const props: TableViewProps = {
     schema: { columns },
     rows,
+    groups: null,
     config: {},
     setViewConfig: vi.fn(),
     commitCell: vi.fn(),
@@ -28,6 +32,7 @@ const show = (View: typeof KanbanView, rows: TableRow[]) => {
     deleteRow: vi.fn(),
     addRow: vi.fn(async () => undefined),
     addColumns: vi.fn(),
+    ...more,
   }
   render(<View {...props} />)
   return props
@@ -54,6 +59,24 @@ test('a card carried to another lane gives its row that option; one whose option
     ['Tea', 'state', 'on'],
     ['Clay', 'state', null],
   ])
+})
+
+test.each([
+  ['List', ListView],
+  ['Cards', CardView],
+])('%s: the rows of a group stand below its head, which closes it', (_, View) => {
+  const rows = [row('Clay', {}), row('Tea', { state: 'on' })]
+  const groups = groupRows(rows, columns[1] as TableColumn, 'asc')
+  const group = { columnId: 'state', collapsed: ['∅'], direction: 'asc' as const }
+  const { setViewConfig } = show(View, rows, { groups, config: { group } })
+  const [head, empty] = screen.getAllByRole('button', { name: /^(Under way|Empty)/ }) as [HTMLElement, HTMLElement]
+  expect(head.compareDocumentPosition(screen.getByDisplayValue('Tea'))).toBe(Node.DOCUMENT_POSITION_FOLLOWING)
+  expect(screen.queryByDisplayValue('Clay')).toBeNull()
+  fireEvent.click(empty)
+  // A new row belongs there.
+  fireEvent.click(screen.getByRole('button', { name: /New row|Add a row/ }))
+  const opened = [{ group: { ...group, collapsed: [] } }]
+  expect(vi.mocked(setViewConfig).mock.calls).toEqual([opened, opened])
 })
 
 test('a row stands on the day that its cell shows, and a row added on a day holds that day', () => {
