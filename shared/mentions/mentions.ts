@@ -49,6 +49,12 @@ export function splitMentionSegments(text: string): MentionSegment[] {
   return segments
 }
 
+/** The text as people read it, with the bare title of each mention. */
+export const mentionsInWords = (text: string): string =>
+  splitMentionSegments(text)
+    .map((segment) => (segment.type === 'mention' ? segment.mention.title : segment.text))
+    .join('')
+
 export interface MentionQuery {
   start: number
   end: number

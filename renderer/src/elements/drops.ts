@@ -63,6 +63,8 @@ export function takeDrop(
   event.preventDefault()
   event.stopPropagation()
   if (host.readOnly) return
+  // On a desk, Undo would take away the whole widget.
+  host.focus()
   if (isFiles(data)) return void dropEntries(host, data.getData(FILE_DRAG_TYPE), { at, alt: altKey, ownDocumentId, targetAt })
   const pictures = [...data.files].filter(({ type }) => type.startsWith('image/'))
   if (pictures.length) return void addPictures(host, pictures, at)

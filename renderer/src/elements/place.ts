@@ -79,6 +79,8 @@ export function placeElement(host: ElementHost, kind: string, drawn: Box, ends?:
 export function insertDrawn(host: ElementHost, kind: ElementTool): void {
   const { defaultW: w, defaultH: h } = DEFAULT_SIZES[kind]
   placeElement(host, kind, placed(host, { w, h }))
+  // Its words are typed next, also by whoever came from the list of slides.
+  host.focus()
 }
 
 export function measurePicture(src: string): Promise<{ width: number; height: number }> {
@@ -160,6 +162,7 @@ export const insertTable = (host: ElementHost, cells?: string[][], at?: Point): 
   const free = at ? null : freePlace(host.size, host.elements, size)
   const box = free && free.h === size.h ? free : placed(host, size, at)
   addElement(host, { type: 'table', ...box, cells: rows, headerRow: true, fontSize: 20 })
+  host.focus()
 }
 
 export const insertChart = (host: ElementHost): void => {
@@ -167,6 +170,7 @@ export const insertChart = (host: ElementHost): void => {
   const chart = { type: 'bar' as const, title: SAMPLE_CHART_TITLE, data }
   const size = { w: Math.min(640, host.room.w), h: Math.min(380, host.room.h) }
   addElement(host, { type: 'chart', ...(freePlace(host.size, host.elements, size) ?? placed(host, size)), chart })
+  host.focus()
 }
 
 export async function placeWidget(host: ElementHost, widgetId: string, at?: Point): Promise<void> {

@@ -10,6 +10,7 @@ import {
   targetInsertModes,
 } from '../../../shared/snippets/kinds.ts'
 import { matchesQuery, summarizeSnippetBody } from '../../../shared/snippets/summary.ts'
+import { typeOnBehind } from '../lib/earlyKeys.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { Chip } from '../lib/kit/Chip.tsx'
@@ -89,10 +90,12 @@ export function SnippetLibraryPanel({ kinds, targetId, onPick, onClose }: Omit<L
       return
     }
     setBusy(snippet.id)
-    const isIn = await insert(snippet, mode, place.id)
-    setBusy(null)
-    if (isIn) onClose()
-    else setMessage(useSnippetStore.getState().error ? null : 'The snippet was not inserted.')
+    await typeOnBehind(async () => {
+      const isIn = await insert(snippet, mode, place.id)
+      setBusy(null)
+      if (isIn) onClose()
+      else setMessage(useSnippetStore.getState().error ? null : 'The snippet was not inserted.')
+    })
   }
   const copyToMine = async ({ id, name }: Snippet) => {
     if (!(await fork(id))) return

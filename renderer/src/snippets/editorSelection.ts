@@ -7,7 +7,8 @@ import { openSaveSnippet } from './dialogs.ts'
 /** Cells that were marked come without the table around them. */
 const asBlocks = (nodes: JSONContent[]) => (nodes[0]?.type === 'tableRow' ? [{ type: 'table', content: nodes }] : nodes)
 
-const markedText = ({ state: { selection, doc } }: Editor) => doc.textBetween(selection.from, selection.to, '\n')
+const markedText = ({ state: { selection, doc } }: Editor) =>
+  doc.textBetween(selection.from, selection.to, '\n', ({ type }) => (type.name === 'hardBreak' ? '\n' : ''))
 
 export function saveEditorSelection(editor: Editor): void {
   const { selection } = editor.state

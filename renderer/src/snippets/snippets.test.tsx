@@ -183,6 +183,8 @@ test('words marked in an editor are kept with their looks, others as text', () =
     content: [
       { type: 'text', text: 'The smith ' },
       { type: 'text', marks: [{ type: 'bold' }], text: 'Tiedemann' },
+      { type: 'hardBreak' },
+      { type: 'text', text: 'Kiln 4' },
     ],
   }
   const editor = new Editor({
@@ -196,7 +198,8 @@ test('words marked in an editor are kept with their looks, others as text', () =
     snippetLibrary()?.keepText?.(text, editor.view.dom.querySelector('strong'))
     return useSnippetDialogs.getState().saving?.body
   }
-  expect(kept('The smith Tiedemann')).toMatchObject({ kind: 'doc', content: [paragraph], text: 'The smith Tiedemann' })
+  const text = 'The smith Tiedemann\nKiln 4'
+  expect(kept(text)).toMatchObject({ kind: 'doc', content: [paragraph], text })
   expect(kept('Marked elsewhere')).toMatchObject({ content: [{ content: [{ text: 'Marked elsewhere' }] }] })
   editor.destroy()
 })

@@ -2,12 +2,17 @@
 import type { Editor } from '@tiptap/core'
 import { mergeBodies } from '../../../shared/liveDocuments/mergeBodies.ts'
 import type { NewerBody } from '../lib/documents/newerBody.ts'
-import { emptyTree, treeOfBody } from '../lib/richText/body.ts'
+import { type DocTree, emptyTree, prepareTree, treeOfBody } from '../lib/richText/body.ts'
 import { treeOfDoc } from './textBody.ts'
 
 export async function takeNewer(editor: Editor, { body, shown, own }: NewerBody): Promise<void> {
   const { takeNewerText } = await import('../liveDocuments/index.ts')
   if (editor.isDestroyed) return
+  const { schema, state } = editor
   const treeOf = (value: unknown) => treeOfBody(value) ?? emptyTree()
-  takeNewerText(editor, mergeBodies(treeOf(shown), treeOfDoc(editor.state.doc), treeOf(body)), own)
+  // As the editor holds it: what another hand wrote lacks the attributes that the editor adds, and would pass for words typed here.
+  const held = (tree: DocTree) => schema.nodeFromJSON(prepareTree(tree, schema))
+  const before = held(treeOf(shown))
+  const isAsShown = before.eq(state.doc)
+  takeNewerText(editor, isAsShown ? treeOf(body) : mergeBodies(treeOfDoc(before), treeOfDoc(state.doc), treeOfDoc(held(treeOf(body)))), own)
 }

@@ -9,7 +9,7 @@ vi.mock('../lib/pastePayload/drawMarkup.ts', async (original) => ({
   drawAsPixels: async (address: string) => `data:image/png,${/Joan/.exec(address)}`,
 }))
 
-test('a table in a text goes to paper with the rows that it shows', async () => {
+test('a table in a text goes to paper with the rows that it shows, and a note with its words', async () => {
   const columns = [
     { id: 'a', type: 'text-short', label: 'Member', config: {} },
     { id: 'b', type: 'number', label: 'Fee', config: { prefix: '€' } },
@@ -21,7 +21,7 @@ test('a table in a text goes to paper with the rows that it shows', async () => 
   const widgets: Record<string, Partial<Widget>> = {
     all: { kind: 'table', title: 'Payments', content: 't', layout: null },
     high: { kind: 'table', title: '', content: 't', layout: JSON.stringify({ filter }) },
-    note: { kind: 'note', title: 'Keys', content: 'secret' },
+    note: { kind: 'note', title: 'Keys', content: 'At **Ann’s**\nor @[Bo](ombrix://person/b)' },
   }
   answerCalls({
     widgets: { get: (id) => (widgets[id] as Widget) ?? null },
@@ -32,7 +32,7 @@ test('a table in a text goes to paper with the rows that it shows', async () => 
   const words = (await withTables(`<p>January</p>${['all', 'high', 'note', 'gone'].map(embed).join('')}`)).replace(/<\/?(?:p|tbody)>/g, '')
   const head = '<table data-header-repeat="true"><tr><th>Member</th><th>Fee</th></tr><tr><td>Ann &amp; Bo</td><td>€ 275.60</td></tr>'
   expect(words).toBe(
-    `January<strong>Payments</strong>${head}<tr><td>Carla</td><td>€ 90</td></tr></table>${head}</table>${embed('note')}${embed('gone')}`,
+    `January<strong>Payments</strong>${head}<tr><td>Carla</td><td>€ 90</td></tr></table>${head}</table>At <strong>Ann’s</strong><br>or Bo${embed('gone')}`,
   )
 })
 

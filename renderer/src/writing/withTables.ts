@@ -1,13 +1,16 @@
 // Markup for files and paper: a table that lives elsewhere comes along with its rows, a drawing, sketch, diagram, slide or chart as a
-// picture, and figures in words. Other live parts are there by their names.
+// picture, figures in words, and notes with theirs. Other live parts are there by their names.
 import { FIGURE_KINDS } from '../../../shared/charts/shownFigures.ts'
 import { cellsMarkup } from '../../../shared/interchange/cells/look.ts'
+import { widgetTextForms } from '../../../shared/interchange/offers/widgetForms.ts'
+import { mentionsInWords } from '../../../shared/mentions/mentions.ts'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { documentIdOfRef } from '../editorKit/index.ts'
 import { resolveWidgetById } from '../files/index.ts'
 import { readFigures } from '../lib/charts/readFigures.ts'
 import { type DocumentPicture, lookOfDocument, MOST_ROWS } from '../lib/pastePayload/pictureOfDocument.ts'
+import { readOnlyText } from '../lib/richText/readOnlyText.ts'
 import { rowsShown, sketchToSvg } from '../widgets/index.ts'
 
 function tableMarkup([names = [], ...rows]: string[][], title: string): string {
@@ -57,7 +60,12 @@ async function widgetMarkup(widget: Widget, width: number): Promise<string | nul
     const drawn = sketchToSvg(content, widget.width)
     return drawn && drawnMarkup(drawn, title, width)
   }
-  return FIGURE_KINDS.has(kind) ? figuresMarkup(widget, width) : null
+  if (FIGURE_KINDS.has(kind)) return figuresMarkup(widget, width)
+  const words = widgetTextForms({ widgetKind: kind, title, content: mentionsInWords(content) }).find((one) => one.kind === 'docNodes')
+  if (!words) return null
+  const holder = document.createElement('div')
+  holder.append(readOnlyText({ type: 'doc', content: words.value }))
+  return holder.innerHTML
 }
 
 export async function withTables(markup: string): Promise<string> {

@@ -1,5 +1,6 @@
 // A work widget in the forms of other places.
 import { markdownToNodes } from '../../markdown/markdownToPage.ts'
+import { mentionsInWords } from '../../mentions/mentions.ts'
 import { isObject, parseJson } from '../../records/common.ts'
 import type { SnippetBody } from '../../records/snippet.ts'
 import { type ClipboardForm, type DocNode, form, normaliseLines } from '../forms.ts'
@@ -53,13 +54,16 @@ export function widgetTextForms({ widgetKind, title, content }: WidgetBody): Cli
   if (!content.trim()) return []
   switch (widgetKind) {
     case 'sticky': {
-      const text = normaliseLines(content).trim()
+      const text = normaliseLines(mentionsInWords(content)).trim()
       const nodes = nodesOfSticky(text)
       return [form('docNodes', nodes), form('text', text), form('rows', { rows: rowsOfNodes(nodes), header: false })]
     }
     case 'note':
-    case 'markdown':
-      return docForms(markdownToNodes(content) as DocNode[]).map((one) => (one.kind === 'markdown' ? form('markdown', content) : one))
+    case 'markdown': {
+      // In a note each line stands by itself, where Markdown would join them.
+      const read = widgetKind === 'note' ? content.replace(/\r?\n/g, '  \n') : content
+      return docForms(markdownToNodes(read) as DocNode[]).map((one) => (one.kind === 'markdown' ? form('markdown', content) : one))
+    }
     case 'page':
       return docForms(nodesOfPage(content))
     case 'image':

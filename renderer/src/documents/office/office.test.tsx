@@ -51,7 +51,8 @@ test('a template makes a document with its content, and opens it', async () => {
   await open(/Budget/)
   const [draft] = core.argsOf('documents:create')[0] as [{ title: string; body: unknown }]
   expect(draft.title).toBe('Budget')
-  expect(normalizeSheetBody(draft.body).sheets[0]?.rows[4]).toEqual(['Total', '=SUM(B2:B4)', '=SUM(C2:C4)', '=B5-C5'])
+  // With room for more beside it.
+  expect(normalizeSheetBody(draft.body).sheets[0]?.rows[4]?.slice(0, 5)).toEqual(['Total', '=SUM(B2:B4)', '=SUM(C2:C4)', '=B5-C5', ''])
   expect(useViewStore.getState().view.kind).toBe('document')
 })
 

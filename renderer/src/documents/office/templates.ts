@@ -23,13 +23,13 @@ const page = (label: string, text: string): OfficeTemplate => ({
 })
 
 function table(label: string, rows: readonly (readonly string[])[]): OfficeTemplate {
-  const columns = Math.max(...rows.map((row) => row.length))
   return {
     docType: 'sheet',
     label,
     preview: rows.flatMap((row) => row.slice(0, 3).map((cell) => (cell.startsWith('=') ? '' : cell))),
     body() {
-      const sheet = createSheet(label, columns, 24)
+      // As large as a new spreadsheet: Tab stays in the last column, and the next word would replace what is there.
+      const sheet = createSheet(label, 48, 100)
       const cells = sheet.rows.map((row, r) => row.map((cell, c) => rows[r]?.[c] ?? cell))
       return { version: 2, sheets: [{ ...sheet, rows: cells }], activeSheet: 0 }
     },

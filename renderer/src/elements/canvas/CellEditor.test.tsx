@@ -1,10 +1,12 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, expect, test } from 'vitest'
-import type { TableElement } from '../../../../shared/slides/types.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { BUILTIN_THEMES } from '../../../../shared/slides/themes.ts'
+import type { SlideTheme, TableElement } from '../../../../shared/slides/types.ts'
 import { TableTab } from '../strips/elementTabs.tsx'
 import { type ElementTools, ElementToolsProvider } from '../strips/tools.tsx'
 import { CellEditor, FIRST_CELL } from './CellEditor.tsx'
+import { SlideCanvas } from './SlideCanvas.tsx'
 
 afterEach(cleanup)
 
@@ -107,4 +109,36 @@ test.each([
     />,
   )
   expect(latest).toEqual([[expected]])
+})
+
+test('letters that are typed on a table go into the cell that was pressed, as long as it is there', () => {
+  const given: TableElement = {
+    ...{ id: 't', z: 1, type: 'table', x: 0, y: 0, w: 400, h: 100 },
+    cells: [
+      ['River', 'Length'],
+      ['Nile', '6650'],
+    ],
+  }
+  const none = () => undefined
+  const canvas = (cells: string[][], editing: string | null) => (
+    <SlideCanvas
+      slide={{ id: 's', elements: [{ ...given, cells }] } as never}
+      theme={BUILTIN_THEMES[0] as SlideTheme}
+      width={1280}
+      selectedIds={new Set('t')}
+      host={{} as never}
+      editing={editing}
+      opening={{ typed: '' }}
+      {...{ onEditing: none, onSelect: none, onSelectMany: none, onUpdateElement: none, onMoveMany: none, onSetCells: none }}
+    />
+  )
+  const { rerender } = render(canvas(given.cells, null))
+  const pressed = screen.getByText('6650').closest('td') as HTMLElement
+  vi.spyOn(pressed, 'getBoundingClientRect').mockReturnValue({ left: 200, right: 400, top: 50, bottom: 100 } as DOMRect)
+  fireEvent.pointerDown(pressed, { button: 0, clientX: 300, clientY: 70 })
+  rerender(canvas(given.cells, 't'))
+  expect(screen.getByRole('textbox').getAttribute('aria-label')).toBe('Row 2, column 2')
+  rerender(canvas(given.cells, null))
+  rerender(canvas(given.cells.slice(0, 1), 't'))
+  expect(screen.getByRole('textbox').getAttribute('aria-label')).toBe('Row 1, column 1')
 })

@@ -3,6 +3,7 @@ import { type ReactNode, type PointerEvent as ReactPointerEvent, useRef, useStat
 import { boxOf, endsOf, inFront } from '../../../../shared/slides/arrange.ts'
 import { slideInk } from '../../../../shared/slides/ink.ts'
 import { emptyWords } from '../../../../shared/slides/shapeWords.ts'
+import { shownCells } from '../../../../shared/slides/tables.ts'
 import { hasWords } from '../../../../shared/slides/text.ts'
 import { type Box, type LineElement, SLIDE_H, SLIDE_W, type SlideElement } from '../../../../shared/slides/types.ts'
 import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
@@ -26,7 +27,8 @@ export function SlideCanvas(props: SlideCanvasProps) {
   latest.current = props
   const [guides, setGuides] = useState<{ x: number | null; y: number | null }>({ x: null, y: null })
   const [marquee, setMarquee] = useState<Box | null>(null)
-  const [cell, setCell] = useState(FIRST_CELL)
+  /** Pressed or written in last. */
+  const [lastCell, setLastCell] = useState({ tableId: '', at: FIRST_CELL })
   const scale = width / logicalW
   useSlideFonts(slide, theme)
 
@@ -66,7 +68,9 @@ export function SlideCanvas(props: SlideCanvasProps) {
     })
   }
   const pressElement = (event: ReactPointerEvent, element: SlideElement) => {
-    if (event.button !== 0 || lockedIds.has(element.id) || editing === element.id) return
+    if (event.button !== 0 || lockedIds.has(element.id)) return
+    if (element.type === 'table') setLastCell({ tableId: element.id, at: cellAt(event.currentTarget, event) })
+    if (editing === element.id) return
     if (embedsInteractive && element.type === 'widget' && (event.target as Element).closest(CONTROLS)) return
     event.stopPropagation()
     const additive = isAdditive(event)
@@ -79,7 +83,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
     if ((element.type !== 'text' && element.type !== 'shape' && !isTable) || readOnly || lockedIds.has(element.id)) return
     if (editing === element.id) return
     event.stopPropagation()
-    if (isTable) setCell(cellAt(event.currentTarget, event))
+    if (isTable) setLastCell({ tableId: element.id, at: cellAt(event.currentTarget, event) })
     if (element.type !== 'text' || !onEditRequest?.(element, toLogical(event)))
       onEditing(element.id, { x: event.clientX, y: event.clientY })
   }
@@ -104,17 +108,18 @@ export function SlideCanvas(props: SlideCanvasProps) {
   }
   const cellsOf = (element: SlideElement): ReactNode => {
     if (editing !== element.id || element.type !== 'table') return null
+    const { tableId, at } = lastCell
+    // Its row may have been removed since.
+    const isThere = tableId === element.id && shownCells(element).some((row) => row.some(({ r, c }) => r === at.r && c === at.c))
+    const cell = isThere ? at : FIRST_CELL
     return (
       <CellEditor
         table={element}
         at={cell}
         typed={props.opening?.typed}
         onSet={(cells) => latest.current.onSetCells?.(element.id, cells, cell)}
-        onMove={setCell}
-        onEnd={() => {
-          setCell(FIRST_CELL)
-          latest.current.onEditing(null)
-        }}
+        onMove={(at) => setLastCell({ tableId: element.id, at })}
+        onEnd={() => latest.current.onEditing(null)}
       />
     )
   }

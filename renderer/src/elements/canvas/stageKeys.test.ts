@@ -38,6 +38,16 @@ test.each<[string, readonly (readonly [key: string, at: number])[], string | und
     'select',
   ],
   [
+    'a word whose second letter has an accent of its own key',
+    [
+      ['M', 0],
+      ['Dead', 60],
+      ['e', 120],
+    ],
+    'M',
+    'select',
+  ],
+  [
     'one tool, and then another',
     [
       ['t', 0],

@@ -70,8 +70,8 @@ type Write = (element: SlideElement, typed?: string) => void
 function useLetters({ host, hasTool, arm }: StageKeys, write: Write) {
   const first = useRef<FirstLetter | null>(null)
   return ({ key, timeStamp: at, ctrlKey, metaKey, altKey, nativeEvent }: KeyboardEvent): 'tool' | 'word' | null => {
-    // It belongs to the next letter.
-    if (key === 'Shift') return null
+    // They belong to the next letter.
+    if (key === 'Shift' || key === 'Dead') return null
     const before = first.current
     first.current = null
     if (host.readOnly || key.length > 1 || ctrlKey || metaKey || altKey || nativeEvent.isComposing) return null

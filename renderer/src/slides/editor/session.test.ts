@@ -3,7 +3,7 @@ import { findTextMatches } from '../../../../shared/findText.ts'
 import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement, TextElement } from '../../../../shared/slides/types.ts'
-import { addElement, group, nudge, placeElement, staysHere, toggleMark } from '../../elements/index.ts'
+import { addElement, group, nudge, placeElement, staysHere, takeDrop, toggleMark } from '../../elements/index.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { buildSlideCommands } from './commands.ts'
 import { importPptx } from './files.ts'
@@ -125,4 +125,25 @@ test('imported slides take the place of the blank one of a new deck, and follow 
   expect(session.state.notice).toBe('Imported Talk.pptx. 1 shape became a plain box. Not kept in full: 2 diagrams.')
   await importPptx(session)
   expect(idsOf(session)).toHaveLength(4)
+})
+
+test('the keys go on at what was inserted or dropped, wherever somebody came from', () => {
+  const stage = document.createElement('div')
+  const thumbnail = document.createElement('button')
+  stage.tabIndex = 0
+  document.body.append(stage, thumbnail)
+  const { session } = open([slide('one')])
+  session.stage.current = stage
+  const commands = buildSlideCommands({ session, exportFile: () => undefined, importPptx: () => undefined })
+  const isThere = (work: () => unknown) => {
+    thumbnail.focus()
+    work()
+    return document.activeElement === stage
+  }
+  for (const id of ['sl-text', 'sl-table', 'sl-chart']) expect([id, isThere(() => commands.get(id)?.run())]).toEqual([id, true])
+  const dataTransfer = { types: ['Files'], files: [], getData: () => '' }
+  const drop = { dataTransfer, preventDefault: vi.fn(), stopPropagation: vi.fn() }
+  expect(isThere(() => takeDrop(session, drop as never, { x: 0, y: 0 }, 'own'))).toBe(true)
+  stage.remove()
+  thumbnail.remove()
 })
