@@ -205,6 +205,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       else if (edge && hit.label && !isLocked(edge, session.page.layers)) runGesture(view, press, slideLabel(view, press, edge))
     } else {
       const { node } = hit
+      session.pressed = { node: node.id, cell: cellAt(view, node, event) }
       const wasSelected = session.state.selection.nodes.has(node.id)
       if (!wasSelected) select(node, add)
       runGesture(

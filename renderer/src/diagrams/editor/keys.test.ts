@@ -63,6 +63,31 @@ test('what is typed right after drawing a shape is its name, and a key of a tool
   press('S')
   expect(session.state.editing).toEqual({ node, typed: 'S' })
   session.edit(null)
+  // The browser adds the letter with its accent, which no key tells.
+  expect(['M', 'Dead', 'e'].map(press)).toEqual([true, false, false])
+  expect([session.state.editing, session.state.tool]).toEqual([{ node, typed: 'M' }, 'select'])
+  session.edit(null)
   press('F2')
   expect(session.state.editing).toEqual({ node })
+})
+
+test('letters go into the cell of a table that was pressed, as long as it is there', () => {
+  const nodes = [{ id: 'a', shape: 'table-3x3', x: 0, y: 0 }]
+  const session = new DiagramSession(normalizeBody({ nodes }), { readOnly: false, onChange: () => undefined })
+  const context = { session, readOnly: false, commands: buildDiagramCommands({ session, singlePage: false }) } as DiagramContext
+  session.select({ nodes: new Set(['a']), edges: new Set() })
+  const cellFor = (cell: readonly [number, number] | null) => {
+    session.pressed = cell && { node: 'a', cell }
+    answerKey(context, new KeyboardEvent('keydown', { key: '6' }))
+    const { editing } = session.state
+    session.edit(null)
+    return editing
+  }
+  expect([null, [1, 2], [7, 0]].map((cell) => cellFor(cell as [number, number] | null))).toMatchObject(
+    [
+      [0, 0],
+      [1, 2],
+      [0, 0],
+    ].map((cell) => ({ node: 'a', cell, typed: '6' })),
+  )
 })

@@ -1,8 +1,10 @@
 // The keys of the canvas while no text is being typed.
 
 import { isShown } from '../../../../shared/diagrams/layers.ts'
+import { tableDims } from '../../../../shared/diagrams/styles.ts'
 import { isCommandShortcut, makesWord, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
+import { takesAccent } from '../../lib/deadKey.ts'
 import { nudge } from '../actions/arrange.ts'
 import { addShape, editNode, editSelected, focusNode, quickAdd } from '../actions/shapes.ts'
 import { NOTHING, type Way } from '../graph/graph.ts'
@@ -63,8 +65,16 @@ function placeTool(session: DiagramSession): boolean {
   return true
 }
 
+/** Its row may have been removed since. */
+function pressedCell({ pressed, page }: DiagramSession, id: string) {
+  const node = pressed?.node === id && page.nodes.find((one) => one.id === id)
+  if (!node) return undefined
+  const { rows, cols } = tableDims(node)
+  return pressed.cell[0] < rows && pressed.cell[1] < cols ? pressed.cell : undefined
+}
+
 /** Letters are written in the one shape that is selected, as long as they are no tools. */
-function answerLetter(session: DiagramSession, { key, timeStamp: at }: KeyboardEvent): boolean {
+function answerLetter(session: DiagramSession, { key, timeStamp: at }: KeyboardEvent, isAccented: boolean): boolean {
   const before = session.firstLetter
   session.firstLetter = null
   const { nodes, edges } = session.state.selection
@@ -74,8 +84,9 @@ function answerLetter(session: DiagramSession, { key, timeStamp: at }: KeyboardE
   const begun = makesWord(before, id, at, isTool) ? before.letter : ''
   const { justWritten } = session
   const goesOn = justWritten && 'node' in justWritten && justWritten.node === id ? justWritten : null
-  const typed = (goesOn ? '\n' : '') + begun + key
-  if ((begun || (!isTool && session.state.tool === 'select')) && editNode(session, id, goesOn?.cell, typed)) {
+  const cell = goesOn?.cell ?? pressedCell(session, id)
+  const typed = (goesOn ? '\n' : '') + begun + (isAccented ? '' : key)
+  if ((begun || (!isTool && session.state.tool === 'select')) && editNode(session, id, cell, typed)) {
     session.store.setState({ tool: 'select' })
     return true
   }
@@ -83,12 +94,13 @@ function answerLetter(session: DiagramSession, { key, timeStamp: at }: KeyboardE
   return false
 }
 
-/** Whether the key meant something here. */
+/** Whether the key meant something here. A letter that gets an accent is left to the browser: the field has the keyboard by then. */
 export function answerKey({ session, commands, readOnly }: DiagramContext, event: KeyboardEvent): boolean {
   const { key } = event
   const mod = api.platform === 'darwin' ? event.metaKey : event.ctrlKey
   const letter = key.toLowerCase()
-  if ([...key].length > 1 && key !== 'Shift') {
+  const isAccented = takesAccent(event)
+  if ([...key].length > 1 && key !== 'Shift' && key !== 'Dead') {
     session.firstLetter = null
     session.justWritten = null
   }
@@ -108,7 +120,8 @@ export function answerKey({ session, commands, readOnly }: DiagramContext, event
     return true
   }
   if (SIGNS.has(key) && runCommandShortcut(commands.values(), event)) return true
-  if ([...key].length === 1 && !mod && !event.ctrlKey && !event.altKey && !readOnly && answerLetter(session, event)) return true
+  if ([...key].length === 1 && !mod && !event.ctrlKey && !event.altKey && !readOnly && answerLetter(session, event, isAccented))
+    return !isAccented
   const way = ARROWS[key]
   if (way) {
     if (readOnly) return false

@@ -89,6 +89,8 @@ export class DiagramSession {
   firstLetter: FirstLetter | null = null
   /** Where a key has just ended the writing: letters that follow at once go on there, on a new line. */
   justWritten: Editing | null = null
+  /** Of the shape that was pressed last: letters go into that cell. */
+  pressed: { node: string; cell: readonly [row: number, column: number] } | null = null
   /** While the canvas is there. */
   view: OpenCanvas | null = null
   /** Who else has it open, when it is a shared one. */

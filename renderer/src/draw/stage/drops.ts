@@ -46,6 +46,8 @@ export async function dropOnStage(editor: DrawEditor, event: DragEvent, point: D
   event.preventDefault()
   event.stopPropagation()
   if (editor.get().readOnly) return editor.status(READ_ONLY_REASON)
+  // On a desk, Undo would take away the whole widget.
+  editor.ui.focus()
   if (isEntries(data)) return dropEntries(editor, data.getData(FILE_DRAG_TYPE), point, event.altKey)
   if (data.files.length) return editor.run(PLACE_FILES, { files: [...data.files], point })
   const widgetId = await resolveDroppedEmbed(data)

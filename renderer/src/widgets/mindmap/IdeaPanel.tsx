@@ -1,5 +1,5 @@
 // The selected idea: its words, its kind, and what can be made of it.
-import type { ReactNode, RefObject } from 'react'
+import { type ReactNode, type RefObject, useRef } from 'react'
 import { IDEA_KINDS, type IdeaKind, isUnnamed, type MindMapNode } from '../../../../shared/mindmap/content.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextArea } from '../../lib/kit/Field.tsx'
@@ -20,6 +20,8 @@ interface Props {
   agents: ReactNode
   error: string | null
   labelField: RefObject<HTMLTextAreaElement | null>
+  /** Before the first letter that changes the label. */
+  onRename: () => void
   onLabel: (label: string) => void
   onKind: (kind: IdeaKind) => void
   onDetach: (widgetId: string) => void
@@ -33,6 +35,8 @@ export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onDec
   const { label, kind, rationale, attachedWidgetIds, pendingChildren, taskId } = idea
   const widgets = useWidgetStore((state) => state.widgets)
   useKeptCaret(labelField, label)
+  /** As it was typed here last: from anything else a new step begins. */
+  const typed = useRef<string | null>(null)
   const attached = widgets.filter(({ id }) => attachedWidgetIds.includes(id))
   return (
     <aside className={styles.panel} aria-label="Selected idea" data-testid="mindmap-panel">
@@ -42,8 +46,15 @@ export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onDec
         rows={2}
         placeholder="Untitled"
         value={label}
-        onFocus={(event) => isUnnamed(idea) && event.currentTarget.select()}
-        onChange={on.onLabel}
+        onFocus={(event) => {
+          typed.current = null
+          if (isUnnamed(idea)) event.currentTarget.select()
+        }}
+        onChange={(next) => {
+          if (typed.current !== label) on.onRename()
+          typed.current = next
+          on.onLabel(next)
+        }}
         onKeyDown={(event) => {
           if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
           event.preventDefault()

@@ -1,7 +1,9 @@
 // A tree of ideas that is typed, pasted, and grown with the model's proposals.
 import { type ClipboardEvent, type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import {
   findIdea,
+  isUnnamed,
   type MindMapContent,
   type MindMapNode,
   newIdea,
@@ -68,6 +70,8 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
   const [open, setOpen] = useState<'tools' | 'agent' | null>(null)
   const surface = useRef<HTMLDivElement>(null)
   const labelField = useRef<HTMLTextAreaElement>(null)
+  /** Whose words were just ended by a key: what is typed then is the next idea, not its new name. */
+  const written = useRef<string | null>(null)
   const { root, selectedId, viewRootId } = map
   const selected = findIdea(root, selectedId)
   const trail = pathToIdea(root, viewRootId)
@@ -82,11 +86,15 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
   const agents = useIdeaAgents({ map, change: edit, busy, setBusy, setError })
   const patchIdea = (id: string, patch: (idea: MindMapNode) => Partial<MindMapNode>) =>
     change((now) => ({ ...now, root: replaceIdea(now.root, id, (idea) => ({ ...idea, ...patch(idea) })) }))
-  const select = (id: string | null) => change((now) => ({ ...now, selectedId: id }))
+  const select = (id: string | null) => {
+    written.current = null
+    change((now) => ({ ...now, selectedId: id }))
+  }
   const zoomTo = (id: string) => edit((now) => ({ ...now, selectedId: id, viewRootId: id }))
   const rename = () => requestAnimationFrame(() => labelField.current?.select())
+  const addIdea = (parentId: string) => addIdeas(widget.id, map, edit, parentId, [newIdea()], 'Add idea')
   const add = (parentId: string) => {
-    addIdeas(widget.id, map, edit, parentId, [newIdea()], 'Add idea')
+    addIdea(parentId)
     rename()
   }
   const remove = (id: string, word: 'Delete' | 'Cut' = 'Delete') => removeBranch(widget.id, map, edit, id, word)
@@ -228,8 +236,9 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
     else if (event.key === 'Delete' || event.key === 'Backspace') remove(selected.id)
     else if (event.key === 'Enter') labelField.current?.select()
     else if (event.key.length === 1 && event.key !== ' ') {
+      // Its field has to be there for this very key.
+      if (written.current === selected.id) flushSync(() => addIdea(parent?.id ?? selected.id))
       // What is typed now replaces the label.
-      if (selected.label) recordRename(widget.id, selected)
       labelField.current?.select()
       return event.stopPropagation()
     } else return
@@ -302,6 +311,7 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
             busy={busy}
             error={error}
             labelField={labelField}
+            onRename={() => recordRename(widget.id, selected)}
             onLabel={(label) => patchIdea(selected.id, () => ({ label }))}
             onKind={(kind) => {
               const before = selected.kind
@@ -332,7 +342,10 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
                 areWanted,
               )
             }
-            onDone={() => surface.current?.focus({ preventScroll: true })}
+            onDone={() => {
+              written.current = isUnnamed(selected) ? null : selected.id
+              surface.current?.focus({ preventScroll: true })
+            }}
             onClose={() => select(null)}
             agents={<AgentList ideaId={selected.id} agents={agents} busy={busy} onNew={() => setOpen('agent')} />}
             actions={{

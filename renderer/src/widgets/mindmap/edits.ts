@@ -2,6 +2,7 @@
 import { create } from 'zustand'
 import {
   findIdea,
+  isUnnamed,
   type MindMapContent,
   type MindMapNode,
   parentOfIdea,
@@ -66,6 +67,10 @@ async function changeStored(widgetId: string, change: (map: MindMapContent) => M
   await useWidgetStore.getState().update(widgetId, { content: JSON.stringify(map) })
 }
 
+/** A new idea and its first name are one step. */
+const namingStep = (widgetId: string, idea: MindMapNode | undefined) =>
+  idea && isUnnamed(idea) ? Symbol.for(`name ${widgetId} ${idea.id}`) : undefined
+
 interface Step {
   widgetId: string
   parentId: string
@@ -83,7 +88,8 @@ function recordStep({ widgetId, parentId, at, ideas, label }: Step, kind: 'added
       return withoutIdeas(map, ids)
     })
   const putBack = () => changeStored(widgetId, (map) => withIdeas(map, parentId, at, branches))
-  recordUndo(kind === 'added' ? { label, undo: takeOut, redo: putBack } : { label, undo: putBack, redo: takeOut })
+  if (kind === 'added') recordUndo({ label, step: namingStep(widgetId, ideas[0]), undo: takeOut, redo: putBack })
+  else recordUndo({ label, undo: putBack, redo: takeOut })
 }
 
 export function addIdeas(
@@ -121,7 +127,8 @@ export function editIdea(widgetId: string, change: Change, id: string, label: st
 }
 
 /** Before a label is typed over. Undoing brings the old one back. */
-export function recordRename(widgetId: string, { id, label }: MindMapNode) {
+export function recordRename(widgetId: string, idea: MindMapNode) {
+  const { id, label } = idea
   let other = label
   const change = () =>
     changeStored(widgetId, (map) => {
@@ -129,5 +136,5 @@ export function recordRename(widgetId: string, { id, label }: MindMapNode) {
       other = findIdea(map.root, id)?.label ?? other
       return { ...map, root: replaceIdea(map.root, id, (idea) => ({ ...idea, label: next })), selectedId: id }
     })
-  recordUndo({ label: `Rename “${label}”`, undo: change, redo: change })
+  recordUndo({ label: `Rename “${label}”`, step: namingStep(widgetId, idea), undo: change, redo: change })
 }

@@ -35,6 +35,14 @@ const surface = () => screen.getByTestId('mindmap-surface')
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })))
 const choose = (name: string) => act(async () => void fireEvent.click(screen.getByRole('treeitem', { name })))
 const label = (text: string) => act(async () => void fireEvent.change(screen.getByLabelText('Label'), { target: { value: text } }))
+/** On another computer. */
+const elsewhere = (from: string, to: string) =>
+  act(
+    async () =>
+      void (await useWidgetStore
+        .getState()
+        .update('m', { content: (widgetById('m')?.content ?? '').replace(from, to) }, { record: false })),
+  )
 async function clip(kind: 'paste' | 'cut', text = '') {
   const held = new Map([['text/plain', text]])
   const clipboardData = { getData: (type: string) => held.get(type), setData: (type: string, value: string) => held.set(type, value) }
@@ -48,16 +56,14 @@ test('branches are pasted, cut and typed, and undoing one edit leaves later ones
   await label('Trip')
   await clip('paste', 'Pack\n  Tent\nRoute\nFood')
   expect(stored()).toEqual(['Trip', ['Pack', 'Tent'], 'Route', 'Food'])
-  await choose('Route')
-  await label('By train')
+  await elsewhere('Route', 'By train')
   await undo()
   expect(stored()).toBe('Trip')
   await redo()
   expect(stored()).toEqual(['Trip', ['Pack', 'Tent'], 'By train', 'Food'])
   await choose('Pack')
   expect(await clip('cut')).toBe('Pack\n\tTent')
-  await choose('Food')
-  await label('Feast')
+  await elsewhere('Food', 'Feast')
   await undo()
   expect(stored()).toEqual(['Trip', ['Pack', 'Tent'], 'By train', 'Feast'])
   await choose('Trip')
@@ -161,6 +167,62 @@ test('a label that was typed over comes back', async () => {
   expect(stored()).toEqual(['Trip', 'Kings'])
   await redo()
   expect(stored()).toEqual(['Trip', 'Republic'])
+  const enter = () => act(async () => screen.getByLabelText('Label').focus())
+  await enter()
+  for (const text of ['Republic of', 'Republic of 1792']) await label(text)
+  surface().focus()
+  await enter()
+  await label('Empire')
+  await undo()
+  expect(stored()).toEqual(['Trip', 'Republic of 1792'])
+  await undo()
+  expect(stored()).toEqual(['Trip', 'Republic'])
+})
+
+test('an idea comes and goes with its first name, but not with what was done between', async () => {
+  await label('Trip')
+  await press('Add child')
+  await label('Pack')
+  await press('Add child')
+  await choose('Trip')
+  await label('Journey')
+  await choose('New idea')
+  await label('Tent')
+  await undo()
+  expect(stored()).toEqual(['Journey', ['Pack', 'New idea']])
+  await undo()
+  expect(stored()).toEqual(['Trip', ['Pack', 'New idea']])
+  await undo()
+  await undo()
+  expect(stored()).toBe('Trip')
+  await redo()
+  expect(stored()).toEqual(['Trip', 'Pack'])
+})
+
+test('what is typed right after an idea was ended is the next one, and a chosen idea is typed over', async () => {
+  await label('Trip')
+  const write = async (text: string, end = 'Enter') => {
+    fireEvent.keyDown(surface(), { key: text.charAt(0) })
+    const field = screen.getByLabelText<HTMLTextAreaElement>('Label')
+    // The letter itself takes the place of what is marked by now.
+    expect([field.selectionStart, field.selectionEnd]).toEqual([0, field.value.length])
+    await label(text)
+    await act(() => flushDrafts('m'))
+    fireEvent.keyDown(field, { key: end })
+  }
+  fireEvent.keyDown(screen.getByLabelText('Label'), { key: 'Enter' })
+  await write('Pack')
+  // One that has no name yet gets it.
+  fireEvent.keyDown(surface(), { key: 'R' })
+  fireEvent.keyDown(screen.getByLabelText('Label'), { key: 'Enter' })
+  await write('Route', 'Escape')
+  await write('Food')
+  expect(stored()).toEqual(['Trip', 'Pack', 'Route', 'Food'])
+  await undo()
+  expect(stored()).toEqual(['Trip', 'Pack', 'Route'])
+  await choose('Pack')
+  await write('Tent')
+  expect(stored()).toEqual(['Trip', 'Tent', 'Route'])
 })
 
 test('what somebody else chooses in a shared map leaves the idea that is written in here', async () => {
