@@ -1,5 +1,7 @@
 // A live site on the desk, with its address in the header.
 import { useEffect, useRef } from 'react'
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { WAITS_TO_BE_OPENED } from '../../../../shared/webAddress/waitingPage.ts'
 import { activateWidget, addBesideWidget } from '../../desk/index.ts'
@@ -11,7 +13,6 @@ import { SiteIcon } from '../../lib/icons/SiteIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
-import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -22,7 +23,14 @@ import { RenameField } from '../text/RenameField.tsx'
 import { useHeldPage } from './useHeldPage.ts'
 import styles from './web.module.css'
 
-const titleKey = (id: string) => `zv-site-title:${id}`
+/**
+ * The title that the site itself gave last, kept in the record as tables keep their view there: a name that its user has written is another
+ * one, and stays, also in a copy and on other computers.
+ */
+function siteTitleOf({ layout }: Widget): string | null {
+  const stored = parseJson(layout ?? '')
+  return isObject(stored) && typeof stored.siteTitle === 'string' ? stored.siteTitle : null
+}
 
 export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
   const { id, content, taskId, sourceAppId } = widget
@@ -31,9 +39,9 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
   const held = useHeldPage(taskId, address)
   const isFromAgent = widget.mode === WAITS_TO_BE_OPENED
   const src = held.state === 'free' && !isFromAgent ? address : ''
-  /** The title that the site gave it: one that the user has written stays, also after a time on another desk. */
-  const given = useRef(readStored(titleKey(id)) ?? widget.title)
-  const put = (patch: { content?: string; title?: string; mode?: null }) =>
+  /** Of a widget that has not noted a title yet: it came with this one. */
+  const first = useRef(widget.title)
+  const put = (patch: { content?: string; title?: string; layout?: string; mode?: null }) =>
     void useWidgetStore.getState().update(id, patch, { record: false })
   const guest = useRef<number | null>(null)
   const { wcId, askOpen, setAskOpen, take } = useAgentPage(`desk-${id}`, () => showOnDesk(taskId, id), { waits: true })
@@ -51,10 +59,11 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       if (!now || !editable) return
       held.allow(url)
       if (/^https?:/i.test(url) && url !== now.content) put({ content: url })
-      if (!title || (now.title.trim() && now.title !== given.current && now.title !== title)) return
-      given.current = title
-      if (readStored(titleKey(id)) !== title) writeStored(titleKey(id), title)
-      if (title !== now.title) put({ title })
+      if (!title) return
+      const given = siteTitleOf(now)
+      const isNamed = !!now.title.trim() && now.title !== (given ?? first.current) && now.title !== title
+      if (isNamed ? given !== null : given === title && now.title === title) return
+      put({ ...(!isNamed && { title }), layout: JSON.stringify({ siteTitle: title }) })
     },
     async onPane(pane: GuestPane | null) {
       take(pane)
