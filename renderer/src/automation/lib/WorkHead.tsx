@@ -2,6 +2,9 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import styles from './WorkHead.module.css'
 
+/** "New patient" is a name that somebody wrote. */
+const GIVEN_NAMES = new Set(['New form', 'New flow', 'New app', 'New report'])
+
 export interface WorkHeadProps {
   label: string
   value: string
@@ -15,7 +18,7 @@ export function WorkHead({ label, value, onChange, onLeave, readOnly, children }
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     // What was just made is named next: typing takes the place of the name it came with.
-    if (!field.current?.value.startsWith('New ')) return
+    if (!field.current || !GIVEN_NAMES.has(field.current.value)) return
     field.current.focus({ preventScroll: true })
     field.current.select()
   }, [])
