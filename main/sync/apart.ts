@@ -40,7 +40,7 @@ export function tellApart({ type, id, values, isApart, isKept }: Written): Writt
     return table ? [{ ...table, type: 'widget', hasBoth }] : []
   }
   if (type !== 'document') return []
-  if (values.doc_type !== 'widget') return [{ type, id, title, deskId: null, hasBoth: false }]
+  if (values.doc_type !== 'widget') return [{ type, id, title, deskId: null, hasBoth: hasBoth && values.doc_type === 'doc' }]
   // Where the widget does not follow its file, it says so itself.
   const widget = followerOf(id)
   return widget ? [{ ...widget, type: 'widget', hasBoth }] : []

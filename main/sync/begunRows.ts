@@ -45,21 +45,35 @@ onDatabaseClose(() => parted.clear())
 const goesOn = (before: unknown, next: unknown): boolean =>
   !isFilled(before) || String(next ?? '').startsWith(String(before)) || String(before).startsWith(String(next ?? ''))
 
+/** What a cell of their own row gets; null where they write in the other's. That one's words stand before those that are typed in the cell. */
+function ownPart(before: unknown, next: unknown, theirs: unknown): { value: unknown } | null {
+  const [text, others] = [String(next ?? ''), String(theirs ?? '')]
+  const isInTheirs = isFilled(theirs) && isFilled(next) && text.startsWith(others)
+  if (!isFilled(before)) return isInTheirs ? null : { value: next }
+  if (goesOn(before, next)) return { value: next }
+  const at = isFilled(theirs) ? text.indexOf(` ${before}`) : -1
+  if (at > 0 && goesOn(theirs, text.slice(0, at))) return { value: text.slice(at + 1) }
+  const rest = isInTheirs ? text.slice(others.length).trimStart() : ''
+  return rest && goesOn(before, rest) ? { value: rest } : null
+}
+
+type CellPatch = NonNullable<TableChange['cells']>[number]
 /** Whoever was writing in the row when it became somebody else's goes on in their own. */
 export function followParted(tableId: string, change: TableChange): TableChange {
   if (!change.cells?.some(({ id }) => parted.has(id))) return change
-  return { ...change, cells: change.cells.map((patch) => ({ ...patch, id: rowToWriteIn(tableId, patch) })) }
+  return { ...change, cells: change.cells.map((patch) => patchOfOwn(tableId, patch) ?? patch) }
 }
 
-function rowToWriteIn(tableId: string, { id, cells }: NonNullable<TableChange['cells']>[number]): string {
+function patchOfOwn(tableId: string, { id, cells }: CellPatch): CellPatch | null {
   const own = parted.get(id)
   const row = own && own.until > Date.now() ? readRow('row', own.to) : null
-  if (!own || !row || row.trashed_at !== null) return id
-  const written = readCells(row.cells_json)
-  if (!Object.entries(cells).every(([column, next]) => goesOn(written[column], next))) return id
+  if (!own || !row || row.trashed_at !== null) return null
+  const [written, theirs] = [readCells(row.cells_json), readCells(readRow('row', id)?.cells_json)]
+  const parts = Object.entries(cells).map(([column, next]) => [column, ownPart(written[column], next, theirs[column])] as const)
+  if (parts.some(([, part]) => !part)) return null
   own.until = Date.now() + WRITES_ON_MS
   // The window shows it in the other row already, and reads that again.
   asSyncApply(() => sql('UPDATE zv_rows SET updated_at = ? WHERE id = ?').run(Date.now(), id))
   notify('tableRowsChanged', tableId)
-  return own.to
+  return { id: own.to, cells: Object.fromEntries(parts.map(([column, part]) => [column, part?.value])) }
 }

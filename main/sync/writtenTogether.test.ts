@@ -59,10 +59,24 @@ interface Body {
 }
 const bodyOf = (text: string) => ({
   type: 'doc',
-  content: text.split('\n').map((line) => ({ type: 'paragraph', content: line ? [{ type: 'text', text: line }] : [] })),
+  content: text.split('\n').map((line) => ({ type: 'paragraph', ...(line && { content: [{ type: 'text', text: line }] }) })),
 })
 const wordsOfBody = (content: string) =>
   (JSON.parse(content) as Body).content.map((paragraph) => (paragraph.content ?? []).map(({ text }) => text).join('')).join('\n')
+
+const document = {
+  type: 'document' as const,
+  road: sharedRoad,
+  make(core: Core, body: object) {
+    core.createDocument({ id: 'text', docType: 'doc', title: 'Statutes', body })
+    core.createWidget({ id: 'shown', taskId: 'desk', kind: 'doc', content: 'text' })
+    core.stampSharedDesk('desk')
+  },
+  stored: (core: Core) => JSON.stringify(core.getDocument('text')?.body ?? { content: [] }),
+  save: (core: Core, content: string) => void core.updateDocument('text', { body: JSON.parse(content) }),
+  words: wordsOfBody,
+  withWords: (_: string, text: string) => JSON.stringify(bodyOf(text)),
+}
 
 const PLACES: Readonly<Record<string, Place>> = {
   'a note on a shared desk': {
@@ -137,17 +151,12 @@ const PLACES: Readonly<Record<string, Place>> = {
     withWords: (_, text) => text,
   },
   'a document': {
-    type: 'document',
-    road: sharedRoad,
-    make(core, text) {
-      core.createDocument({ id: 'text', docType: 'doc', title: 'Statutes', body: bodyOf(text) })
-      core.createWidget({ id: 'shown', taskId: 'desk', kind: 'doc', content: 'text' })
-      core.stampSharedDesk('desk')
-    },
-    stored: (core) => JSON.stringify(core.getDocument('text')?.body ?? { content: [] }),
-    save: (core, content) => void core.updateDocument('text', { body: JSON.parse(content) }),
-    words: wordsOfBody,
-    withWords: (_, text) => JSON.stringify(bodyOf(text)),
+    ...document,
+    make: (core, text) => document.make(core, bodyOf(text)),
+  },
+  'a new document': {
+    ...document,
+    make: (core) => document.make(core, bodyOf('')),
   },
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { joinField, mergeContent } from './mergeContent.ts'
+import { carryContent, joinField, mergeContent } from './mergeContent.ts'
 
 const idea = (label: string, id = label) => ({ id, label, children: [] })
 const map = (...children: (string | object)[]) =>
@@ -69,6 +69,19 @@ test('a paragraph that one deletes stays away, and nothing stands there twice, w
   expect(merged?.content).toBe(page('Two vans. Ann drives.', 'A tent.'))
 })
 
+test.each([
+  ['writes on in the line below', ['', 'Two vans.'], ['Two vans.'], ['', 'Two vans. Ben drives.'], ['Two vans. Ben drives.']],
+  ['begins in it', ['', 'Two vans.'], ['Two vans. Ann drives.'], ['By train?', 'Two vans.'], ['By train?', 'Two vans. Ann drives.']],
+])('an empty line that one deletes while the other %s doubles nothing', (_, base, first, second, both) => {
+  for (const [one, other] of [
+    [first, second],
+    [second, first],
+  ])
+    expect(
+      mergeContent(page('Tour', ...base, 'End'), page('Tour', ...(one ?? []), 'End'), page('Tour', ...(other ?? []), 'End'))?.content,
+    ).toBe(page('Tour', ...both, 'End'))
+})
+
 test('two who begin in the same empty paragraph get one each', () => {
   expect(mergeContent(page('Tour', ''), page('Tour', 'Ann drives.'), page('Tour', 'Ben drives.'))?.content).toBe(
     page('Tour', 'Ann drives.', 'Ben drives.'),
@@ -111,4 +124,11 @@ test('a list that one has dissolved or replaced while the other writes in it kee
     doc(list('Two vans, one bus')),
     doc(paragraph('By train'), list('Two vans, one bus')),
   ])
+})
+
+test('words written in a quotation of others that is still to come go out, though one of its lines was cleared', () => {
+  const line = (...texts: string[]) => ({ type: 'paragraph', content: texts.map((text) => ({ type: 'text', text })) })
+  const doc = (...content: object[]) => ({ type: 'doc', content: [line('Tour'), { type: 'blockquote', content }] })
+  const [shown, now] = [doc(line('Two vans'), line('One bus')), doc(line(), line('One bus, full'))]
+  expect(JSON.stringify(carryContent(shown, now, { type: 'doc', content: [line('Tour')] }))).toMatch(/"blockquote".*, full/)
 })

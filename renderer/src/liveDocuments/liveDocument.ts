@@ -1,6 +1,6 @@
 // One live document that is open here: the shared document with its line to the service, its first content, and its copy as plain JSON.
 import * as Y from 'yjs'
-import { mergeBodies } from '../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeStored } from '../../../shared/liveDocuments/mergeStored.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { DocType } from '../../../shared/records/document.ts'
 import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
@@ -146,7 +146,7 @@ export class LiveDocument {
   async takeIn(ancestor: Body, stored: Body): Promise<void> {
     if (this.docType !== 'doc') return this.body.takeIn(ancestor, stored)
     const [{ changeText }, { liveSchema }] = await Promise.all([import('./liveText.ts'), import('./liveSchema.ts')])
-    changeText(this.doc, liveSchema(), (text) => mergeBodies(treeOf(ancestor), text, treeOf(stored)))
+    changeText(this.doc, liveSchema(), (text) => mergeStored(treeOf(ancestor), text, treeOf(stored)))
   }
   /** Stored copies of the shared body are known to everybody by a short mark, so that none is taken for somebody's new work. */
   isCopy(mark: string): boolean {

@@ -16,7 +16,7 @@ import type { LiveDocument } from './liveDocument.ts'
 import { saveLiveBody } from './service.ts'
 
 type Body = Readonly<Record<string, unknown>>
-interface Ancestor {
+export interface Ancestor {
   body: Body
   title?: string
 }
@@ -63,9 +63,12 @@ export class RowOfDocument {
   #title: string
   #hasReadTitle = false
   #written: Body | null = null
+  #opened: Ancestor | null
   #turn: Promise<void> = Promise.resolve()
 
-  constructor(meta: LiveDocMeta) {
+  /** `opened`: as it was stored when somebody began to write in it here. */
+  constructor(meta: LiveDocMeta, opened: Ancestor | null = null) {
+    this.#opened = opened
     this.#meta = meta
     this.#title = meta.title
     const twin = documentOfLive(meta.id)
@@ -80,11 +83,21 @@ export class RowOfDocument {
       const found = await api.documents.get(this.id)
       // Somebody else's may have the id of a private one: neither gets anything of the other.
       const row = found && (this.#isTwin || (found.orgId ?? PERSONAL_ORG_ID) === (this.#meta.orgId ?? '')) ? found : null
-      this.#isThere = row !== null
-      if (!row) return
+      this.#isThere = row !== null && (await this.#isKnown(live))
+      if (!row || !this.#isThere) return
       await this.#takeTitle(row)
       await this.#take(live, row)
     })
+  }
+
+  /** Whether it can be told what is new in it. Otherwise it is left to those who have the live one open. */
+  async #isKnown(live: LiveDocument): Promise<boolean> {
+    const opened = this.#opened
+    if (!opened) return true
+    if (live.isCopy(await markOf(opened.body)) || sameBody(opened.body, parseJson(this.#meta.body))) rememberAncestor(this.id, opened)
+    else if (!ancestorOf(this.id)) return false
+    this.#opened = null
+    return true
   }
 
   /** A moment after a change. `isOwn`: made in this window, so that nobody else stores it. */
@@ -132,15 +145,14 @@ export class RowOfDocument {
     if (role === 'viewer') return
     if (live.isCopy(await markOf(body)) || sameBody(body, parseJson(first))) return rememberAncestor(this.id, { body, title: row.title })
     const ancestor = ancestorOf(this.id)
-    if (ancestor) {
-      await live.takeIn(ancestor.body, body)
-      rememberAncestor(this.id, { body, title: row.title })
-    }
-    // Nobody can tell what in it is new: it stays as a version of the document.
+    if (ancestor) await live.takeIn(ancestor.body, body)
+    // Nobody can tell what in it is new: it stays as a version of the document, once.
     else {
       const kept = await api.documents.updateBody(this.id, body, row.bodyRev, 'Before sync')
-      if (kept.ok) this.#rev = kept.doc.bodyRev
+      if (!kept.ok) return
+      this.#rev = kept.doc.bodyRev
     }
+    rememberAncestor(this.id, { body, title: row.title })
   }
 
   /** The name that was changed since both were the same holds. */

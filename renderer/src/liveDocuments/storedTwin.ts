@@ -3,7 +3,7 @@
 import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
 import { LiveDocument } from './liveDocument.ts'
 import { giveWay } from './openDocuments.ts'
-import { RowOfDocument } from './rowOfDocument.ts'
+import { type Ancestor, RowOfDocument } from './rowOfDocument.ts'
 
 const READ_AFTER_MS = 300
 
@@ -16,9 +16,9 @@ export class StoredTwin {
   #isKept = true
   #isEnded = false
 
-  constructor(meta: LiveDocMeta, onEnd: () => void) {
+  constructor(meta: LiveDocMeta, onEnd: () => void, opened: Ancestor | null) {
     this.#onEnd = onEnd
-    this.#row = new RowOfDocument(meta)
+    this.#row = new RowOfDocument(meta, opened)
     const live: LiveDocument = new LiveDocument(meta, null, {
       onReady: () => void this.#row.takeIn(live),
       onKept: (isKept) => {

@@ -29,7 +29,7 @@ export function tellWrittenApart(apart: readonly WrittenApart[]): void {
   showNotice({
     text: `“${first.title.trim() || 'Untitled'}”${more} was written in at two places at once. ${where}`,
     icon: 'call_merge',
-    action: { label: first.hasBoth ? 'Show' : 'History', run: () => look(first) },
+    action: { label: first.hasBoth && first.type === 'widget' ? 'Show' : 'History', run: () => look(first) },
   })
 }
 

@@ -53,3 +53,45 @@ test('who was added, changed or taken off a desk comes back with an undo, also a
   await act(redo)
   await screen.findByText('Ines')
 })
+
+test('what is being put right waits while one is elsewhere, until it is saved, closed or overtaken', async () => {
+  let known = ['Ines', 'Bo'].map((name) => ({ id: name, name, role: null }) as Contact)
+  answerCalls({
+    contacts: {
+      list: () => known,
+      listForNode: () => known,
+      update: (id, patch) => {
+        known = known.map((one) => (one.id === id ? { ...one, ...patch } : one))
+        return null
+      },
+    },
+  })
+  const show = () => render(<ContactsWidget widget={{ id: 'w', taskId: 'choir', kind: 'contacts', content: '', title: '' } as Widget} />)
+  const press = async (name: string) => {
+    const button = await screen.findByRole('button', { name })
+    await act(async () => void fireEvent.click(button))
+  }
+  const write = (value: string) => fireEvent.change(screen.getByLabelText('Role'), { target: { value } })
+  const role = async (name: string) => {
+    await press(`Edit ${name}`)
+    return (screen.getByLabelText('Role') as HTMLInputElement).value
+  }
+  show()
+  await press('Edit Ines')
+  write('Alto')
+  expect(await role('Bo')).toBe('')
+  expect(await role('Ines')).toBe('Alto')
+  cleanup()
+  show()
+  expect(await role('Ines')).toBe('Alto')
+  await press('Add a person')
+  expect(await role('Ines')).toBe('')
+  write('Tenor')
+  await press('Save')
+  expect(await role('Ines')).toBe('Tenor')
+  write('Bass')
+  cleanup()
+  known = known.map((one) => ({ ...one, role: 'Conductor' }))
+  show()
+  expect(await role('Ines')).toBe('Conductor')
+})

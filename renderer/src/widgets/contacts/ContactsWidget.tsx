@@ -33,6 +33,8 @@ const FIELDS = [
 type ReachedPerson = Pick<Contact, 'name' | 'email'>
 type Form = Record<(typeof FIELDS)[number][0], string>
 const EMPTY: Form = { name: '', email: '', role: '', company: '', address: '' }
+const formOf = (contact: Contact) => Object.fromEntries(FIELDS.map(([field]) => [field, contact[field] ?? ''])) as Form
+const isSame = (one: Form, other: Form) => FIELDS.every(([field]) => one[field] === other[field])
 
 /** What the core knows of this desk: the mail of its tag, the organisers of meetings, and the user's own addresses. */
 async function readSources(deskId: string): Promise<Pick<SuggestionInput, 'mail' | 'organisers' | 'self'>> {
@@ -61,6 +63,8 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const [sources, setSources] = useState<Awaited<ReturnType<typeof readSources>> | null>(null)
   const [form, setForm] = useState<Form | null>(null)
   const [begun, setBegun] = useKeptWords(`new person ${taskId}`, EMPTY)
+  /** Entries that were not saved yet. One that has been changed elsewhere since is read anew. */
+  const [unsaved, setUnsaved] = useKeptWords<Record<string, { was: Form; now: Form }>>(`changed people ${taskId}`, {})
   /** The person whose entry is put right. */
   const [editedId, setEditedId] = useState<string | null>(null)
   const [busy, setBusy] = useState(false)
@@ -179,27 +183,43 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     const edited = contacts?.find(({ id }) => id === editedId)
     void (edited ? change(edited, entry) : add({ ...entry, kind: 'guest' })).then((isDone) => {
       if (!isDone) return
-      if (!editedId) setBegun(EMPTY)
+      if (edited) keep(edited, null)
+      else if (!editedId) setBegun(EMPTY)
       open(null)
     })
   }
+  const keep = (contact: Contact, now: Form | null) =>
+    setUnsaved((before) => {
+      const others = Object.entries(before).filter(([id]) => id !== contact.id)
+      return Object.fromEntries(now ? [...others, [contact.id, { was: formOf(contact), now }]] : others)
+    })
   const open = (next: Form | null, id: string | null = null) => {
     setForm(next)
     setEditedId(id)
   }
   const write = (next: Form) => {
     setForm(next)
-    if (!editedId) setBegun(next)
+    const edited = contacts?.find(({ id }) => id === editedId)
+    if (edited) keep(edited, next)
+    else if (!editedId) setBegun(next)
   }
-  const edit = (contact: Contact) => open(Object.fromEntries(FIELDS.map(([field]) => [field, contact[field] ?? ''])) as Form, contact.id)
+  const edit = (contact: Contact) => {
+    const was = formOf(contact)
+    const kept = unsaved[contact.id]
+    open(kept && isSame(kept.was, was) ? kept.now : was, contact.id)
+  }
+  /** Closing an entry takes back what was changed in it; a new person waits. */
+  const toggle = () => {
+    const edited = contacts?.find(({ id }) => id === editedId)
+    if (edited) keep(edited, null)
+    open(form ? null : begun)
+  }
   return (
     <WidgetBodyFrame
       widget={widget}
       label="People"
       inline={inline}
-      aside={
-        editable && <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={() => open(form ? null : begun)} />
-      }
+      aside={editable && <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={toggle} />}
     >
       {form && !editedId && <KnownPeople typed={form.name} here={contacts ?? []} disabled={busy} onPick={bring} />}
       {form && (

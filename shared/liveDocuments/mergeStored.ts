@@ -1,0 +1,26 @@
+// What the stored body of a shared document gained, on a desk or without a connection, goes into the shared one: the words of both stay.
+import { joinByWord } from '../carryOver.ts'
+import { joinAdded } from '../mergeTexts.ts'
+import { mergeJoining } from './mergeBodies.ts'
+
+const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
+/** All words of the part stand in the whole, in their order. */
+function holds(whole: string, part: string): boolean {
+  const words = wordsOf(whole)
+  let from = 0
+  return wordsOf(part).every((word) => {
+    from = words.indexOf(word, from) + 1
+    return from > 0
+  })
+}
+
+type Join = (old: string, first: string, second: string) => string | null
+/** The stored body may have got some of the others' words by now, and would bring them a second time. */
+const unlessHad =
+  (join: Join): Join =>
+  (old, shared, stored) =>
+    holds(shared, stored) ? shared : holds(stored, shared) ? stored : join(old, shared, stored)
+const JOIN = { added: unlessHad(joinAdded), changed: unlessHad(joinByWord) }
+
+/** `ancestor`: as both were when they were the same. */
+export const mergeStored = <Body>(ancestor: Body, shared: Body, stored: Body): Body => mergeJoining(ancestor, shared, stored, JOIN).body
