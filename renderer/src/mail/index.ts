@@ -1,5 +1,5 @@
 export type { ComposeDraft } from './compose/keptDraft.ts'
-export { writeMail } from './compose/writeMail.ts'
+export { whenWritten, writeMail } from './compose/writeMail.ts'
 export { mailDate } from './dates.ts'
 export { LinkedText } from './reading/LinkedText.tsx'
 export { useMailTagStore } from './store/tagStore.ts'

@@ -12,6 +12,7 @@ import { answerOpen } from './compose/answerOpen.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
 import MailView from './MailView.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
+import { MailTagEditor } from './organise/MailTagEditor.tsx'
 import { Invitation } from './reading/Invitation.tsx'
 import MailMessageModal from './reading/MailMessageModal.tsx'
 import { asRead, useMailStore } from './store/mailStore.ts'
@@ -481,6 +482,38 @@ test('neither a drafted reply nor a press of Escape costs what was written over 
   await vi.waitFor(() => expect(field.value).toBe('Dear Bo\n\nFriday suits me.'))
   fireEvent.keyDown(field, { key: 'Escape' })
   expect([useMailModalStore.getState().uid, usePromptStore.getState().req?.title]).toEqual([1, 'Discard your reply?'])
+  // Another letter takes its place, and then this one comes back.
+  const reply = async (uid: number, messageId: string) => {
+    core.answer({ mail: { get: () => ({ ok: true, message: { ...message(uid), messageId } }) } })
+    act(() => useMailModalStore.getState().open(uid))
+    fireEvent.click(await screen.findByText('Reply'))
+    return screen.getByLabelText('Your reply') as HTMLTextAreaElement
+  }
+  expect((await reply(2, 'two')).value).toBe('')
+  fireEvent.change(await reply(3, 'three'), { target: { value: 'Monday' } })
+  expect((await reply(2, 'two')).value).toBe('')
+  expect((await reply(3, 'three')).value).toBe('Monday')
+  act(() => useMailModalStore.getState().close())
+  expect((await reply(3, 'of another mailbox')).value).toBe('')
+})
+
+test('Escape closes a tag that nobody has changed, and what was written waits or is asked for', async () => {
+  usePromptStore.setState({ req: null })
+  const onClose = vi.fn()
+  const open = () => {
+    cleanup()
+    render(<MailTagEditor tag={null} messages={[]} onClose={onClose} />)
+    return screen.getByLabelText('Name') as HTMLInputElement
+  }
+  fireEvent.keyDown(open(), { key: 'Escape' })
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  fireEvent.change(open(), { target: { value: 'Patients' } })
+  // Elsewhere by the palette, and back.
+  expect(open().value).toBe('Patients')
+  fireEvent.keyDown(screen.getByLabelText('Name'), { key: 'Escape' })
+  expect([onClose.mock.calls.length, usePromptStore.getState().req?.title]).toEqual([1, 'Discard your changes?'])
+  fireEvent.click(screen.getByText('Cancel'))
+  expect(open().value).toBe('')
 })
 
 test('a hand-made decision about a tag holds against its rules', () => {

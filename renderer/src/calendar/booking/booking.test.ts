@@ -125,6 +125,32 @@ test.each([
   expect(notice()?.text).toBe('The new guests have not been invited yet.')
 })
 
+test('whoever is taken off a meeting that also gets a new time can be told after the others, unless it is undone', async () => {
+  const notice = () => useNoticeStore.getState().notice
+  const block = await book()
+  await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
+  const change = { startMs: block.startMs + 3_600_000, meeting: { ...meeting, invitees: ['Kim@example.org'] } }
+  const tellOthers = async () => {
+    expect(notice()?.text).toBe('The guests have not been told of the new time, nor have those you took off.')
+    await notice()?.action?.run()
+    expect(vi.mocked(writeMail).mock.lastCall?.[0]).toMatchObject({ to: ['Kim@example.org'], subject: 'New time: Tea' })
+  }
+  await updateBlockWithUndo(block, change)
+  await tellOthers()
+  useNoticeStore.getState().clear()
+  await vi.waitFor(() => expect(notice()?.text).toBe('The guests you took off have not been told.'))
+  await notice()?.action?.run()
+  expect(vi.mocked(writeMail).mock.lastCall?.[0]).toMatchObject({ to: ['kim@example.org '], meeting: { cancelled: true } })
+  useNoticeStore.getState().clear()
+
+  await updateBlockWithUndo(block, change)
+  await tellOthers()
+  await useUndoStore.getState().undo()
+  useNoticeStore.getState().clear()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(notice()).toBeNull()
+})
+
 test('guests who may have been told something hear of its undo, and all guests of a series hear that it is off', async () => {
   const notice = () => useNoticeStore.getState().notice
   const { undo } = useUndoStore.getState()

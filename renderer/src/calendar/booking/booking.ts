@@ -12,13 +12,14 @@ import { addDays } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { whenState } from '../../lib/storeKit/whenState.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
-import { type ComposeDraft, writeMail } from '../../mail/index.ts'
+import { type ComposeDraft, whenWritten, writeMail } from '../../mail/index.ts'
 import { formatDayTimeRange } from '../../workItems/index.ts'
 import {
   calendarEntry,
@@ -133,28 +134,43 @@ interface Offer {
   notice: WindowNotice
   /** The letter was begun: the guests may know. */
   isTaken: boolean
+  isWithdrawn: boolean
 }
-/** Guests hear of a change from the user alone: says so, with a letter begun. */
-function offerToTell(to: readonly string[], sentence: string, letter: Omit<ComposeDraft, 'to'>): Offer {
-  const run = () => {
+/** Guests hear of a change from the user alone: says so, with a letter begun. `next`: others, who need another letter. */
+function offerToTell(to: readonly string[], sentence: string, letter: Omit<ComposeDraft, 'to'>, next?: () => Offer | null): Offer {
+  const run = async () => {
     offer.isTaken = true
-    return writeMail({ to: [...to], ...letter })
+    await writeMail({ to: [...to], ...letter })
+    if (next) void offerNext(offer, next)
   }
-  const offer: Offer = { notice: { text: sentence, icon: 'group', action: { label: 'Write to them', run } }, isTaken: false }
+  const notice = { text: sentence, icon: 'group', action: { label: 'Write to them', run } }
+  const offer: Offer = { notice, isTaken: false, isWithdrawn: false }
   showNotice(offer.notice, TELL_MS)
   return offer
+}
+async function offerNext(offer: Offer, next: () => Offer | null): Promise<void> {
+  await whenWritten()
+  // Whom a server has refused is to be read first.
+  await whenState(useNoticeStore, ({ notice }) => !notice)
+  if (!offer.isWithdrawn) offer.notice = next()?.notice ?? offer.notice
 }
 /** What it was about is undone. Returns whether the guests may have been told. */
 function withdraw(offer: Offer | null): boolean {
   const { notice, clear } = useNoticeStore.getState()
-  if (offer && notice === offer.notice) clear()
-  return offer?.isTaken ?? false
+  if (!offer) return false
+  offer.isWithdrawn = true
+  if (notice === offer.notice) clear()
+  return offer.isTaken
+}
+
+function takenOff(before: TimeBlock, now: TimeBlock): string[] {
+  const still = reachable(now)
+  return reachable(before).filter((one) => !still.includes(one))
 }
 
 /** Their calendars still have a meeting that goes on without them, or with nobody. */
 function tellWithdrawn(before: TimeBlock, now: TimeBlock): Offer | null {
-  const still = reachable(now)
-  const withdrawn = reachable(before).filter((one) => !still.includes(one))
+  const withdrawn = takenOff(before, now)
   if (!withdrawn.length) return null
   const name = before.title || 'Meeting'
   const text = `You are no longer expected at “${name}” on ${whenInFull(before.startMs, before.durationMin)}.\n`
@@ -178,19 +194,22 @@ function tellOfChange(before: TimeBlock, now: TimeBlock): Offer | null {
   // This one alone has changed.
   const about = describeMeeting({ ...invitationOf(now), recurrence: null })
   const meeting = changedEntry(now, before)
+  const isAnyOff = takenOff(before, now).length > 0
+  const theOthers = isAnyOff ? ', nor have those you took off' : ''
+  const next = isAnyOff ? () => tellWithdrawn(before, now) : undefined
   if (told.length && (before.startMs !== now.startMs || before.durationMin !== now.durationMin)) {
     const old = whenInFull(before.startMs, before.durationMin)
     const letter = { subject: `New time: ${title}`, text: `Our meeting on ${old} has a new time.\n\n${about}`, meeting }
-    return offerToTell(guests, 'The guests have not been told of the new time.', letter)
+    return offerToTell(guests, `The guests have not been told of the new time${theOthers}.`, letter, next)
   }
   const placeOf = ({ meeting }: TimeBlock) => `${meeting?.location ?? ''} ${meeting?.joinUrl ?? ''}`
   if (told.length && placeOf(before) !== placeOf(now)) {
     const letter = { subject: `New place: ${title}`, text: `Our meeting has a new place.\n\n${about}`, meeting }
-    return offerToTell(guests, 'The guests have not been told of the new place.', letter)
+    return offerToTell(guests, `The guests have not been told of the new place${theOthers}.`, letter, next)
   }
   if (!added.length) return tellWithdrawn(before, now)
   const letter = { subject: `Meeting invitation: ${title}`, text: `Please join us.\n\n${about}`, meeting }
-  return offerToTell(added, 'The new guests have not been invited yet.', letter)
+  return offerToTell(added, `The new guests have not been invited yet${theOthers && `${theOthers} been told`}.`, letter, next)
 }
 
 /** After a meeting was deleted, alone or with all that follow it, which may have other guests. */

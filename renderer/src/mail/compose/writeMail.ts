@@ -1,4 +1,5 @@
 // Begins a message for another area, to be read over and sent in Mail.
+import { whenState } from '../../lib/storeKit/whenState.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { ComposeDraft } from './keptDraft.ts'
 
@@ -8,4 +9,10 @@ export async function writeMail(draft: ComposeDraft): Promise<void> {
   // One that is still being written comes first.
   if (!composing) startCompose(draft)
   useViewStore.getState().goMail()
+}
+
+/** Once the letter that is being written was sent, set aside or discarded. */
+export async function whenWritten(): Promise<void> {
+  const { useMailStore } = await import('../store/mailStore.ts')
+  await whenState(useMailStore, ({ composing }) => !composing)
 }

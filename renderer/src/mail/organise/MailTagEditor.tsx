@@ -8,8 +8,10 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { carriesTag, useMailTagStore } from '../store/tagStore.ts'
@@ -29,13 +31,18 @@ interface Props extends TagSubject {
 }
 export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
   const { create, update, remove } = useMailTagStore.getState()
-  const [name, setName] = useState(tag?.name ?? seed?.name ?? '')
-  const [colour, setColour] = useState<string>(tag ? tagTone(tag.colour) : 'sky')
-  const [from, setFrom] = useState((tag?.rules.from ?? seed?.from ?? []).join(', '))
-  const [subject, setSubject] = useState((tag?.rules.subject ?? []).join(', '))
-  const [unreadOnly, setUnreadOnly] = useState(tag?.rules.unreadOnly ?? false)
-  const [withAttachments, setWithAttachments] = useState(tag?.rules.withAttachments ?? false)
-  const [nodeId, setNodeId] = useState(tag?.nodeId ?? '')
+  const [start] = useState(() => ({
+    name: tag?.name ?? seed?.name ?? '',
+    colour: tag ? tagTone(tag.colour) : 'sky',
+    from: (tag?.rules.from ?? seed?.from ?? []).join(', '),
+    subject: (tag?.rules.subject ?? []).join(', '),
+    unreadOnly: tag?.rules.unreadOnly ?? false,
+    withAttachments: tag?.rules.withAttachments ?? false,
+    nodeId: tag?.nodeId ?? '',
+  }))
+  const [form, setForm, forget] = useKeptWords(`mail tag ${tag?.id ?? start.name}`, start)
+  const set = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }))
+  const { name, colour, from, subject, unreadOnly, withAttachments, nodeId } = form
   const [saving, setSaving] = useState(false)
   const nodes = useNodeStore((state) => state.nodes)
   const places = listOpenDesks(nodes).sort((a, b) => a.title.localeCompare(b.title))
@@ -56,7 +63,7 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
     setSaving(true)
     try {
       await change()
-      onClose()
+      close()
     } catch {
       showNotice({ text: 'The tag could not be saved. Please try again.', icon: 'error' }, 8000)
       setSaving(false)
@@ -66,13 +73,21 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
     const draft = { name: name.trim(), colour, rules, nodeId: nodeId || null }
     void run(() => (tag ? update(tag.id, draft) : create(draft)))
   }
+  const close = () => {
+    forget()
+    onClose()
+  }
+  const leave = async () => {
+    const isChanged = JSON.stringify(form) !== JSON.stringify(start)
+    if (!isChanged || (await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true }))) close()
+  }
   return (
     <Dialog
       title={tag ? 'Edit tag' : 'New tag'}
       width={480}
-      onClose={onClose}
+      onClose={() => void leave()}
       onEnter={saving || !name.trim() ? undefined : save}
-      corner={<IconButton icon="close" label="Close" onClick={onClose} />}
+      corner={<IconButton icon="close" label="Close" onClick={() => void leave()} />}
       actions={
         <>
           {tag && (
@@ -80,7 +95,7 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
               Delete tag
             </Button>
           )}
-          <Button onClick={onClose}>Cancel</Button>
+          <Button onClick={close}>Cancel</Button>
           <Button tone="primary" disabled={saving || !name.trim()} onClick={save}>
             {tag ? 'Save' : 'Create tag'}
           </Button>
@@ -89,23 +104,23 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
     >
       <div className={styles.editor}>
         <p>Nothing moves on your mail server — a tag is a way of looking at your inbox.</p>
-        <TextField label="Name" value={name} onChange={setName} />
+        <TextField label="Name" value={name} onChange={(text) => set({ name: text })} />
         <fieldset className={styles.swatches}>
           <legend>Colour</legend>
           {TAG_COLOURS.map((one) => (
             <label key={one} title={one}>
-              <input type="radio" name="tag-colour" aria-label={one} checked={colour === one} onChange={() => setColour(one)} />
+              <input type="radio" name="tag-colour" aria-label={one} checked={colour === one} onChange={() => set({ colour: one })} />
               <span className={styles.disc} style={toneStyle(one)} />
             </label>
           ))}
         </fieldset>
         <fieldset className={styles.rules}>
           <legend>What goes in here. Terms are separated by commas; any one of them matching is enough.</legend>
-          <TextField label="From — name, address, or a whole domain" value={from} onChange={setFrom} />
-          <TextField label="Subject contains" value={subject} onChange={setSubject} />
+          <TextField label="From — name, address, or a whole domain" value={from} onChange={(text) => set({ from: text })} />
+          <TextField label="Subject contains" value={subject} onChange={(text) => set({ subject: text })} />
           <div className={styles.checks}>
-            <Check label="Unread only" checked={unreadOnly} onChange={setUnreadOnly} />
-            <Check label="Has an attachment" checked={withAttachments} onChange={setWithAttachments} />
+            <Check label="Unread only" checked={unreadOnly} onChange={(on) => set({ unreadOnly: on })} />
+            <Check label="Has an attachment" checked={withAttachments} onChange={(on) => set({ withAttachments: on })} />
           </div>
           <p role="status">
             <strong>{hasRules ? describeMailFilter(rules) : 'Only what you tag by hand'}</strong>
@@ -117,7 +132,7 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
           label="About a desk or task (optional)"
           hint="Linking it means this mail and that work are the same subject. The desk keeps its own copy of this view."
           value={nodeId}
-          onChange={setNodeId}
+          onChange={(id) => set({ nodeId: id })}
           options={[
             { value: '', label: 'Not about anything in particular' },
             ...places.map(({ id, title }) => ({ value: id, label: title || 'Untitled desk' })),

@@ -8,6 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useMailModalStore } from '../../lib/stores/mailModal.ts'
 import { splitAddresses } from '../compose/addresses.ts'
@@ -49,7 +50,7 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
   const [reply, setReply] = useState<{ draft: ComposeDraft; all: boolean } | null>(null)
   const [sending, setSending] = useState<'idle' | 'sending' | 'sent'>('idle')
   const [showsTrail, setShowsTrail] = useState(false)
-  const [text, setText] = useState('')
+  const [words, keep, forget] = useKeptWords(`reply to ${uid}`, { messageId: '', text: '' })
   useEffect(() => {
     let isHere = true
     void load(uid).then((answer) => isHere && setLoaded(answer))
@@ -60,10 +61,22 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
 
   const ready = loaded && 'message' in loaded ? loaded : null
   const message = ready?.message
+  /** In another mailbox another letter has this number. */
+  const messageId = message?.messageId ?? ''
+  const textOf = (kept: typeof words) => (kept.messageId === messageId ? kept.text : '')
+  const text = textOf(words)
+  const setText: ReplyProps['setText'] = (next) =>
+    keep((before) => ({ messageId, text: typeof next === 'string' ? next : next(textOf(before)) }))
   const answer = (all: boolean) => ready && setReply({ draft: { ...replyTo(ready.message, all, ready.own), text: '' }, all })
   const leave = async () => {
     const isWritten = reply && text.trim() && sending === 'idle'
-    if (!isWritten || (await askToConfirm({ title: 'Discard your reply?', confirmLabel: 'Discard', danger: true }))) onClose()
+    if (isWritten && !(await askToConfirm({ title: 'Discard your reply?', confirmLabel: 'Discard', danger: true }))) return
+    if (reply) forget()
+    onClose()
+  }
+  const onSending: ReplyProps['onSending'] = (state) => {
+    if (state === 'sent') forget()
+    setSending(state)
   }
   const title = message ? message.subject || 'Message' : loaded ? 'Message' : 'Opening…'
   return (
@@ -142,7 +155,7 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
             <Reply
               {...{ ...ready, ...reply, text, setText }}
               sending={sending === 'sending'}
-              onSending={setSending}
+              onSending={onSending}
               onCancel={() => setReply(null)}
             />
           )}
