@@ -1,9 +1,11 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { createTimeBlock } from '../../calendar/blocks.ts'
 import { createDocument } from '../../db/documents.ts'
 import { createNode } from '../../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createWidget } from '../../db/widgets.ts'
 import { createKnowledge } from '../../knowledge/entries/index.ts'
+import { createWorkItem } from '../../workItems/store.ts'
 import { answerWith } from '../runtime/testing/index.ts'
 import { askWorkspace, askWorkspaceStream } from './ask.ts'
 
@@ -96,4 +98,21 @@ test('what was added to a question is read too, also where nothing else says any
   const ask = (added?: object) => askWorkspaceStream('xylophone?', null, () => {}, { added })
   expect(await ask({ contextIds: [`widget:${id}`], taskId })).toMatchObject({ ok: true, answer: 'It needs 1240 degrees.' })
   expect(JSON.stringify(client?.bodies[0]?.messages)).toContain('Zaffre needs 1240 degrees.')
+})
+
+test('what is due and planned is known, though no document says it', async () => {
+  const now = Date.now()
+  createWorkItem({ title: 'Hand in the placement log', dueAt: new Date(now + 86_400_000).toISOString() })
+  createTimeBlock({ title: 'Fire the zaffre bowls', startMs: now + 3_600_000, durationMin: 60 })
+  const question = 'xylophone: what is coming up?'
+  script('The log tomorrow.', '{"actions": []}')
+  expect(await askWorkspaceStream(question, null, () => {})).toMatchObject({ answer: 'The log tomorrow.', sources: [] })
+  const sent = JSON.stringify(client?.bodies[0]?.messages)
+  for (const said of ['Today is ', 'Hand in the placement log', 'Fire the zaffre bowls']) expect(sent).toContain(said)
+  script('{"answer": "The log."}', '{"actions": []}')
+  expect(await askWorkspace(question)).toMatchObject({ answer: 'The log.' })
+  // One open document is asked about alone.
+  script('At nine [1].', '{"actions": []}')
+  await askWorkspaceStream(question, null, () => {}, { document: { title: 'Plan', text: 'We fire at nine.' } })
+  expect(JSON.stringify(client?.bodies[0]?.messages)).not.toContain('placement log')
 })

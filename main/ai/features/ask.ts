@@ -14,7 +14,16 @@ import { readQuestion } from '../../knowledge/vectors/questions.ts'
 import { failureSentence } from '../chat/failures.ts'
 import { MAIL_POOL_BUDGET_MS, pooled } from '../chat/pools.ts'
 import { findMail } from '../chat/services.ts'
-import { answerRule, asMaterial, cachedUserContent, fitAskSources, groundAnswer, groundingBlock, runsOnDevice } from '../prompt/index.ts'
+import {
+  answerRule,
+  asMaterial,
+  cachedUserContent,
+  fitAskSources,
+  groundAnswer,
+  groundingBlock,
+  planBlock,
+  runsOnDevice,
+} from '../prompt/index.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { suggestWorkspaceActions } from './suggestActions.ts'
 
@@ -43,7 +52,7 @@ ${COMMON}
 - Be concise and direct. Write a plain-text answer only — no JSON, no markdown code fences.`
 
 const ADDED_RULE =
-  '\n- What the user added to this question and the web research stand below the documents and count as such. Name a web finding by its own mark, such as [W1].'
+  '\n- What is planned and due, what the user added to this question, and the web research stand below the documents and count as such. Name a web finding by its own mark, such as [W1].'
 
 const NO_KEY = 'No AI key set. Open Settings · AI · API keys to paste one.'
 const NOTHING_FOUND = "I couldn't find anything in your documents about that."
@@ -115,10 +124,15 @@ interface Written {
   citedDocIds: string[]
   grounding?: Extract<WorkspaceAnswer, { ok: true }>['grounding']
 }
-async function writeAnswer(question: string, sources: readonly RetrievalSource[], history: readonly AskedBefore[]): Promise<Written> {
+async function writeAnswer(
+  question: string,
+  sources: readonly RetrievalSource[],
+  history: readonly AskedBefore[],
+  plans: string,
+): Promise<Written> {
   const client = getClient()
   if (!client) throw new NoAnswer(NO_KEY)
-  const { ids, body, review } = prepare(RULES, question, sources, history)
+  const { ids, body, review } = prepare(RULES, question, sources, history, plans)
   const reply = await client.messages.create(body('Return the JSON now.'))
   const stopped = STOPPED[String(reply.stop_reason)]
   if (stopped) throw new NoAnswer(stopped)
@@ -169,10 +183,10 @@ export async function askWorkspace(typed: string, given?: unknown): Promise<Work
   const history = readHistory(given)
   try {
     const whole = [...history.map((turn) => turn.question), question].join(' ')
-    const [found, about] = await Promise.all([findSources(question, whole), asked(whole)])
-    if (!found.length) return { ok: true, answer: NOTHING_FOUND, citedDocIds: [], sources: [] }
+    const [found, about, plans] = await Promise.all([findSources(question, whole), asked(whole), planBlock()])
+    if (!found.length && !plans) return { ok: true, answer: NOTHING_FOUND, citedDocIds: [], sources: [] }
     const kept = lookupAnswer(about)
-    const written: Written = kept ?? (await writeAnswer(question, found, history))
+    const written: Written = kept ?? (await writeAnswer(question, found, history, plans))
     // Mail comes without a sign that an answer kept from before it is out of date.
     const isLasting = !written.grounding && !found.some(({ docId, docType }) => docType === 'email' && written.citedDocIds.includes(docId))
     if (!kept && isLasting) storeAnswer(about, written.answer, written.citedDocIds)
@@ -213,15 +227,17 @@ export async function askWorkspaceStream(
   try {
     const whole = [...history.map((turn) => turn.question), question].join(' ')
     const open = await openDocumentSource(question, document)
-    const [found, { block, sources: researched }] = await Promise.all([
+    const [found, { block, sources: researched }, plans] = await Promise.all([
       open ? [open] : findSources(question, whole),
       researchAndContext(added, question, null),
+      open ? '' : planBlock(),
     ])
-    if (!found.length && !block) {
+    const more = [plans, block].filter(Boolean).join('\n')
+    if (!found.length && !more) {
       onDelta(NOTHING_IN_WORKSPACE)
       return { ok: true, answer: NOTHING_IN_WORKSPACE, citedDocIds: [], sources: [] }
     }
-    const { ids, body, review } = prepare(STREAM_RULES, question, found, history, block)
+    const { ids, body, review } = prepare(STREAM_RULES, question, found, history, more)
     signal?.throwIfAborted()
     const stream = client.messages.stream(body('Answer now:')).on('text', onDelta)
     signal?.addEventListener('abort', () => stream.abort(), { once: true })

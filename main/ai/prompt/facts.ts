@@ -121,21 +121,9 @@ export function deskRosterBlock(): string {
   ].join('\n')
 }
 
+type Block = [name: string, make: () => string | Promise<string>]
 /** A block that fails is left out alone. */
-export async function factBlocks(includeMemory: boolean): Promise<string> {
-  const blocks: [name: string, make: () => string | Promise<string>][] = [
-    ['clock', clockBlock],
-    ...(includeMemory
-      ? ([
-          ['memory', memoryBlock],
-          ['calendar', calendarBlock],
-          ['tasks', focusBlock],
-        ] satisfies [string, () => string | Promise<string>][])
-      : []),
-    ['documents', documentsBlock],
-    ['conversations', conversationsBlock],
-    ['desks', deskRosterBlock],
-  ]
+async function tell(blocks: readonly Block[]): Promise<string> {
   const texts = await Promise.all(
     blocks.map(async ([name, make]) => {
       try {
@@ -147,4 +135,24 @@ export async function factBlocks(includeMemory: boolean): Promise<string> {
     }),
   )
   return texts.filter((text) => text).join('\n')
+}
+
+const PLANS: readonly Block[] = [
+  ['calendar', () => calendarBlock()],
+  ['tasks', () => focusBlock()],
+]
+/** What is planned and due, which no document says. Empty when there is nothing. */
+export async function planBlock(now = new Date()): Promise<string> {
+  const plans = await tell(PLANS)
+  return plans && `Today is ${weekday(now, 'long')}, ${dayText(now)}.\n${plans}`
+}
+
+export function factBlocks(includeMemory: boolean): Promise<string> {
+  return tell([
+    ['clock', clockBlock],
+    ...(includeMemory ? ([['memory', memoryBlock], ...PLANS] satisfies Block[]) : []),
+    ['documents', documentsBlock],
+    ['conversations', conversationsBlock],
+    ['desks', deskRosterBlock],
+  ])
 }

@@ -2,6 +2,7 @@
 import type { Ingested } from '../../../bridge/families/brain.ts'
 import { contentToPlainText } from '../../../shared/contentText/plainText.ts'
 import { cutText } from '../../../shared/cutText.ts'
+import { mentionsInWords } from '../../../shared/mentions/mentions.ts'
 import type { KnowledgeDraft } from '../../../shared/records/knowledge.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
@@ -123,7 +124,7 @@ async function ingest(): Promise<Ingested> {
         'widget',
         `widget ${id}`,
         () => {
-          const text = contentToPlainText(content).trim()
+          const text = mentionsInWords(contentToPlainText(content)).trim()
           if (!text) return
           counts.widgets++
           // The entry of its file stands for it.

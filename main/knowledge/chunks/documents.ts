@@ -1,4 +1,5 @@
 // Documents in the index of passages.
+import { mentionsInWords } from '../../../shared/mentions/mentions.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { columnLetters } from '../../../shared/sheets/address.ts'
 import { sql } from '../../db/statements.ts'
@@ -13,6 +14,7 @@ export const DOCUMENT_IS_INDEXED = `d.trashed_at IS NULL AND d.archived = 0 AND 
 /** The letters over the columns of a spreadsheet and the counts of a diagram are nobody's words: "AM" would find every sheet. */
 export function ownWords(docType: string, text: string): string {
   if (docType === 'map') return text.replace(/^Diagram with .*\n?/, '')
+  if (docType === 'widget') return mentionsInWords(text)
   if (docType !== 'sheet') return text
   const isHead = (line: string) => line.startsWith('A') && line.split(' | ').every((cell, at) => cell === columnLetters(at))
   return text

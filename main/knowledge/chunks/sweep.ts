@@ -45,8 +45,8 @@ const WIDGETS: Family = {
 const CHATS: Family = { type: 'chat', table: 'ai_chat_conversations', org: 's.org_id', condition: '1', write: writeChatChunks }
 
 const PAGE = 100
-/** Rises when more is read of some sources. Those that say the same as before keep their passages. */
-const READING = 2
+/** Rises when some sources are read in another way. Those that say the same as before keep their passages. */
+const READING = 3
 const VERSION = `${CHUNK_PARAMS_VERSION}.${READING}`
 
 function* staleSources({ type, table, org, condition, always = '0', write }: Family, isCurrent: boolean, swept: Swept) {

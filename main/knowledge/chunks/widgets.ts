@@ -2,6 +2,7 @@
 import { isPlaceholderText } from '../../../shared/contentText/plainText.ts'
 import type { WidgetTextResolvers } from '../../../shared/contentText/resolvers.ts'
 import { widgetToText } from '../../../shared/contentText/widgetText.ts'
+import { mentionsInWords } from '../../../shared/mentions/mentions.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { ownTaskItems } from '../../../shared/widgetContent/taskList.ts'
 import { fromWidgetFileRef } from '../../../shared/widgetFiles.ts'
@@ -29,7 +30,7 @@ export function widgetChunkSource(widget: Source, orgId: string, resolvers: Widg
   if (kind === 'task-list' && !ownTaskItems(content)) return null
   const read = widgetToText(widget, resolvers).text.trim()
   if (isPlaceholderText(read)) return null
-  const text = withTranscript(read, kind, content)
+  const text = mentionsInWords(withTranscript(read, kind, content))
   const title = widget.title.trim() || text.replace(/\s+/g, ' ').slice(0, TITLE_FROM_TEXT)
   return { sourceType: 'widget', sourceId: id, title, text, sourceKind: kind, roomId: taskId, orgId, updatedAt: updatedAt ?? null }
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { formatDayOfWeek, formatTime } from '../../../shared/dates.ts'
+import { mentionToken } from '../../../shared/mentions/mentions.ts'
 import type { TableColumn } from '../../../shared/records/table.ts'
 import { createTimeBlock } from '../../calendar/blocks.ts'
 import { createDocument } from '../../db/documents.ts'
@@ -219,6 +220,18 @@ test('a field is found by its value, a shape by its label, a diagram by each of 
   expect(await snippets('wheelbarrow')).toEqual(['Wheelbarrow'])
   expect(await snippets('boiler')).toEqual(['Page 1: Front Back: Boiler'])
   for (const query of ['finished', 'nodes']) expect([query, await snippets(query)]).toEqual([query, []])
+})
+
+test('what a note mentions is read by its title, and its address is nobody’s word', async () => {
+  const taskId = desk('Desk')
+  const content = `Insulin. See ${mentionToken({ kind: 'document', id: 'd-1', title: 'Beta blockers', taskId })} for why. Hypo: 15 g of glucose`
+  createWidget({ taskId, kind: 'note', title: 'Note', content })
+  createWidgetFile({ kind: 'note', title: 'Loose note', content })
+  await readAll()
+  const read = 'Insulin. See Beta blockers for why. Hypo: 15 g of glucose'
+  expect((await searchAll('hypo')).map(({ snippet }) => snippet)).toEqual([read, read])
+  expect(await titles('ombrix')).toEqual([])
+  expect(contentToText(content)).toBe(read)
 })
 
 test('the one thing of that name is found among many that mention it', async () => {

@@ -1,5 +1,6 @@
 // How a typed query is compared with titles and texts: without regard to case and accents, in any script.
 import { BARE_ID } from '../../../shared/contentText/searchText.ts'
+import { mentionsInWords } from '../../../shared/mentions/mentions.ts'
 import { parseJson } from '../../../shared/records/common.ts'
 import { fold } from '../ranking/fold.ts'
 
@@ -45,9 +46,8 @@ export function contentToText(raw: string | null | undefined, unsaid: ReadonlySe
   // Some widgets hold only the id of what they show.
   if (!raw || BARE_ID.test(raw)) return ''
   const first = raw.trimStart()[0] ?? ''
-  if (!first || !'{["'.includes(first)) return raw
-  const value = parseJson(raw)
-  if (value === null) return raw
+  const value = first && '{["'.includes(first) ? parseJson(raw) : null
+  if (value === null) return mentionsInWords(raw)
   const found: string[] = []
   const collect = (part: unknown): void => {
     if (typeof part === 'string') {
@@ -62,7 +62,7 @@ export function contentToText(raw: string | null | undefined, unsaid: ReadonlySe
     }
   }
   collect(value)
-  return oneLine(found.join(' '))
+  return oneLine(mentionsInWords(found.join(' ')))
 }
 
 /** Some texts come with their lines joined. */
