@@ -14,14 +14,15 @@ const all = import.meta.glob('./*.bench.ts') as Record<string, () => Promise<Ben
 const nameOf = (file: string) => file.slice(2, -'.bench.ts'.length)
 
 const figure = (value: number) => value.toLocaleString('en-GB', { maximumFractionDigits: value < 10 ? 2 : 0 })
-function line({ name: what, value, unit, target, peer }: Row): string {
+function line({ name: what, value, unit, target, hold, peer }: Row): string {
   const state = target === undefined ? ' ' : value <= target ? '✓' : '✗'
   const aim = target === undefined ? '' : `  wanted ${figure(target)}`
   const beside = [peer ?? []]
     .flat()
     .map(({ name, value: own }) => `  ${name} ${figure(own)}`)
     .join('')
-  return `  ${state} ${what.padEnd(58)} ${`${figure(value)} ${unit}`.padStart(12)}${aim}${beside}`
+  const reason = state === '✗' && hold ? `\n      ${hold}` : ''
+  return `  ${state} ${what.padEnd(58)} ${`${figure(value)} ${unit}`.padStart(12)}${aim}${beside}${reason}`
 }
 
 async function measure(load: () => Promise<Benchmark>): Promise<boolean> {

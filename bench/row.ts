@@ -5,6 +5,8 @@ export interface Row {
   unit: string
   /** At most this much is wanted. */
   target?: number
+  /** What holds it up, said when it takes longer than wanted. */
+  hold?: string
   /** The same work done by a comparable package in the same run. */
   peer?: Peer | readonly Peer[]
 }

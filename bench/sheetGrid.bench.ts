@@ -96,7 +96,8 @@ export async function run(): Promise<Row[]> {
       ['fast', 2400],
     ] as const) {
       const { frame, script, longest } = await scroll(page, devtools, delta)
-      rows.push({ name: `scrolling them ${name}, one picture (95 %, in software)`, value: frame, unit: 'ms', target: 17 })
+      const hold = 'the script of a picture takes a few milliseconds; the rest is painting, here without a graphics card'
+      rows.push({ name: `scrolling them ${name}, one picture (95 %, in software)`, value: frame, unit: 'ms', target: 17, hold })
       rows.push({ name: `scrolling them ${name}, script for one picture`, value: script, unit: 'ms', target: 8 })
       rows.push({ name: `scrolling them ${name}, longest task`, value: longest, unit: 'ms', target: 50 })
     }

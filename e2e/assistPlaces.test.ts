@@ -132,7 +132,7 @@ test('a diagram from words stands on the page until it is taken back', async () 
   await page.keyboard.press('Control+z')
   await expect.poll(stored).toContain('"label":"Mine"')
   expect(await stored()).not.toContain('Fire')
-}, 60_000)
+})
 
 test('rows and a column for a table draw on what was added to the request', async () => {
   if (!keyring) return
@@ -168,4 +168,4 @@ test('rows and a column for a table draw on what was added to the request', asyn
   await expect.poll(stored).toContain('Stand')
   await inPage('__zvUndo.getState().undo()')
   await expect.poll(stored).toBe(before)
-}, 60_000)
+})

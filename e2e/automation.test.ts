@@ -1,4 +1,5 @@
-import { rmSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
 
@@ -44,8 +45,8 @@ test('a form’s answer becomes a row and starts a flow, which is there after a 
   await open('goSign()')
   await app.page.getByRole('button', { name: 'New agreement' }).click()
   await app.page.getByPlaceholder('What is being agreed…').fill('We share the wh')
-  await expect.poll(() => app.page.evaluate(`JSON.stringify({ ...localStorage })`)).toContain('We share the wh')
-  await app.page.waitForTimeout(1000)
+  // The core keeps a copy of the page's storage, since the browser writes its own only now and then.
+  await expect.poll(() => readFileSync(join(app.folder, 'window-storage.json'), 'utf8')).toContain('We share the wh')
   await app.stop('SIGKILL')
   app = await startApplication({ folder: app.folder })
   await open('goSign()')

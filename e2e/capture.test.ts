@@ -39,10 +39,9 @@ test('a thought in mid-sentence becomes a task due on its day, the bell counts i
   await page.keyboard.press('Enter')
   await expect.poll(() => page.getByLabel('Title').inputValue()).toBe('Call Dana by Friday')
   await page.keyboard.press('Enter')
-  await page.getByLabel('Focus: 1 task needs you').waitFor()
-  await page.getByTestId('capture-console').waitFor({ state: 'detached' })
   await page.keyboard.type('ox')
-  expect(await note.inputValue()).toBe('Label every box')
+  await page.getByLabel('Focus: 1 task needs you').waitFor()
+  await expect.poll(() => note.inputValue()).toBe('Label every box')
   const [item] = await inPage<Item[]>('api.workItems.list()')
   const due = new Date(item?.dueAt ?? '')
   expect([item?.title, item?.intentClass, item?.parentId, due.getDay(), due.getHours()]).toEqual([

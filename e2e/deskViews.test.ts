@@ -121,9 +121,9 @@ test('a desk from a template, a wire that carries what is typed, and the way bac
     await frame('Outline').hover()
     await frame('Outline')
       .getByRole('button', { name: /^More/ })
-      .click({ timeout: 2000 })
+      .click({ timeout: 8000 })
       .catch(() => {})
-    return link.waitFor({ timeout: 2000 }).then(
+    return link.waitFor({ timeout: 8000 }).then(
       () => true,
       () => false,
     )

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
-import { dragTo } from './rest.ts'
+import { atRest, dragTo } from './rest.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-diagram-'))
 let application: Application
@@ -41,6 +41,7 @@ test('shapes are drawn, named and joined; a line follows the shape that is moved
   await page.getByText('Diagrams', { exact: true }).first().click()
   await page.getByTestId('documents-new-map').click()
   await shape('Start').waitFor()
+  await atRest(page)
   const [x, y] = await middleOf('Start')
   await tool('shape:process').click()
   await page.mouse.click(x, y + 160)

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { normalizeDrawDoc } from '../shared/draw/doc/normalise.ts'
 import { type Application, startApplication } from './application.ts'
-import { dragTo } from './rest.ts'
+import { atRest, dragTo } from './rest.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-drawing-'))
 let application: Application
@@ -34,7 +34,10 @@ const place = () => drawn().last().boundingBox()
 
 type Point = readonly [number, number]
 async function middle(): Promise<Point> {
-  const box = await page.getByRole('application', { name: 'Drawing' }).boundingBox()
+  const sheet = page.getByRole('application', { name: 'Drawing' })
+  await sheet.waitFor()
+  await atRest(page)
+  const box = await sheet.boundingBox()
   return [(box?.x ?? 0) + (box?.width ?? 0) / 2, (box?.y ?? 0) + (box?.height ?? 0) / 2]
 }
 const drag = (from: Point, to: Point) => dragTo(page, from, to)

@@ -37,7 +37,7 @@ export async function startKeyring(): Promise<Keyring | null> {
     end() {
       keys.kill()
       bus.kill()
-      rmSync(home, { recursive: true, force: true })
+      rmSync(home, { recursive: true, force: true, maxRetries: 5 })
     },
   }
 }

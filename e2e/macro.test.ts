@@ -34,4 +34,4 @@ test('a macro fills the sheet, and one that never ends leaves it alone', async (
   await dialog.getByRole('button', { name: 'Close' }).last().click()
   await page.keyboard.press('Control+z')
   await expect.poll(cell).toBe('')
-}, 60_000)
+})

@@ -24,7 +24,7 @@ beforeAll(async () => {
   server = keyring && (await startMailServer())
   if (server) application = await start(server)
   else console.warn('No keyring, or no mail server, is installed here, so mail is not tested.')
-}, 60_000)
+})
 afterAll(async () => {
   await application?.end()
   await server?.stop()

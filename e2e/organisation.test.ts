@@ -99,3 +99,63 @@ test('people come and go, and with them what the organisation shared', async ({ 
   await expect.poll(() => titles(there)).toBe('Own plan,Typed on the train')
   await there.getByTestId(`tray-item-document:${own}`).waitFor()
 }, 300_000)
+
+test('what is written without a line in a sheet of an organisation reaches whoever has it open, without their doing', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const here = studio.page
+  const there = shop.page
+  const org = (await ask(services.first.url, 'POST /orgs', ada.token, { name: 'Market' })).json.id
+  await services.hire(ada, org, ben)
+  await openWorkspace(here, 'Personal', 'Market')
+  await openWorkspace(there, 'Personal', 'Market')
+  const id = await inPage<string>(here, `api.documents.create({ docType: 'sheet', title: 'Stalls' }).then(({ id }) => id)`)
+  const open = async (page: Page) => {
+    await inPage(page, `__zvView.getState().goDocument('${id}')`)
+    await page.getByTestId('live-document').waitFor()
+  }
+  const leave = async () => {
+    await inPage(there, '__zvView.getState().goHome()')
+    await there.getByRole('grid').waitFor({ state: 'detached' })
+  }
+  const cell = (page: Page, row: number) => page.locator(`[data-cell="${row} 0"]`).first()
+  const write = async (page: Page, row: number, words: string) => {
+    await page.getByRole('grid').first().focus()
+    await page.keyboard.press('Control+Home')
+    for (let at = 0; at < row; at++) await page.keyboard.press('ArrowDown')
+    await page.keyboard.type(words)
+    await page.keyboard.press('Enter')
+  }
+  await open(here)
+  await write(here, 0, 'Bread')
+  const stored = () => inPage(there, `api.documents.get('${id}').then((found) => JSON.stringify(found))`)
+  await expect.poll(stored, { timeout: 90_000 }).toContain('Bread')
+  await open(there)
+  await cell(there, 0).getByText('Bread').waitFor()
+  await leave()
+
+  for (const [row, words, isLeft] of [
+    [1, 'Cheese', false],
+    [2, 'Honey', true],
+  ] as const) {
+    line.cut()
+    await inPage(there, `__zvView.getState().goDocument('${id}')`)
+    await cell(there, 0).getByText('Bread').waitFor()
+    expect(await there.getByTestId('live-document').count()).toBe(0)
+    await write(there, row, words)
+    await expect.poll(stored).toContain(words)
+    if (isLeft) {
+      await leave()
+      // Longer than a document is followed after its last change.
+      await there.waitForTimeout(12_000)
+    }
+    line.mend()
+    await cell(here, row).getByText(words, { exact: true }).waitFor()
+    if (isLeft) continue
+    // It goes on being written in as it is stored, and what is taken back there goes with the others too.
+    await write(there, 4, 'Milk')
+    await cell(here, 4).getByText('Milk').waitFor()
+    await there.keyboard.press('Control+z')
+    await cell(here, 4).waitFor({ state: 'detached' })
+    await leave()
+  }
+}, 300_000)

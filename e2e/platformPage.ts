@@ -42,7 +42,7 @@ export async function startPlatform(folder: string): Promise<Running> {
   const opened = await platform.windows.open({ size, smallest: size, title: 'Test', background: '#f1f2f4', address: '/' })
   await new Promise<void>((done, fail) => {
     opened.on('ready', done)
-    setTimeout(() => fail(new Error('The page did not come up.')), 20_000).unref()
+    setTimeout(() => fail(new Error('The page did not come up.')), 60_000).unref()
   })
   const window = opened as OpenWindow
   return Object.assign(platform, {

@@ -1,11 +1,11 @@
 // What a person waits for without thinking of it.
 import type { Page } from 'playwright-core'
 
-/** Everything that moved has come to rest. */
+/** Everything that moved has come to rest. The sidebar folds beside a document that has just opened, and all of it glides along. */
 export const atRest = (page: Page): Promise<unknown> =>
   page.evaluate(`new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))).then(() =>
     Promise.allSettled(document.getAnimations()
-      .filter(({ effect }) => Number.isFinite(effect.getComputedTiming().endTime))
+      .filter(({ effect, playState }) => playState === 'running' && Number.isFinite(effect.getComputedTiming().endTime))
       .map(({ finished }) => finished)))`)
 
 /** Presses where `from` is and lets go at `to`, with what lies under the pointer drawn each time, as for a hand. */

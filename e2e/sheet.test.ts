@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
+import { atRest } from './rest.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-sheet-'))
 let application: Application
@@ -63,6 +64,7 @@ test('figures and formulas are typed, pointed at, filled and computed', async ()
   await page.getByText('Cells', { exact: true }).first().click()
   await page.getByTestId('documents-new-sheet').click()
   await page.locator('[data-sheet-grid]').waitFor()
+  await atRest(page)
   // Once the sheet has its name, the next word is for the chosen cell.
   await page.getByTestId('document-title').fill('Stock')
   await page.keyboard.press('Enter')

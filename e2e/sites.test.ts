@@ -104,7 +104,7 @@ test('in full view and back on the desk a site is the same page, with what was t
   await expect.poll(() => words(value)).toBe('To Ada')
 })
 
-test('a site goes by the name that its user gives it, also after another screen', async () => {
+test('a site goes by the name that its user gives it, also after another screen and in a copy', async () => {
   const { page } = application
   const { desk, guest } = await openDeskWith('/app')
   const titles = () => inPage<string[]>(`api.widgets.listByTask('${desk}').then((all) => all.map(({ title }) => title))`)
@@ -124,6 +124,15 @@ test('a site goes by the name that its user gives it, also after another screen'
   await ask(guest, `document.title = 'Later'`)
   await page.waitForTimeout(1000)
   expect(await titles()).toEqual(['Proof'])
+
+  // A copy is a new page, which tells its title anew.
+  const loads = () => requests.filter((one) => one === '/app').length
+  const before = loads()
+  await frame.click({ button: 'right', position: { x: 20, y: 16 } })
+  await page.getByRole('menuitem', { name: /^Duplicate(?!,)/ }).click()
+  await expect.poll(loads).toBe(before + 1)
+  await page.waitForTimeout(1000)
+  expect(await titles()).toEqual(['Proof', 'Proof'])
 })
 
 test('a sign-in opens as a card, tells its opener, and goes', async () => {

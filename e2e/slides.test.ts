@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ProviderServer, startProviderServer } from '../main/ai/runtime/testing/index.ts'
 import { type Application, startApplication } from './application.ts'
 import { type Keyring, startKeyring } from './keyring.ts'
+import { atRest } from './rest.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-slides-'))
 let application: Application
@@ -62,6 +63,7 @@ test('slides are begun from a starter, written and drawn on, and every step is u
   await page.getByTestId('slides-new').click()
   await page.getByTestId('slides-template-cover').click()
   await page.getByText('Presentation title').first().waitFor()
+  await atRest(page)
   // The first words are those of the title.
   await page.keyboard.type('Open studio day')
   await page.keyboard.press('Escape')

@@ -86,14 +86,12 @@ test('a tool is made from a sentence, used, changed and copied to another desk w
 }, 120_000)
 
 const STARTS = ['at first', 'in a page that was kept ready']
-test.each(STARTS)(
-  'a hostile tool gets nothing out and reaches nothing of the window, %s',
-  async (start) => {
-    const { page } = application
-    await openDesk(`Trap ${start}`)
-    if (start !== STARTS[0]) await waitForKept()
-    const out = `http://127.0.0.1:${(outside.address() as AddressInfo).port}/`
-    const code = `<p id=said>trying</p><script>
+test.each(STARTS)('a hostile tool gets nothing out and reaches nothing of the window, %s', async (start) => {
+  const { page } = application
+  await openDesk(`Trap ${start}`)
+  if (start !== STARTS[0]) await waitForKept()
+  const out = `http://127.0.0.1:${(outside.address() as AddressInfo).port}/`
+  const code = `<p id=said>trying</p><script>
     const said = [], out = '${out}'
     const attempt = (name, work) => { try { const got = work(); if (got) said.push(name) } catch {} }
     fetch(out + 'fetch').then(() => said.push('fetch'), () => {})
@@ -112,14 +110,12 @@ test.each(STARTS)(
     setTimeout(() => { document.getElementById('said').textContent = 'tried: ' + said.join() }, 1500)
     setTimeout(() => { location = out + 'leave?secret' }, 3000)
   </script>`
-    await put('custom', 'Trap', { code, state: { secret: 'glaze' } })
-    expect(await page.frameLocator('iframe[title="Trap"]').getByText('tried:').innerText()).toBe('tried:')
-    await page.waitForTimeout(3000)
-    expect(visits).toEqual([])
-    expect(await inPage(`__zvWidgets.getState().widgets.map(({ kind }) => kind)`)).toEqual(['custom'])
-  },
-  60_000,
-)
+  await put('custom', 'Trap', { code, state: { secret: 'glaze' } })
+  expect(await page.frameLocator('iframe[title="Trap"]').getByText('tried:').innerText()).toBe('tried:')
+  await page.waitForTimeout(3000)
+  expect(visits).toEqual([])
+  expect(await inPage(`__zvWidgets.getState().widgets.map(({ kind }) => kind)`)).toEqual(['custom'])
+})
 
 test('a tool in a page that was kept ready finds its size at once, and can load itself anew', async () => {
   const { page } = application

@@ -151,7 +151,7 @@ test('a saved piece changes in every text that shows it, also in an open one', a
   await page.getByText('Before', { exact: true }).waitFor()
   expect(await page.getByText('Fire twice. Then sell.').count()).toBe(1)
 
-  await app.end()
+  await app.stop()
   await start()
   for (const other of ['One', 'Two', 'Three']) {
     await open(other, 'doc')

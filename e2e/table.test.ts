@@ -125,3 +125,19 @@ test('nothing typed, pasted or filled is lost, and every step can be undone', as
   application = await startApplication({ folder })
   await expectStored([filled[0] ?? [], ['Kiln 2', 'ask Maya'], filled[2] ?? []])
 })
+
+test('a figure is shown whole, also beside its trend and in a narrow card', async () => {
+  const { page } = application
+  const rent = { label: 'Rent', display: '$48,414.58', points: [2, 1] }
+  const figures = [
+    { kind: 'metrics', x: 20, y: 520, width: 420, height: 200, content: JSON.stringify({ cells: [rent] }) },
+    { kind: 'stat-card', x: 460, y: 520, width: 200, height: 160, content: JSON.stringify({ series: [rent] }) },
+  ]
+  await inPage(`(async () => {
+    const taskId = __zvNodes.getState().activeTaskId
+    for (const figure of ${JSON.stringify(figures)}) await __zvWidgets.getState().create({ taskId, ...figure })
+  })()`)
+  const shown = page.locator('strong', { hasText: rent.display })
+  await expect.poll(() => shown.count()).toBeGreaterThan(1)
+  expect(await shown.evaluateAll((all) => all.filter((figure) => figure.scrollWidth > figure.clientWidth).length)).toBe(0)
+})

@@ -22,7 +22,7 @@ beforeAll(async () => {
   await new Promise<void>((done) => site.listen(0, '127.0.0.1', done))
   address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
   application = await startApplication()
-}, 60_000)
+})
 afterAll(async () => {
   await application.end()
   site.close()

@@ -4,6 +4,7 @@ import { formatDueLabel, resolveDueInfo } from '../../../shared/workItems/due.ts
 import { INTENT_CLASSES, INTENT_COLORS, INTENT_ICONS, INTENT_LABELS, INTENT_OPTIONS } from '../../../shared/workItems/intents.ts'
 import { URGENCIES } from '../../../shared/workItems/urgency.ts'
 import { TagMentionInput } from '../focusLists/index.ts'
+import { typeOnBehind } from '../lib/earlyKeys.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { Check } from '../lib/kit/Check.tsx'
@@ -50,8 +51,11 @@ export function CaptureFilingPanel(props: CaptureFilingPanelProps) {
   useEffect(() => panel.current?.focus(), [])
 
   const file = async (asTyped: boolean) => {
-    const filed = await triage.file(asTyped, place || null)
-    if (filed) onFiled(filed.label, filed.count, filed.primaryId)
+    if (busy) return
+    await typeOnBehind(async () => {
+      const filed = await triage.file(asTyped, place || null)
+      if (filed) onFiled(filed.label, filed.count, filed.primaryId)
+    })
   }
   const edit = (part: Partial<NonNullable<typeof proposal>>) =>
     set(({ proposal: before }) => (before ? { proposal: { ...before, ...part } } : {}))

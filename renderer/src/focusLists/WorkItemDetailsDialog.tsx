@@ -15,7 +15,7 @@ import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { writeMail } from '../mail/index.ts'
 import { AssigneePicker, closeTask, WorkItemStatusPicker } from '../workItems/index.ts'
 import { findItemBlock, reserveMeetingOnCalendar } from './calendarBlock.ts'
-import { type ItemEdits, readItemEdits, sameEdits, saveWorkItemEdits } from './itemEdits.ts'
+import { changedEdits, type ItemEdits, readItemEdits, saveWorkItemEdits } from './itemEdits.ts'
 import { TagMentionInput } from './TagMentionInput.tsx'
 import styles from './WorkItemDetailsDialog.module.css'
 
@@ -34,33 +34,23 @@ const RSVPS = [
   { value: 'maybe', label: 'Maybe' },
 ]
 
-/** Of what was typed and not saved, which is there again after a crash. */
-const NO_WORDS = { title: '', notes: '', isTyped: false }
-
 export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkItemDetailsDialogProps) {
   // As it was when the editor opened: what another device changes meanwhile is no edit of the user's, and stays.
   const [item] = useState(current)
-  const [words, setWords, forgetWords] = useKeptWords(`edit ${item.id}`, NO_WORDS)
-  const [edits, setEdits] = useState((): ItemEdits => {
-    const { title, notes, isTyped } = words
-    return { ...readItemEdits(item), ...(isTyped && { title, notes }) }
-  })
+  /** What was not saved yet is there again after one went elsewhere, or after a crash. */
+  const [begun, keep, forgetWords] = useKeptWords<Partial<ItemEdits>>(`edit ${item.id}`, {})
+  const [edits, setEdits] = useState((): ItemEdits => ({ ...readItemEdits(item), ...begun }))
   const [message, setMessage] = useState('')
   const [busy, setBusy] = useState(false)
   const [changed, setChanged] = useState(false)
   const state = useWorkItemStore(({ items }) => items.find(({ id }) => id === item.id)?.workItemState ?? item.workItemState)
   const original = useMemo(() => readItemEdits(item), [item])
-  const set = (part: Partial<ItemEdits>) => {
-    setEdits((before) => ({ ...before, ...part }))
-    if ('title' in part || 'notes' in part) {
-      const { title, notes } = { ...edits, ...part }
-      setWords({ title, notes, isTyped: true })
-    }
-  }
+  useEffect(() => keep(changedEdits(edits, original)), [keep, edits, original])
+  const set = (part: Partial<ItemEdits>) => setEdits((before) => ({ ...before, ...part }))
   const isItem = item.kind === 'work_item'
 
   const close = async () => {
-    const loses = !sameEdits(edits, original)
+    const loses = Object.keys(changedEdits(edits, original)).length > 0
     if (loses && !(await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true, cancelIsDefault: true })))
       return
     forgetWords()

@@ -173,6 +173,19 @@ test('the editor keeps what was typed until it is saved or given up', async () =
   await waitFor(() => expect(closed).toHaveBeenCalledWith(false))
 })
 
+test('what was changed in the editor waits while one is elsewhere, and nothing waits that was not changed', async () => {
+  const open = (fields: Partial<WorkItem>) => render(<WorkItemDetailsDialog item={item('Paint', fields)} desks={[]} onClose={() => {}} />)
+  const value = (name: string) => screen.getByLabelText<HTMLInputElement>(name).value
+  open({ intentClass: 'to_meet' })
+  await userEvent.type(screen.getByLabelText('Title'), '!{Backspace}')
+  await userEvent.type(screen.getByLabelText('Tags and mentions'), 'colours{Enter}')
+  await userEvent.type(screen.getByLabelText('Due'), '2026-03-14')
+  cleanup()
+  open({ intentClass: 'to_meet', title: 'Paint the hall' })
+  expect([value('Title'), value('Due')]).toEqual(['Paint the hall', '2026-03-14'])
+  screen.getByText('colours')
+})
+
 test('a changed title can be had back, and nothing else is undone for it', async () => {
   const update = vi.fn((_id: string, patch: object): WorkItem | null => ({ ...item('Write'), ...patch }))
   core.answer({ workItems: { updateFields: update } })

@@ -74,7 +74,10 @@ export function readItemEdits(item: WorkItem): ItemEdits {
   }
 }
 
-export const sameEdits = (a: ItemEdits, b: ItemEdits): boolean => JSON.stringify(a) === JSON.stringify(b)
+export const changedEdits = (edits: ItemEdits, original: ItemEdits): Partial<ItemEdits> =>
+  Object.fromEntries(
+    Object.entries(edits).filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(original[key as keyof ItemEdits])),
+  )
 
 /** A date field reports the year 0002 while "2026" is being typed. */
 export const isWholeDay = (day: string): boolean => day === '' || Number(day.slice(0, 4)) >= 1900

@@ -1,6 +1,6 @@
 import { fireEvent } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { typeIntoNext } from './earlyKeys.ts'
+import { typeIntoNext, typeOnBehind } from './earlyKeys.ts'
 
 const field = (name: string) => {
   const made = document.createElement('input')
@@ -72,4 +72,27 @@ test('whoever goes to another field meanwhile finds none of it there', async () 
 test('when nothing was made the keyboard is free again', async () => {
   await typeIntoNext(async () => null)
   expect(fireEvent.keyDown(document.body, { key: 'a' })).toBe(true)
+})
+
+test('what is typed while a dialog finishes goes on in the text behind it, once it is closed', async () => {
+  const behind = field('behind')
+  const dialog = field('in the dialog')
+  dialog.focus()
+  await typeOnBehind(async () => {
+    type('ab')
+    await pictures()
+    type('c')
+    dialog.remove()
+    behind.focus()
+  })
+  type('d')
+  await expect.poll(() => behind.value).toBe('abcd')
+  // With nothing to write in, they are no commands either.
+  const heard: string[] = []
+  addEventListener('keydown', ({ key }) => heard.push(key), { once: true })
+  behind.remove()
+  await typeOnBehind(async () => type('n'))
+  await pictures()
+  type('x')
+  expect(heard).toEqual(['x'])
 })

@@ -242,3 +242,21 @@ async function handOver(own: EarlyKeys, isThere: () => boolean) {
   // A field that has just come may not listen yet.
   if (own.keys.length && isThere()) await giveKeys(own, nextPicture)
 }
+
+/**
+ * For a press that a dialog is over with: whoever was writing behind it goes on there, and what is typed until the text has the keyboard
+ * again follows. It also does when something else was opened meanwhile, or when the dialog has to stay.
+ */
+export async function typeOnBehind<Result>(finish: () => Promise<Result>): Promise<Result> {
+  const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true, from: document.activeElement })
+  try {
+    return await finish()
+  } finally {
+    own.from = null
+    // The dialog goes with one picture, and its caret comes back with the next.
+    void nextPicture()
+      .then(nextPicture)
+      .then(() => (own.keys.length && isEditableTarget(document.activeElement) ? giveKeys(own, nextPicture) : undefined))
+      .finally(() => forgetKeys(own))
+  }
+}

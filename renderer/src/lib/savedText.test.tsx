@@ -80,3 +80,32 @@ test('notes keep what another person wrote while they were typed', () => {
   vi.advanceTimersByTime(500)
   expect(saved()).toEqual(['Call first. At most 2 m high. Two vans'])
 })
+
+test('what is typed before and after the words of others came is taken back apart', async () => {
+  useUndoStore.getState().clear()
+  save.mockImplementation((label: string) => recordUndo({ label, undo: async () => {}, redo: async () => {} }))
+  const { rerender } = render(<Name join={mergeTexts} stored="" />)
+  write('Two')
+  await act(() => vi.advanceTimersByTimeAsync(500))
+  rerender(<Name join={mergeTexts} stored="Two\nCall first." />)
+  write('Two vans\nCall first.')
+  await act(() => vi.advanceTimersByTimeAsync(500))
+  await useUndoStore.getState().undo()
+  expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Two'])
+})
+
+test('a text that is joined with those of others goes on from what was kept', async () => {
+  save.mockImplementationOnce(() => new Promise((_, fail) => setTimeout(fail, 2000, new Error('busy'))))
+  render(<Name stored="Two vans" join={mergeTexts} />)
+  write('Two vans, one')
+  vi.advanceTimersByTime(500)
+  write('Two vans, one bus')
+  vi.advanceTimersByTime(500)
+  const failure = new Promise((done) => process.once('unhandledRejection', done))
+  vi.advanceTimersByTime(2000)
+  await failure
+  expect(save.mock.calls).toEqual([
+    ['Two vans, one', 'Two vans'],
+    ['Two vans, one bus', 'Two vans'],
+  ])
+})

@@ -21,7 +21,11 @@ interface SavedTextOptions {
  */
 export function useSavedText(stored: string, save: (text: string, began: string) => unknown, { join }: SavedTextOptions = {}) {
   const [text, setText] = useState(stored)
-  const [own] = useState(() => ({ text: stored, written: stored, stored, sent: new Set<string>(), typing: null as Typing | null }))
+  const [own] = useState(() => ({
+    ...{ text: stored, written: stored, stored, sent: new Set<string>() },
+    typing: null as Typing | null,
+    saving: null as Promise<unknown> | null,
+  }))
   const newest = useRef(save)
   newest.current = save
 
@@ -37,17 +41,25 @@ export function useSavedText(stored: string, save: (text: string, began: string)
     if (sent === written) return
     own.written = sent
     own.sent.add(sent.trim())
+    const saving = (async () => asOneStep(typing?.step, () => newest.current(sent, written)))()
+    own.saving = saving
     try {
-      const answer = await asOneStep(typing?.step, () => newest.current(sent, written))
+      const answer = await saving
       if (answer === false && !own.typing && own.text === sent) show(own.stored)
     } catch (error) {
       // It counts as unsaved, so that it is sent again with the next letter or when the field goes away.
       if (own.written === sent) own.written = written
       throw error
+    } finally {
+      if (own.saving === saving) own.saving = null
     }
   }, [own, show])
   // An emptied field is mostly the beginning of another text: nothing is stored of it before it is left.
-  const pause = useSavePause(() => own.text.trim() && store())
+  const pause = useSavePause(async () => {
+    // What goes on from a text that was not kept after all would be joined without its words.
+    if (join && own.saving) await own.saving.catch(() => {})
+    if (own.text.trim()) await store()
+  })
   const flush = useCallback(() => {
     pause.clear()
     const done = store()
@@ -77,6 +89,8 @@ export function useSavedText(stored: string, save: (text: string, began: string)
       own.sent.clear()
       if (own.typing) return
     }
+    // Who takes back what is typed from here on keeps the words of others.
+    if (join) own.typing = null
     if (own.text === own.written) return show(stored)
     if (!join) return
     own.text = join(own.written, own.text, stored)

@@ -4,12 +4,15 @@ import { DEFAULT_PLANNER_SETTINGS } from '../../../shared/planner/settings.ts'
 import type { FocusSession } from '../../../shared/records/focus.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
+import type { Widget } from '../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { useFocusSessionStore } from '../lib/stores/focusSession.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { desksFor, minutesByDesk, minutesByHour, summariseFocusSessions } from './insights/summary.ts'
+import { CognitiveLoadMeter } from './load/CognitiveLoadMeter.tsx'
 import { findRescheduleSlot, finishMissedBlock, rescheduleMissedBlock } from './missed/reschedule.ts'
 import { overlays } from './overlays.tsx'
 import { describeEnd } from './session/describeEnd.ts'
@@ -163,4 +166,19 @@ test('only what is dull, important and not begun asks for help', () => {
 test('what comes by itself takes no key while it loads: all but what one opens oneself is a floating card', () => {
   const opened = ['add-document', 'save-as-template']
   expect(overlays.filter(({ name, layer }) => !opened.includes(name) && layer !== 'floating-card')).toEqual([])
+})
+
+test('what is brought back from the parked ones is shown where it stands', async () => {
+  const parked = ['Far away', 'Further'].map(
+    (title) => ({ id: title, taskId: 'd', kind: 'note', title, content: '', archived: true }) as Widget,
+  )
+  core.answer({ widgets: { update: () => null } })
+  useViewStore.setState({ view: { kind: 'task', taskId: 'd' } })
+  useNodeStore.setState({ activeTaskId: 'd' })
+  useWidgetStore.setState({ widgets: parked, layoutHydratedFor: 'd', centerToken: 0 })
+  render(<CognitiveLoadMeter />)
+  fireEvent.click(screen.getByRole('button', { name: /Cognitive load/ }))
+  fireEvent.click(screen.getByRole('button', { name: /Further/ }))
+  await act(() => vi.advanceTimersByTimeAsync(100))
+  expect(useWidgetStore.getState()).toMatchObject({ activeWidgetId: 'Further', centerToken: 1 })
 })

@@ -249,11 +249,13 @@ async function writeToDocument(run: Run, source: Widget, { kind, content }: Widg
   if (!document) throw new Error('The linked Document no longer exists.')
   status().pulseWire(id)
   const body = bodyWithTree(document.body, textToPage(text))
-  const put = (next: unknown) => api.documents.update(documentId, { body: next }, BY_WIRE)
+  const put = () => api.documents.update(documentId, { body }, BY_WIRE)
+  // Not as the wire's: the next run would take it for its own text and replace it without a word.
+  const putBack = () => api.documents.update(documentId, { body: document.body })
   const [newest] = await api.documents.listSnapshots(documentId)
   const isOwn = pageToText(treeOfBody(document.body)).trim() && !(newest?.label === BY_WIRE && newest.at >= document.updatedAt)
-  if (!(await writeRecordThrough(documentId, passed(run), () => put(body)))) throw new Error('Could not write to the Document.')
-  if (isOwn) tellReplaced(source, document.title || 'Untitled document', { undo: () => put(document.body), redo: () => put(body) })
+  if (!(await writeRecordThrough(documentId, passed(run), put))) throw new Error('Could not write to the Document.')
+  if (isOwn) tellReplaced(source, document.title || 'Untitled document', { undo: putBack, redo: put })
   status().markRan(id)
 }
 

@@ -128,6 +128,34 @@ test('words that stood where a wire writes come back with one step, however ofte
   expect(contents()).toEqual({ a: 'Doors now', list: 'Lamp, kettle' })
 })
 
+test('a text that was brought back into a document is its owner’s again: the next run offers it back, too', async () => {
+  const own = { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Lamp, kettle' }] }] }
+  let document = { id: 'list', docType: 'doc', title: 'List', updatedAt: 1, body: own as unknown }
+  const versions: { at: number; label: string }[] = []
+  core.answer({
+    documents: {
+      get: () => document as never,
+      listSnapshots: () => versions as never,
+      update(_id, { body }, label = '') {
+        document = { ...document, body, updatedAt: document.updatedAt + 1 }
+        versions.unshift({ at: document.updatedAt, label })
+        return document as never
+      },
+    },
+  })
+  openDesk([widget('a'), widget('doc', 'doc', 'list')], [wire('a', 'doc')])
+  useUndoStore.getState().clear()
+  for (const content of ['Doors', 'Doors at 11']) {
+    for (const letters of [content.slice(0, -1), content]) {
+      await useWidgetStore.getState().update('a', { content: letters }, { record: false })
+      await vi.advanceTimersByTimeAsync(1000)
+    }
+    expect(useUndoStore.getState().past).toHaveLength(1)
+    await useUndoStore.getState().undo()
+    expect([document.body, useUndoStore.getState().past]).toEqual([own, []])
+  }
+})
+
 test('what was typed last before the window closes is in every widget that it goes to', async () => {
   openDesk(
     [widget('a'), widget('b'), widget('c'), widget('t')],

@@ -118,7 +118,9 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
     })
     isBusy.current = false
     setBusy(false)
-    if (fault) setError(fault)
+    // Where one signs in has opened behind this dialog. What is written here waits until then.
+    if (fault && !isLater && !useAccountStore.getState().sessionToken) onClose()
+    else if (fault) setError(fault)
     else finish()
   }
   const desks = listOpenDesks(nodes).sort((a, b) => a.title.localeCompare(b.title))

@@ -73,7 +73,8 @@ test('finishing a desk is told once', async () => {
   await useUndoStore.getState().undo()
 })
 
-test('notes typed at a stretch are undone and redone whole, beside the words of others', async () => {
+/** As the core joins notes. */
+const joinNotes = () =>
   core.answer({
     nodes: {
       update(id, patch: NodePatch, _origin, began) {
@@ -83,6 +84,9 @@ test('notes typed at a stretch are undone and redone whole, beside the words of 
       },
     },
   })
+
+test('notes typed at a stretch are undone and redone whole, beside the words of others', async () => {
+  joinNotes()
   const notes = () => tree.get('a')?.description
   tree.set('a', node('a', 'room', { description: '' }))
   await store().refresh()
@@ -94,4 +98,20 @@ test('notes typed at a stretch are undone and redone whole, beside the words of 
   expect(notes()?.trim()).toBe('Ben knows')
   await useUndoStore.getState().redo()
   expect(notes()?.split('\n').sort()).toEqual(['Ben knows', 'Ring Anna at nine'])
+})
+
+test('words of others that came while notes were typed stay when all of it is taken back', async () => {
+  joinNotes()
+  tree.set('a', node('a', 'room', { description: '' }))
+  await store().refresh()
+  await asOneStep(Symbol('typing'), () => store().update('a', { description: 'Ring' }))
+  tree.set('a', { ...(tree.get('a') as Node), description: 'Ring\nBen knows' })
+  await store().refresh()
+  await asOneStep(Symbol('typing'), () => store().update('a', { description: 'Ring Anna\nBen knows' }))
+  await useUndoStore.getState().undo()
+  await useUndoStore.getState().undo()
+  expect(tree.get('a')?.description.trim()).toBe('Ben knows')
+  await useUndoStore.getState().redo()
+  await useUndoStore.getState().redo()
+  expect(tree.get('a')?.description.split('\n').sort()).toEqual(['Ben knows', 'Ring Anna'])
 })

@@ -98,14 +98,10 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
     }
     if (failure) throw failure.error
   }
-  /** Notes as they were last written here. A step of the history starts from them: of what is typed at a stretch only its ends are kept. */
-  const notes = new Map<string, string>()
-  const write = async (id: string, patch: NodePatch, began = notes.get(id)) => {
-    if (patch.description === undefined) return api.nodes.update(id, patch)
-    const node = await api.nodes.update(id, patch, undefined, began)
-    notes.set(id, patch.description)
-    return node
-  }
+  const write = (id: string, patch: NodePatch, began: string | undefined) =>
+    patch.description === undefined ? api.nodes.update(id, patch) : api.nodes.update(id, patch, undefined, began)
+  /** The part of a step that was undone or redone last. Of what is typed at a stretch only its ends are kept, and one starts from the other. */
+  let replayed: { id: string; step: symbol; notes: string | undefined } | null = null
   const place = async (id: string, parentId: string | null, beforeId: string | null) => {
     if (!(await api.nodes.move(id, parentId, beforeId))) return false
     set({ nodes: (await api.nodes.list()) as Node[] })
@@ -154,7 +150,9 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       if (before && changed.length) {
         const values = (from: NodePatch): NodePatch => Object.fromEntries(changed.map((key) => [key, from[key]]))
         const replay = (wanted: NodePatch, instead: NodePatch) => async () => {
-          await write(id, wanted, find(id)?.description === instead.description ? instead.description : undefined)
+          const isWithin = replayed?.id === id && replayed.step === step
+          await write(id, wanted, isWithin ? replayed?.notes : instead.description)
+          replayed = step ? { id, step, notes: wanted.description } : null
           await refresh()
           tellNodeChange({ type: 'updated', id, patch: wanted })
         }

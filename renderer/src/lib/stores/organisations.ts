@@ -7,6 +7,7 @@ import { flushPage } from '../link/flush.ts'
 import { showNotice } from '../notice/notices.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { forgetStored, readStored, writeStored } from '../storeKit/stored.ts'
+import { whenState } from '../storeKit/whenState.ts'
 import { useUndoStore } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import type { View } from '../view/views.ts'
@@ -94,14 +95,4 @@ export const useOrgStore = createWindowStore<OrgState>((set, get) => {
 })
 
 /** For what began in an organisation and belongs there: whoever has opened another one meanwhile comes back first. */
-export function whenActive(orgId: string): Promise<void> {
-  const isActive = () => useOrgStore.getState().activeOrgId === orgId
-  if (isActive()) return Promise.resolve()
-  return new Promise((done) => {
-    const stop = useOrgStore.subscribe(() => {
-      if (!isActive()) return
-      stop()
-      done()
-    })
-  })
-}
+export const whenActive = (orgId: string): Promise<void> => whenState(useOrgStore, ({ activeOrgId }) => activeOrgId === orgId)

@@ -4,7 +4,7 @@ import * as db from '../../../../main/db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../../../main/db/testing.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
-import { useUndoStore } from '../undo/undo.ts'
+import { asOneStep, useUndoStore } from '../undo/undo.ts'
 import { useTableStore } from './tables.ts'
 
 let workspace: TestDatabase
@@ -92,6 +92,8 @@ test('undone before the core has answered, it is this step that goes, and a step
   expect(store().rows[id]).toHaveLength(2)
   expect(useUndoStore.getState().past.at(-1)?.label).toBe('Write first')
   core.answer({ tables: { change: db.changeTable } })
+  await edit('fourth')
+  expect(cellsStored(id)[0]?.a).toBe('fourth')
 })
 
 test('what others write appears, and takes back nothing that is being typed', async () => {
@@ -116,6 +118,30 @@ test('what others write appears, and takes back nothing that is being typed', as
   core.tell('tables:rowsChanged', id)
   await settle()
   expect(cellsShown(id)?.[0]).toEqual({ a: 'late' })
+})
+
+test('what somebody else wrote in the same cell stays when all of one’s own words are taken back', async () => {
+  const id = await tableOf('')
+  const rowId = store().rows[id]?.[0]?.id ?? ''
+  const write = async (...texts: string[]) => {
+    const step = Symbol('typing')
+    for (const a of texts) await asOneStep(step, () => store().change(id, { cells: [{ id: rowId, cells: { a } }] }, 'Write'))
+    await settle()
+  }
+  const undo = async () => {
+    await useUndoStore.getState().undo()
+    await settle()
+  }
+  await settle()
+  db.updateRow(rowId, { cells: { a: 'Milk' } })
+  await write('Tea')
+  expect(cellsShown(id)).toEqual([{ a: 'Milk Tea' }])
+  await write('Milk Tea h', 'Milk Tea hot', 'Milk Tea hot, please')
+  await undo()
+  expect(cellsShown(id)).toEqual([{ a: 'Milk Tea' }])
+  await undo()
+  expect(String(cellsShown(id)?.[0]?.a).trim()).toBe('Milk')
+  expect(cellsStored(id)).toEqual(cellsShown(id))
 })
 
 test('a row added to a list that was not loaded joins the others; an order drops nobody', async () => {

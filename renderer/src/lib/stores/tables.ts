@@ -175,27 +175,36 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     api.tables.onChanged(onNews)
   }
 
-  /** Shows the step, sends it, and returns the one that takes it back. */
-  async function run(id: string, step: TableStep, isFirst: boolean): Promise<TableStep> {
+  /** Rows whose last change was not kept: what the list shows of them is not what is stored. */
+  const unkept = new Set<string>()
+  /** What the step being undone or redone has written last. Of what is typed at a stretch only its ends are kept. */
+  let replayed: { step: symbol; cells: NonNullable<TableChange['cells']> } | null = null
+
+  /** Shows the step, sends it, and returns the one that takes it back. `from`: the cells that it takes back; what others joined to them stays. */
+  async function run(id: string, step: TableStep, from?: TableChange['cells']): Promise<TableStep> {
     const state = { table: get().tables[id], rows: get().rows[id] ?? [] }
     const back = inverseOf(state, step)
     const { table, rows } = applyStep(state, step)
     const { title, schema, cells = [], create = [], remove = [], order } = step.change
     if (table && table !== state.table) putTable(table)
     if (rows !== state.rows) putRows(id, rows)
-    const began = new Map(back.change.cells?.map((patch) => [patch.id, patch.cells]))
+    const began = new Map((from ?? back.change.cells)?.map((patch) => [patch.id, patch.cells]))
+    const withBegan = (patch: { id: string; cells: Cells }) => {
+      const old = unkept.has(patch.id) ? undefined : began.get(patch.id)
+      return old ? { ...patch, began: old } : patch
+    }
     const sent = {
       ...step.change,
-      ...(cells.length > 0 && {
-        cells: cells.map((patch) => ({ ...patch, ...(began.has(patch.id) && { began: began.get(patch.id) ?? {} }) })),
-      }),
+      ...(cells.length > 0 && { cells: cells.map(withBegan) }),
       ...(order && { order: rows.map((row) => row.id) }),
     }
     for (const patch of cells) emitRowCells(patch.id, patch.cells)
     if (title !== undefined || schema) emitTableAttrs(id, { ...(title !== undefined && { title }), ...(schema && { schema }) })
     try {
       await send(id, () => api.tables.change(id, sent))
+      for (const patch of cells) unkept.delete(patch.id)
     } catch (error) {
+      for (const patch of cells) unkept.add(patch.id)
       // Rows that were not made must not stay in the list, where they would take words that are never saved.
       const made = new Set(step.rows.map((row) => row.id))
       if (made.size)
@@ -205,7 +214,7 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
         )
       throw error
     }
-    if (isFirst) {
+    if (!from) {
       const made = new Set(create.map((row) => row.id))
       for (const row of step.rows) if (made.has(row.id)) emitRowCreate(row)
       for (const rowId of remove) emitRowDelete(rowId)
@@ -240,20 +249,27 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     if (!get().rows[id] || !get().tables[id]) await Promise.all([get().ensureRowsLoaded(id), get().ensureTableLoaded(id)])
     const step = stepOf(id, edit)
     // Recorded before the core has answered: whoever undoes at once means this step, not the one before it.
-    const done = run(id, step, true)
+    const done = run(id, step)
     let back = done
     if (label) {
       let again: Promise<TableStep> | undefined
+      let written = step.change.cells ?? []
+      const replay = (next: TableStep) => {
+        const from = entry.step && replayed?.step === entry.step ? replayed.cells : written
+        written = next.change.cells ?? []
+        replayed = entry.step ? { step: entry.step, cells: written } : null
+        return run(id, next, from)
+      }
       const entry: UndoEntry = {
         label,
         ...(typeof toast === 'string' && { toastIcon: toast }),
         ...(said && { toast: said }),
         undo: async () => {
-          again = run(id, await back, false)
+          again = replay(await back)
           await again
         },
         redo: async () => {
-          if (again) back = run(id, await again, false)
+          if (again) back = replay(await again)
           await back
         },
       }

@@ -7,6 +7,7 @@ import { Row } from '../../lib/kit/Row.tsx'
 import { pulseOf, tierOf, weighWidgets } from '../../lib/services/deskLoad.ts'
 import { useOpenDeskId } from '../../lib/services/openDesk.ts'
 import { bringBack, parkEverything } from '../../lib/services/parkDesk.ts'
+import { showOnDesk } from '../../lib/services/showOnDesk.ts'
 import { playConfirmCue, playDismissCue } from '../../lib/sound/sounds.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
@@ -35,6 +36,8 @@ export function CognitiveLoadMeter() {
   }
   async function restore(id: string) {
     await bringBack([id])
+    // Where it stood may be out of view, and the desk would look as empty as before.
+    if (deskId) showOnDesk(deskId, id)
     playConfirmCue()
   }
   return (

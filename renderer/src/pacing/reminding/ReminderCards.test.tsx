@@ -36,6 +36,7 @@ test('a card goes with what it reminds of, wherever that was done or deleted', a
 
   there.set('done', { ...there.get('done'), workItemState: 'dismissed' } as WorkItem)
   there.delete('deleted')
-  act(() => list('done'))
+  there.set('elsewhere', { ...there.get('elsewhere'), detachedFromId: 'its desk' } as WorkItem)
+  act(() => list('done', 'elsewhere'))
   await waitFor(() => expect(useReminderStore.getState().waiting.map(({ ref }) => ref)).toEqual(['elsewhere']))
 })

@@ -1,8 +1,10 @@
 // One card for each reminder, beside the work.
 import { useEffect } from 'react'
 import { counted } from '../../../../shared/counted.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { closeItem, openFocusItem, snoozeItem, useNow } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatTime } from '../../lib/dates.ts'
@@ -70,10 +72,11 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
   )
 }
 
-/** What was done or deleted elsewhere needs no card any more. */
+/** What was done or deleted elsewhere needs no card any more. What has only lost its desk does. */
+const isDone = ({ workItemState }: WorkItem) => isTerminalWorkItemState(workItemState)
 function useGoneWithItem({ key, about, ref }: WaitingReminder) {
   const item = useWorkItemStore(({ items }) => items.find(({ id }) => id === ref))
-  const isOpen = item && isLiveWorkItem(item)
+  const isOpen = item && !isDone(item)
   useEffect(() => {
     if (about !== 'item' || !ref || isOpen) return
     const close = () => useReminderStore.getState().dismiss(key)
@@ -81,7 +84,7 @@ function useGoneWithItem({ key, about, ref }: WaitingReminder) {
     // The list has the items of one workspace only.
     api.workItems.get(ref).then(
       (found) => {
-        if (!found || !isLiveWorkItem(found)) close()
+        if (!found || isDone(found)) close()
       },
       () => {},
     )

@@ -4,6 +4,7 @@ import { shortcutLabel } from '../../../../shared/commands.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { CaptureFilingPanel } from '../../capture/index.ts'
 import { api } from '../../lib/api/index.ts'
+import { typeOnBehind } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
@@ -26,7 +27,6 @@ const EXAMPLES = [
   'The spare key is with the neighbours',
 ]
 const EXAMPLE_TIME = 3500
-const AFTERGLOW = 350
 const LONGEST_TITLE = 120
 
 function deskOf(source: CaptureSource | null): { id: string; title: string } | null {
@@ -85,13 +85,11 @@ export default function CaptureConsole() {
   const [error, setError] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
   const wantsWords = useRef(false)
-  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   /** Whoever goes on writing goes on behind the last word. */
   const toLastWord = () => field.current && focusAt(field.current, null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening begins anew, also with the same words
   useEffect(() => {
-    clearTimeout(leaving.current)
     const given = initialText.trim()
     // One that comes while the last thought is being read or filed: the field is for the new one.
     const [left = NOTHING, ...others] = review === null && !busy ? unfiled : [NOTHING, ...unfiled]
@@ -106,7 +104,6 @@ export default function CaptureConsole() {
     wantsWords.current = !given
     const { attempted, load } = usePeopleStore.getState()
     if (!attempted) void load()
-    return () => clearTimeout(leaving.current)
   }, [opening, initialText, initialNotes, source])
   // After the panel that the field may have to take the place of.
   useEffect(() => {
@@ -125,7 +122,6 @@ export default function CaptureConsole() {
   /** Filing took its time, and another thought is being written by now. */
   const isOver = () => useCaptureConsoleStore.getState().opening !== opening
   const fileAsTyped = async () => {
-    if (!text.trim() || busy) return
     setBusy(true)
     setError('')
     try {
@@ -152,15 +148,14 @@ export default function CaptureConsole() {
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    if (event.metaKey || event.ctrlKey) void fileAsTyped()
-    else next()
+    if (!event.metaKey && !event.ctrlKey) next()
+    else if (text.trim() && !busy) void typeOnBehind(fileAsTyped)
   }
   const onFiled = () => {
     if (isOver()) return forgetFiled(text)
-    write(NOTHING)
-    setReview(null)
-    // Opened again meanwhile, it stays.
-    leaving.current = setTimeout(close, AFTERGLOW)
+    keepUnfiled(NOTHING)
+    // At once: whoever was writing goes on writing.
+    close()
   }
   const backToWords = () => {
     setReview(null)

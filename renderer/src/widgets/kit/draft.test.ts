@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { seededRandom } from '../../../../shared/draw/seededRandom.ts'
 import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import { type DraftForm, WidgetDraft } from './draft.ts'
 import { mergeFields } from './mergeEdits.ts'
@@ -76,6 +77,51 @@ test('a flush waits until the text is stored; a failed save keeps the text and t
   expect(written).toEqual(['kept', 'kept'])
   await vi.advanceTimersByTimeAsync(10_000)
   expect(written).toHaveLength(2)
+})
+
+test('what is typed while a save is under way that fails goes on from what is stored', async () => {
+  const save = vi.fn(async () => {}).mockImplementationOnce(() => new Promise((_, fail) => setTimeout(fail, 5000, new Error('busy'))))
+  const draft = new WidgetDraft('w', 'Tea.', { ...form, save })
+  draft.set('Tea. Milk.')
+  await vi.advanceTimersByTimeAsync(1000)
+  draft.set('Tea. Milk. Bread.')
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(save.mock.calls).toEqual([
+    ['Tea. Milk.', 'Tea.'],
+    ['Tea. Milk. Bread.', 'Tea.'],
+  ])
+})
+
+test('no word is lost where some saves fail while newer ones are on their way: 300 runs', async () => {
+  const faults: string[] = []
+  for (let run = 1; run <= 300; run++) {
+    const random = seededRandom(run)
+    let stored = 'Tea.'
+    let last: Promise<unknown> = Promise.resolve()
+    const draft = new WidgetDraft('w', stored, {
+      ...form,
+      // One after the other, and beside what is stored by then.
+      save(text, began) {
+        const turn = last.then(async () => {
+          await new Promise((done) => setTimeout(done, random() * 1500))
+          if (random() < 0.4) throw new Error('no room')
+          stored = began === stored ? text : mergeTexts(began, text, stored)
+          draft.take(stored)
+        })
+        last = turn.catch(() => {})
+        return turn
+      },
+    })
+    const words = Array.from({ length: 8 }, (_, at) => `w${at}.`)
+    for (const word of words) {
+      draft.set((text) => (random() < 0.7 ? `${text} ${word}` : `${word} ${text}`))
+      if (random() < 0.5) void draft.flush()
+      await vi.advanceTimersByTimeAsync(random() * 1200)
+    }
+    await vi.advanceTimersByTimeAsync(120_000)
+    if (stored !== draft.value || ['Tea.', ...words].some((word) => stored.split(word).length !== 2)) faults.push(`${run}: ${stored}`)
+  }
+  expect(faults).toEqual([])
 })
 
 test('what may not be changed writes nothing', async () => {

@@ -20,6 +20,12 @@ export interface DraftForm<T> {
 
 const RETRY_DELAY = 3000
 
+/** A text on its way to the core, and what it was written from. */
+interface Sent {
+  text: string
+  before: string
+}
+
 export class WidgetDraft<T> {
   readonly widgetId: string
   /** False: changes are not taken, and nothing is ever written. */
@@ -29,16 +35,24 @@ export class WidgetDraft<T> {
   /** The content that the value here began from. */
   #saved: string
   #isChanged = false
-  readonly #pause = new SavePause(() => this.#write())
+  readonly #pause = new SavePause(async () => {
+    // What goes on from a text that was not kept after all would be joined without its words.
+    if (this.#underWay.size) await Promise.all(this.#underWay)
+    await this.#write()
+  })
   /** Texts on their way to the core. Its answer to an older one arrives after newer text was written, and must not wipe it. */
   #own = new Map<string, number>()
   #underWay = new Set<Promise<void>>()
+  /** What the core has, and what it gets on top of that. */
+  #kept: string
+  #sent: Sent[] = []
   #watchers = new Set<() => void>()
 
   constructor(widgetId: string, content: string, form: DraftForm<T>) {
     this.widgetId = widgetId
     this.#form = form
     this.#saved = content
+    this.#kept = content
     this.#value = form.read(content)
   }
 
@@ -69,9 +83,11 @@ export class WidgetDraft<T> {
 
   /** The record's content, whenever it is seen. True when it came from elsewhere and changed the value. */
   take(content: string): boolean {
-    if (content === this.#saved || this.#own.has(content)) return false
+    if (content === this.#saved || this.#own.has(content) || this.#isExpected(content)) return false
     const base = this.#saved
     this.#saved = content
+    this.#kept = content
+    this.#sent = []
     const mine = this.#isChanged ? this.#form.write(this.#value) : null
     if (mine === null) {
       this.#isChanged = false
@@ -79,8 +95,11 @@ export class WidgetDraft<T> {
       this.#show(this.#form.read(content))
       return true
     }
-    this.#show(this.#form.read((this.#form.merge ?? mergeTexts)(base, mine, content)))
+    this.#show(this.#form.read(this.#merge(base, mine, content)))
     return true
+  }
+  #merge(base: string, mine: string, theirs: string): string {
+    return (this.#form.merge ?? mergeTexts)(base, mine, theirs)
   }
 
   /** Saves at once; settles when everything written so far has reached the core. */
@@ -104,8 +123,13 @@ export class WidgetDraft<T> {
     this.#saved = text
     const save = this.#form.save ?? ((content, began) => useWidgetStore.getState().update(this.widgetId, { content }, { began }))
     this.#own.set(text, (this.#own.get(text) ?? 0) + 1)
+    const sent = { text, before }
+    this.#sent.push(sent)
     const done = save(text, before)
-      .catch(() => this.#retry(text, before))
+      .then(
+        () => this.#noteKept(sent),
+        () => this.#retry(sent),
+      )
       .then(() => {
         this.#underWay.delete(done)
         // The record with this answer reaches the body a moment after the answer itself.
@@ -121,12 +145,31 @@ export class WidgetDraft<T> {
     else this.#own.delete(text)
   }
 
-  /** The text stays on the screen and is tried again, unless something newer has taken its place. */
-  #retry(text: string, before: string) {
-    if (this.#saved !== text) return
+  /** As the core does it: a text that was written from another one than it has brings only what is new in it. */
+  #put({ text, before }: Sent, onto: string): string {
+    return onto === before ? text : this.#merge(before, text, onto)
+  }
+  /** The core has taken the next text, perhaps without an earlier one. */
+  #isExpected(content: string): boolean {
+    const [next] = this.#sent
+    return next !== undefined && content === this.#put(next, this.#kept)
+  }
+  #noteKept(sent: Sent) {
+    if (!this.#sent.includes(sent)) return
+    this.#sent = this.#sent.filter((other) => other !== sent)
+    this.#kept = this.#put(sent, this.#kept)
+  }
+
+  /**
+   * The text stays on the screen and is tried again, unless something newer has taken its place. Newer texts that are on their way went on
+   * from it, and arrive without its words.
+   */
+  #retry(sent: Sent) {
+    if (!this.#sent.includes(sent)) return
+    this.#sent = this.#sent.filter((other) => other !== sent)
     const widget = widgetById(this.widgetId)
-    if (widget && widget.content !== text && widget.content !== before) return
-    this.#saved = before
+    if (widget && widget.content !== sent.before && !this.#own.has(widget.content)) return
+    this.#saved = this.#sent.reduce((content, next) => this.#put(next, content), this.#kept)
     this.#isChanged = true
     this.#pause.retry(RETRY_DELAY)
     const name = widget ? `“${widgetName(widget)}”` : 'A work widget'

@@ -17,14 +17,13 @@ import { DayField } from './DayField.tsx'
 import { DueLabel } from './DueLabel.tsx'
 import { FILTERS } from './deskTasks.ts'
 import { ListOptionsBar, ListOptionsButton } from './ListOptions.tsx'
-import { newOwnTask, type OwnTask, readOwnList, shownOwnTasks, writeOwnList } from './ownTasks.ts'
+import { newOwnTask, OWN_DUE_HOUR, type OwnTask, readOwnList, shownOwnTasks, writeOwnList } from './ownTasks.ts'
 import { tellFocus, useFocusChanges } from './ownTasksInFocus.ts'
 import styles from './TaskRows.module.css'
 import { useHeldRows } from './useHeldRows.ts'
 import { useMinute } from './useMinute.ts'
 
 const FORM = { read: readOwnList, write: writeOwnList, merge: mergeElements, delay: 0 }
-const NOON = 12
 
 export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
   const [list, change, flush] = useDraft(widget, FORM)
@@ -174,7 +173,7 @@ function OwnRow({ task, now, onToggle, onRename, onDue, onDelete }: OwnRowProps)
       )}
       <span className={join(styles.due, !dueAt && styles.onHover)}>
         {dueAt ? <DueLabel due={dueAt} now={now} isDone={done} /> : <SymbolIcon name="event" size={14} />}
-        <DayField value={dueAt} hour={NOON} aria-label={`Due date of “${title}”`} className={styles.dayOver} onChange={onDue} />
+        <DayField value={dueAt} hour={OWN_DUE_HOUR} aria-label={`Due date of “${title}”`} className={styles.dayOver} onChange={onDue} />
       </span>
       <IconButton small icon="close" iconSize={14} label="Delete task" className={styles.onHover} onClick={onDelete} />
     </li>

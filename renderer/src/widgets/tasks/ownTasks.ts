@@ -3,6 +3,9 @@ import { newId } from '../../../../shared/newId.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { readFilter, type TaskFilter } from './deskTasks.ts'
 
+/** A day that is chosen in such a list is stored with this hour. */
+export const OWN_DUE_HOUR = 12
+
 /** Fields of other versions stay with the item. */
 export interface OwnTask extends Record<string, unknown> {
   id: string

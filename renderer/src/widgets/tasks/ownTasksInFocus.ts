@@ -2,12 +2,16 @@
 import { useEffect, useRef } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { momentText } from '../../../../shared/workItems/due.ts'
+import { dueOnDay, momentText } from '../../../../shared/workItems/due.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
-import type { OwnTask } from './ownTasks.ts'
+import { OWN_DUE_HOUR, type OwnTask } from './ownTasks.ts'
 
-const dueOf = ({ dueAt }: OwnTask) => (dueAt === null ? null : momentText(dueAt))
+/** The list stores a chosen day with its noon: nobody is to be reminded at twelve. */
+const dueOf = ({ dueAt }: OwnTask) => {
+  if (dueAt === null) return null
+  return dueAt === new Date(dueAt).setHours(OWN_DUE_HOUR, 0, 0, 0) ? dueOnDay(dueAt) : momentText(dueAt)
+}
 const known = (id: string) => useWorkItemStore.getState().items.find((item) => item.id === id)
 
 async function tellOne(before: OwnTask | undefined, after: OwnTask | undefined, deskId: string | null) {
@@ -19,8 +23,10 @@ async function tellOne(before: OwnTask | undefined, after: OwnTask | undefined, 
   // Finished things that are pasted in are no work any more.
   if (!item) return void (!after.done && (await create({ id: after.id, title: after.title, parentId: deskId, dueAt: dueOf(after) })))
   if (isTerminalWorkItemState(item.workItemState) !== after.done) await setState(after.id, after.done ? 'completed' : 'open')
-  if (before && (before.title !== after.title || before.dueAt !== after.dueAt))
-    await updateFields(after.id, { title: after.title, dueAt: dueOf(after) })
+  // A new name leaves the time alone that Focus was given.
+  const isMoved = before && before.dueAt !== after.dueAt
+  if (before && (before.title !== after.title || isMoved))
+    await updateFields(after.id, { title: after.title, ...(isMoved && { dueAt: dueOf(after) }) })
 }
 
 /** Called with the list before and after each change. The list itself is saved whatever becomes of this. */

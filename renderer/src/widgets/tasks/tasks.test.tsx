@@ -8,6 +8,7 @@ import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { dueChipFor, timeOfDay } from './dates.ts'
@@ -222,6 +223,27 @@ test('an own list keeps what it does not know, and each change can be taken back
   for (let k = 0; k < 3; k++) await act(() => useUndoStore.getState().undo())
   expect(storedItems().map(({ title }) => title)).toEqual(['Tea', 'Old'])
   expect(screen.getByText('Tea')).toBeTruthy()
+})
+
+test('a day chosen in an own list names no hour in Focus, and a new name leaves the time alone that was set there', async () => {
+  const patches: unknown[] = []
+  const item = { ...node('a'), kind: 'work_item', title: 'Tea', workItemState: 'open' } as never
+  useWorkItemStore.setState({ items: [item], loaded: true })
+  core.answer({
+    workItems: {
+      updateFields(_, patch) {
+        patches.push(patch)
+        return item
+      },
+    },
+  })
+  await show(TaskListWidget, { content: JSON.stringify({ scope: 'own', items: [{ id: 'a', title: 'Tea' }] }) })
+  fireEvent.change(screen.getByLabelText('Due date of “Tea”'), { target: { value: '2031-05-12' } })
+  await vi.waitFor(() => expect(patches).toEqual([{ title: 'Tea', dueAt: new Date(2031, 4, 12, 17).toISOString() }]))
+  expect(storedItems()).toMatchObject([{ dueAt: new Date(2031, 4, 12, 12).getTime() }])
+  await userEvent.dblClick(screen.getByText('Tea'))
+  await userEvent.keyboard('Green tea{Enter}')
+  await vi.waitFor(() => expect(patches[1]).toEqual({ title: 'Green tea' }))
 })
 
 test('notes are saved when the details close, and newer typing is not replaced by an older answer', async () => {
