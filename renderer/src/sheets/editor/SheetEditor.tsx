@@ -77,8 +77,11 @@ export function SheetEditor(props: DocumentEditorProps) {
       session.focus()
     },
   })
-  const takeStored = (body: unknown) => session.takeStored(keepSame(session.state.body, withEveryCell(normalizeSheetBody(body))))
-  useNewerBodies(documentId, live ? null : ({ body }) => takeStored(body))
+  const readStored = (body: unknown) => keepSame(session.state.body, withEveryCell(normalizeSheetBody(body)))
+  useNewerBodies(
+    documentId,
+    live ? null : ({ body, shown }) => session.takeStored(readStored(body), session.state.edit ? readStored(shown) : undefined),
+  )
   useEffect(() => {
     if (!onDesk) session.focus()
     const onVisible = () => document.visibilityState === 'visible' && session.refresh()

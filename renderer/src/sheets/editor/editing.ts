@@ -1,6 +1,4 @@
 // Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
-import { joinByWord } from '../../../../shared/carryOver.ts'
-import { isWording } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { formatAt } from '../../../../shared/sheets/formats.ts'
@@ -12,6 +10,7 @@ import { writeField } from '../entry/writeField.ts'
 import { ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, setCell } from '../tools/cells.ts'
+import { joinTyped } from './followCells.ts'
 import { makeRoomForFigures } from './roomForFigures.ts'
 import type { SheetSession } from './session.ts'
 import type { Edit } from './state.ts'
@@ -108,7 +107,7 @@ function besideOthers(session: SheetSession, { r, c, before }: Edit, text: strin
   if (!session.people || stored === before || stored === text) return text
   if (text === before || !text) return stored
   if (stored) session.tell(`Somebody else has just written in ${formatCellRef(r, c)} too: ${stored}`)
-  return isWording(stored) && isWording(text) ? (before && joinByWord(before, text, stored)) || `${stored} / ${text}` : text
+  return joinTyped(before, text, stored)
 }
 
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */

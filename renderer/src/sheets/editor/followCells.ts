@@ -1,7 +1,13 @@
-// Where a cell stands after others have inserted, removed or moved rows and columns around it.
+// Where a cell stands after others have inserted, removed or moved rows and columns around it, and what is typed there beside their words.
+import { joinByWord } from '../../../../shared/carryOver.ts'
+import { isWording } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { isFormula } from '../../../../shared/liveDocuments/sharedFormulas.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import type { Cell } from '../grid/types.ts'
+
+/** `stored` is what others have made of `before` meanwhile: their words stay beside one's own. */
+export const joinTyped = (before: string, text: string, stored: string): string =>
+  isWording(stored) && isWording(text) ? (before && joinByWord(before, text, stored)) || `${stored} / ${text}` : text
 
 /** So far a row is looked for beside its old neighbours, where each search goes through the whole sheet. */
 const NEIGHBOURS = 5

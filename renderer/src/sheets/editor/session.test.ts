@@ -506,16 +506,32 @@ test.each([
   ['inserts a row above', ['Van', '', 'Paint', 'Lamp', 'Rug'], 4],
   ['deletes a row above', ['Paint', 'Lamp', 'Rug'], 2],
   ['writes in the row below', ['Van', 'Paint', 'Lamp', 'Rug', 'Soap'], 3],
+  ['writes in the same row, which comes first', ['Van', 'Paint', 'Lamp', 'Soap', 'Rug'], 4],
+  ['writes in the same cell', ['Van', 'Paint', 'Lamp', 'Soap / Rug'], 3],
 ])('what is being typed below a stored list stays there while somebody else %s', (_, stored, place) => {
   const { session } = open([['Van'], ['Paint'], ['Lamp'], [''], [''], ['']])
   session.select({ r: 3, c: 0 })
   typeText(session, 'Rug')
   // What has been typed so far is stored already, and comes back with the words of others.
-  const rows = Array.from({ length: 6 }, (_row, r) => [stored[r] ?? ''])
-  session.takeStored(open(rows).session.state.body)
-  typeText(session, 'Rug for the hall')
+  const bodyOf = (texts: readonly string[]) => open(Array.from({ length: 6 }, (_row, r) => [texts[r] ?? ''])).session.state.body
+  session.takeStored(bodyOf(stored), bodyOf(['Van', 'Paint', 'Lamp', 'Rug']))
+  typeText(session, `${session.state.editText} for the hall`)
   commitEdit(session)
-  expect(session.sheet.rows).toEqual(rows.with(place, ['Rug for the hall']))
+  expect(session.state.body).toEqual(bodyOf(stored.with(place, `${stored[place]} for the hall`)))
+})
+
+test.each([
+  ['Van hire', 'Big Van hire for two days', 'Big Van for two days'],
+  // Nothing of one's own is left to be taken back.
+  ['Car', 'Bus', 'Bus'],
+])('Undo takes back "%s" in a cell, and leaves what somebody else made of it: %s', (own, stored, undone) => {
+  const { session } = open([['One', 'Van']])
+  type(session, 0, 1, own)
+  session.takeStored(open([['One', stored]]).session.state.body)
+  session.undo()
+  expect(session.cellText(0, 1)).toBe(undone)
+  session.redo()
+  expect(session.cellText(0, 1)).toBe(stored)
 })
 
 test('a chosen cell stays with its row when a stored sheet gets a row above, formulas and equal rows or not', () => {

@@ -2,7 +2,7 @@
 // through `changeBody`, which is the one place that knows whether the sheet may be changed.
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeStep } from '../../../../shared/liveDocuments/mergeStored.ts'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { plainNumber } from '../../../../shared/sheets/numbers.ts'
@@ -13,7 +13,7 @@ import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
 import { areWholeLines, growRangeToMerges, shownCell } from '../tools/cells.ts'
 import { endOfRecords, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
-import { followCells } from './followCells.ts'
+import { followCells, joinTyped } from './followCells.ts'
 import { firstState, type OpenDialog, type SheetState, type Step } from './state.ts'
 
 /** A change that takes longer is shown as far as it is computed, and goes on in slices. */
@@ -186,18 +186,19 @@ export class SheetSession {
   }
 
   /** What others have written meanwhile; no step of one's own. The selection and what is being typed stay with their cells. */
-  takeIn(next: SheetBody, isStored = false): void {
+  takeIn(next: SheetBody, held?: SheetBody): void {
     const { body, anchor, active, edit, editText } = this.state
     // One's own change comes back from the shared body, which then also knows a step more.
     if (isSameWorkbook(body, next)) {
       this.store.setState({ canUndo: this.#history.canUndo, canRedo: this.#history.canRedo })
       return
     }
-    const before = sheetOf(body)
-    const own = next.sheets.findIndex(({ id }) => id === before.id)
+    const { id } = sheetOf(body)
+    const before = held?.sheets.find((sheet) => sheet.id === id) ?? sheetOf(body)
+    const own = next.sheets.findIndex((sheet) => sheet.id === id)
     const tab = Math.max(0, own)
     const after = next.sheets[tab] ?? EMPTY
-    const follow = followCells(before, after, isStored)
+    const follow = followCells(before, after, held !== undefined)
     const shown = { ...next, activeSheet: tab }
     const part = { anchor: follow(anchor) ?? anchor, active: follow(active) ?? active }
     if (!edit) {
@@ -207,18 +208,21 @@ export class SheetSession {
     const home = edit.home === undefined ? undefined : next.sheets.findIndex(({ id }) => id === body.sheets[edit.home ?? 0]?.id)
     const place = home === undefined ? follow(edit) : edit
     if (place && home !== -1 && own >= 0) {
-      this.#take(shown, { ...part, edit: { ...edit, ...place, ...(home !== undefined && { home }) } })
+      const [old, now] = [before.rows[edit.r]?.[edit.c] ?? '', after.rows[place.r]?.[place.c] ?? '']
+      const isJoined = held && home === undefined && now !== old && now !== editText
+      const typed = isJoined ? { editText: joinTyped(old, editText, now) } : {}
+      this.#take(shown, { ...part, ...typed, edit: { ...edit, ...place, ...(home !== undefined && { home }) } })
       return
     }
     this.#take(shown, { ...part, edit: null, point: null })
     this.tell(`Somebody removed the cell you were typing in. You had written: ${editText}`, 60_000)
   }
 
-  /** The same for a stored workbook. Undo takes back only what was done here. */
-  takeStored(next: SheetBody): void {
+  /** The same for a stored workbook. Undo takes back only what was done here. `held`: as it was stored here, with what is being typed. */
+  takeStored(next: SheetBody, held = this.state.body): void {
     const { body } = this.state
-    this.#history.takeIn((step) => ({ ...step, body: mergeBodies(body, step.body, next) }))
-    this.takeIn(next, true)
+    this.#history.takeIn((step) => ({ ...step, body: mergeStep(body, step.body, next) }))
+    this.takeIn(next, held)
   }
 
   change(change: (sheet: Sheet) => Sheet, options?: Partial<SheetState> & { run?: string }): boolean {

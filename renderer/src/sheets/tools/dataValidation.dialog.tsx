@@ -4,9 +4,10 @@ import { readNumber } from '../../../../shared/cellValues.ts'
 import { newId } from '../../../../shared/newId.ts'
 import type { ValidationRule } from '../../../../shared/sheets/body.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
-import { OfficeDialog } from '../../editorKit/index.ts'
+import { OfficeDialog, useDocumentAround } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import type { SheetDialog } from '../editor/parts.ts'
 import { sheetOf, useSheet, useSheetSession } from '../editor/session.ts'
 import { OPERATORS } from './conditionalFormat.dialog.tsx'
@@ -43,7 +44,7 @@ interface DataValidationDialogProps {
 
 export function DataValidationDialog({ range, validations, onAdd, onRemove, onClose }: DataValidationDialogProps) {
   const [kind, setKind] = useState<Rule['kind']>('list')
-  const [items, setItems] = useState('')
+  const [items, setItems] = useKeptWords(`items for ${range} ${useDocumentAround()}`, '')
   const [op, setOp] = useState<NumberOp>('between')
   const [value, setValue] = useState('')
   const [value2, setValue2] = useState('')

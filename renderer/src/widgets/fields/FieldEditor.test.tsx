@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
@@ -10,6 +10,7 @@ import { currentStep, useUndoStore } from '../../lib/undo/undo.ts'
 import { FieldEditor } from './FieldEditor.tsx'
 import FieldWidget from './FieldWidget.tsx'
 import { readField } from './fieldContent.ts'
+import { OptionListEditor } from './options.tsx'
 
 afterEach(cleanup)
 
@@ -222,7 +223,14 @@ test('a field that was named before its type was chosen keeps the name', async (
   expect(core.argsOf('widgets:update').at(-1)?.[1]).toMatchObject({ content: expect.stringContaining('"label":"Deadline"') })
 })
 
-test('an option and a value that were taken out of a field come back, each by itself', async () => {
+test('an option that was typed is there although nobody pressed “Add”', async () => {
+  const onChange = vi.fn()
+  render(<OptionListEditor options={[]} onChange={onChange} />)
+  await userEvent.type(screen.getByLabelText('New option'), 'Plum{Tab}')
+  expect(onChange.mock.calls).toEqual([[[expect.objectContaining({ label: 'Plum' })]]])
+})
+
+test('a new name and an option that was taken out of a field are taken back, each by itself', async () => {
   const def = { id: 'f1', type: 'single-select', label: 'Fruit', config: { options: [{ id: 'a', label: 'Plum' }] } }
   const field = (content: string) => ({ id: 'w', kind: 'field', title: 'Fruit', content, syncGroupId: null }) as Widget
   const widget = field(JSON.stringify({ def, value: 'a' }))
@@ -232,6 +240,9 @@ test('an option and a value that were taken out of a field come back, each by it
   render(<FieldWidget widget={widget} />)
   fireEvent.click(screen.getByRole('button', { name: 'Remove' }))
   fireEvent.change(screen.getByLabelText('Field label'), { target: { value: 'Fruits' } })
+  const stored = () => readField(useWidgetStore.getState().widgets[0]?.content ?? '')
   await useUndoStore.getState().undo()
-  expect(readField(useWidgetStore.getState().widgets[0]?.content ?? '')).toEqual({ def: { ...def, label: 'Fruits' }, value: 'a' })
+  expect(stored().def).toEqual({ ...def, config: { options: [] } })
+  await useUndoStore.getState().undo()
+  expect(stored()).toEqual({ def, value: 'a' })
 })

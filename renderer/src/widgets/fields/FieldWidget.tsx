@@ -1,5 +1,5 @@
 // One value on a desk: a date, a number, a choice.
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { cellDate, valueOfDay } from '../../../../shared/cells/cellDates.ts'
 import { valueInWords } from '../../../../shared/cells/cellText.ts'
 import { FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
@@ -15,6 +15,7 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { givenTitle } from '../../lib/widgetKinds.ts'
 import { recordContentStep } from '../kit/contentStep.ts'
 import type { DraftForm } from '../kit/draft.ts'
+import { DraftSteps } from '../kit/draftSteps.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { FieldEditor } from './FieldEditor.tsx'
@@ -32,7 +33,7 @@ const formOf = (id: string): DraftForm<FieldContent> => ({
     const label = readField(content).def?.label
     const isRenamed = label !== readField(began).def?.label
     // In one write: a title that comes after the content is taken for one that was made from it, and goes on changing with the value.
-    return useWidgetStore.getState().update(id, isRenamed ? { content, title: label } : { content })
+    return useWidgetStore.getState().update(id, isRenamed ? { content, title: label ?? '' } : { content })
   },
 })
 
@@ -46,6 +47,15 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
       const [old, next] = [JSON.stringify(before), JSON.stringify(after)]
       const merge = (_: string, to: string, now: string) => JSON.stringify(take(readField(now), readField(to)))
       if (old !== next) recordContentStep({ widgetId: widget.id, label, before: old, after: next, merge })
+      return after
+    })
+  const typing = useMemo(() => new DraftSteps({ widgetId: widget.id, merge: mergeFields, save: formOf(widget.id).save }), [widget.id])
+  /** Its type and its name. */
+  const define = (next: (now: FieldContent) => FieldContent) =>
+    change((before) => {
+      const after = next(before)
+      typing.begin(() => JSON.stringify(before))
+      typing.keep(JSON.stringify(after))
       return after
     })
   const setConfig = (config: ColumnConfig) => {
@@ -64,9 +74,10 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
   const choose = (type: FieldType) => {
     setChosen(true)
     const field = newField(type)
-    // It may have been named before.
-    const name = givenTitle(widget.title)
-    change(name ? { ...field, def: { ...field.def, label: name } } : field)
+    // It may have been named before, other than after a type that was taken back.
+    const given = givenTitle(widget.title)
+    const name = FIELD_TYPE_CHOICES.some((choice) => labelOfType(choice.type) === given) ? '' : given
+    define(() => (name ? { ...field, def: { ...field.def, label: name } } : field))
     void flush()
     giveBackHeight(widget.id)
   }
@@ -97,7 +108,7 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
                 placeholder="Field label"
                 value={def.label}
                 onChange={({ target: { value: label } }) => {
-                  change((field) => ({ ...field, def: field.def && { ...field.def, label } }))
+                  define((field) => ({ ...field, def: field.def && { ...field.def, label } }))
                 }}
                 // The name of its type is there to be written over.
                 onFocus={({ target }) => def.label === labelOfType(def.type) && target.select()}

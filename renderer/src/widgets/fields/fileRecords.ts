@@ -3,10 +3,15 @@ import { useEffect } from 'react'
 import type { FileRecord } from '../../../../shared/records/file.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { onFileNamed } from '../../lib/stores/fileNames.ts'
 
 type Known = Readonly<Record<string, FileRecord | null>>
 export const useFileRecords = createWindowStore<{ files: Known }>(() => ({ files: {} }))
 const asked = new Map<string, Promise<void>>()
+onFileNamed((id, originalName) => {
+  const file = useFileRecords.getState().files[id]
+  if (file) useFileRecords.setState(({ files }) => ({ files: { ...files, [id]: { ...file, originalName } } }))
+})
 
 function readFileRecord(id: string): Promise<void> {
   const read =

@@ -269,6 +269,15 @@ test.each([
   expect(actions.commitCell).toHaveBeenLastCalledWith('new', 'name', 'L')
 })
 
+test('a deleted column leaves the keyboard with the table, not with the desk around it', () => {
+  const write = show()
+  fireEvent.contextMenu(screen.getByRole('button', { name: 'Bill' }))
+  const item = useOpenMenu.getState().menu?.items.find((one) => 'label' in one && one.label === 'Delete column')
+  if (item && 'onClick' in item) act(() => void item.onClick?.())
+  expect(write).toHaveBeenCalledOnce()
+  expect(document.activeElement).toBe(screen.getByRole('grid'))
+})
+
 test('a letter typed with no cell chosen does not write over the first one', () => {
   show()
   fireEvent.keyDown(screen.getByRole('grid'), { key: '7' })

@@ -182,6 +182,11 @@ export function Grid(props: GridProps) {
     void changeColumns(move, 'Move column')
   }
   const moveColumn = useDragReorder('data-col-index', 'x', reorderColumn)
+  const dropColumn = ({ id, label }: TableColumn) => {
+    // Its own name would take the keyboard away with it, and the next keys would be the desk's.
+    focus()
+    void changeColumns((known) => removeColumn(known, id), `Delete column “${label}”`, { toast: true })
+  }
   const editColumn = (id: string) => setOpened(({ count }) => ({ id, count: count + 1 }))
   const insertColumn = (type: FieldType, at = columns.length) => {
     const column = newColumn(table, type)
@@ -237,7 +242,8 @@ export function Grid(props: GridProps) {
     geometry.scrollTo({ r: r + 1, c })
   }
   const menus = gridMenus({
-    ...{ table, rows, range, config, setViewConfig, write, editable, clipboard, clear, insertColumn, reorderColumn, editColumn },
+    ...{ table, rows, range, config, setViewConfig, write, editable, clipboard, clear },
+    ...{ insertColumn, reorderColumn, editColumn, dropColumn },
     openMenu: (place) => openMenu(place, place.rows),
     select: selection.select,
     openCell: open,
@@ -326,9 +332,7 @@ export function Grid(props: GridProps) {
               isDragAfter={columns.findIndex(({ id }) => id === moveColumn.dragId) < index}
               isLast={columns.length === 1}
               onRename={(label) => void changeColumns((known) => renameColumn(known, column.id, label), 'Rename column')}
-              onRemove={() =>
-                void changeColumns((known) => removeColumn(known, column.id), `Delete column “${column.label}”`, { toast: true })
-              }
+              onRemove={() => dropColumn(column)}
               onSetConfig={(next) => setConfig(column, next)}
               onSetType={(type) => setType(column, type)}
               onContextMenu={(event) => menus.onColumn(event, column, index)}

@@ -7,7 +7,6 @@ import { api } from '../../lib/api/index.ts'
 import { type ContextMenuItem, joinMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
 import { buildTableColumnMenu } from '../kit/menus.ts'
-import { removeColumn } from './columnEdits.ts'
 import { isGroupable } from './filters/groups.ts'
 import { cellOf } from './pointerCells.ts'
 import type { Cell, Range } from './ranges.ts'
@@ -39,6 +38,7 @@ interface GridMenuOptions {
   insertColumn: (type: FieldType, at: number) => void
   reorderColumn: (id: string, to: number) => void
   editColumn: (id: string) => void
+  dropColumn: (column: TableColumn) => void
   clipboard: GridClipboard
   clear: () => void
 }
@@ -135,7 +135,7 @@ export function gridMenus(options: GridMenuOptions) {
               ...config,
               group: groupedByThis ? undefined : { columnId: column.id, collapsed: [], direction: config.group?.direction ?? 'asc' },
             }),
-          remove: () => write(removeColumn(table, column.id), `Delete column “${column.label}”`, { toast: true }),
+          remove: () => options.dropColumn(column),
         },
       )
       openMenu({ clientX: event.clientX, clientY: event.clientY, columnLabel: column.label, cellText: '', rowId: null, rows: items })
