@@ -4,6 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { shortcutOf } from '../../../shared/commands.ts'
 import { api } from '../lib/api/index.ts'
 import { typeIntoNext } from '../lib/earlyKeys.ts'
+import { takeKeysFromFields } from '../lib/shortcuts/keysFromFields.early.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
+import { followVisits } from './embeds/stepsInWidget.ts'
 import {
   BarColorSwatch,
   BarDropdownMenu,
@@ -16,6 +19,7 @@ import {
   groupRailItems,
   OfficeMenuBar,
   type OfficeMenuEntry,
+  OfficeShellLayout,
   type RailItem,
   READ_ONLY_REASON,
   RibbonBar,
@@ -304,13 +308,83 @@ test('a stage takes the keys that belong to nobody, but for those of a document 
 
   const panel = document.body.appendChild(document.createElement('section'))
   panel.dataset.panelId = 'themes'
-  panel.innerHTML = '<button></button><input />'
+  panel.innerHTML = '<button></button><select></select><input />'
   for (const target of panel.children) {
     fireEvent.keyDown(target, { key: 'z', ctrlKey: true })
     fireEvent.keyDown(target, { key: 'c' })
   }
-  expect(taken, 'what was chosen in a panel is taken back, what is typed there is its own').toEqual(['a', 'z'])
+  expect(taken, 'what was chosen in a panel is taken back, what is typed there is its own').toEqual(['a', 'z', 'z'])
   end()
   panel.remove()
   stage.remove()
+})
+
+test('a key of the window gets there from a field of the work that keeps its keys, and only once', async () => {
+  const field = document.body.appendChild(document.createElement('textarea'))
+  const inField = vi.fn((event: Event) => event.stopPropagation())
+  field.onkeydown = inField
+  const inWindow = vi.fn()
+  const ends = [takeKeysFromFields(), takeKeysFromNowhere(() => field)]
+  addEventListener('keydown', inWindow)
+  fireEvent.keyDown(field, { key: ',', ctrlKey: true })
+  await new Promise((done) => setTimeout(done, 20))
+  expect([inField.mock.calls.length, inWindow.mock.calls.length]).toEqual([1, 1])
+  removeEventListener('keydown', inWindow)
+  for (const end of ends) end()
+  field.remove()
+})
+
+test('what was chosen around the work is taken back there, and hidden from a desk around it; what is typed is the field’s own', () => {
+  const undo = vi.fn()
+  const onDesk = vi.fn()
+  addEventListener('keydown', onDesk)
+  const menus = [
+    {
+      id: 'edit',
+      label: 'Edit',
+      build: () => [{ kind: 'item' as const, label: 'Undo', shortcut: shortcutOf('undo', api.platform), run: undo }],
+    },
+  ]
+  const ribbon = (
+    <>
+      <OfficeMenuBar menus={menus} testid="bar" />
+      <BarSelect label="Shadow" value="a" options={[{ value: 'a', label: 'a' }]} onChange={vi.fn()} />
+      <input aria-label="Words" />
+    </>
+  )
+  render(
+    <OfficeShellLayout testid="shell" rail={null} bar={ribbon}>
+      {null}
+    </OfficeShellLayout>,
+  )
+  for (const name of ['Shadow', 'Words']) fireEvent.keyDown(screen.getByLabelText(name), { key: 'z', ctrlKey: true })
+  expect([undo.mock.calls.length, onDesk.mock.calls.length]).toEqual([1, 1])
+  removeEventListener('keydown', onDesk)
+})
+
+test('after a visit to a widget in the work Undo means what was done in it, then the work again', () => {
+  const stage = document.body.appendChild(document.createElement('div'))
+  const onStage = vi.fn()
+  stage.onkeydown = onStage
+  const embed = document.body.appendChild(document.createElement('section'))
+  const ends = [takeKeysFromNowhere(() => stage), followVisits(embed)]
+  const step = { label: 'Edit', undo: vi.fn(async () => {}), redo: async () => {} }
+  const { record, clear } = useUndoStore.getState()
+  const press = () => fireEvent.keyDown(document.body, { key: 'z', ctrlKey: true })
+  clear()
+  record({ ...step, undo: () => Promise.reject(new Error('a step of elsewhere')) })
+  fireEvent.pointerDown(embed)
+  press()
+  expect(onStage).toHaveBeenCalledTimes(1)
+  fireEvent.pointerDown(embed)
+  record(step)
+  press()
+  expect([step.undo.mock.calls.length, onStage.mock.calls.length]).toEqual([1, 1])
+  fireEvent.pointerDown(stage)
+  record(step)
+  press()
+  expect([step.undo.mock.calls.length, onStage.mock.calls.length]).toEqual([1, 2])
+  for (const end of ends) end()
+  stage.remove()
+  embed.remove()
 })

@@ -36,4 +36,7 @@ test('suggested tags are taken one by one, and are known as suggestions', async 
   core.answer({ files: { suggestTags: () => ({ ok: false, error: 'No key.', needsApiKey: true }) } })
   fireEvent.click(screen.getByRole('button', { name: 'Suggest tags' }))
   await screen.findByText('No key.')
+  fireEvent.change(screen.getByLabelText('Add a tag'), { target: { value: 'Studio' } })
+  fireEvent.mouseDown(screen.getByRole('dialog').parentElement as Element)
+  await expect.poll(() => tags.at(-1)).toEqual({ tag: 'Studio', source: 'user' })
 })

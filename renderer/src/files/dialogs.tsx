@@ -31,6 +31,10 @@ export function TagsDialog({ entry, onClose }: { entry: FileEntry; onClose: () =
     setText('')
     if (wanted.length) change(addTags(entry.id, wanted))
   }
+  const finish = () => {
+    add()
+    onClose()
+  }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ',') return
     event.preventDefault()
@@ -44,14 +48,9 @@ export function TagsDialog({ entry, onClose }: { entry: FileEntry; onClose: () =
       title={`Tags of “${entry.name || 'Untitled'}”`}
       label="Tags"
       onClose={onClose}
+      onPressBeside={finish}
       actions={
-        <Button
-          tone="primary"
-          onClick={() => {
-            add()
-            onClose()
-          }}
-        >
+        <Button tone="primary" onClick={finish}>
           Done
         </Button>
       }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fileRefOf } from '../../../shared/interchange/fileDrag.ts'
-import type { FileEntry, SmartFolder } from '../../../shared/records/file.ts'
+import type { FileEntry, FileRecord, SmartFolder } from '../../../shared/records/file.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { useNoticeStore } from '../lib/notice/notices.ts'
@@ -17,6 +17,7 @@ import { buildFileEntryMenu, filesUndoKeyIntent } from './menus.ts'
 import { dragRect, placeFlyout } from './panel/geometry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { fileEntryIcon, fileTypeFilterOptions, sizeLabel, sortFileEntries } from './store/kinds.ts'
+import { useStoredFileStore } from './store/storedFiles.ts'
 
 const times = { createdAt: 1, updatedAt: 1 }
 const folder = (id: string, parentId: string | null = null): FileEntry => ({
@@ -114,9 +115,13 @@ test('moving, renaming, making and trashing are undone and done again, and other
   expect(live.get('a')?.parentId).toBe('box')
   expect(await store().moveMany(['a', 'box'], 'box')).toBe(0)
 
+  // What lies on desks and in tables has the same name at once.
+  const shownName = () => useStoredFileStore.getState().files.a?.originalName
+  useStoredFileStore.setState({ files: { a: { id: 'a', originalName: 'a' } as FileRecord } })
   await store().rename('a', 'Glaze')
+  expect(shownName()).toBe('Glaze')
   await store().undo()
-  expect(live.get('a')?.name).toBe('a')
+  expect([live.get('a')?.name, shownName()]).toEqual(['a', 'a'])
   const made = await store().createFolder('New folder')
   await store().undo()
   expect(live.has(made.id)).toBe(false)

@@ -1,5 +1,6 @@
 // The editor of written documents: the text on its page, inside the frame that all office editors have.
 import type { AnyExtension, Editor } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject } from '../../../shared/records/common.ts'
@@ -18,7 +19,9 @@ import { offerOpenText } from '../lib/services/openText.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { takeJustMade } from '../lib/stores/madeHere.ts'
+import { hasWords } from '../lib/widgetFrame/bodyHelpers.ts'
 import { useEditorSnippets, withSnippetTexts } from '../snippets/index.ts'
+import { aroundAfter, changeAround } from './aroundStep.ts'
 import { buildWriteCommands, type DocDialog } from './commands.ts'
 import { DEFAULT_TRACK_USER } from './extensions/trackChanges.ts'
 import { FactContext, watchFacts } from './facts.ts'
@@ -98,15 +101,31 @@ export function DocEditor(props: DocEditorProps) {
     (patch: Record<string, unknown>) => {
       // Rulers and pinned panels stay in sight where nothing may be changed.
       if (readOnly) return
-      // Other writers know the wrapper by its heading styles, so these are always there.
+      if (!live) {
+        const isTyped = !editor.isFocused && hasWords(document.activeElement)
+        return editor.view.dispatch(changeAround(editor.state, latest.current.wrapper, patch, isTyped))
+      }
       const next = { headingStyles: {}, ...latest.current.wrapper, ...patch }
       latest.current.wrapper = next
       setWrapper(next)
-      live?.change((around) => ({ ...around, ...patch }))
+      live.change((around) => ({ ...around, ...patch }))
       report(editor.state.doc, next)
     },
     [editor, report, readOnly, live],
   )
+  useEffect(() => {
+    const follow = ({ transaction }: { transaction: Transaction }) => {
+      const next = aroundAfter(transaction, latest.current.wrapper)
+      if (!next) return
+      // Other writers know the wrapper by its heading styles, so these are always there.
+      const around = { headingStyles: {}, ...next }
+      latest.current.wrapper = around
+      setWrapper(around)
+      report(editor.state.doc, around)
+    }
+    editor.on('transaction', follow)
+    return () => void editor.off('transaction', follow)
+  }, [editor, report])
   const account = useAccountStore((state) => state.account)
   const author = account?.name || account?.email.split('@')[0] || DEFAULT_TRACK_USER.author
   useEffect(() => void editor.commands.setTrackUser({ ...DEFAULT_TRACK_USER, author }), [editor, author])

@@ -571,6 +571,17 @@ test('a stored document keeps what this version does not know, and gets its wrap
   fireEvent.click(screen.getByTestId('doc-ribbon-tab-layout'))
   fireEvent.click(screen.getByTestId('doc-paper-size'))
   expect(last()).toMatchObject({ headingStyles: { 1: { italic: true } }, page: { size: 'a4' } })
+
+  // Each of these is a step, and none takes a word along.
+  const undo = () => act(async () => void editor?.commands.undo())
+  await undo()
+  expect(last()).toMatchObject({ headingStyles: { 1: { italic: true } }, doc: { content: [{ attrs: { lineHeight: '2.4' } }, {}, {}] } })
+  expect(last()).not.toHaveProperty('page')
+  await undo()
+  expect(last()).toMatchObject({ headingStyles: {}, doc: { content: [{ attrs: { lineHeight: '2.4' } }, {}, {}] } })
+  await act(async () => void editor?.commands.redo())
+  await act(async () => void editor?.commands.redo())
+  expect(last()).toMatchObject({ headingStyles: { 1: { italic: true } }, page: { size: 'a4' } })
 })
 
 test('an editor that is loaded already is there with the first picture, or the first letters would be lost', async () => {

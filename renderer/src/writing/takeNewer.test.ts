@@ -24,3 +24,10 @@ test.each([
   expect(editor.getText({ blockSeparator: '|' })).toMatch(/^One\|Two\|*$/)
   editor.destroy()
 })
+
+test('what was typed since stands beside what another hand wrote at the same place', async () => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: textToPage('Soup of the day is hot') })
+  await takeNewer(editor, { shown: textToPage('Soup of the day'), body: textToPage('Our Soup of the day and bread') })
+  expect(editor.getText()).toBe('Our Soup of the day and bread is hot')
+  editor.destroy()
+})

@@ -1,6 +1,6 @@
 // Puts what somebody else wrote into the open text. What was typed here meanwhile stays, and so do caret and steps.
 import type { Editor } from '@tiptap/core'
-import { mergeBodies } from '../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeStored } from '../../../shared/liveDocuments/mergeStored.ts'
 import type { NewerBody } from '../lib/documents/newerBody.ts'
 import { type DocTree, emptyTree, prepareTree, treeOfBody } from '../lib/richText/body.ts'
 import { treeOfDoc } from './textBody.ts'
@@ -14,5 +14,5 @@ export async function takeNewer(editor: Editor, { body, shown, own }: NewerBody)
   const held = (tree: DocTree) => schema.nodeFromJSON(prepareTree(tree, schema))
   const before = held(treeOf(shown))
   const isAsShown = before.eq(state.doc)
-  takeNewerText(editor, isAsShown ? treeOf(body) : mergeBodies(treeOfDoc(before), treeOfDoc(state.doc), treeOfDoc(held(treeOf(body)))), own)
+  takeNewerText(editor, isAsShown ? treeOf(body) : mergeStored(treeOfDoc(before), treeOfDoc(state.doc), treeOfDoc(held(treeOf(body)))), own)
 }

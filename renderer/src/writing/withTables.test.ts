@@ -18,10 +18,12 @@ test('a table in a text goes to paper with the rows that it shows, and a note wi
     (cells, at) => ({ id: String(at), cells }) as unknown as TableRow,
   )
   const filter = { conjunction: 'and', rules: [{ id: 'r', columnId: 'b', operator: 'gt', value: 100 }] }
+  const pageWords = [{ type: 'text', text: 'Book it, see @[The "big" day](ombrix://node/d)' }]
   const widgets: Record<string, Partial<Widget>> = {
     all: { kind: 'table', title: 'Payments', content: 't', layout: null },
     high: { kind: 'table', title: '', content: 't', layout: JSON.stringify({ filter }) },
     note: { kind: 'note', title: 'Keys', content: 'At **Ann’s**\nor @[Bo](ombrix://person/b)' },
+    page: { kind: 'page', title: 'Hall', content: JSON.stringify({ type: 'doc', content: [{ type: 'paragraph', content: pageWords }] }) },
   }
   answerCalls({
     widgets: { get: (id) => (widgets[id] as Widget) ?? null },
@@ -34,6 +36,7 @@ test('a table in a text goes to paper with the rows that it shows, and a note wi
   expect(words).toBe(
     `January<strong>Payments</strong>${head}<tr><td>Carla</td><td>€ 90</td></tr></table>${head}</table>At <strong>Ann’s</strong><br>or Bo${embed('gone')}`,
   )
+  expect(await withTables(embed('page'))).toContain('Book it')
 })
 
 test('a chart or sketch in a text goes to paper as a picture, and figures in words', async () => {

@@ -61,7 +61,9 @@ async function widgetMarkup(widget: Widget, width: number): Promise<string | nul
     return drawn && drawnMarkup(drawn, title, width)
   }
   if (FIGURE_KINDS.has(kind)) return figuresMarkup(widget, width)
-  const words = widgetTextForms({ widgetKind: kind, title, content: mentionsInWords(content) }).find((one) => one.kind === 'docNodes')
+  // In the JSON of a page a title with quotes would break what is around it.
+  const text = kind === 'page' ? content : mentionsInWords(content)
+  const words = widgetTextForms({ widgetKind: kind, title, content: text }).find((one) => one.kind === 'docNodes')
   if (!words) return null
   const holder = document.createElement('div')
   holder.append(readOnlyText({ type: 'doc', content: words.value }))

@@ -1,9 +1,11 @@
 // The fields of a strip: a choice, a number, a font size. They take the focus, and keep their keys from the editor's shortcuts.
 import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import styles from './Bar.module.css'
 import { BarDropdownMenu } from './BarDropdownMenu.tsx'
 import { controlAttributes, useBarControl } from './barState.ts'
+import { undoBesideWork } from './menuKeys.ts'
 import type { BarControl, BarMenuItem } from './types.ts'
 
 export interface BarSelectProps extends BarControl {
@@ -40,6 +42,8 @@ export function BarSelect({ value, options, onChange, width = 110, ...control }:
   /** Arrow keys and letters choose while the list is closed: there may be more of them to come. */
   const isStepping = useRef(false)
   const onKeyDown = (event: KeyboardEvent<HTMLSelectElement>) => {
+    // The frame of the editor takes back what was chosen.
+    if (undoKeyIntent(event.nativeEvent)) return
     event.stopPropagation()
     isStepping.current = !event.altKey && event.key !== ' '
     if (event.key !== 'Enter' && event.key !== 'Escape') return
@@ -141,6 +145,7 @@ export function BarNumberInput(props: BarNumberInputProps) {
   }
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation()
+    if (text === shownText && undoBesideWork(event.nativeEvent, true)) return
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') {
       event.preventDefault()

@@ -2,6 +2,8 @@
 // else the one used last.
 import { type CommandId, MENU, shortcutOf } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
+import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
 import type { OfficeMenu, OfficeMenuEntry, OfficeMenuItem } from './types.ts'
 
 interface Bar {
@@ -45,6 +47,20 @@ function runVerb(verb: CommandId, event: KeyboardEvent): boolean {
   bar.close()
   if (!item.disabled) void item.run()
   return true
+}
+
+/**
+ * What was chosen beside the work is a step of it: around the editor the key would mean something else, or nothing. `isSet`: in a field
+ * whose figure the work has already.
+ */
+export function undoBesideWork(event: KeyboardEvent, isSet = false): boolean {
+  const { target, defaultPrevented } = event
+  const intent = undoKeyIntent(event)
+  if (!intent || defaultPrevented || (!isSet && hasWords(target)) || document.querySelector('[aria-modal="true"]')) return false
+  const widget = target instanceof Element && target.closest('[data-widget-body]')
+  // A widget that is shown in the work has steps of its own.
+  if (widget && !widget.querySelector('[data-office-shell]')) return false
+  return runVerb(intent, event)
 }
 
 const isHeld = (event: KeyboardEvent) => (event.metaKey || event.ctrlKey) && !event.altKey

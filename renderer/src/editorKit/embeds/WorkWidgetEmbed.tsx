@@ -25,6 +25,7 @@ import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
 import { widgetName } from '../../lib/widgetKinds.ts'
 import { EmbedOutput } from './EmbedOutput.tsx'
 import { documentIdOfRef, type EmbedDisplay, hasEmbedOutput, isDocumentRef } from './embed.ts'
+import { followVisits } from './stepsInWidget.ts'
 import styles from './WorkWidgetEmbed.module.css'
 
 /** The documents around an embed: one that holds itself would go on without end. */
@@ -90,6 +91,7 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
   const onDesk = !fileId && !isDocumentRef(widgetId)
   useEffect(() => (onDesk ? api.widgets.onExternalChange(() => void resolve()) : undefined), [onDesk, resolve])
 
+  useEffect(() => (place.current?.parentElement ? followVisits(place.current.parentElement) : undefined), [])
   useLayoutEffect(() => {
     const own = place.current
     if (!own) return

@@ -3,6 +3,7 @@ import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
+import { undoBesideWork } from '../bar/menuKeys.ts'
 import styles from './Shell.module.css'
 import { ASIDE_NARROW_BELOW, SHEETS_BELOW, ShellContext, type ShellLayer, type ShellState } from './shell.ts'
 
@@ -61,7 +62,14 @@ export function OfficeShellLayout(props: OfficeShellLayoutProps) {
 
   return (
     <ShellContext value={shell}>
-      <div ref={root} className={styles.shell} data-office-shell="" data-testid={testid}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the controls in it */}
+      <div
+        ref={root}
+        className={styles.shell}
+        data-office-shell=""
+        data-testid={testid}
+        onKeyDown={(event) => undoBesideWork(event.nativeEvent) && event.stopPropagation()}
+      >
         {bar}
         <div className={styles.row}>
           {rail}

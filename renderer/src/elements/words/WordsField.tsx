@@ -4,7 +4,7 @@ import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { EditorState, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { EditorView } from '@tiptap/pm/view'
 import { useLayoutEffect, useRef } from 'react'
-import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeStored } from '../../../../shared/liveDocuments/mergeStored.ts'
 import { emptyWords } from '../../../../shared/slides/shapeWords.ts'
 import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/types.ts'
@@ -184,7 +184,7 @@ class Typing implements OpenWords {
     if (paragraphs === this.#known) return
     hearCaret(this.#view)
     const { doc, tr } = this.#view.state
-    const next = docOf(this.#isChanged ? mergeBodies(this.#known, paragraphsOf(doc), paragraphs) : paragraphs)
+    const next = docOf(this.#isChanged ? mergeStored(this.#known, paragraphsOf(doc), paragraphs) : paragraphs)
     this.#known = paragraphs
     const change = changeTo(doc, next)
     if (!change) return

@@ -6,6 +6,7 @@ import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/storeKit/syncEmitter.ts'
 import { showDocumentName } from '../../lib/stores/documents.ts'
+import { tellFileNamed } from '../../lib/stores/fileNames.ts'
 import { currentStep, forgetUndo, noteLeftTrash, recordUndo, type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { createFileBrowserSlice, type FileBrowserState, messageOf, readViewSettings, useFilesPanelBrowserStore } from './browser.ts'
 
@@ -100,6 +101,7 @@ async function renameTo(id: string, name: string): Promise<void> {
   if (!entry) return
   emitFileName(id, entry.name)
   if (entry.kind === 'doc') showDocumentName(entry.docId, entry.name)
+  if (entry.kind === 'file') tellFileNamed(id, entry.name)
 }
 
 export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) => {

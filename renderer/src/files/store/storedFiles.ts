@@ -6,6 +6,7 @@ import { api } from '../../lib/api/index.ts'
 import { openOfficeFile } from '../../lib/documents/officeFiles.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { onFileNamed } from '../../lib/stores/fileNames.ts'
 import { messageOf } from './browser.ts'
 import type { NewFile } from './filesView.ts'
 
@@ -77,4 +78,9 @@ export const useStoredFileStore = createWindowStore<StoredFileState>((set, get) 
       return made && `data:${made.mimeType};base64,${made.base64}`
     },
   }
+})
+
+onFileNamed((id, originalName) => {
+  const file = useStoredFileStore.getState().files[id]
+  if (file) useStoredFileStore.setState(({ files }) => ({ files: { ...files, [id]: { ...file, originalName } } }))
 })

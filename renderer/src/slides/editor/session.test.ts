@@ -147,3 +147,14 @@ test('the keys go on at what was inserted or dropped, wherever somebody came fro
   stage.remove()
   thumbnail.remove()
 })
+
+test('Undo takes back one’s own words, and leaves what others have written beside them', () => {
+  const { session } = open([slide('one', text('a', 'Kiln'))])
+  const words = () => session.elements.map((element) => elementText(element as TextElement))
+  session.changeElement('a', () => text('a', 'Kiln and clay'))
+  session.takeStored(open([slide('one', text('a', 'The Kiln and clay today'))]).session.state.deck)
+  session.undo()
+  expect(words()).toEqual(['The Kiln today'])
+  session.redo()
+  expect(words()).toEqual(['The Kiln and clay today'])
+})

@@ -2,7 +2,7 @@
 // which is the one place that knows whether the deck may be changed.
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeStep } from '../../../../shared/liveDocuments/mergeStored.ts'
 import { resolveTheme } from '../../../../shared/slides/themes.ts'
 import {
   type ShapeName,
@@ -134,7 +134,7 @@ export class SlidesSession extends ElementSession<SlidesState, Step> {
   /** The same for a stored deck. Undo takes back only what was done here. */
   takeStored(next: SlideDeck): void {
     const { deck } = this.state
-    this.history.takeIn((step) => ({ ...step, deck: mergeBodies(deck, step.deck, next) }))
+    this.history.takeIn((step) => ({ ...step, deck: mergeStep(deck, step.deck, next) }))
     this.takeIn(next)
   }
 

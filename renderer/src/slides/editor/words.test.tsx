@@ -246,6 +246,17 @@ test('what others type right at the caret stands behind it, so that nobody write
   expect(words()?.map(({ runs }) => runs.map(({ text }) => text).join(''))).toEqual(['Kiln', ' and clay'])
 })
 
+test('what others wrote in the same place stays beside the words that are not in the deck yet', () => {
+  const { session, words, mark } = write({ ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'Kiln' }] }] })
+  mark([0, 4])
+  const clipboardData = { getData: (type: string) => (type === 'text/plain' ? ' and glaze' : ''), files: [], types: ['text/plain'] }
+  fireEvent.paste(screen.getByRole('textbox'), { clipboardData })
+  const element = { ...(session.elements[0] as SlideElement), paragraphs: [{ runs: [{ text: 'The Kiln is hot' }] }] } as SlideElement
+  act(() => session.takeStored({ ...session.state.deck, slides: [{ id: 's', schemaVersion: 2, elements: [element] }] }))
+  act(() => vi.advanceTimersByTime(700))
+  expect(words()).toMatchObject([{ runs: [{ text: 'The Kiln is hot and glaze' }] }])
+})
+
 test('a table grows with its rows, also one that was made lower', () => {
   const table: SlideElement = { id: 't', type: 'table', cells: [['Wine'], ['Bread']], ...at }
   const body = emptySlidesBody()
