@@ -8,6 +8,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import styles from './brand.module.css'
 import { useBrandKitStore } from './brandKit.ts'
 
@@ -23,6 +24,11 @@ export function BrandKitDialog({ onClose, onSaved }: BrandKitDialogProps) {
   const [kit, setKit] = useState(() => useBrandKitStore.getState().kit)
   const [saving, setSaving] = useState(false)
   const [fault, setFault] = useState('')
+  const [start] = useState(kit)
+  const leave = async () => {
+    const isChanged = JSON.stringify(kit) !== JSON.stringify(start)
+    if (!isChanged || (await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true }))) onClose()
+  }
   const change = (part: Partial<BrandKit>) => setKit((now) => ({ ...now, ...part }))
   const pickLogo = async () => {
     const picked = await api.office.pickImage().catch(() => null)
@@ -47,7 +53,7 @@ export function BrandKitDialog({ onClose, onSaved }: BrandKitDialogProps) {
       title="Brand kit"
       width={520}
       testId="brand-kit"
-      onClose={onClose}
+      onClose={() => void leave()}
       onEnter={saving ? undefined : save}
       actions={
         <>

@@ -15,7 +15,7 @@ import { DESIGN_CANVAS_THEME } from '../../../../shared/design/theme.ts'
 import { addToStory, isTextFrame, storyIdOf, withoutLooseStories } from '../../../../shared/design/threads.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
-import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeStep } from '../../../../shared/liveDocuments/mergeStored.ts'
 import { type BrandKit, DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import type { ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
 import { EditHistory } from '../../editorKit/index.ts'
@@ -294,7 +294,7 @@ export class DesignSession extends ElementSession<DesignState, Step> {
   /** The same for a stored design. Undo takes back only what was done here. */
   takeStored(next: DesignBody): void {
     const { design } = this
-    this.history.takeIn((step) => ({ ...step, design: mergeBodies(design, step.design, next) }))
+    this.history.takeIn((step) => ({ ...step, design: mergeStep(design, step.design, next) }))
     this.takeIn(next)
     clearTimeout(this.#linesTimer)
   }

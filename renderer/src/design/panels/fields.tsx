@@ -1,6 +1,7 @@
 // Fields of the panels: a short name before, a number or a choice behind it.
 import { type ReactNode, useEffect, useState } from 'react'
 import { evaluateUnitExpression } from '../../../../shared/draw/ops/units.ts'
+import { undoBesideWork } from '../../editorKit/index.ts'
 import styles from './panels.module.css'
 
 interface NumberFieldProps {
@@ -56,6 +57,7 @@ export function NumberField({
         onBlur={commit}
         onKeyDown={(event) => {
           event.stopPropagation()
+          if (text === shown && undoBesideWork(event.nativeEvent, true)) return
           const by = { ArrowUp: step, ArrowDown: -step }[event.key]
           if (event.key === 'Enter') commit()
           else if (by) {

@@ -92,11 +92,14 @@ test('what others write in the same label comes into the field, and a shape that
   session.edit({ node: 'a' })
   render(<LabelField view={view} editing={session.state.editing ?? { node: 'a' }} />)
   const field = screen.getByRole('textbox') as HTMLTextAreaElement
-  fireEvent.change(field, { target: { value: 'Tea, cake' } })
-  field.setSelectionRange(9, 9)
-  act(() => session.takeIn({ ...body, nodes: body.nodes.with(0, { ...node, label: 'Green Tea' }) }))
-  expect([field.value, field.selectionStart]).toEqual(['Green Tea, cake', 15])
+  fireEvent.change(field, { target: { value: 'Tea and cake' } })
+  field.setSelectionRange(12, 12)
+  act(() => session.takeIn({ ...body, nodes: body.nodes.with(0, { ...node, label: 'Green Tea with milk' }) }))
+  expect([field.value, field.selectionStart]).toEqual(['Green Tea with milk and cake', 28])
   act(() => session.commitTyping?.())
   await act(async () => session.takeIn({ ...body, nodes: body.nodes.slice(1) }))
-  expect([session.page.nodes.find(({ id }) => id === 'a')?.label, session.state.editing]).toEqual(['Green Tea, cake', { node: 'a' }])
+  expect([session.page.nodes.find(({ id }) => id === 'a')?.label, session.state.editing]).toEqual([
+    'Green Tea with milk and cake',
+    { node: 'a' },
+  ])
 })

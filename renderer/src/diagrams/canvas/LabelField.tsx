@@ -5,7 +5,7 @@ import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
 import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagrams/styles.ts'
 import { labelBox } from '../../../../shared/diagrams/svg/compartments.ts'
 import { DIAGRAM_LIMITS, type MapNode } from '../../../../shared/diagrams/types.ts'
-import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeStored } from '../../../../shared/liveDocuments/mergeStored.ts'
 import { hearLeaving, isSearched } from '../../lib/kit/focusBack.ts'
 import { IN_PAGE, useSavePause } from '../../lib/savePause.ts'
 import { commitCell, commitLabel } from '../actions/shapes.ts'
@@ -154,7 +154,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
       const now = textIn(session, editing)
       if (now === known || now === undefined) return
       const own = latest.current
-      const next = mergeBodies({ text: known }, { text: own }, { text: now }).text ?? now
+      const next = mergeStored({ text: known }, { text: own }, { text: now }).text ?? now
       known = now
       if (next === own || isDone.current) return
       const { selectionStart = 0, selectionEnd = 0 } = field.current ?? {}

@@ -1,8 +1,9 @@
 // The dialogs of a diagram.
 import { useState } from 'react'
-import { KeyboardShortcutsDialog, OfficeDialog } from '../../editorKit/index.ts'
+import { KeyboardShortcutsDialog, OfficeDialog, useDocumentAround } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { importMermaid } from '../actions/interchange.ts'
 import { insertGraph } from '../actions/shapes.ts'
 import { DiagramDataDialog } from '../data/DataDialog.tsx'
@@ -21,13 +22,15 @@ interface DialogProps {
 const SAMPLE = ['flowchart TD', 'A[Start] --> B{Approved?}', 'B -->|Yes| C[Ship it]', 'B -->|No| D[Revise]', 'D --> B'].join('\n  ')
 
 export function MermaidImportDialog({ context, onClose }: DialogProps) {
-  const [text, setText] = useState(SAMPLE)
+  const [text, setText, forget] = useKeptWords(`Mermaid for ${useDocumentAround()}`, SAMPLE)
   const [mode, setMode] = useState<InsertMode>('add')
   const [warnings, setWarnings] = useState<readonly string[]>([])
   const run = () => {
     const next = importMermaid(context.session, text, mode)
     setWarnings(next)
-    if (!next.length) onClose()
+    if (next.length) return
+    forget()
+    onClose()
   }
   return (
     <OfficeDialog title="Import Mermaid" width={520} onClose={onClose}>

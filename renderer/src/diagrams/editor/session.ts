@@ -6,6 +6,7 @@ import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
 import { diagramPageAt, diagramPageIndex, diagramPageList, newDiagramId, replaceDiagramPage } from '../../../../shared/diagrams/pages.ts'
 import type { MapBody, MapEdge, MapNode, MapSettings, MapViewport } from '../../../../shared/diagrams/types.ts'
 import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeStep } from '../../../../shared/liveDocuments/mergeStored.ts'
 import { EditHistory, type FirstLetter } from '../../editorKit/index.ts'
 import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { DiagramCamera } from '../canvas/camera.ts'
@@ -192,7 +193,7 @@ export class DiagramSession {
   /** The same for a stored diagram. Undo takes back only what was done here. */
   takeStored(next: MapBody): void {
     const { body } = this.state
-    this.#history.takeIn((step) => ({ ...step, body: mergeBodies(body, step.body, next) }))
+    this.#history.takeIn((step) => ({ ...step, body: mergeStep(body, step.body, next) }))
     this.takeIn(next)
   }
 

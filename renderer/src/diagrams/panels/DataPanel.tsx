@@ -9,11 +9,13 @@ import {
   type RuleOp,
 } from '../../../../shared/diagrams/types.ts'
 import type { Table } from '../../../../shared/records/table.ts'
+import { useDocumentAround } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { setNode } from '../actions/shapes.ts'
 import { formatTableCell, primaryColumn } from '../data/tableText.ts'
@@ -54,9 +56,10 @@ function LinkAndNotes({ session, node }: NodeProps) {
 const withTemplate = ({ labelTemplate: _, ...binding }: MapBinding, text: string): MapBinding =>
   text ? { ...binding, labelTemplate: text } : binding
 
+const NO_DATA = { name: '', value: '' }
+
 export function CustomDataEditor({ session, node }: NodeProps) {
-  const [name, setName] = useState('')
-  const [value, setValue] = useState('')
+  const [{ name, value }, setNext] = useKeptWords(`data of ${node.id} ${useDocumentAround()}`, NO_DATA)
   const entries = Object.entries(node.data ?? {})
   const write = (next: readonly (readonly [string, string])[]) =>
     setNode(session, node.id, { data: next.length ? Object.fromEntries(next) : undefined }, `data:${node.id}`)
@@ -66,8 +69,7 @@ export function CustomDataEditor({ session, node }: NodeProps) {
     const others = entries.filter(([one]) => one !== key)
     if (others.length >= DIAGRAM_LIMITS.dataFields) return session.tell(`A shape can have ${DIAGRAM_LIMITS.dataFields} fields.`)
     write([...others, [key, value]])
-    setName('')
-    setValue('')
+    setNext(NO_DATA)
   }
   return (
     <div className={styles.data}>
@@ -93,7 +95,7 @@ export function CustomDataEditor({ session, node }: NodeProps) {
           maxLength={DIAGRAM_LIMITS.dataKey}
           value={name}
           onKeyDown={holdKeys}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => setNext({ name: event.target.value, value })}
         />
         <input
           className="zv-field"
@@ -104,7 +106,7 @@ export function CustomDataEditor({ session, node }: NodeProps) {
             event.stopPropagation()
             if (event.key === 'Enter') add()
           }}
-          onChange={(event) => setValue(event.target.value)}
+          onChange={(event) => setNext({ name, value: event.target.value })}
         />
         <IconButton icon="add" label="Add" small disabled={!name.trim()} onClick={add} />
       </div>

@@ -3,6 +3,7 @@ import { getShape, SHAPE_CATEGORIES, shapesInCategory } from '../../../../shared
 import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagrams/styles.ts'
 import { DASHES, type Dash, type MapNode } from '../../../../shared/diagrams/types.ts'
 import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../editorKit/index.ts'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import { pickImage } from '../actions/interchange.ts'
 import { setEdges, setNode, setNodes, setStyle } from '../actions/shapes.ts'
 import type { DiagramContext } from '../editor/context.ts'
@@ -83,7 +84,7 @@ export function ShapeTab({ context }: TabProps) {
         aria-label="Shape type"
         disabled={readOnly}
         value={shape ?? ''}
-        onKeyDown={(event) => event.stopPropagation()}
+        onKeyDown={(event) => undoKeyIntent(event.nativeEvent) || event.stopPropagation()}
         onChange={(event) => setNodes(session, { shape: event.target.value })}
       >
         {shape === undefined && <option value="">Mixed</option>}

@@ -5,7 +5,15 @@ import type { DrawArtboard } from '../../../../shared/draw/doc/types.ts'
 import { useSavedText } from '../../lib/savedText.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { USUAL_SIZES } from '../dialogs/artboardFigures.ts'
+import { focusCanvas } from '../shell/cycleFocus.ts'
 import styles from './controls.module.css'
+
+/** On a desk, keys that are pressed nowhere are the desk's: the next Undo would mean the whole drawing. */
+function backToWork(field: HTMLElement) {
+  const studio = field.closest<HTMLElement>('[data-office-shell]')
+  if (studio) focusCanvas(studio)
+  else field.blur()
+}
 
 interface NumberProps {
   /** One letter. */
@@ -39,7 +47,7 @@ export function ArtboardNumberField({ name, label, value, min = -Infinity, max =
         onBlur={commit}
         onKeyDown={(event) => {
           event.stopPropagation()
-          if (event.key === 'Enter') event.currentTarget.blur()
+          if (event.key === 'Enter') backToWork(event.currentTarget)
           if (event.key === 'Escape') setText(String(value))
         }}
       />
@@ -75,7 +83,7 @@ export function ArtboardNameField({ value, disabledReason, onCommit }: NameProps
       onKeyDown={(event) => {
         event.stopPropagation()
         if (event.key === 'Escape') reset()
-        if (event.key === 'Escape' || event.key === 'Enter') event.currentTarget.blur()
+        if (event.key === 'Escape' || event.key === 'Enter') backToWork(event.currentTarget)
       }}
     />
   )

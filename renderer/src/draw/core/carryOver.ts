@@ -1,7 +1,39 @@
-// What the hand changes in a drawing that somebody else has changed meanwhile.
+// What the hand changes in a drawing that somebody else has changed meanwhile, and what a step back does there.
 import type { DrawDocV2, DrawLayer, DrawNode } from '../../../../shared/draw/doc/types.ts'
 
 const byId = <Item extends { id: string }>(items: readonly Item[]): Map<string, Item> => new Map(items.map((item) => [item.id, item]))
+
+/** Only the fields that differ: a shape that one moves stays as another has coloured it. */
+function carriedFields<Item extends object>(before: Item, after: Item, onto: Item): Item {
+  if (before === after) return onto
+  if (before === onto) return after
+  const [old, next] = [new Map(Object.entries(before)), new Map(Object.entries(after))]
+  const made = new Map(Object.entries(onto))
+  for (const key of new Set([...old.keys(), ...next.keys()])) {
+    if (old.get(key) === next.get(key)) continue
+    if (next.has(key)) made.set(key, next.get(key))
+    else made.delete(key)
+  }
+  return Object.fromEntries(made) as Item
+}
+
+/** What is new stands below the same neighbour as in its own version. */
+function withNew<Item extends { id: string }>(
+  kept: readonly Item[],
+  after: readonly Item[],
+  isNew: (item: Item) => boolean,
+): readonly Item[] {
+  const there = new Set(kept.map(({ id }) => id))
+  const below = new Map<string | null, Item[]>()
+  let above: string | null = null
+  for (const item of after.toReversed()) {
+    if (!isNew(item)) above = there.has(item.id) ? item.id : above
+    else if (below.has(above)) below.get(above)?.push(item)
+    else below.set(above, [item])
+  }
+  const under = (id: string | null) => below.get(id)?.toReversed() ?? []
+  return [...kept.flatMap((item) => [...under(item.id), item]), ...under(null)]
+}
 
 function carriedObjects(before: readonly DrawNode[], after: readonly DrawNode[], onto: readonly DrawNode[]): readonly DrawNode[] {
   const old = byId(before)
@@ -9,11 +41,12 @@ function carriedObjects(before: readonly DrawNode[], after: readonly DrawNode[],
   const there = new Set(onto.map(({ id }) => id))
   const kept = onto.flatMap((object) => {
     const own = next.get(object.id)
-    if (!own) return old.has(object.id) ? [] : [object]
-    return [own === old.get(object.id) ? object : own]
+    const was = old.get(object.id)
+    if (!own) return was ? [] : [object]
+    return [was ? carriedFields(was, own, object) : own]
   })
-  const added = after.filter(({ id }) => !old.has(id) && !there.has(id))
-  return added.length || kept.some((object, at) => object !== onto[at]) || kept.length !== onto.length ? [...kept, ...added] : onto
+  const made = withNew(kept, after, ({ id }) => !old.has(id) && !there.has(id))
+  return made.length !== onto.length || made.some((object, at) => object !== onto[at]) ? made : onto
 }
 
 /** Brings what differs between `before` and `after` onto a third version; where both changed one thing, `after` holds. */
@@ -29,11 +62,22 @@ export function carryOver(before: DrawDocV2, after: DrawDocV2, onto: DrawDocV2):
     if (!is) return was ? [] : [layer]
     if (is === was) return [layer]
     if (layer.kind !== 'vector' || is.kind !== 'vector' || was?.kind !== 'vector') return [is]
-    return [{ ...is, objects: carriedObjects(was.objects, is.objects, layer.objects) }]
+    return [{ ...carriedFields(was, is, layer), objects: carriedObjects(was.objects, is.objects, layer.objects) }]
   })
-  const made: Record<string, unknown> = { ...onto, layers: [...layers, ...after.layers.filter(({ id }) => !old.has(id) && !there.has(id))] }
+  const made: Record<string, unknown> = { ...onto, layers: withNew(layers, after.layers, ({ id }) => !old.has(id) && !there.has(id)) }
   for (const key of Object.keys(after) as (keyof DrawDocV2)[])
     if (key !== 'layers' && key !== 'assets' && after[key] !== before[key]) made[key] = after[key]
   made.assets = after.assets === before.assets ? onto.assets : { ...onto.assets, ...after.assets }
   return made as unknown as DrawDocV2
+}
+
+/** The same for a step of the history. A painted layer is one picture: where somebody else has painted on it too, the step leaves it alone. */
+export function carryStep(before: DrawDocV2, step: DrawDocV2, onto: DrawDocV2): DrawDocV2 {
+  const old = byId(before.layers)
+  const painted = new Set(
+    onto.layers.filter((layer) => layer.kind !== 'vector' && old.has(layer.id) && old.get(layer.id) !== layer).map(({ id }) => id),
+  )
+  if (!painted.size) return carryOver(before, step, onto)
+  const others = (doc: DrawDocV2) => ({ ...doc, layers: doc.layers.filter(({ id }) => !painted.has(id)) })
+  return carryOver(others(before), others(step), onto)
 }

@@ -1,5 +1,7 @@
 // Which keys of the window belong to a drawing: those pressed inside its studio, and on a page of its own those pressed nowhere.
 import { type RefObject, useEffect } from 'react'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
+import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
 import type { DrawStudioController } from '../core/studio.ts'
 import type { DrawKeyEvent } from '../keys/keyCombo.ts'
 import { AROUND, cycleFocus, focusCanvas } from './cycleFocus.ts'
@@ -15,7 +17,8 @@ const isOfPanel = (key: string, target: Element): boolean =>
 
 function drawKeyEvent(event: KeyboardEvent, root: Element): DrawKeyEvent {
   const target = event.target instanceof Element ? event.target : null
-  const inField = !!target?.closest(FIELDS)
+  // What was chosen from a list is a step of the drawing.
+  const inField = !!target?.closest(FIELDS) && (hasWords(target) || !undoKeyIntent(event))
   const { altKey, code, ctrlKey, key, metaKey, shiftKey } = event
   return {
     ...{ key, code, altKey, ctrlKey, metaKey, shiftKey, inField },
@@ -43,7 +46,7 @@ export function useStudioKeys(root: RefObject<HTMLElement | null>, studio: DrawS
       // Here Escape brings back what stood in the field.
       if (event.key === 'Escape' && target?.matches('[data-bar-kind=number], [data-bar-kind=select]')) return false
       const told = drawKeyEvent(event, own)
-      if (told.inField && event.key === 'Escape') (target as HTMLElement).blur()
+      if (told.inField && event.key === 'Escape') focusCanvas(own)
       return studio.keyDown(told)
     }
     const onInside = (event: KeyboardEvent) => {

@@ -236,8 +236,10 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
     else if (event.key === 'Delete' || event.key === 'Backspace') remove(selected.id)
     else if (event.key === 'Enter') labelField.current?.select()
     else if (event.key.length === 1 && event.key !== ' ') {
-      // Its field has to be there for this very key.
-      if (written.current === selected.id) flushSync(() => addIdea(parent?.id ?? selected.id))
+      const isTakenBack = written.current !== null && !findIdea(root, written.current)
+      // Its field has to be there for this very key. Whoever took the last idea back has not chosen the one above it.
+      if (isTakenBack) flushSync(() => addIdea(selected.id))
+      else if (written.current === selected.id) flushSync(() => addIdea(parent?.id ?? selected.id))
       // What is typed now replaces the label.
       labelField.current?.select()
       return event.stopPropagation()

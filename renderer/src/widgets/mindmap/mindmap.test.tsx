@@ -220,9 +220,11 @@ test('what is typed right after an idea was ended is the next one, and a chosen 
   expect(stored()).toEqual(['Trip', 'Pack', 'Route', 'Food'])
   await undo()
   expect(stored()).toEqual(['Trip', 'Pack', 'Route'])
+  await write('Feast')
+  expect(stored()).toEqual(['Trip', 'Pack', 'Route', 'Feast'])
   await choose('Pack')
   await write('Tent')
-  expect(stored()).toEqual(['Trip', 'Tent', 'Route'])
+  expect(stored()).toEqual(['Trip', 'Tent', 'Route', 'Feast'])
 })
 
 test('what somebody else chooses in a shared map leaves the idea that is written in here', async () => {
