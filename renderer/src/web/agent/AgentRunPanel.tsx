@@ -63,7 +63,7 @@ export function AgentRunPanel({ wcId, askOpen, onCloseAsk }: Props) {
               {shown.pendingConsentHost !== null ? (
                 <ConsentQuestion run={shown} />
               ) : isRunning ? (
-                <Steering run={shown} />
+                <Steering key={shown.runId} run={shown} />
               ) : (
                 <Summary run={shown} />
               )}
@@ -151,7 +151,7 @@ export function ConsentQuestion({ run }: { run: BrowserRunRecord }) {
 }
 
 function Steering({ run }: { run: BrowserRunRecord }) {
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptWords(`to the run ${run.runId}`, '')
   const [isSent, setSent] = useState(false)
   async function send(event: FormEvent) {
     event.preventDefault()
