@@ -19,6 +19,7 @@ import { isToolOn } from '../lib/services/toolSwitches.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { PRESENCE, usePresenceStore } from '../lib/stores/presence.ts'
+import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import styles from './Suite.module.css'
@@ -27,13 +28,15 @@ const DAY_MS = 86_400_000
 
 function useUpcoming(): TimeBlock[] | null {
   const [blocks, setBlocks] = useState<TimeBlock[] | null>(null)
+  const planned = useTimeBlockStore((state) => state.blocks)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is planned, moved or deleted elsewhere in the window asks again
   useEffect(() => {
     const now = Date.now()
     api.timeBlocks.list(now, now + 7 * DAY_MS).then(
       (all) => setBlocks(all.filter(({ startMs }) => startMs > now).sort((a, b) => a.startMs - b.startMs)),
       () => setBlocks([]),
     )
-  }, [])
+  }, [planned])
   return blocks
 }
 

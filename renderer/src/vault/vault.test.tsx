@@ -159,6 +159,25 @@ test('an entry is made, found, copied, changed and deleted', async () => {
   await waitFor(() => expect(stored.map(({ title }) => title)).toEqual(['Clay shop']))
 })
 
+test('what was begun in one entry waits while another is looked at, until the vault is locked', async () => {
+  keep('Clay shop', { password: 'old' })
+  const begun = async (button: string) => {
+    cleanup()
+    render(<VaultView />)
+    await screen.findByText('Clay shop')
+    press(button)
+    return ((await screen.findByLabelText('Password')) as HTMLInputElement).value
+  }
+  await begun('Add')
+  type('Password', 'just set elsewhere')
+  await begun('Edit')
+  type('Password', 'newer')
+  expect([await begun('Add'), await begun('Edit')]).toEqual(['just set elsewhere', 'newer'])
+  cleanup()
+  useVaultStore.setState({ unlocked: false })
+  expect([await begun('Add'), await begun('Edit')]).toEqual(['', 'old'])
+})
+
 test('the window learns that another one has locked the vault', async () => {
   keep('Kiln', { password: 'x' })
   render(<VaultView />)

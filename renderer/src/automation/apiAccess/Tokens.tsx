@@ -8,6 +8,7 @@ import { Card } from '../../lib/kit/Card.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import styles from './ApiAccess.module.css'
 import { CopyButton } from './CopyButton.tsx'
 import type { ApiAccess, ShownSecret } from './useApiAccess.ts'
@@ -51,7 +52,7 @@ function TokenRow({ token, onRevoke }: { token: ApiToken; onRevoke: () => void }
 }
 
 function NewToken({ create, creating }: Pick<ApiAccess, 'create' | 'creating'>) {
-  const [name, setName] = useState('')
+  const [name, setName] = useKeptWords('new token', '')
   const [mayWrite, setMayWrite] = useState(false)
   const submit = async (event: FormEvent) => {
     event.preventDefault()

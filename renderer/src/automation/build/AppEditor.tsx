@@ -67,7 +67,11 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
         <Segmented
           label="Mode"
           value={mode}
-          onChange={setMode}
+          onChange={(next) => {
+            // Coming back, nobody is about to write in what was added last.
+            setAdded(null)
+            setMode(next)
+          }}
           options={[
             { value: 'build', label: 'Build' },
             { value: 'preview', label: 'Preview' },

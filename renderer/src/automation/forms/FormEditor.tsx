@@ -109,7 +109,11 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
         <Tabs
           label="Parts of the form"
           value={tab}
-          onChange={setTab}
+          onChange={(next) => {
+            // Coming back, nobody is about to name the field that was added last.
+            setAdded(null)
+            setTab(next)
+          }}
           options={[
             { value: 'build', label: 'Build' },
             { value: 'fill', label: 'Fill' },

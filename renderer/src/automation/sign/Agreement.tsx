@@ -15,6 +15,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip, type ChipProps } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { messageOf } from '../lib/recordStore.ts'
@@ -64,8 +65,8 @@ function SignerLine({ signer, isNext, onRemove }: { signer: Signer; isNext: bool
   )
 }
 
-function AddSigners({ onAdd }: { onAdd: (names: string[]) => Promise<unknown> }) {
-  const [typed, setTyped] = useState('')
+function AddSigners({ id, onAdd }: { id: string; onAdd: (names: string[]) => Promise<unknown> }) {
+  const [typed, setTyped] = useKeptWords(`signers ${id}`, '')
   const names = splitNames(typed)
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -219,7 +220,7 @@ export function Agreement({ request }: { request: SignRequest }) {
       ) : (
         <p className={styles.quiet}>No signers yet — add some while this is a draft.</p>
       )}
-      {isDraft && <AddSigners onAdd={addSigners} />}
+      {isDraft && <AddSigners key={id} id={id} onAdd={addSigners} />}
       {isDraft && <p className={styles.quiet}>Everybody signs on this computer, one after the other.</p>}
       <Trouble>{signersFault}</Trouble>
       {turn && <SigningPanel key={turn.id} requestId={id} signer={turn} />}

@@ -14,10 +14,10 @@ import { useAttempt } from '../useAttempt.ts'
 import styles from './home.module.css'
 
 const NOTHING = { title: '', url: '', username: '', password: '', totp: '', notes: '' }
-/** What was typed when one went to another screen. It goes with the lock. */
-let left: { id: string | undefined; typed: typeof NOTHING } | null = null
+/** What was typed when one went to another screen, by its entry; a new one has none. It goes with the lock. */
+const left = new Map<string | undefined, typeof NOTHING>()
 useVaultStore.subscribe(({ unlocked }) => {
-  if (!unlocked) left = null
+  if (!unlocked) left.clear()
 })
 
 interface EntryEditorProps {
@@ -33,7 +33,7 @@ export function EntryEditor({ edited, onClose }: EntryEditorProps) {
     const { title = '', url, username } = edited?.entry ?? {}
     return { ...NOTHING, ...edited?.secret, title, url: url ?? '', username: username ?? '' }
   })
-  const [given] = useState(() => (left && left.id === id ? left.typed : stored))
+  const [given] = useState(() => left.get(id) ?? stored)
   const [title, setTitle] = useState(given.title)
   const [url, setUrl] = useState(given.url)
   const [username, setUsername] = useState(given.username)
@@ -75,13 +75,13 @@ export function EntryEditor({ edited, onClose }: EntryEditorProps) {
   const typed = { title, url, username, password, totp, notes }
   const isChanged = Object.entries(typed).some(([name, value]) => value !== stored[name as keyof typeof typed])
   const isDone = useRef(false)
-  const latest = useRef<typeof left>(null)
-  latest.current = isChanged ? { id, typed } : null
+  const latest = useRef<typeof NOTHING>(null)
+  latest.current = isChanged ? typed : null
   useEffect(
     () => () => {
       // Otherwise it was saved or called off here, or has gone with the lock.
-      if (!isDone.current && useVaultStore.getState().unlocked) left = latest.current
-      else if (left?.id === id) left = null
+      if (latest.current && !isDone.current && useVaultStore.getState().unlocked) left.set(id, latest.current)
+      else left.delete(id)
     },
     [id],
   )

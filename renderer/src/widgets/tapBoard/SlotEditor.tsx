@@ -5,6 +5,7 @@ import { defaultActionFor } from '../../../../shared/tapBoard/actions.ts'
 import { DECK_PALETTE, MOST_LABEL, type TapBoardButton, type TapBoardConfig, type TapBoardStyle } from '../../../../shared/tapBoard/deck.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useBegunEdits } from '../../lib/kit/begunEdits.ts'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { Field, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -28,6 +29,8 @@ const TABS = [
 ] as const
 
 export interface SlotEditorProps {
+  /** Of all boards and pages: a new button that was begun there is kept under this name. */
+  place: string
   slot: number
   button: TapBoardButton | null
   deck: TapBoardConfig
@@ -148,16 +151,32 @@ function Look({
   )
 }
 
-export function SlotEditor({ slot, button, deck, onSave, onCancel, onMakeFolder }: SlotEditorProps) {
+const WORDS = { names: ['label'] } as const
+
+export function SlotEditor({ place, slot, button, deck, onSave: onSaved, onCancel, onMakeFolder }: SlotEditorProps) {
   const isFolder = button?.kind === 'folder'
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>(isFolder ? 'folder' : 'button')
-  const [label, setLabel] = useState(button?.label ?? '')
-  const [style, setStyle] = useState<TapBoardStyle>(button?.style ?? { icon: 'play_arrow', color: DECK_PALETTE[0] })
-  const [action, setAction] = useState(button?.kind === 'action' ? button.action : defaultActionFor('open-app'))
-  const now = JSON.stringify([label, style, action])
-  const [start] = useState(now)
+  const start = () => ({
+    label: button?.label ?? '',
+    style: button?.style ?? { icon: 'play_arrow', color: DECK_PALETTE[0] },
+    action: button?.kind === 'action' ? button.action : defaultActionFor('open-app'),
+  })
+  const { edits, set, isChanged, forget } = useBegunEdits(`button ${button?.id ?? place}`, start, WORDS)
+  const { label, style, action } = edits
+  const cancel = () => {
+    forget()
+    onCancel()
+  }
   const leave = async () => {
-    if (now === start || (await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true }))) onCancel()
+    if (!isChanged || (await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true }))) cancel()
+  }
+  const onSave: typeof onSaved = (next) => {
+    forget()
+    onSaved(next)
+  }
+  const makeFolder = () => {
+    forget()
+    onMakeFolder(label, style)
   }
   const save = () => {
     if (isFolder) return onSave({ ...button, label, style })
@@ -174,7 +193,7 @@ export function SlotEditor({ slot, button, deck, onSave, onCancel, onMakeFolder 
       corner={button && <IconButton icon="delete" label="Remove this button" onClick={() => onSave(null)} />}
       actions={
         <>
-          <Button onClick={onCancel}>Cancel</Button>
+          <Button onClick={cancel}>Cancel</Button>
           <Button tone="primary" onClick={save}>
             Save
           </Button>
@@ -183,7 +202,9 @@ export function SlotEditor({ slot, button, deck, onSave, onCancel, onMakeFolder 
     >
       <Tabs label="Part of the button" value={tab} options={TABS} onChange={setTab} />
       <div className={styles.editor}>
-        {tab === 'button' && <Look label={label} style={style} onLabel={setLabel} onStyle={setStyle} />}
+        {tab === 'button' && (
+          <Look label={label} style={style} onLabel={(next) => set({ label: next })} onStyle={(next) => set({ style: next })} />
+        )}
         {tab === 'action' &&
           (isFolder ? (
             <p>
@@ -193,7 +214,7 @@ export function SlotEditor({ slot, button, deck, onSave, onCancel, onMakeFolder 
           ) : (
             <>
               <ConflictBanners action={action} deck={deck} buttonId={button?.id} />
-              <ActionEditor action={action} onChange={setAction} />
+              <ActionEditor action={action} onChange={(next) => set({ action: next })} />
             </>
           ))}
         {tab === 'folder' && (
@@ -205,7 +226,7 @@ export function SlotEditor({ slot, button, deck, onSave, onCancel, onMakeFolder 
             {isFolder ? (
               <p>This slot is already a folder. Click outside to close, or use the Button tab to rename / restyle it.</p>
             ) : (
-              <Button icon="create_new_folder" onClick={() => onMakeFolder(label, style)}>
+              <Button icon="create_new_folder" onClick={makeFolder}>
                 Make this slot a folder
               </Button>
             )}

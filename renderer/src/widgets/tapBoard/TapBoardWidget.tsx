@@ -241,6 +241,7 @@ export default function TapBoardWidget({ widget, inline }: WidgetBodyProps) {
       </PadGrid>
       {edited !== null && (
         <SlotEditor
+          place={`${id} ${pageId} ${edited}`}
           slot={edited}
           button={page?.buttons[edited] ?? null}
           deck={deck}

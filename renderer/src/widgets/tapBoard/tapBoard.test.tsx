@@ -44,6 +44,11 @@ test('a button is set up, pressed, and taken back', async () => {
   fireEvent.click(screen.getByRole('tab', { name: 'Action' }))
   type('What does this button do?', 'run-shell')
   type('Shell command', 'say hello')
+  // Elsewhere by the palette, and back.
+  cleanup()
+  show(board('a', {}))
+  await press('Slot — click to configure, right-click for paste')
+  fireEvent.click(screen.getByRole('tab', { name: 'Action' }))
   type('Timeout (ms)', '5')
   type('Timeout (ms)', '5000')
   await press('Save')
