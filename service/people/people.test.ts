@@ -59,6 +59,25 @@ test('colleagues see each other in all processes, strangers and the invisible ar
   for (const { socket } of [a, e]) socket.close()
 })
 
+test('whoever leaves a desk at one computer is still on it at the other', async () => {
+  const a = await joined(first, ada)
+  const [desk, other] = [await joined(first, ben), await joined(second, ben)]
+  for (let joins = 0; joins < 2; joins++) await a.next('presenceUpdate')
+  const location = { kind: 'desk', id: 'd1' }
+  const seen = []
+  for (const [window, place] of [
+    [desk, location],
+    [other, location],
+    [other, null],
+    [desk, null],
+  ] as const) {
+    window.send('presenceUpdate', { ...here, location: place })
+    seen.push((await a.next('presenceUpdate')).location)
+  }
+  expect(seen).toEqual([location, location, location, null])
+  for (const { socket } of [a, desk, other]) socket.close()
+})
+
 test('a call rings in all windows, ends in the others once one answers, and never comes from a stranger', async () => {
   const [a, b1, b2] = await Promise.all([openWindow(first, ada.token), openWindow(second, ben.token), openWindow(first, ben.token)])
   const stranger = await running.signUp()

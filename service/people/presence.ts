@@ -10,8 +10,10 @@ export interface Said {
   location?: { kind: 'desk'; id: string } | undefined
   visible?: boolean | undefined
 }
-/** Several windows are one person, with what was said last. */
-const LATEST = `select distinct on (p.account) p.* from present p where p.status is not null`
+/** Several windows are one person, with what was said last. Whoever leaves a desk at one computer may still be on it at another. */
+const LATEST = `select distinct on (p.account) p.account, p.status, p.working_on, p.visible, p.updated_at, coalesce(p.location, (
+    select o.location from present o where o.account = p.account and o.status <> 'offline' and o.visible and o.location is not null
+    order by o.updated_at desc limit 1)) as location from present p where p.status is not null`
 /** Of the account $1. */
 const OTHERS = `select account from peers_of($1) union select o.account from desk_people m join desk_people o on o.root = m.root
   where m.account = $1 and o.account <> $1`

@@ -50,3 +50,9 @@ test('so do the words on a shape and the notes of a slide', () => {
   )
   expect(merged).toEqual(bodyOf('Fair in May with roses', 'Say hello, then start to Ida'))
 })
+
+test('a word that one has deleted stays away where the other has written around it', () => {
+  const [old, deleted, written] = ['We do not meet on Friday', 'We do meet on Friday', 'Ida: We do not meet on Friday at nine']
+  const merge = (shared: string, stored: string) => mergeStored(bodyOf([old]), bodyOf([shared]), bodyOf([stored]))
+  expect([merge(written, deleted), merge(deleted, written)]).toEqual(Array(2).fill(bodyOf(['Ida: We do meet on Friday at nine'])))
+})

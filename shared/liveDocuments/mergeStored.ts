@@ -14,13 +14,20 @@ function holds(whole: string, part: string): boolean {
   })
 }
 
+/** More than the old words that are left: whoever has only deleted some has got nothing. */
+const hasGot = (whole: string, part: string, old: string) => holds(whole, part) && !holds(old, part)
+
 type Join = (old: string, first: string, second: string) => string | null
 /** The stored body may have got some of the others' words by now, and would bring them a second time. */
 const unlessHad =
   (join: Join): Join =>
   (old, shared, stored) =>
-    holds(shared, stored) ? shared : holds(stored, shared) ? stored : join(old, shared, stored)
+    hasGot(shared, stored, old) ? shared : hasGot(stored, shared, old) ? stored : join(old, shared, stored)
 const JOIN = { added: unlessHad(joinAdded), changed: unlessHad(joinByWord) }
 
 /** `ancestor`: as both were when they were the same. */
 export const mergeStored = <Body>(ancestor: Body, shared: Body, stored: Body): Body => mergeJoining(ancestor, shared, stored, JOIN).body
+
+const STEP = { added: joinAdded, changed: (old: string, step: string, next: string) => joinByWord(old, step, next) ?? next }
+/** A step of Undo once others have written: it takes back only what was done here. Where they changed the same words, theirs stay. */
+export const mergeStep = <Body>(shown: Body, step: Body, next: Body): Body => mergeJoining(shown, step, next, STEP).body

@@ -24,7 +24,7 @@ export async function refreshStores(changed: ReadonlySet<SyncItemType>): Promise
   if (has('timeblock', 'node')) reads.push(() => useTimeBlockStore.getState().reload())
   if (has('document')) reads.push(() => useDocumentsStore.getState().refresh())
   if (has('file', 'document') && useFilesViewStore.getState().started) reads.push(() => useFilesViewStore.getState().refresh())
-  if (has('file')) reads.push(tellWatchers)
+  if (has('file', 'widget')) reads.push(tellWatchers)
   const outcomes = await Promise.allSettled(reads.map(async (read) => read()))
   for (const outcome of outcomes) if (outcome.status === 'rejected') console.warn('[sync] a list was not read again:', outcome.reason)
 }

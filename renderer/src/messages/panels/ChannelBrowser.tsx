@@ -6,6 +6,7 @@ import type { ChannelListing } from '../../../../shared/service/messages.ts'
 import { type ListedOrganisation, listOrganisations } from '../../lib/cloud/accountService.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { AiMemberSection, AiTeammatesSection } from './AiMembers.tsx'
 import { PanelFrame } from './PanelFrame.tsx'
@@ -31,7 +32,7 @@ function useOrganisations() {
 
 function Channels({ orgId }: { orgId: string }) {
   const [channels, setChannels] = useState<readonly ChannelListing[] | null>(null)
-  const [name, setName] = useState('')
+  const [name, setName, forgetName] = useKeptWords(`new channel ${orgId}`, '')
   const [error, setError] = useState<string | null>(null)
   const { browseChannels, joinChannel, createChannel } = useMessagingStore.getState()
   useEffect(() => {
@@ -45,8 +46,9 @@ function Channels({ orgId }: { orgId: string }) {
   async function create(event: FormEvent): Promise<void> {
     event.preventDefault()
     const made = await createChannel(orgId, name)
-    if (made.ok) closeChatPanel()
-    else setError(made.error)
+    if (!made.ok) return setError(made.error)
+    forgetName()
+    closeChatPanel()
   }
   return (
     <>
