@@ -4,8 +4,11 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AudioTake, MeetingBrief, SegmentDraft } from '../../shared/meetings/records.ts'
 import { closeDb } from '../db/database.ts'
+import { createNode } from '../db/nodes.ts'
 import { setActiveOrgId } from '../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { getWidget } from '../db/widgetRecords.ts'
+import { createWidget } from '../db/widgets.ts'
 import { meetingRecallSources } from '../knowledge/sources/meetings.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
@@ -71,6 +74,15 @@ test('a change writes what it names: null keeps texts and clears the rest', () =
   expect(updateMeeting('nobody', {})).toBeNull()
   setActiveOrgId('team')
   expect([listMeetings(), getMeeting(id)?.title]).toEqual([[], 'Roof'])
+})
+
+test('a record on a desk is renamed with its meeting, unless it has a name of its own', () => {
+  const { id } = createMeeting({ title: 'Roof' })
+  const taskId = createNode({ kind: 'task', title: 'House' }).id
+  const place = (title: string) => createWidget({ taskId, kind: 'meeting-record', title, content: id, x: 0, y: 0 }).id
+  const [same, own] = [place('Roof'), place('What we agreed')]
+  updateMeeting(id, { title: 'Roof and walls' })
+  expect([same, own].map((widget) => getWidget(widget)?.title)).toEqual(['Roof and walls', 'What we agreed'])
 })
 
 test('recordings are kept by speaker, and only a real id reaches the disk', async () => {

@@ -4,6 +4,7 @@ import { type MeetingDraft, type MeetingPatch, type MeetingRecord, parseBrief } 
 import { newId } from '../../shared/newId.ts'
 import { parseTextList } from '../../shared/records/common.ts'
 import { getActiveOrgId } from '../db/session.ts'
+import { renameWidgetsOfMeeting } from '../db/shown.ts'
 import { inTransaction, sql, updateColumns } from '../db/statements.ts'
 import { deleteAudioFor } from './audio.ts'
 
@@ -57,7 +58,13 @@ export function updateMeeting(id: string, patch: MeetingPatch): MeetingRecord | 
   if (patch.durationSec !== undefined) columns.duration_sec = whole(patch.durationSec)
   if (patch.record !== undefined) columns.record_json = patch.record ? JSON.stringify(patch.record) : null
   if (patch.deskNodeId !== undefined) columns.desk_node_id = patch.deskNodeId
-  return updateColumns('zv_meetings', id, columns) ? getMeeting(id) : null
+  const { title } = patch
+  return inTransaction(() => {
+    const before = typeof title === 'string' ? getMeeting(id)?.title : undefined
+    if (!updateColumns('zv_meetings', id, columns)) return null
+    if (typeof title === 'string' && before !== undefined && title !== before) renameWidgetsOfMeeting(id, before, title)
+    return getMeeting(id)
+  })
 }
 
 export async function deleteMeeting(id: string): Promise<boolean> {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { EventInput } from '../../shared/records/calendar.ts'
 import { createTimeBlock, updateTimeBlock } from '../calendar/blocks.ts'
 import { createCalendar, replaceEventsInWindow, updateCalendar } from '../calendar/calendars.ts'
+import { createNode, updateNode } from '../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
@@ -62,6 +63,16 @@ test('what begins is told ahead and at its time, in every calendar that is shown
     ['Write: Starts now.'],
     [],
   ])
+})
+
+test('a reminder calls planned time, and the desk it is for, by the name of now', () => {
+  const desk = createNode({ kind: 'task', title: 'Kiln' })
+  const named = createTimeBlock({ title: 'Write', startMs: NINE + 10 * MINUTE, durationMin: 30 })
+  createTimeBlock({ title: '', taskId: desk.id, startMs: NINE + 20 * MINUTE, durationMin: 30 })
+  toldAt(0)
+  updateTimeBlock(named.id, { title: 'Draw' })
+  updateNode(desk.id, { title: 'New kiln' })
+  expect([5, 15].map(toldAt)).toEqual([['Draw: Starts in 5 minutes.'], ['New kiln: Starts in 5 minutes.']])
 })
 
 test('whoever looks at the window is told there, with the way in, and not by the system as well', () => {

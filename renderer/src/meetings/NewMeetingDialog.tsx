@@ -39,7 +39,7 @@ export async function addMeeting({ title, notes, transcript }: Written, booked?:
 }
 
 export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onMade: (meeting: MeetingRecord) => void }) {
-  const [written, setWritten, forget] = useKeptWords<Written>('new meeting', { title: '', notes: '', transcript: '' })
+  const [written, setWritten, forget] = useKeptWords<Written>('meeting written down', { title: '', notes: '', transcript: '' })
   const [recent, setRecent] = useState<readonly TimeBlock[]>([])
   const [blockId, setBlockId] = useState('')
   useEffect(() => {

@@ -4,6 +4,7 @@ import type { ExternalAccount, ExternalCalendar } from '../../../../shared/recor
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useExternalCalendarsStore, useExternalEventsStore } from '../../lib/stores/calendars.ts'
 import { importCalendarFiles } from '../importFile.ts'
 import styles from './CalendarAccountsSettings.module.css'
@@ -127,9 +128,11 @@ export function CalendarAccountsSettings() {
   )
 }
 
+const NO_FEED = { address: '', name: '' }
+
 function AddFeed({ calendars, settings }: { calendars: readonly ExternalCalendar[]; settings: Settings }) {
-  const [address, setAddress] = useState('')
-  const [name, setName] = useState('')
+  // The address is fetched from elsewhere, and whoever has it reads the calendar.
+  const [{ address, name }, setWords] = useKeptWords('calendar feed', NO_FEED, { isSecret: true })
   const [help, setHelp] = useState<LinkKey | null>(null)
   const add = () =>
     settings.run(async () => {
@@ -138,8 +141,7 @@ function AddFeed({ calendars, settings }: { calendars: readonly ExternalCalendar
       if (!answer.ok) return { error: answer.error }
       const { ok, events, error } = answer.result
       if (!ok) return { error: error ?? 'The feed could not be read.' }
-      setAddress('')
-      setName('')
+      setWords(NO_FEED)
       return { ok: events ? `Connected — ${count(events)} in view.` : 'Connected. The feed has no events in the next two years.' }
     })
   return (
@@ -162,9 +164,14 @@ function AddFeed({ calendars, settings }: { calendars: readonly ExternalCalendar
           autoComplete="off"
           spellCheck={false}
           value={address}
-          onChange={setAddress}
+          onChange={(next) => setWords((before) => ({ ...before, address: next }))}
         />
-        <TextField aria-label="Name" placeholder="Name" value={name} onChange={setName} />
+        <TextField
+          aria-label="Name"
+          placeholder="Name"
+          value={name}
+          onChange={(next) => setWords((before) => ({ ...before, name: next }))}
+        />
         <Button type="submit" tone="primary" disabled={settings.busy || !address.trim()}>
           {settings.busy ? 'Adding…' : 'Add'}
         </Button>

@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { BlockEditorDialog } from './BlockEditorDialog.tsx'
 
 afterEach(cleanup)
@@ -32,4 +33,16 @@ test('a guest who is only half typed keeps the meeting from being booked without
   fireEvent.keyDown(field, { key: 'Enter' })
   const guests = screen.getAllByRole('button', { name: /^Remove / }).map((button) => button.getAttribute('aria-label'))
   expect(guests).toEqual(['anton', 'bo', 'cy', 'dee'].map((name) => `Remove ${name}@example.org`))
+})
+
+test('what was begun about a meeting waits, and costs no guest who was asked elsewhere meanwhile', () => {
+  const open = (...invitees: string[]) => {
+    cleanup()
+    const block = { id: 'b', title: 'Kiln', startMs: 0, durationMin: 30, meeting: { invitees, agenda: 'Bricks' } } as unknown as TimeBlock
+    render(<BlockEditorDialog request={{ startMs: 0, block }} onClose={() => {}} />)
+    return screen.getByLabelText<HTMLTextAreaElement>('Agenda')
+  }
+  fireEvent.change(open('bo@example.org'), { target: { value: 'Bricks, sand' } })
+  expect(open('bo@example.org', 'cy@example.org').value).toBe('Bricks, sand')
+  expect(screen.getAllByRole('button', { name: /^Remove / })).toHaveLength(2)
 })

@@ -6,10 +6,10 @@ import { formatClockTime } from '../../../../shared/planner/intent.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { BlockMeeting, TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useBegunEdits } from '../../lib/kit/begunEdits.ts'
 import { Switch } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
-import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
@@ -66,6 +66,7 @@ type Form = ReturnType<typeof readRequest>
 const wordsOf = ({ title, isMeeting, invitees, place, joinUrl, location, agenda }: Form) => ({
   ...{ title, isMeeting, invitees, place, joinUrl, location, agenda },
 })
+const WORDS = { names: ['title'], text: 'agenda' } as const
 const nameOf = ({ block, node, title, proposal }: EditorRequest): string | null =>
   proposal ? null : block ? `block ${block.id}` : `booking ${node?.id ?? title ?? ''}`
 
@@ -104,11 +105,11 @@ function usePlaces(request: EditorRequest, chosen: string): { value: string; lab
 
 export function BlockEditorDialog({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
   const [start] = useState(() => readRequest(request))
-  const [words, keepWords, forgetWords] = useKeptWords(nameOf(request), wordsOf(start))
+  const { edits: words, set: keepWords, forget } = useBegunEdits(nameOf(request), () => wordsOf(start), WORDS)
   const [form, setForm] = useState((): Form => ({ ...start, ...words }))
   useEffect(() => keepWords(wordsOf(form)), [keepWords, form])
   const finish = () => {
-    forgetWords()
+    forget()
     onClose()
   }
   const [error, setError] = useState('')

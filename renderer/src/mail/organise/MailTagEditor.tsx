@@ -4,11 +4,11 @@ import { counted } from '../../../../shared/counted.ts'
 import { describeMailFilter, type InboxRules } from '../../../../shared/mailFilter.ts'
 import type { InboxItem, MailTag } from '../../../../shared/records/mail.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useBegunEdits } from '../../lib/kit/begunEdits.ts'
 import { Check } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
@@ -29,9 +29,11 @@ interface Props extends TagSubject {
   messages: readonly InboxItem[]
   onClose(): void
 }
+const WORDS = { names: ['name', 'from', 'subject'] } as const
+
 export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
   const { create, update, remove } = useMailTagStore.getState()
-  const [start] = useState(() => ({
+  const start = () => ({
     name: tag?.name ?? seed?.name ?? '',
     colour: tag ? tagTone(tag.colour) : 'sky',
     from: (tag?.rules.from ?? seed?.from ?? []).join(', '),
@@ -39,10 +41,9 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
     unreadOnly: tag?.rules.unreadOnly ?? false,
     withAttachments: tag?.rules.withAttachments ?? false,
     nodeId: tag?.nodeId ?? '',
-  }))
-  const [form, setForm, forget] = useKeptWords(`mail tag ${tag?.id ?? start.name}`, start)
-  const set = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }))
-  const { name, colour, from, subject, unreadOnly, withAttachments, nodeId } = form
+  })
+  const { edits, set, isChanged, forget } = useBegunEdits(`mail tag ${tag?.id ?? seed?.name ?? ''}`, start, WORDS)
+  const { name, colour, from, subject, unreadOnly, withAttachments, nodeId } = edits
   const [saving, setSaving] = useState(false)
   const nodes = useNodeStore((state) => state.nodes)
   const places = listOpenDesks(nodes).sort((a, b) => a.title.localeCompare(b.title))
@@ -78,7 +79,6 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
     onClose()
   }
   const leave = async () => {
-    const isChanged = JSON.stringify(form) !== JSON.stringify(start)
     if (!isChanged || (await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true }))) close()
   }
   return (

@@ -14,6 +14,8 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { DraftSteps } from '../kit/draftSteps.ts'
+import { mergeFields } from '../kit/mergeEdits.ts'
 import { CalendarDayModal } from './CalendarDayModal.tsx'
 import { CalendarFilterEditor } from './CalendarFilterEditor.tsx'
 import styles from './calendar.module.css'
@@ -43,9 +45,16 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
   const [takesKeys, setTakesKeys] = useState(false)
   const colourOf = useCalendarColour()
 
+  const steps = useMemo(() => new DraftSteps({ widgetId: widget.id, merge: mergeFields }), [widget.id])
   const save = (change: Partial<CalendarWidgetContent>) => {
     if (!editable) return
-    void useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ ...content, ...change }) }, { record: false })
+    const next = JSON.stringify({ ...content, ...change })
+    // Which month is seen is no step.
+    if (change.filter) {
+      steps.begin(() => JSON.stringify(content))
+      steps.keep(next)
+    }
+    void useWidgetStore.getState().update(widget.id, { content: next }, { record: false })
   }
   const show = (next: number) => {
     setShownMonth(next)
