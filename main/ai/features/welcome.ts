@@ -81,8 +81,8 @@ export async function generateDailyBrief(
   const actions = buildBriefActions(desks, new Set(booked.flatMap(({ taskId }) => taskId ?? [])), now)
   if (!desks.length && !booked.length && !documents.length) return { ok: true, brief: CLEAR, actions: [] }
   if (!isReady()) return { ...withoutKey(), actions }
-  const blocks = booked.map(({ title, startMs, durationMin }) => ({
-    title: cleanBriefTitle(title ?? '', 'Time block'),
+  const blocks = booked.map(({ title, taskId, startMs, durationMin }) => ({
+    title: cleanBriefTitle(title || (taskId && getNode(taskId)?.title) || '', 'Time block'),
     startMs,
     durationMin,
   }))

@@ -4,6 +4,7 @@ import { createNode } from '../../db/nodes.ts'
 import { createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { trashNode } from '../../db/trash.ts'
+import { createWorkItem, setWorkItemState } from '../../workItems/store.ts'
 import { readGlimpse } from './glimpses.ts'
 
 let workspace: TestDatabase
@@ -48,4 +49,14 @@ test('a document is seen with its first lines, a desk by its name', () => {
   expect(look('task-link', desk)).toMatchObject({ lines: [{ text: 'Kiln' }] })
   trashNode(desk)
   expect([look('task-link', desk), look('doc', 'gone'), look('table', ''), look('timer', '{}')]).toEqual([null, null, null, null])
+})
+
+test('Focus on a desk is seen with what is still open there', () => {
+  const parentId = createNode({ kind: 'task', title: 'Kiln' }).id
+  const [, fired] = ['Order clay', 'Fire the mugs'].map((title) => createWorkItem({ title, parentId, intentClass: 'to_do' }))
+  setWorkItemState(fired?.id ?? '', 'completed')
+  expect(readGlimpse({ id: 'w', taskId: parentId, kind: 'attention', content: '' })).toEqual({
+    form: 'list',
+    items: [{ text: 'Order clay', done: false }],
+  })
 })

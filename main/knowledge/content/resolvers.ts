@@ -7,6 +7,7 @@ import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { namesInContent } from '../../../shared/widgetContent/names.ts'
 import { parseDueValue } from '../../../shared/workItems/due.ts'
+import { isLiveWorkItem } from '../../../shared/workItems/items.ts'
 import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 import { listContactsForNode } from '../../calendar/contacts.ts'
 import { getFile } from '../../db/files.ts'
@@ -100,8 +101,9 @@ function tasks(widget: WidgetSource): TextTask[] | null {
 
 function workItems(widget: WidgetSource) {
   const all = jsonOf(widget).scope === 'all'
+  const now = Date.now()
   return listWorkItems()
-    .filter(({ parentId }) => all || parentId === widget.taskId)
+    .filter((item) => (all || item.parentId === widget.taskId) && isLiveWorkItem(item, now))
     .map(({ title, workItemState, status, dueAt }) => ({ title, state: workItemState ?? status, dueAt }))
 }
 

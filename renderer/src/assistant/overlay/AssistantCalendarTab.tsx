@@ -27,9 +27,9 @@ function daysOfMonth(month: number): number[] {
 
 function useBookedDays(days: readonly number[]): ReadonlySet<number> {
   const [booked, setBooked] = useState<ReadonlySet<number>>(new Set())
-  const count = useTimeBlockStore((state) => state.blocks.length)
+  const planned = useTimeBlockStore((state) => state.blocks)
   const [from, to] = [days[0] ?? 0, addDays(days.at(-1) ?? 0, 1)]
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another number of blocks asks again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is planned, moved or deleted asks again
   useEffect(() => {
     let wanted = true
     Promise.all([api.timeBlocks.list(from, to), api.externalCalendars.listEvents(from, to)]).then(
@@ -44,7 +44,7 @@ function useBookedDays(days: readonly number[]): ReadonlySet<number> {
     return () => {
       wanted = false
     }
-  }, [from, to, count])
+  }, [from, to, planned])
   return booked
 }
 

@@ -73,6 +73,11 @@ export default function KnowledgeBaseView() {
       setSelected(entry.id)
       return entry
     })
+  /** What was made here has its name by now, and another visit is not for that. */
+  const choose = (id: string | null) => {
+    setFresh(null)
+    setSelected(id)
+  }
   const ask = () => {
     setAsks(true)
     setSelected(null)
@@ -119,7 +124,7 @@ export default function KnowledgeBaseView() {
         {loaded && !failed && !shown.length ? (
           <p className={styles.none}>{found === 'failed' ? 'The search did not work. Change a word to try it again.' : nothing}</p>
         ) : (
-          <EntryList entries={shown} current={selected} onChoose={setSelected} />
+          <EntryList entries={shown} current={selected} onChoose={choose} />
         )}
       </aside>
       {entry ? (
