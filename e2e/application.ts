@@ -68,6 +68,9 @@ export async function startApplication({ folder, env, arguments: given = [], isM
     void ended.then((code) => fail(new Error(`The application ended with ${code}:\n${told()}`)))
   })
   const kill = () => core.kill('SIGKILL')
+  // A test run that is ended leaves no window behind.
+  process.on('exit', kill)
+  void ended.then(() => process.off('exit', kill))
   const connected = open.then(() => connect(portOf(data), isMeasured))
   const browser = await inTime('showed no window', connected, told, kill)
   const page = browser.contexts()[0]?.pages()[0]

@@ -87,13 +87,21 @@ test('a desk is made by mouse, keys and pasting, and each step goes with one Und
   await press('Control+c')
   await press('Control+v')
   await expect.poll(async () => (await shown()).length).toBe(8)
-  for (const left of [4, 3, 2, 1]) {
+  // What was written in the note is a step of its own, before the note goes.
+  const words = async () => [(await shown()).length, (await shown())[1]?.content]
+  for (const left of [4, 3, 2]) {
     await step('Control+z')
-    await expect.poll(async () => (await shown()).length).toBe(left)
+    await expect.poll(words).toEqual([left, 'Doors at 11'])
   }
+  await step('Control+z')
+  await expect.poll(words).toEqual([2, ''])
+  await step('Control+z')
+  await expect.poll(words).toEqual([1, undefined])
+  await step('Control+Shift+z')
+  await expect.poll(words).toEqual([2, ''])
   for (const back of [2, 3, 4]) {
     await step('Control+Shift+z')
-    await expect.poll(async () => (await shown()).length).toBe(back)
+    await expect.poll(words).toEqual([back, 'Doors at 11'])
   }
 })
 

@@ -64,13 +64,13 @@ test('figures and formulas are typed, pointed at, filled and computed', async ()
   await page.getByText('Cells', { exact: true }).first().click()
   await page.getByTestId('documents-new-sheet').click()
   await page.locator('[data-sheet-grid]').waitFor()
-  await atRest(page)
   // Once the sheet has its name, the next word is for the chosen cell.
   await page.getByTestId('document-title').fill('Stock')
   await page.keyboard.press('Enter')
   await page.keyboard.type('Brushes')
   await page.keyboard.press('Enter')
   await expect.poll(() => shown(1, 1)).toEqual([['Brushes']])
+  await atRest(page)
   await typeRows([
     ['Pens', '3', '1.5'],
     ['Ink', '2', '12'],

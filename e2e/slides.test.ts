@@ -63,7 +63,6 @@ test('slides are begun from a starter, written and drawn on, and every step is u
   await page.getByTestId('slides-new').click()
   await page.getByTestId('slides-template-cover').click()
   await page.getByText('Presentation title').first().waitFor()
-  await atRest(page)
   // The first words are those of the title.
   await page.keyboard.type('Open studio day')
   await page.keyboard.press('Escape')
@@ -71,6 +70,7 @@ test('slides are begun from a starter, written and drawn on, and every step is u
 
   await page.getByTestId('slides-new').click()
   await page.getByTestId('slides-template-blank').click()
+  await atRest(page)
   await page.keyboard.press('m')
   await drag([100, 100], [300, 200])
   await page.keyboard.press('\\')

@@ -165,3 +165,55 @@ test.each(made.slice(0, 3))('$what takes what is pasted right after the press', 
   await page.keyboard.press('Control+v')
   await expect.poll(() => page.evaluate(stored)).toContain('Pasted at once')
 })
+
+const NAME = 'Meadow'
+const named: readonly { what: string; make: (page: Page) => Promise<unknown>; back: (page: Page) => Promise<unknown>; stored: string }[] = [
+  {
+    what: 'an entry of the knowledge',
+    make: async (page) => {
+      await go(page, 'goKnowledge()')
+      await press(page, 'New')
+      await page.keyboard.type('Larch')
+      await press(page, 'New')
+    },
+    back: async (page) => {
+      for (const name of [/^Larch/, /^Meadow/]) await page.getByRole('main').getByRole('button', { name }).first().click()
+    },
+    stored: 'api.knowledge.list().then((all) => all.map(({ title }) => title))',
+  },
+  {
+    what: 'a field of a form',
+    make: async (page) => {
+      await go(page, 'goForms()')
+      await press(page, 'New form')
+      await press(page, 'Short text')
+    },
+    back: async (page) => {
+      for (const name of ['Fill', 'Build']) await page.getByRole('tab', { name }).click()
+    },
+    stored: 'api.tables.list().then((all) => all.flatMap(({ schema }) => schema.columns.map(({ label }) => label)))',
+  },
+  {
+    what: 'a section of a desk',
+    make: (page) => onDesk(page, 'section').then(() => page.locator('.section-handle span').first().dblclick()),
+    back: async (page) => {
+      const desk = await page.evaluate('__zvNodes.getState().activeTaskId')
+      await go(page, 'goHome()')
+      await page.getByRole('heading', { level: 1 }).first().waitFor()
+      await go(page, `goTask('${desk}')`)
+      await page.getByText(NAME, { exact: true }).first().waitFor()
+    },
+    stored: '__zvWidgets.getState().widgets.map(({ title }) => title)',
+  },
+]
+
+test.each(named)('$what that has been named keeps its name when one comes back to it', async ({ make, back, stored }) => {
+  const { page } = application
+  await make(page)
+  await page.keyboard.type(NAME)
+  await expect.poll(() => page.evaluate(stored)).toContain(NAME)
+  await back(page)
+  await page.keyboard.type('x')
+  await page.waitForTimeout(700)
+  expect(await page.evaluate(stored)).toContain(NAME)
+})

@@ -67,6 +67,10 @@ export function renameWidgetsOfFile(fileId: string, from: string, to: string): v
   )
 }
 
+/** The record of a meeting lies on its desk under the meeting's name. */
+export const renameWidgetsOfMeeting = (meetingId: string, from: string, to: string): void =>
+  rename(selectWidgets("trashed_at IS NULL AND kind = 'meeting-record' AND trim(content) = ? AND title = ?", meetingId, from), to)
+
 function rename(widgets: readonly Widget[], to: string): void {
   for (const { id, taskId, syncGroupId } of widgets) {
     if (syncGroupId) writeToGroup(syncGroupId, { title: to })

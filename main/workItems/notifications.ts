@@ -116,11 +116,13 @@ function markDelivered({ id }: DueRow, now: number, collapsed: boolean): void {
 function stillTrue(row: DueRow, now: number): DueRow | null {
   if (row.trigger === 'time-block-lead') {
     const start = Number(row.dedupeKey?.split(':').at(-1))
-    const block = sql<[string | null], { start: number; status: string; taskId: string | null }>(
-      'SELECT start_ms AS start, status, task_id AS taskId FROM time_blocks WHERE id = ? AND trashed_at IS NULL',
+    const block = sql<[string | null], { start: number; status: string; taskId: string | null; title: string | null }>(
+      `SELECT start_ms AS start, status, task_id AS taskId,
+         coalesce(nullif(title, ''), (SELECT nodes.title FROM nodes WHERE nodes.id = task_id)) AS title
+       FROM time_blocks WHERE id = ? AND trashed_at IS NULL`,
     ).get(row.ref)
     if (!block || block.start !== start || hasEnded(block.status) || start <= now || (block.taskId && !isOpen(block.taskId))) return null
-    return { ...row, body: startsIn(start - now) }
+    return { ...row, title: block.title || row.title, body: startsIn(start - now) }
   }
   if (row.trigger !== 'deadline-proximity' || !row.ref) return row
   const item = getWorkItem(row.ref)

@@ -29,6 +29,8 @@ export function TagMentionInput(props: TagMentionInputProps) {
   const input = useRef<HTMLInputElement>(null)
   const query = text.startsWith('@') ? text.slice(1).trim().toLowerCase() : null
   const candidates = useCandidates(query, mentions)
+  // What was mentioned may have been renamed since.
+  const nodes = useNodeStore((state) => state.nodes)
   const current = candidates[active % Math.max(1, candidates.length)]
 
   const pick = ({ kind, id, title }: ItemMention) => {
@@ -61,13 +63,16 @@ export function TagMentionInput(props: TagMentionInputProps) {
 
   return (
     <div className={styles.field}>
-      {mentions.map((mention) => (
-        <span key={`${mention.kind}:${mention.id}`} className={styles.chip} data-tip={tipOf(mention)}>
-          <SymbolIcon name={ICONS[mention.kind]} size={14} />
-          {mention.title}
-          <Remove name={mention.title} onClick={() => onMentions(mentions.filter((one) => one !== mention))} />
-        </span>
-      ))}
+      {mentions.map((mention) => {
+        const title = nodes.find(({ id }) => id === mention.id)?.title || mention.title
+        return (
+          <span key={`${mention.kind}:${mention.id}`} className={styles.chip} data-tip={tipOf({ ...mention, title })}>
+            <SymbolIcon name={ICONS[mention.kind]} size={14} />
+            {title}
+            <Remove name={title} onClick={() => onMentions(mentions.filter((one) => one !== mention))} />
+          </span>
+        )
+      })}
       {tags.map((tag) => (
         <span key={tag} className={styles.chip}>
           <SymbolIcon name="sell" size={14} />

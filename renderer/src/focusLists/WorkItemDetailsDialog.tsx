@@ -1,5 +1,5 @@
 // Edits one item: what it is, when it is due, whose it is and where it lives.
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { readDraftedMail } from '../../../shared/mail/draftedMail.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
@@ -7,15 +7,16 @@ import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { closeActionFor, INTENT_LABELS, INTENT_OPTIONS } from '../../../shared/workItems/intents.ts'
 import { URGENCIES } from '../../../shared/workItems/urgency.ts'
 import { Button } from '../lib/kit/Button.tsx'
+import { useBegunEdits } from '../lib/kit/begunEdits.ts'
 import { Dialog } from '../lib/kit/Dialog.tsx'
 import { Field, SelectField, TextArea, TextField } from '../lib/kit/Field.tsx'
-import { useKeptWords } from '../lib/kit/keptWords.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { writeMail } from '../mail/index.ts'
 import { AssigneePicker, closeTask, WorkItemStatusPicker } from '../workItems/index.ts'
-import { findItemBlock, reserveMeetingOnCalendar } from './calendarBlock.ts'
-import { changedEdits, type ItemEdits, readItemEdits, saveWorkItemEdits } from './itemEdits.ts'
+import { reserveMeetingOnCalendar } from './calendarBlock.ts'
+import { type ItemEdits, readItemEdits, saveWorkItemEdits, withDue } from './itemEdits.ts'
+import { findItemBlock } from './meetingTimes.ts'
 import { TagMentionInput } from './TagMentionInput.tsx'
 import styles from './WorkItemDetailsDialog.module.css'
 
@@ -34,26 +35,22 @@ const RSVPS = [
   { value: 'maybe', label: 'Maybe' },
 ]
 
+const WORDS = { names: ['title'], text: 'notes' } as const
+
 export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkItemDetailsDialogProps) {
   // As it was when the editor opened: what another device changes meanwhile is no edit of the user's, and stays.
   const [item] = useState(current)
-  /** What was not saved yet is there again after one went elsewhere, or after a crash. */
-  const [begun, keep, forgetWords] = useKeptWords<Partial<ItemEdits>>(`edit ${item.id}`, {})
-  const [edits, setEdits] = useState((): ItemEdits => ({ ...readItemEdits(item), ...begun }))
+  const { original, edits, set, isChanged, forget } = useBegunEdits(`edit ${item.id}`, () => readItemEdits(item), WORDS)
   const [message, setMessage] = useState('')
   const [busy, setBusy] = useState(false)
   const [changed, setChanged] = useState(false)
   const state = useWorkItemStore(({ items }) => items.find(({ id }) => id === item.id)?.workItemState ?? item.workItemState)
-  const original = useMemo(() => readItemEdits(item), [item])
-  useEffect(() => keep(changedEdits(edits, original)), [keep, edits, original])
-  const set = (part: Partial<ItemEdits>) => setEdits((before) => ({ ...before, ...part }))
   const isItem = item.kind === 'work_item'
 
   const close = async () => {
-    const loses = Object.keys(changedEdits(edits, original)).length > 0
-    if (loses && !(await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true, cancelIsDefault: true })))
-      return
-    forgetWords()
+    const question = { title: 'Discard your changes?', confirmLabel: 'Discard', danger: true, cancelIsDefault: true }
+    if (isChanged && !(await askToConfirm(question))) return
+    forget()
     onClose(changed)
   }
   const save = async (): Promise<boolean> => {
@@ -62,7 +59,7 @@ export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkIte
     const saved = await saveWorkItemEdits(item, edits)
     setBusy(false)
     if (saved.ok) {
-      forgetWords()
+      forget()
       onClose(changed || saved.changed)
     } else setMessage(saved.error)
     return saved.ok
@@ -189,8 +186,8 @@ function MeetingFields({ item, edits, set }: { item: WorkItem; edits: ItemEdits;
   return (
     <fieldset className={styles.meeting}>
       <Pair>
-        <TextField label="Meets on" type="date" value={edits.meetDay} onChange={(meetDay) => set({ meetDay })} />
-        <TextField label="At" type="time" value={edits.meetTime} onChange={(meetTime) => set({ meetTime })} />
+        <TextField label="Meets on" type="date" value={edits.meetDay} onChange={(meetDay) => set(withDue(item, edits, { meetDay }))} />
+        <TextField label="At" type="time" value={edits.meetTime} onChange={(meetTime) => set(withDue(item, edits, { meetTime }))} />
         <TextField
           label="Minutes"
           type="number"

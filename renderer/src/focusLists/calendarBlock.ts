@@ -1,18 +1,11 @@
 // The block on the user's calendar that belongs to a meeting item.
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
-import { addDays } from '../../../shared/workItems/due.ts'
 import { api } from '../lib/api/index.ts'
 import { emitTimeBlock, emitTimeBlockCreate } from '../lib/storeKit/syncEmitter.ts'
 import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { buildMeetingBlockDraft } from '../workItems/index.ts'
 import { type ItemEdits, isWholeDay, meetingPatch } from './itemEdits.ts'
-
-/** The coming or last block of this item, within some months. Rejects when the calendar cannot be read: "none" would book it again. */
-export async function findItemBlock(itemId: string, now = Date.now()): Promise<TimeBlock | null> {
-  const blocks = await api.timeBlocks.list(addDays(now, -30), addDays(now, 180))
-  return blocks.findLast((block) => block.taskId === itemId) ?? null
-}
 
 /** Says what happened in a sentence. */
 export async function reserveMeetingOnCalendar(item: WorkItem, edits: ItemEdits, booked: TimeBlock | null): Promise<string> {

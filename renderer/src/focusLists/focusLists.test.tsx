@@ -16,8 +16,9 @@ import { useUndoStore } from '../lib/undo/undo.ts'
 import { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
 import { AttentionWidget } from './AttentionWidget.tsx'
 import { reserveMeetingOnCalendar } from './calendarBlock.ts'
-import { itemPatch, readItemEdits, saveWorkItemEdits } from './itemEdits.ts'
+import { itemPatch, readItemEdits, saveWorkItemEdits, withDue } from './itemEdits.ts'
 import { buildMultiItemPrompt } from './itemPrompts.ts'
+import { changeItemOfBlock } from './meetingTimes.ts'
 import { buildNodeMenuItems } from './menus.ts'
 import { archiveNodes, deleteNodePermanently } from './nodeActions.ts'
 import { type FocusSection, readSection, selectSectionItems } from './sections.ts'
@@ -184,6 +185,11 @@ test('what was changed in the editor waits while one is elsewhere, and nothing w
   open({ intentClass: 'to_meet', title: 'Paint the hall' })
   expect([value('Title'), value('Due')]).toEqual(['Paint the hall', '2026-03-14'])
   screen.getByText('colours')
+  cleanup()
+  // A day that it was given elsewhere since is the newer one.
+  open({ intentClass: 'to_meet', dueAt: '2026-03-20' })
+  expect(value('Due')).toBe('2026-03-20')
+  screen.getByText('colours')
 })
 
 test('a changed title can be had back, and nothing else is undone for it', async () => {
@@ -213,6 +219,40 @@ test('a meeting that moves keeps its room and what was planned for it', async ()
   expect(core.argsOf('timeblocks:update')).toMatchObject([
     ['block', { startMs: Date.parse(day(14, 10)), meeting: { roomId: 'room', agenda: 'Colours' } }],
   ])
+})
+
+test('what is due when it takes place is due at its new time, unless another one was chosen', () => {
+  const meet = item('Paint', { intentClass: 'to_meet', dueAt: day(14, 9) })
+  const edits = readItemEdits(meet)
+  expect(withDue(meet, edits, { meetDay: '2026-03-16' })).toEqual({ meetDay: '2026-03-16', dueDay: '2026-03-16' })
+  expect(withDue(meet, { ...edits, dueDay: '2026-03-12' }, { meetDay: '2026-03-16' })).toEqual({ meetDay: '2026-03-16' })
+  const reminded = item('Paint', { intentClass: 'to_meet', dueAt: day(13), meetStartAt: day(14, 9) })
+  expect(withDue(reminded, readItemEdits(reminded), { meetTime: '11:00' })).toEqual({ meetTime: '11:00' })
+})
+
+test('a meeting has one name and one time, in Focus and on the calendar', async () => {
+  const at = (date: number) => Date.parse(day(date, 9))
+  const planned = (fields: Partial<TimeBlock> = {}) =>
+    ({ id: 'block', taskId: 'paint', title: 'Paint', startMs: at(14), durationMin: 30, meeting: { invitees: [] }, ...fields }) as TimeBlock
+  let block = planned()
+  const meet = item('paint', { title: 'Paint', intentClass: 'to_meet', meetStartAt: day(14, 9), dueAt: day(14, 9) })
+  let now = meet
+  core.answer({
+    timeBlocks: { list: () => [block], update: (_, patch) => (block = { ...block, ...patch }) },
+    workItems: { updateFields: (_, patch) => (now = { ...now, ...patch } as WorkItem) },
+  })
+  useWorkItemStore.setState({ items: [meet], loaded: true })
+  await saveWorkItemEdits(meet, { ...readItemEdits(meet), title: 'Paint the hall', meetDay: '2026-03-16' })
+  await waitFor(() => expect(block).toMatchObject({ title: 'Paint the hall', startMs: at(16) }))
+  await useUndoStore.getState().undo()
+  await waitFor(() => expect(block).toMatchObject({ title: 'Paint', startMs: at(14) }))
+
+  await changeItemOfBlock(planned(), planned({ startMs: at(18), title: 'Paint it' }))
+  expect(now).toMatchObject({ title: 'Paint it', meetStartAt: day(18, 9), dueAt: day(18, 9) })
+  // What was moved there alone stays.
+  block = planned({ startMs: at(20), title: 'Colours' })
+  await saveWorkItemEdits(now, { ...readItemEdits(now), title: 'Paint', meetDay: '2026-03-16' })
+  expect(core.argsOf('timeblocks:update')).toHaveLength(2)
 })
 
 test('a meeting is not booked again while the calendar cannot be read', async () => {

@@ -7,11 +7,13 @@ import type { WorkItemPatch } from '../../../shared/workItems/items.ts'
 import { formatMentions, type ItemMention, parseMentions } from '../../../shared/workItems/mentions.ts'
 import { formatTags, parseTags } from '../../../shared/workItems/tags.ts'
 import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordUndo } from '../lib/undo/undo.ts'
 import { readMeetingFields } from '../workItems/index.ts'
+import { changeItemBlock } from './meetingTimes.ts'
 
 export interface ItemEdits {
   title: string
@@ -74,10 +76,18 @@ export function readItemEdits(item: WorkItem): ItemEdits {
   }
 }
 
-export const changedEdits = (edits: ItemEdits, original: ItemEdits): Partial<ItemEdits> =>
-  Object.fromEntries(
-    Object.entries(edits).filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(original[key as keyof ItemEdits])),
-  )
+/** What was due when it takes place stays so, unless another day or hour was chosen for that: it would be called past due before it begins. */
+export function withDue(item: WorkItem, edits: ItemEdits, part: Partial<Pick<ItemEdits, 'meetDay' | 'meetTime'>>): Partial<ItemEdits> {
+  const was = readItemEdits(item)
+  if (!was.dueTime || was.dueDay !== was.meetDay || was.dueTime !== was.meetTime) return part
+  // A field that is being typed in is empty now and then.
+  const follows = (due: string, before: string, meets: string) => due === before || due === meets || !meets
+  return {
+    ...part,
+    ...(part.meetDay && follows(edits.dueDay, was.dueDay, edits.meetDay) && { dueDay: part.meetDay }),
+    ...(part.meetTime && follows(edits.dueTime, was.dueTime, edits.meetTime) && { dueTime: part.meetTime }),
+  }
+}
 
 /** A date field reports the year 0002 while "2026" is being typed. */
 export const isWholeDay = (day: string): boolean => day === '' || Number(day.slice(0, 4)) >= 1900
@@ -137,9 +147,14 @@ function changeOf(item: WorkItem, edits: ItemEdits): ItemChange {
 
 export const itemPatch = (item: WorkItem, edits: ItemEdits): WorkItemPatch => changeOf(item, edits).patch
 
+const NOT_ON_CALENDAR = 'Saved, but your calendar could not be changed with it.'
+
 /** False when it was not kept. `deskId` moves the item; null is no desk. */
-async function write({ id, kind }: WorkItem, { patch, back }: ItemChange, deskId?: string | null): Promise<boolean> {
+async function write(item: WorkItem, { patch, back }: ItemChange, deskId?: string | null): Promise<boolean> {
+  const { id, kind } = item
   if (Object.keys(patch).length && !(await useWorkItemStore.getState().updateFields(id, patch, back.notes ?? undefined))) return false
+  if (kind === 'work_item' && intentClassOf(item) === 'to_meet')
+    changeItemBlock(item, patch, back).catch(() => showNotice({ text: NOT_ON_CALENDAR, icon: 'error' }, 9000))
   if (deskId === undefined) return true
   await api.nodes.move(id, deskId, null)
   // With a new desk it has a place again, and stands under "Their desk is gone" no more.

@@ -1,6 +1,6 @@
 import { fireEvent } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { typeIntoNext, typeOnBehind } from './earlyKeys.ts'
+import { typeIntoNext, typeIntoScreen, typeOnBehind } from './earlyKeys.ts'
 
 const field = (name: string) => {
   const made = document.createElement('input')
@@ -74,11 +74,41 @@ test('when nothing was made the keyboard is free again', async () => {
   expect(fireEvent.keyDown(document.body, { key: 'a' })).toBe(true)
 })
 
+test('a screen that opens with its field gets what is typed on the way, also past the text that one comes from', async () => {
+  const older = field('older')
+  older.focus()
+  const opened = typeIntoScreen()
+  type('ab')
+  await pictures()
+  const input = field('new')
+  input.focus()
+  type('c')
+  await opened
+  await expect.poll(() => [older.value, input.value]).toEqual(['', 'abc'])
+})
+
+test('a screen without a field leaves the words to the text in which somebody still writes', async () => {
+  const message = field('message')
+  message.focus()
+  const opened = typeIntoScreen()
+  type('ab')
+  await opened
+  expect(message.value).toBe('ab')
+})
+
+test('on the way to a screen a key that begins no word is free, and so are all after it', async () => {
+  void typeIntoScreen()
+  for (const key of ['Tab', 'a']) expect(fireEvent.keyDown(document.body, { key })).toBe(true)
+})
+
 test('what is typed while a dialog finishes goes on in the text behind it, once it is closed', async () => {
   const behind = field('behind')
   const dialog = field('in the dialog')
   dialog.focus()
+  const sent: string[] = []
+  behind.addEventListener('keydown', ({ key }) => key === 'Enter' && sent.push(behind.value))
   await typeOnBehind(async () => {
+    fireEvent.keyDown(dialog, { key: 'Enter' })
     type('ab')
     await pictures()
     type('c')
@@ -87,6 +117,7 @@ test('what is typed while a dialog finishes goes on in the text behind it, once 
   })
   type('d')
   await expect.poll(() => behind.value).toBe('abcd')
+  expect(sent).toEqual([])
   // With nothing to write in, they are no commands either.
   const heard: string[] = []
   addEventListener('keydown', ({ key }) => heard.push(key), { once: true })

@@ -243,6 +243,21 @@ async function handOver(own: EarlyKeys, isThere: () => boolean) {
   if (own.keys.length && isThere()) await giveKeys(own, nextPicture)
 }
 
+const OPENING_MS = 1500
+/** For the way to a screen that mostly opens with its field. Whatever is pressed before a letter means something else. */
+export async function typeIntoScreen(): Promise<void> {
+  if (early?.isOpen && early.isAnywhere) return
+  const older = new Set(document.querySelectorAll('input, textarea, [contenteditable]'))
+  const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true, isUnsure: true, isAhead: true })
+  const isThere = () => isEditableTarget(document.activeElement) && !older.has(document.activeElement as Element)
+  const until = performance.now() + OPENING_MS
+  while (own.isOpen && !isThere() && performance.now() < until) await nextPicture()
+  // It may have none, and somebody may still be writing where they were.
+  const isWritten = isThere() || (own.isOpen && isEditableTarget(document.activeElement))
+  if (own.keys.length && isWritten) await giveKeys(own, nextPicture)
+  forgetKeys(own)
+}
+
 /**
  * For a press that a dialog is over with: whoever was writing behind it goes on there, and what is typed until the text has the keyboard
  * again follows. It also does when something else was opened meanwhile, or when the dialog has to stay.
@@ -253,6 +268,8 @@ export async function typeOnBehind<Result>(finish: () => Promise<Result>): Promi
     return await finish()
   } finally {
     own.from = null
+    // Many press Enter twice: behind the dialog it could send what is half written.
+    while (own.keys[0]?.key === 'Enter') own.keys.shift()
     // The dialog goes with one picture, and its caret comes back with the next.
     void nextPicture()
       .then(nextPicture)

@@ -94,13 +94,16 @@ test('what is typed before and after the words of others came is taken back apar
   expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Two'])
 })
 
-test('a text that is joined with those of others goes on from what was kept', async () => {
+test.each([
+  ['at a pause', () => vi.advanceTimersByTime(500)],
+  ['as the field is left', () => fireEvent.blur(field())],
+])('a text that is joined with those of others and stored %s goes on from what was kept', async (_, storeNext) => {
   save.mockImplementationOnce(() => new Promise((_, fail) => setTimeout(fail, 2000, new Error('busy'))))
   render(<Name stored="Two vans" join={mergeTexts} />)
   write('Two vans, one')
   vi.advanceTimersByTime(500)
   write('Two vans, one bus')
-  vi.advanceTimersByTime(500)
+  storeNext()
   const failure = new Promise((done) => process.once('unhandledRejection', done))
   vi.advanceTimersByTime(2000)
   await failure
@@ -108,4 +111,17 @@ test('a text that is joined with those of others goes on from what was kept', as
     ['Two vans, one', 'Two vans'],
     ['Two vans, one bus', 'Two vans'],
   ])
+})
+
+test('words whose save fails are still there when those of others have come meanwhile', async () => {
+  save.mockImplementationOnce(() => new Promise((_, fail) => setTimeout(fail, 2000, new Error('busy'))))
+  const { rerender } = render(<Name stored="Two vans" join={mergeTexts} />)
+  write('Two vans, one bus')
+  vi.advanceTimersByTime(500)
+  rerender(<Name stored="Call first. Two vans" join={mergeTexts} />)
+  const failure = new Promise((done) => process.once('unhandledRejection', done))
+  await act(() => vi.advanceTimersByTimeAsync(2000))
+  await failure
+  fireEvent.blur(field())
+  expect([field().value, saved().at(-1)]).toEqual(Array(2).fill('Call first. Two vans, one bus'))
 })

@@ -37,7 +37,10 @@ export function useSavedText(stored: string, save: (text: string, began: string)
     [own],
   )
   const store = useCallback(async () => {
-    const { text: sent, written, typing } = own
+    const { typing } = own
+    // What goes on from a text that was not kept after all would be joined without its words.
+    while (join && own.saving) await own.saving.catch(() => {})
+    const { text: sent, written } = own
     if (sent === written) return
     own.written = sent
     own.sent.add(sent.trim())
@@ -49,17 +52,18 @@ export function useSavedText(stored: string, save: (text: string, began: string)
     } catch (error) {
       // It counts as unsaved, so that it is sent again with the next letter or when the field goes away.
       if (own.written === sent) own.written = written
+      // Words of others have come since, and took the place of those that were on their way.
+      else if (join) {
+        own.text = join(written, sent, own.text)
+        setText(own.text)
+      }
       throw error
     } finally {
       if (own.saving === saving) own.saving = null
     }
-  }, [own, show])
+  }, [own, show, join])
   // An emptied field is mostly the beginning of another text: nothing is stored of it before it is left.
-  const pause = useSavePause(async () => {
-    // What goes on from a text that was not kept after all would be joined without its words.
-    if (join && own.saving) await own.saving.catch(() => {})
-    if (own.text.trim()) await store()
-  })
+  const pause = useSavePause(() => own.text.trim() && store())
   const flush = useCallback(() => {
     pause.clear()
     const done = store()

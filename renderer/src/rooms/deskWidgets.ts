@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { api } from '../lib/api/index.ts'
+import { watchChanges } from '../lib/storeKit/changeNotice.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 
 const useDeskWidgetStore = createWindowStore<{ lists: Readonly<Record<string, readonly Widget[]>> }>(() => ({ lists: {} }))
@@ -25,14 +26,27 @@ async function load(deskId: string) {
   }
 }
 
+/** Now, and whenever another device or an outside program has changed something. */
+function readAndFollow(read: () => void): () => void {
+  read()
+  const ends = [watchChanges(read), api.widgets.onExternalChange(read)]
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
 /** What was known of them shows until the fresh list has come. */
 export function useDeskWidgets(deskIds: readonly string[]): readonly (readonly Widget[] | undefined)[] {
   const key = deskIds.join(' ')
   // Its own lists only: with each that comes, every picture of the page would be drawn again.
   const own = useDeskWidgetStore(useShallow(({ lists }) => deskIds.map((id) => lists[id])))
-  useEffect(() => {
-    for (const id of key.split(' ')) if (id) void load(id)
-  }, [key])
+  useEffect(
+    () =>
+      readAndFollow(() => {
+        for (const id of key.split(' ')) if (id) void load(id)
+      }),
+    [key],
+  )
   return own
 }
 
@@ -44,12 +58,15 @@ export function useWidgetCounts(deskIds: readonly string[]): Readonly<Record<str
     let current = true
     const ids = key.split(' ').filter(Boolean)
     if (!ids.length) return
-    api.widgets
-      .countsByTask(ids)
-      .then((next) => current && setCounts({ ...Object.fromEntries(ids.map((id) => [id, 0])), ...next }))
-      .catch((error: unknown) => console.warn('[rooms] the work widgets could not be counted', error))
+    const forget = readAndFollow(() => {
+      api.widgets
+        .countsByTask(ids)
+        .then((next) => current && setCounts({ ...Object.fromEntries(ids.map((id) => [id, 0])), ...next }))
+        .catch((error: unknown) => console.warn('[rooms] the work widgets could not be counted', error))
+    })
     return () => {
       current = false
+      forget()
     }
   }, [key])
   return counts

@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentMeta } from '../../../shared/records/document.ts'
@@ -9,6 +9,7 @@ import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { listDesks } from '../lib/services/deskNodes.ts'
 import { provideSharing } from '../lib/services/shareDialog.ts'
+import { tellWatchers } from '../lib/storeKit/changeNotice.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
@@ -17,10 +18,12 @@ import { useMessagingStore } from '../messages/index.ts'
 import { flattenItemTree } from '../workItems/index.ts'
 import { duePillOf, inDeskBucket, sortDesks } from './allDesks/deskBuckets.ts'
 import AttentionView from './attention/AttentionView.tsx'
+import { ItemContextChips } from './attention/ItemContextChips.tsx'
 import { dropItems, planDrop } from './attention/itemMoves.ts'
 import { collectDueNudges, isMuted, muteNudge, setMutes, useMuteStore } from './attention/nudges.ts'
 import DeskGallery from './DeskGallery.tsx'
 import { countOpenItems, roomScope } from './DesksIndexView.tsx'
+import { useWidgetCounts } from './deskWidgets.ts'
 import { groupByMonth, groupItems, reorder } from './list/arrange.ts'
 import { placeDropped } from './nodeList.tsx'
 import RoomsIndexView from './RoomsIndexView.tsx'
@@ -92,6 +95,13 @@ test.each(['Open', 'Due today'])('Focus shows the way to what is snoozed: %s', a
   expect(screen.queryByText('Call the electrician')).toBeNull()
   await userEvent.click(screen.getByText('1 snoozed'))
   screen.getByText('Call the electrician')
+})
+
+test('a desk that an item mentions has its name of now', () => {
+  const mentions = JSON.stringify([{ kind: 'desk', id: 'd', title: 'Money' }])
+  const nodes = new Map([['d', node('d', { title: 'Budget' })]])
+  render(<ItemContextChips item={{ id: 'w', mentions } as WorkItem} now={NOW} nodes={nodes} inDesk={false} tag={null} onTag={() => {}} />)
+  screen.getByText('Budget')
 })
 
 test('only the dragged one moves, within its own room', async () => {
@@ -299,6 +309,16 @@ test('among the desks a room says how many desks are in it, not that nothing lie
   render(<DeskGallery />)
   const cards = await screen.findAllByRole('article')
   expect(cards.map(({ textContent }) => textContent)).toEqual([expect.stringContaining('2 desks'), expect.stringContaining('empty')])
+})
+
+test('a desk that another computer has added to is counted anew', async () => {
+  let things = 4
+  core.answer({ widgets: { countsByTask: () => ({ flat: things }) } })
+  const { result } = renderHook(() => useWidgetCounts(['flat']))
+  await waitFor(() => expect(result.current).toEqual({ flat: 4 }))
+  things = 9
+  tellWatchers()
+  await waitFor(() => expect(result.current).toEqual({ flat: 9 }))
 })
 
 test('what somebody shared by link is called by its name', async () => {

@@ -16,6 +16,8 @@ import { canvasBox } from './surface.ts'
 
 const RECENT = 8
 const MARGIN = 8
+/** Notices and the button of the assistant lie above the foot of the desk. */
+const FOOT = 72
 
 export function OfficeChooser() {
   const choice = useOfficeChoice((state) => state.choice)
@@ -30,7 +32,7 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
   useLayoutEffect(() => {
     const own = menu.current
     if (!own) return
-    // It grows when the documents arrive, and must not reach beyond the desk, nor under the sidebar.
+    // It grows when the documents arrive, and must not reach beyond the desk, nor under what lies above it.
     const place = () => {
       const { zoom, panX, panY, dockInset } = useWidgetStore.getState()
       const room = canvasBox()
@@ -38,7 +40,7 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
       const within = (at: number, least: number, most: number) =>
         `${toStyleLength(Math.max(least + MARGIN, Math.min(at, most - MARGIN)))}px`
       own.style.left = within(x * zoom + panX, dockInset, room.width - width)
-      own.style.top = within(y * zoom + panY, 0, room.height - height)
+      own.style.top = within(y * zoom + panY, 0, room.height - height - FOOT)
     }
     place()
     const observer = new ResizeObserver(place)

@@ -74,6 +74,18 @@ test('at a button that the Tab key has led to a letter is none for the desk; at 
   await expect.poll(added).toEqual(['note'])
 })
 
+test('a menu or a box to tick leaves the keyboard in the text of its own widget, and takes it from any other', () => {
+  find('[data-widget-id]').insertAdjacentHTML('beforeend', '<button id="more" aria-haspopup="menu">More</button>')
+  const pressTakesFocus = () => fireEvent.mouseDown(find('#more'))
+  expect(pressTakesFocus()).toBe(true)
+  find('textarea').focus()
+  expect(pressTakesFocus()).toBe(false)
+  expect(fireEvent.mouseDown(find('[type=checkbox]'))).toBe(false)
+  document.body.insertAdjacentHTML('beforeend', '<input id="other" />')
+  find('#other').focus()
+  expect(pressTakesFocus()).toBe(true)
+})
+
 test.each(['textarea', '[type=checkbox]'])(
   'Escape comes out of a widget (%s), which stays the active one, and then turns away from it',
   (field) => {

@@ -8,7 +8,8 @@ import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { quickAddKindFor } from '../../lib/shortcuts/quickAddKeys.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
-import { isWritten } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
+import { hasWords, isWritten } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { frameElement } from '../frame/frameElements.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
@@ -43,7 +44,11 @@ const isInWidget = (target: EventTarget | null) =>
 const isUsed = ({ defaultPrevented, key, target }: KeyboardEvent) =>
   defaultPrevented && !(key === 'Escape' && isInWidget(target) && (target as HTMLElement).isContentEditable)
 
-const isUndo = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => key === 'z' && (apple ? metaKey : ctrlKey) && !shiftKey
+/** Whether the key means a step of the desk although it was pressed in a field. */
+function isDeskStep(event: KeyboardEvent): boolean {
+  const intent = undoKeyIntent(event)
+  return intent !== null && (!hasWords(event.target) || (intent === 'undo' && hasNothingToUndo(event.target)))
+}
 
 /** The keyboard comes back to the desk, wherever it was. */
 function letGo() {
@@ -110,7 +115,7 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
 
 function onKey(event: KeyboardEvent) {
   if (isUsed(event) || isCovered() || isInPage(event.target) || isFollowing()) return
-  const isOutOfField = event.key === 'Escape' ? isInWidget(event.target) : isUndo(event) && hasNothingToUndo(event.target)
+  const isOutOfField = event.key === 'Escape' ? isInWidget(event.target) : isDeskStep(event)
   if (isWritten(event.target) && !isOutOfField) return
   if (keepEarlyKey(event)) return event.preventDefault()
   if (canvasElement()?.inert || isArranged()) return

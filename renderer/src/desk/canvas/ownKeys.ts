@@ -47,15 +47,27 @@ function followPress() {
   wroteAt = Number.NEGATIVE_INFINITY
 }
 
+/** A menu or panel gives the keyboard back to where it was; a ticked task may go, and the keyboard with it. */
+const BY_THE_WAY = 'button:is([aria-haspopup], [aria-expanded]), input[type="checkbox"]'
+/** Whoever presses these in the widget they work in goes on there. A table has its own ways, and its open cell is done then. */
+function keepPlace(event: MouseEvent) {
+  const pressed = event.target instanceof Element && event.target.closest(BY_THE_WAY)
+  const place = document.activeElement
+  const isOwn = pressed && place?.closest('[data-widget-id]')?.contains(pressed)
+  if (isOwn && !place?.matches('button, a, [data-cell-editor] *') && !pressed.closest('[role="grid"]')) event.preventDefault()
+}
+
 /** Returns what ends it. */
 export function followWriting(): () => void {
   addEventListener('keydown', followKey, true)
   addEventListener('pointerdown', followPress, true)
   addEventListener('beforeinput', noteTouch, true)
+  addEventListener('mousedown', keepPlace, true)
   const stopDesk = useNodeStore.subscribe(followDesk)
   return () => {
     stopDesk()
     removeEventListener('beforeinput', noteTouch, true)
+    removeEventListener('mousedown', keepPlace, true)
     removeEventListener('keydown', followKey, true)
     removeEventListener('pointerdown', followPress, true)
   }

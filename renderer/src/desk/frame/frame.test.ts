@@ -1,3 +1,4 @@
+import { act, renderHook } from '@testing-library/react'
 import { beforeEach, expect, test } from 'vitest'
 import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
 import { widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
@@ -7,6 +8,7 @@ import { useUndoStore } from '../../lib/undo/undo.ts'
 import { finishWidgetDrag, finishWidgetResize, sectionUnderPoint } from './dropWidget.ts'
 import { growWidget, shrinkWidget } from './frameActions.ts'
 import { addFrameElement } from './frameElements.ts'
+import { setRenaming, useIsRenaming } from './frameState.ts'
 import { splitHeaderActions } from './headerActions.ts'
 import { dragFrame } from './moveWidgets.ts'
 import { layoutPinZones } from './pinZones.ts'
@@ -155,4 +157,12 @@ test('buttons that find no room wait in the menu, in their usual order', () => {
   const all = ['remove', 'expand', 'rename', 'pin'] as const
   expect(splitHeaderActions(all, null).overflow).toEqual([])
   expect(splitHeaderActions(all, 72)).toEqual({ visible: ['pin', 'expand'], overflow: ['rename', 'remove'] })
+})
+
+test('a name that was being typed when its desk was left is not open on coming back', () => {
+  const left = renderHook(() => useIsRenaming('a'))
+  act(() => setRenaming('a'))
+  expect(left.result.current).toBe(true)
+  left.unmount()
+  expect(renderHook(() => useIsRenaming('a')).result.current).toBe(false)
 })

@@ -1,5 +1,6 @@
 // What a frame shows besides its widget: whether it is awake (its tools are out), active, selected or renamed.
 // Active and selected are marks on the element; only waking and renaming draw anything.
+import { useEffect } from 'react'
 import { IdWatchers, useWatched } from '../../lib/storeKit/idWatchers.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { frameElement } from './frameElements.ts'
@@ -30,7 +31,11 @@ export function setRenaming(id: string | null) {
 const isAwake = (id: string) => hovered === id || useWidgetStore.getState().activeWidgetId === id
 
 export const useIsAwake = (id: string) => useWatched(watchers, id, () => isAwake(id))
-export const useIsRenaming = (id: string) => useWatched(watchers, id, () => renaming === id)
+/** A field that goes away with its desk is told nothing more. Coming back, it would have the keyboard, and a stray letter for a name. */
+export function useIsRenaming(id: string): boolean {
+  useEffect(() => () => void (renaming === id && setRenaming(null)), [id])
+  return useWatched(watchers, id, () => renaming === id)
+}
 
 const mark = (id: string | null, name: 'data-active' | 'data-selected', on: boolean) => id && frameElement(id)?.toggleAttribute(name, on)
 

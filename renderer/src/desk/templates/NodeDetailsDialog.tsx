@@ -3,9 +3,11 @@ import { type FormEvent, useEffect, useId, useMemo, useRef, useState } from 'rea
 import { flushSync } from 'react-dom'
 import type { Template } from '../../../../shared/records/desk.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useBegunEdits } from '../../lib/kit/begunEdits.ts'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
-import { selectKept, useKeptWords } from '../../lib/kit/keptWords.ts'
+import { selectKept } from '../../lib/kit/keptWords.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import type { NodeDetailsRequest } from '../../lib/services/nodeDetails.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -30,6 +32,8 @@ const TOP = ''
 /** Fields of the dialog that are called otherwise in the record. */
 const TYPED: Readonly<Record<string, string>> = { estimateMinutes: 'estimate', dueDate: 'dueDay' }
 
+const WORDS = { names: ['title'], text: 'description' } as const
+
 export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsDialogProps) {
   const node = 'node' in request ? request.node : null
   const wanted = 'node' in request ? null : request
@@ -40,23 +44,25 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
   const rooms = useMemo(() => listRoomOptions(nodes), [nodes])
   const accuracy = useMemo(() => measureEstimateAccuracy(nodes), [nodes])
 
-  const [{ fields, roomName, lines }, setWords, forgetWords] = useKeptWords(node ? null : `new ${word}`, {
+  const start = () => ({
+    title: node?.title ?? '',
+    description: node?.description ?? '',
+    priority: node?.priority ?? 3,
+    interest: node?.interest ?? 3,
+    importance: node?.importance ?? 3,
+    estimate: node?.estimateMinutes ? String(node.estimateMinutes) : '',
+    dueDay: toDateInputValue(node?.dueDate),
     roomName: '',
     lines: '',
-    fields: {
-      title: node?.title ?? '',
-      description: node?.description ?? '',
-      priority: node?.priority ?? 3,
-      interest: node?.interest ?? 3,
-      importance: node?.importance ?? 3,
-      estimate: node?.estimateMinutes ? String(node.estimateMinutes) : '',
-      dueDay: toDateInputValue(node?.dueDate),
-    },
   })
-  const [opened] = useState(fields)
-  const set = (part: Partial<typeof fields>) => setWords((before) => ({ ...before, fields: { ...before.fields, ...part } }))
-  const setRoomName = (next: string) => setWords((before) => ({ ...before, roomName: next }))
-  const setLines = (next: string) => setWords((before) => ({ ...before, lines: next }))
+  const {
+    original: opened,
+    edits: fields,
+    set,
+    isChanged: isEdited,
+    forget,
+  } = useBegunEdits(node ? `details ${node.id}` : `new ${word}`, start, WORDS)
+  const { roomName, lines } = fields
   const [place, setPlace] = useState(wanted?.parentId ?? TOP)
   const [template, setTemplate] = useState<Template | null>(null)
   const [showsMore, setShowsMore] = useState(!!node || fields.description !== '')
@@ -71,8 +77,13 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
   const minutes = readEstimate(fields.estimate)
 
   const finish = () => {
-    forgetWords()
+    forget()
     onClose()
+  }
+  const leave = async () => {
+    // What is new waits for the next time. A desk that is there would seem to be as it stands here.
+    if (!node) return onClose()
+    if (!isEdited || (await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true }))) finish()
   }
   const save = async () => {
     const own = {
@@ -144,7 +155,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     <Dialog
       title={`${node ? 'Edit' : 'New'} ${word}`}
       width={520}
-      onClose={onClose}
+      onClose={() => void leave()}
       testId="node-details"
       actions={
         <>
@@ -189,7 +200,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
                   value={roomName}
                   disabled={isFixed}
                   error={misses && !roomName.trim() && 'Give the new room a name.'}
-                  onChange={setRoomName}
+                  onChange={(next) => set({ roomName: next })}
                 />
               )}
             </div>
@@ -207,7 +218,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
               value={lines}
               disabled={isFixed}
               hint={`One sticky note a line. A web address becomes a browser.${template ? ` They stand below what “${template.name}” brings.` : ''}`}
-              onChange={setLines}
+              onChange={(next) => set({ lines: next })}
             />
           </>
         )}

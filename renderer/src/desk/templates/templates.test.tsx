@@ -8,6 +8,7 @@ import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
 import type { CopiedWidgets, WidgetCopy, WidgetDraft } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { STARTER_TEMPLATES } from '../../lib/deskTemplates/starters.ts'
+import { usePromptStore } from '../../lib/prompt/prompts.ts'
 import type { NodeDetailsRequest } from '../../lib/services/nodeDetails.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -138,6 +139,23 @@ test('a press beside the dialog closes it, and the words are there the next time
   cleanup()
   show()
   expect(name().value).toBe('')
+})
+
+test('what was changed about a desk is asked for, and waits while one is elsewhere, beside what was written there meanwhile', async () => {
+  const edit = (fields: Partial<Node>) => {
+    cleanup()
+    return show({ node: { ...useNodeStore.getState().nodes[0], kind: 'task', ...fields } as Node })
+  }
+  const user = edit({ title: 'Kiln', description: 'Brick.' })
+  await user.type(screen.getByLabelText('Name'), 's{Backspace}')
+  await user.type(screen.getByLabelText('Description'), ' Sand.{Escape}')
+  expect([closed, usePromptStore.getState().req?.title]).toEqual([0, 'Discard your changes?'])
+  edit({ title: 'Large kiln', description: 'Brick. Clay.' })
+  expect(screen.getByLabelText<HTMLInputElement>('Name').value).toBe('Large kiln')
+  await press(user, /Save/)
+  await waitFor(() =>
+    expect(core.argsOf('nodes:update')).toEqual([['room', { description: 'Brick. Clay. Sand.' }, undefined, 'Brick. Clay.']]),
+  )
 })
 
 test('lines become stickies and browsers that cover each other nowhere', () => {

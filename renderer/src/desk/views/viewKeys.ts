@@ -2,7 +2,7 @@
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
-import { isWritten } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { hasNothingToUndo, noteTouch } from '../canvas/ownKeys.ts'
 
 function onKey(event: KeyboardEvent) {
@@ -13,7 +13,7 @@ function onKey(event: KeyboardEvent) {
     return setFocused(null)
   }
   const intent = undoKeyIntent(event)
-  if (!intent || (isWritten(event.target) && (intent === 'redo' || !hasNothingToUndo(event.target)))) return
+  if (!intent || (hasWords(event.target) && (intent === 'redo' || !hasNothingToUndo(event.target)))) return
   event.preventDefault()
   void useUndoStore.getState()[intent]()
 }

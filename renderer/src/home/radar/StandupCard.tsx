@@ -7,12 +7,14 @@ import { join } from '../../lib/kit/join.ts'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { Empty, HomeCard } from '../cards/HomeCard.tsx'
 import { RadarSuggestionsList } from './RadarSuggestionsList.tsx'
 import styles from './StandupCard.module.css'
 import { StandupSaveMenu } from './StandupSaveMenu.tsx'
-import { openStandupTarget } from './standup.ts'
+import { openStandupTarget, stillNext } from './standup.ts'
 import { type Standup, useStandup } from './useStandup.ts'
 
 const frame = { icon: 'campaign', tone: 'orange' } as const
@@ -70,6 +72,9 @@ function Digest({ small }: { small?: boolean }) {
 }
 
 function Lists({ standup: { completed, nextUp, needsApiKey, aiUsed } }: { standup: Standup }) {
+  const desks = useNodeStore()
+  const focus = useWorkItemStore()
+  const next = desks.loaded && focus.loaded ? stillNext(nextUp, desks.nodes, focus.items) : nextUp
   return (
     <>
       {completed.length > 0 && (
@@ -90,11 +95,11 @@ function Lists({ standup: { completed, nextUp, needsApiKey, aiUsed } }: { standu
           </ul>
         </section>
       )}
-      {nextUp.length > 0 && (
+      {next.length > 0 && (
         <section>
           <SectionLabel>Next up</SectionLabel>
           <div className={styles.next}>
-            {nextUp.map(({ id, title, kind }) => (
+            {next.map(({ id, title, kind }) => (
               <button key={id} type="button" onClick={() => openStandupTarget(kind, id)}>
                 {title}
               </button>

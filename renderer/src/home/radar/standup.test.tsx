@@ -2,8 +2,12 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { StandupRequest, StandupResult } from '../../../../bridge/families/ai.ts'
 import type { Node } from '../../../../shared/records/node.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useOpenItemStore } from '../../lib/services/focusItem.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { StandupCard } from './StandupCard.tsx'
 import { buildStandupDocNodes, renderStandupMarkdown } from './saveStandup.ts'
 
@@ -61,6 +65,21 @@ test('the team is told about the same time, and that is not kept', async () => {
   cleanup()
   render(<StandupCard />)
   await screen.findByText('personal since -1')
+})
+
+test('what was finished since comes next no more; the rest has its new name, and a task of Focus opens as one', async () => {
+  const next = (id: string) => ({ id, title: `Old ${id}`, kind: 'node' as const })
+  core.answer({ ai: { standup: (request) => ({ ...digest(request), nextUp: ['tea', 'cups', 'kiln', 'gone'].map(next) }) } })
+  const item = (id: string, workItemState: string) => ({ id, title: `New ${id}`, kind: 'work_item', workItemState }) as WorkItem
+  useWorkItemStore.setState({ loaded: true, items: [item('tea', 'open'), item('cups', 'completed')] })
+  useNodeStore.setState({ loaded: true, nodes: [{ id: 'kiln', title: 'New kiln', kind: 'task', status: 'open' } as Node] })
+  render(<StandupCard />)
+  const list = (await screen.findByText('Next up')).parentElement as HTMLElement
+  expect([...list.querySelectorAll('button')].map(({ textContent }) => textContent)).toEqual(['New tea', 'New kiln'])
+  await press('New tea')
+  expect(useOpenItemStore.getState().itemId).toBe('tea')
+  useWorkItemStore.setState({ loaded: false, items: [] })
+  useNodeStore.setState({ loaded: false, nodes: [] })
 })
 
 test('a standup becomes a note on the chosen desk', async () => {

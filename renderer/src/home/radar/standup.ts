@@ -1,7 +1,13 @@
 // What the standup card needs beside its digest: its title and figures, and where it can be kept.
+import type { StandupResult } from '../../../../bridge/families/ai.ts'
+import type { Node } from '../../../../shared/records/node.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import { api } from '../../lib/api/index.ts'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
+import { openFocusItem } from '../../lib/services/focusItem.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 
 export const standupTitle = ({ scope, dateLabel }: { scope: 'personal' | 'team'; dateLabel: string }): string =>
@@ -46,7 +52,20 @@ export async function listDeskChoices(): Promise<{ id: string; title: string }[]
 export function openStandupTarget(kind: string, id: string | null | undefined): void {
   if (!id) return
   if (kind === 'document') useViewStore.getState().goDocument(id)
+  else if (useWorkItemStore.getState().items.some((item) => item.id === id && item.kind === 'work_item')) openFocusItem(id)
   else openDeskById(id)
+}
+
+type Next = StandupResult['nextUp'][number]
+/** The digest is of this morning: what was finished or deleted since is not next any more, and all else is called by its name of now. */
+export function stillNext(nextUp: readonly Next[], nodes: readonly Node[], items: readonly WorkItem[]): Next[] {
+  return nextUp.flatMap((next) => {
+    const isThis = ({ id }: { id: string }) => id === next.id
+    const item = items.find(isThis)
+    const desk = nodes.find(isThis)
+    const isOpen = item ? isLiveWorkItem(item) : desk && !desk.archived && desk.status !== 'done'
+    return isOpen ? { ...next, title: (item ?? desk)?.title || next.title } : []
+  })
 }
 
 export function localDateKey(date = new Date()): string {

@@ -53,7 +53,7 @@ export default function ShortcutComposer({ box, onUpdate, onClose }: Props) {
   const search = useRef<HTMLInputElement>(null)
   const newest = useRef(box)
   newest.current = box
-  const lookup = useShortcutLookup()
+  const lookup = useShortcutLookup(box.targets)
   const nodes = useNodeStore((state) => state.nodes)
   const documents = useDocumentsStore((state) => state.list)
   const apps = useConnectedAppStore((state) => state.apps)

@@ -48,7 +48,7 @@ function useFolderNames(box: ShortcutBox, onUpdate: Props['onUpdate']) {
 
 export function ShortcutsCard({ box, size, onUpdate }: Props) {
   const [editing, setEditing] = useState(false)
-  const lookup = useShortcutLookup()
+  const lookup = useShortcutLookup(box.targets)
   useFolderNames(box, onUpdate)
   const { targets } = box
   const shown = targets.slice(0, SHOWN[size])

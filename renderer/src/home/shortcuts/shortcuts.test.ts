@@ -18,6 +18,7 @@ const lookup: ShortcutLookup = {
   node: (id) => (id === 'gone' ? null : { title: 'Studio', archived: id === 'old', parentTitle: 'Pottery' }),
   document: () => null,
   app: () => null,
+  widget: (id) => (id === 'gone' ? null : { title: 'Glazes' }),
 }
 test('what is gone keeps its name and says so', () => {
   const face = (shortcut: Parameters<typeof describeShortcut>[0]) => {
@@ -27,6 +28,9 @@ test('what is gone keeps its name and says so', () => {
   expect(face({ kind: 'desk', nodeId: 'a', label: 'Old name' })).toEqual(['Studio', 'Desk · Pottery', true])
   expect(face({ kind: 'desk', nodeId: 'old' })).toEqual(['Studio', 'Desk · Pottery', false])
   expect(face({ kind: 'room', roomId: 'gone', label: 'Atelier' })).toEqual(['Atelier', 'Room', false])
+  const onDesk = { kind: 'desk-widget', nodeId: 'a', label: 'Colours' } as const
+  expect(face({ ...onDesk, widgetId: 'b' })).toEqual(['Glazes', 'On Studio', true])
+  expect(face({ ...onDesk, widgetId: 'gone' })).toEqual(['Colours', 'On Studio', false])
   expect(face({ kind: 'url', url: 'https://www.example.com/', label: 'example.com' })).toEqual(['example.com', 'Website', true])
   expect(face({ kind: 'url', url: 'https://example.com/', label: 'My page' })).toEqual(['My page', 'example.com', true])
 })

@@ -29,6 +29,8 @@ export interface ShortcutLookup {
   node(id: string): { title: string; archived: boolean; parentTitle: string | null } | null
   document(id: string): { title: string; docType: string; archived: boolean } | null
   app(id: string): { title: string } | null
+  /** undefined: not read yet. */
+  widget(id: string): { title: string } | null | undefined
 }
 
 export function describeShortcut(shortcut: HomeShortcut, lookup: ShortcutLookup): ShortcutFace {
@@ -80,8 +82,9 @@ export function describeShortcut(shortcut: HomeShortcut, lookup: ShortcutLookup)
     case 'desk-widget': {
       const desk = lookup.node(shortcut.nodeId)
       const caption = desk?.title ? `On ${desk.title}` : 'Work widget'
-      const alive = !!desk && !desk.archived
-      return { label: label || 'Work widget', caption, icon: 'dashboard_customize', tone: 'emerald', alive }
+      const widget = lookup.widget(shortcut.widgetId)
+      const alive = !!desk && !desk.archived && widget !== null
+      return { label: widget?.title || label || 'Work widget', caption, icon: 'dashboard_customize', tone: 'emerald', alive }
     }
   }
 }

@@ -237,16 +237,18 @@ function Label({ testId }: { testId: string }) {
   )
 }
 
-test('a label waits for whoever searches, and for nobody who goes elsewhere', async () => {
+test('a label waits for whoever searches or notes a thought, and for nobody who goes elsewhere', async () => {
   const user = userEvent.setup()
-  const { unmount } = render(<Label testId="command-palette" />)
-  note().focus()
-  await user.keyboard('{Control>}k{/Control}x{Escape} two')
-  expect(note().value).toBe('one two')
-  await user.keyboard('{Control>}k{/Control}')
-  act(() => screen.getByText('page').focus())
-  expect(screen.queryByLabelText('note')).toBeNull()
-  unmount()
+  for (const testId of ['command-palette', 'capture-console']) {
+    const { unmount } = render(<Label testId={testId} />)
+    note().focus()
+    await user.keyboard('{Control>}k{/Control}x{Escape} two')
+    expect(note().value).toBe('one two')
+    await user.keyboard('{Control>}k{/Control}')
+    act(() => screen.getByText('page').focus())
+    expect(screen.queryByLabelText('note')).toBeNull()
+    unmount()
+  }
   render(<Label testId="other" />)
   note().focus()
   await user.keyboard('{Control>}k{/Control}')

@@ -114,10 +114,12 @@ function spendEnter() {
 export const isBorrowed = ({ relatedTarget }: { relatedTarget: EventTarget | null }): boolean =>
   relatedTarget instanceof Element && relatedTarget.closest(BORROWERS) !== null
 
-const PALETTE = '[data-testid="command-palette"]'
-/** The same for fields of an editor: its own dialogs and menus act on what is selected, and only who searches comes back to the words. */
+/** What has nothing to do with the words: the search, a thought, the settings, the list of keys. */
+const ASIDE =
+  '[data-testid="command-palette"], [data-testid="capture-console"], [data-testid="settings"], [aria-label="Keyboard shortcuts"]'
+/** The same for fields of an editor: its own dialogs and menus act on what is selected, and only who looked aside comes back to the words. */
 export const isSearched = ({ relatedTarget }: { relatedTarget: EventTarget | null }): boolean =>
-  relatedTarget instanceof Element && relatedTarget.closest(PALETTE) !== null
+  relatedTarget instanceof Element && relatedTarget.closest(ASIDE) !== null
 
 /** Whoever goes on elsewhere from the search leaves the field that stayed open for it. Returns what ends it. */
 export function hearLeaving(field: Element | null, leave: () => void): () => void {

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useKeptWords } from './keptWords.ts'
@@ -73,4 +75,16 @@ test('words that were used stay in sight only, and a text that nobody has change
   write('')
   expect(again('As it is')).toBe('As it is')
   expect(again('As it is now')).toBe('As it is now')
+})
+
+test('no two places keep what is begun under one name: either would open with the words of the other', () => {
+  const root = join(import.meta.dirname, '../..')
+  const files = readdirSync(root, { recursive: true, encoding: 'utf8' }).filter((file) => /(?<!\.test)\.tsx$/.test(file))
+  const names = files.flatMap((file) =>
+    [...readFileSync(join(root, file), 'utf8').matchAll(/use(?:KeptWords|BegunEdits)(?:<[^(]+>)?\(\s*(['`].*?['`])[,)]/g)].map(
+      ([, name]) => name,
+    ),
+  )
+  expect(names.length).toBeGreaterThan(40)
+  expect(names.filter((name, at) => names.indexOf(name) !== at)).toEqual([])
 })

@@ -15,7 +15,8 @@ export function takeKeysFromFields(): () => void {
       // It has come through, or the field has a use of its own for it.
       if (awaited !== event || event.defaultPrevented) return
       awaited = null
-      document.body.dispatchEvent(new KeyboardEvent('keydown', event))
+      // Not at the body: editors take what comes there for their own field, and it would go round for ever.
+      document.documentElement.dispatchEvent(new KeyboardEvent('keydown', event))
     })
   }
   const onArrival = (event: KeyboardEvent) => {

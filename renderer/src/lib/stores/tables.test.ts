@@ -142,6 +142,11 @@ test('what somebody else wrote in the same cell stays when all of one’s own wo
   await undo()
   expect(String(cellsShown(id)?.[0]?.a).trim()).toBe('Milk')
   expect(cellsStored(id)).toEqual(cellsShown(id))
+  for (const whole of ['Milk Tea', 'Milk Tea hot, please']) {
+    await useUndoStore.getState().redo()
+    await settle()
+    expect(cellsShown(id)).toEqual([{ a: whole }])
+  }
 })
 
 test('a row added to a list that was not loaded joins the others; an order drops nobody', async () => {

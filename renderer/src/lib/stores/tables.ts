@@ -242,6 +242,17 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     }
   }
 
+  /** The texts without what others have joined to them since: that is there already, and would come a second time. */
+  function asWritten(id: string, next: TableStep, { change: { cells = [] } }: TableStep): TableStep {
+    const ofWords = new Set(get().tables[id]?.schema.columns.flatMap((column) => (column.type.startsWith('text-') ? column.id : [])))
+    const written = new Map(cells.map((patch) => [patch.id, Object.entries(patch.cells).filter(([column]) => ofWords.has(column))]))
+    const own = next.change.cells?.map((patch) => ({
+      ...patch,
+      cells: { ...patch.cells, ...Object.fromEntries(written.get(patch.id) ?? []) },
+    }))
+    return { ...next, change: { ...next.change, ...(own && { cells: own }) } }
+  }
+
   const tableOfRow = (rowId: string) => Object.entries(get().rows).find(([, rows]) => rows.some((row) => row.id === rowId))?.[0]
 
   const change: TablesState['change'] = async (id, edit, label, { toast, said } = {}) => {
@@ -265,11 +276,11 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
         ...(typeof toast === 'string' && { toastIcon: toast }),
         ...(said && { toast: said }),
         undo: async () => {
-          again = replay(await back)
+          again = replay(asWritten(id, await back, await done))
           await again
         },
         redo: async () => {
-          if (again) back = replay(await again)
+          if (again) back = replay(asWritten(id, await again, step))
           await back
         },
       }

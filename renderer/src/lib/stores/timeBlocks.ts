@@ -37,6 +37,13 @@ export function onBlockDone(run: (taskId: string) => unknown): () => void {
   return () => void finished.delete(run)
 }
 
+const changed = new Set<(before: TimeBlock, now: TimeBlock) => unknown>()
+/** Called after every change that the user made to a block of the range. */
+export function onBlockChanged(run: (before: TimeBlock, now: TimeBlock) => unknown): () => void {
+  changed.add(run)
+  return () => void changed.delete(run)
+}
+
 const byStart = (a: TimeBlock, b: TimeBlock) => a.startMs - b.startMs || (a.id < b.id ? -1 : 1)
 const wholeOf = ({ seriesId }: TimeBlock): DeleteScope => (seriesId ? 'series' : 'one')
 
@@ -119,6 +126,7 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
       if (latest.get(id) === own) put(block)
       emitTimeBlock(id, patch)
       if (patch.status === 'done' && block.taskId) for (const run of finished) run(block.taskId)
+      if (before) for (const run of changed) run(before, block)
       return block
     },
     async remove(id, scope = 'one', known, onBack) {

@@ -5,7 +5,7 @@ import { useNodeStore } from '../stores/nodes.ts'
 import { useWidgetFileStore } from '../stores/widgetFiles.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import type { View, ViewKind } from '../view/views.ts'
-import { isWritten } from '../widgetFrame/bodyHelpers.ts'
+import { hasWords, isWritten } from '../widgetFrame/bodyHelpers.ts'
 import { useUndoStore } from './undo.ts'
 import { undoKeyIntent } from './undoKeys.ts'
 
@@ -77,7 +77,8 @@ export function undoByKey(): () => void {
       if (!hasOwnUndo(event, isRedo)) event.preventDefault()
       return
     }
-    if (isWritten(event.target)) {
+    // What is chosen in a panel may count only once it is saved there.
+    if (hasWords(event.target) || (isWritten(event.target) && (event.target as Element).closest('[role="dialog"]'))) {
       if (!hasOwnUndo(event, isRedo)) event.preventDefault()
       return
     }

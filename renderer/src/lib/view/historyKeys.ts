@@ -1,5 +1,6 @@
 // Back and forward by keys and by the side buttons of a mouse, for the whole window.
 import { api } from '../api/index.ts'
+import { leaveField } from '../kit/leaveField.ts'
 import { useViewStore } from './viewStore.ts'
 
 /** Where letters and arrow keys belong to the text. */
@@ -15,6 +16,8 @@ export const historyKeys = onMac ? { back: '⌘←', forward: '⌘→' } : { bac
 export function listenForHistoryKeys(): () => void {
   const step = (event: Event, direction: 'back' | 'forward') => {
     event.preventDefault()
+    // The pointer may still lie over the field that was written in.
+    leaveField(document.body)
     useViewStore.getState()[direction]()
   }
   const onKey = (event: KeyboardEvent) => {

@@ -9,6 +9,9 @@ export const isEditableTarget = (target: EventTarget | null): boolean => target 
 /** A box that is ticked takes no text. */
 export const isWritten = (target: EventTarget | null): boolean =>
   isEditableTarget(target) && !(target as Element).matches('input[type="checkbox"]')
+const CHOICES = ['checkbox', 'radio', 'range', 'color', 'date', 'time'].map((type) => `input[type="${type}"]`).join()
+/** A list of choices, a slider or a colour takes keys as well. But what was set there is taken back like what a button did. */
+export const hasWords = (target: EventTarget | null): boolean => isWritten(target) && !(target as Element).matches(`select, ${CHOICES}`)
 
 const OFFICE = ['doc', 'sheet', 'slides', 'map', 'design', 'draw'] as const
 export type OfficeKind = (typeof OFFICE)[number]

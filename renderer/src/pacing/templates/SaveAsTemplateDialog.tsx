@@ -53,7 +53,10 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
   const rows = templateRows(useDeskWidgets(desk.id))
   // What was unticked, so that a widget that appears meanwhile is taken.
   const [left, setLeft] = useState<ReadonlySet<string>>(new Set())
-  const [name, setName] = useState(defaultName || (desk.title ? `${desk.title} template` : 'Untitled template'))
+  const [name, setName, forgetName] = useKeptWords(
+    `name of the template ${desk.id}`,
+    defaultName || (desk.title ? `${desk.title} template` : 'Untitled template'),
+  )
   const [description, setDescription, forgetDescription] = useKeptWords(`template ${desk.id}`, '')
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
@@ -77,6 +80,7 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
       const ids = included.length === rows.length ? undefined : included.map(({ widget }) => widget.id)
       const { saveFromTask } = useDeskTemplateStore.getState()
       const { id } = await saveFromTask(desk.id, name.trim(), description.trim() || undefined, ids)
+      forgetName()
       forgetDescription()
       onSaved(id)
       onClose()

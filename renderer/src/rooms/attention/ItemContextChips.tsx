@@ -91,8 +91,9 @@ export function ItemContextChips({ item, now, nodes, inDesk, tag, onTag }: ItemC
           {source.type}
         </Chip>
       )}
-      {parseMentions(item.mentions).map(({ kind, id, title }) => {
+      {parseMentions(item.mentions).map(({ kind, id, title: written }) => {
         const place = MENTIONED[kind]
+        const title = nodes.get(id)?.title || written
         return (
           place && (
             <Chip key={`${kind} ${id}`} icon={place.icon} tip={`Open ${title}`} onClick={() => place.open(id)}>

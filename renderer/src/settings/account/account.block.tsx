@@ -3,6 +3,7 @@ import { askToVerify } from '../../account/index.ts'
 import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { accountName } from '../../lib/services/personName.ts'
 import { type CloudAccount, useAccountStore } from '../../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
@@ -59,15 +60,17 @@ function SignedOut() {
 
 function NameFields({ account }: { account: CloudAccount }) {
   const updateName = useAccountStore((state) => state.updateName)
-  const [firstName, setFirstName] = useState(account.firstName ?? '')
-  const [lastName, setLastName] = useState(account.lastName ?? '')
+  const [typed, setTyped] = useKeptWords<{ firstName?: string; lastName?: string }>(`name of ${account.id}`, {})
+  const { firstName, lastName } = { firstName: account.firstName ?? '', lastName: account.lastName ?? '', ...typed }
   const [state, setState] = useState<'idle' | 'saving' | 'saved' | 'failed'>('idle')
   const isChanged = firstName.trim() !== (account.firstName ?? '') || lastName.trim() !== (account.lastName ?? '')
   const save = async () => {
     setState('saving')
     const isKept = await updateName({ firstName: firstName.trim() || null, lastName: lastName.trim() || null })
     setState(isKept ? 'saved' : 'failed')
-    if (isKept) setTimeout(setState, SAVED_SHOWS_MS, 'idle')
+    if (!isKept) return
+    setTyped((now) => (now === typed ? {} : now))
+    setTimeout(setState, SAVED_SHOWS_MS, 'idle')
   }
   return (
     <form
@@ -82,7 +85,7 @@ function NameFields({ account }: { account: CloudAccount }) {
           placeholder="First name"
           maxLength={MOST_NAME_LENGTH}
           value={firstName}
-          onChange={setFirstName}
+          onChange={(text) => setTyped({ ...typed, firstName: text })}
           data-testid="account-first-name"
         />
         <TextField
@@ -90,7 +93,7 @@ function NameFields({ account }: { account: CloudAccount }) {
           placeholder="Last name"
           maxLength={MOST_NAME_LENGTH}
           value={lastName}
-          onChange={setLastName}
+          onChange={(text) => setTyped({ ...typed, lastName: text })}
           data-testid="account-last-name"
         />
         <Button type="submit" disabled={!isChanged || state === 'saving'}>

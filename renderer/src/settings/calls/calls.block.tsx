@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { keepStunAddresses, PUBLIC_STUN, readStunAddresses, stunAddresses } from '../../lib/peers/servers.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { Group, Note } from '../panel/pieces.tsx'
@@ -10,15 +11,17 @@ import styles from './Calls.module.css'
 const textOf = (addresses: readonly string[]) => addresses.join('\n')
 
 function CallSettings() {
-  const [text, setText] = useState(() => textOf(stunAddresses()))
-  const [kept, setKept] = useState(text)
+  const [kept, setKept] = useState(() => textOf(stunAddresses()))
+  /** Empty while nothing was changed. */
+  const [typed, setTyped] = useKeptWords<readonly string[]>('call servers', [])
+  const text = typed[0] ?? kept
   const [error, setError] = useState<string | null>(null)
   const keep = (wanted: string) => {
     const read = readStunAddresses(wanted)
     setError(read.ok ? null : read.error)
     if (!read.ok) return
     keepStunAddresses(read.addresses)
-    setText(textOf(read.addresses))
+    setTyped([])
     setKept(textOf(read.addresses))
   }
   const isUsual = kept === textOf(PUBLIC_STUN)
@@ -38,7 +41,7 @@ function CallSettings() {
         <TextArea
           label="STUN servers, one a line"
           value={text}
-          onChange={setText}
+          onChange={(next) => setTyped([next])}
           error={error}
           spellCheck={false}
           placeholder="stun:stun.example.org:3478"

@@ -74,7 +74,8 @@ function SegmentArea({ segment, onOpen, ...area }: SegmentAreaProps) {
 }
 
 function DeskRows() {
-  const rooms = useNodeStore(({ nodes }) => nodes.filter((node) => node.kind === 'folder' && !node.isPlan && !node.archived).length)
+  // As many as the page behind it lists: plans are rooms too.
+  const rooms = useNodeStore(({ nodes }) => nodes.filter(({ kind, archived }) => kind === 'folder' && !archived).length)
   const desks = useNodeStore(({ nodes }) => listDesks(nodes).filter(({ archived }) => !archived).length)
   return (
     <>

@@ -24,7 +24,7 @@ import styles from './agent.module.css'
 import { copyAgentWithProfile } from './copyAgent.ts'
 import { ProfileChooser, tellCopyFailed } from './ProfileChooser.tsx'
 
-const FORM = { read: parseWireConfig, write: serializeAgentContent, merge: mergeFields }
+const FORM = { read: parseWireConfig, write: serializeAgentContent, merge: mergeFields, hasSteps: true }
 const SHOWN = 2
 
 /** "Costs, Opening and 1 more", as one text, so that other changes on the desk draw nothing here. */
@@ -150,12 +150,19 @@ export default function AgentWidget({ widget, inline }: WidgetBodyProps) {
               icon={profile.icon}
               data-tip={`Profile: ${profile.blurb}`}
               data-testid="agent-profile"
+              aria-expanded={open === 'profile'}
               onClick={() => setOpen(open === 'profile' ? null : 'profile')}
             >
               {profile.name}
             </Button>
             <span ref={settingsButton} className={styles.end}>
-              <IconButton small icon="tune" label="When it runs and where it writes" onClick={() => setOpen(open ? null : 'settings')} />
+              <IconButton
+                small
+                icon="tune"
+                label="When it runs and where it writes"
+                aria-expanded={open === 'settings'}
+                onClick={() => setOpen(open ? null : 'settings')}
+              />
             </span>
           </div>
         )}

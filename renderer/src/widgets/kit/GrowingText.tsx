@@ -1,7 +1,19 @@
 // A text box as high as its text. Text that arrives from elsewhere while somebody types leaves the caret where it was.
-import { type ChangeEvent, type ComponentProps, type MouseEvent, type RefObject, useLayoutEffect, useRef } from 'react'
+import {
+  type ChangeEvent,
+  type ComponentProps,
+  type KeyboardEvent,
+  type MouseEvent,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { findChange } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { join } from '../../lib/kit/join.ts'
 import { caretPoint } from '../../lib/services/textField.ts'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
+import { FieldSteps } from './fieldSteps.ts'
 import styles from './GrowingText.module.css'
 
 export interface GrowingTextProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onChange' | 'ref'> {
@@ -30,17 +42,48 @@ function keepWordBeside({ currentTarget: box, clientX, clientY }: MouseEvent<HTM
   if (clientY > bottom || clientX > left) box.setSelectionRange(end, end)
 }
 
-export function GrowingText({ ref, value, onChange, className, ...rest }: GrowingTextProps) {
+/** As the browser does it, with the caret where the text differs. */
+function putStep(box: HTMLTextAreaElement, text: string, inputType: string) {
+  const { from, to, words } = findChange(box.value, text)
+  box.setRangeText(words, from, to, 'end')
+  box.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }))
+}
+
+export function GrowingText({ ref, value, onChange, onKeyDown, className, ...rest }: GrowingTextProps) {
   const own = useRef<HTMLTextAreaElement>(null)
   const field = ref ?? own
+  const [steps] = useState(() => new FieldSteps())
+  const last = useRef(value)
   useLayoutEffect(() => {
     const box = field.current
     if (!box || box.value === value) return
     const { selectionStart, selectionEnd, value: before } = box
     box.value = value
-    if (document.activeElement !== box) return
+    last.current = value
+    const isWriting = document.activeElement === box
+    // Where nobody writes, another text has come.
+    if (!isWriting) steps.forget()
+    steps.takeIn(before, value)
+    if (!isWriting) return
     box.setSelectionRange(movedCaret(before, value, selectionStart), movedCaret(before, value, selectionEnd))
-  }, [field, value])
+  }, [field, value, steps])
+  const change = (event: ChangeEvent<HTMLTextAreaElement>) => {
+    const { nativeEvent, target } = event
+    const { inputType } = nativeEvent as InputEvent
+    if (!inputType?.startsWith('history')) steps.note(last.current)
+    else if (nativeEvent.isTrusted) steps.forget()
+    last.current = target.value
+    onChange(target.value, event)
+  }
+  const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    onKeyDown?.(event)
+    const intent = steps.isNeeded && !event.defaultPrevented ? undoKeyIntent(event.nativeEvent) : null
+    if (!intent) return
+    event.preventDefault()
+    const box = event.currentTarget
+    const text = steps.travel(intent, box.value)
+    if (text !== undefined) putStep(box, text, intent === 'undo' ? 'historyUndo' : 'historyRedo')
+  }
   return (
     // Uncontrolled, so that a key shows before anything else has run.
     <textarea
@@ -51,7 +94,8 @@ export function GrowingText({ ref, value, onChange, className, ...rest }: Growin
       {...rest}
       className={join(styles.text, className)}
       defaultValue={value}
-      onChange={(event) => onChange(event.target.value, event)}
+      onChange={change}
+      onKeyDown={press}
     />
   )
 }

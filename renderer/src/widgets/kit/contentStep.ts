@@ -1,29 +1,35 @@
 import { flushDrafts } from '../../lib/drafts.ts'
 import { storedWidget } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
-import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
+import { recordUndo, recordUndoWithToast, type UndoEntry } from '../../lib/undo/undo.ts'
 
 export interface ContentStep {
   widgetId: string
   label: string
   before: string
+  /** May still change: it is read when the step is taken back. */
   after: string
   /** Said with a way to take it back. */
   toast?: string | undefined
   /** Keeps what was written since; without it the whole content is put back. */
   merge?(base: string, mine: string, theirs: string): string
+  /** Writes the content; the widget store unless given. */
+  save?: ((content: string, began: string) => Promise<unknown>) | undefined
 }
 /** One undo step of the content. */
-export function recordContentStep({ widgetId, label, before, after, toast, merge }: ContentStep): void {
-  const put = (from: string, to: string) => async () => {
-    let content = to
-    if (merge) {
-      await flushDrafts(widgetId)
-      const now = (await storedWidget(widgetId))?.content ?? from
-      if (now !== from) content = merge(from, to, now)
-    }
-    await useWidgetStore.getState().update(widgetId, { content }, { record: false })
+export function recordContentStep(step: ContentStep): UndoEntry {
+  const { widgetId, label, toast, merge, save } = step
+  const put = (was: 'before' | 'after', wanted: 'before' | 'after') => async () => {
+    if (merge) await flushDrafts(widgetId)
+    const now = merge && (await storedWidget(widgetId))?.content
+    const [from, to] = [step[was], step[wanted]]
+    const began = now ?? from
+    const content = merge && began !== from ? merge(from, to, began) : to
+    if (save) await save(content, began)
+    else await useWidgetStore.getState().update(widgetId, { content }, { record: false })
   }
-  const record = toast ? recordUndoWithToast : recordUndo
-  record({ label, ...(toast && { toast }), undo: put(after, before), redo: put(before, after) })
+  const entry = { label, ...(toast && { toast }), undo: put('after', 'before'), redo: put('before', 'after') }
+  if (toast) recordUndoWithToast(entry)
+  else recordUndo(entry)
+  return entry
 }

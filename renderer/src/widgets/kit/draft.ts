@@ -5,6 +5,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { SavePause } from '../../lib/savePause.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { widgetName } from '../../lib/widgetKinds.ts'
+import { DraftSteps } from './draftSteps.ts'
 
 export interface DraftForm<T> {
   read(content: string): T
@@ -16,6 +17,8 @@ export interface DraftForm<T> {
   merge?(base: string, mine: string, theirs: string): string
   /** Writes the content, which was written from `began`; the widget store unless given. */
   save?(text: string, began: string): Promise<unknown>
+  /** What is changed here can be undone on the desk. Other bodies record steps of their own. */
+  hasSteps?: boolean
 }
 
 const RETRY_DELAY = 3000
@@ -35,11 +38,7 @@ export class WidgetDraft<T> {
   /** The content that the value here began from. */
   #saved: string
   #isChanged = false
-  readonly #pause = new SavePause(async () => {
-    // What goes on from a text that was not kept after all would be joined without its words.
-    if (this.#underWay.size) await Promise.all(this.#underWay)
-    await this.#write()
-  })
+  readonly #pause = new SavePause(() => this.#write())
   /** Texts on their way to the core. Its answer to an older one arrives after newer text was written, and must not wipe it. */
   #own = new Map<string, number>()
   #underWay = new Set<Promise<void>>()
@@ -47,6 +46,7 @@ export class WidgetDraft<T> {
   #kept: string
   #sent: Sent[] = []
   #watchers = new Set<() => void>()
+  readonly #steps: DraftSteps | null
 
   constructor(widgetId: string, content: string, form: DraftForm<T>) {
     this.widgetId = widgetId
@@ -54,6 +54,13 @@ export class WidgetDraft<T> {
     this.#saved = content
     this.#kept = content
     this.#value = form.read(content)
+    const { hasSteps, merge = mergeTexts } = form
+    const save = (text: string, began: string) => {
+      // What is brought back may be a text that was sent a moment ago.
+      this.#own.clear()
+      return this.#save(text, began)
+    }
+    this.#steps = hasSteps ? new DraftSteps({ widgetId, merge, save }) : null
   }
 
   get value(): T {
@@ -69,13 +76,22 @@ export class WidgetDraft<T> {
     if (!this.isEditable) return
     const value = typeof next === 'function' ? (next as (before: T) => T)(this.#value) : next
     if (Object.is(value, this.#value)) return
+    this.#steps?.begin(() => {
+      // Of the change before this one, which is a step of its own.
+      void this.#write()
+      return this.#saved
+    })
     this.#show(value)
-    this.touch()
+    this.#noteChange()
   }
 
   /** For editors that keep the text themselves: something changed, to be read when it is saved. */
   readonly touch = (): void => {
     if (!this.isEditable) return
+    this.#steps?.begin(() => this.#saved)
+    this.#noteChange()
+  }
+  #noteChange() {
     noteWriting(this.widgetId)
     this.#isChanged = true
     this.#pause.touch(this.#form.delay)
@@ -89,6 +105,7 @@ export class WidgetDraft<T> {
     this.#kept = content
     this.#sent = []
     const mine = this.#isChanged ? this.#form.write(this.#value) : null
+    this.#steps?.end(mine)
     if (mine === null) {
       this.#isChanged = false
       this.#pause.clear()
@@ -118,14 +135,14 @@ export class WidgetDraft<T> {
     if (!this.#isChanged) return undefined
     this.#isChanged = false
     const text = this.#form.write(this.#value)
+    if (text !== null) this.#steps?.keep(text)
     if (text === null || text === this.#saved) return undefined
     const before = this.#saved
     this.#saved = text
-    const save = this.#form.save ?? ((content, began) => useWidgetStore.getState().update(this.widgetId, { content }, { began }))
     this.#own.set(text, (this.#own.get(text) ?? 0) + 1)
     const sent = { text, before }
     this.#sent.push(sent)
-    const done = save(text, before)
+    const done = this.#save(text, before)
       .then(
         () => this.#noteKept(sent),
         () => this.#retry(sent),
@@ -137,6 +154,10 @@ export class WidgetDraft<T> {
       })
     this.#underWay.add(done)
     return done
+  }
+
+  #save(content: string, began: string): Promise<unknown> {
+    return this.#form.save?.(content, began) ?? useWidgetStore.getState().update(this.widgetId, { content }, { began })
   }
 
   #forget(text: string) {

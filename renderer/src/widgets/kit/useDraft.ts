@@ -39,7 +39,7 @@ export function useDraft<T>(widget: Pick<Widget, 'id' | 'content'>, form: DraftF
   return [value, draft.set, draft.flush]
 }
 
-const asText = { read: (content: string) => content, write: (text: string) => text }
+const asText = { read: (content: string) => content, write: (text: string) => text, hasSteps: true }
 /** Content that is plain text. */
 export const useTextDraft = (widget: Pick<Widget, 'id' | 'content'>, delay?: number): DraftState<string> =>
   useDraft(widget, delay === undefined ? asText : { ...asText, delay })

@@ -3,11 +3,14 @@ import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { recordContentStep } from '../kit/contentStep.ts'
+import { mergeFields } from '../kit/mergeEdits.ts'
 import { readLocation } from './location.ts'
 import { ATTRIBUTION, findPlace, placeAddress, tileAddress } from './mapService.ts'
 import { clampZoom, fromPixels, mapTilesForView, type Place, toPixels } from './mapTiles.ts'
@@ -18,7 +21,7 @@ type Search = { state: 'idle' | 'searching' } | { state: 'none'; query: string }
 export default function LocationMapWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const { query, pin, label, zoom } = readLocation(widget.content)
-  const [words, setWords] = useState(query)
+  const [words, setWords, , spend] = useKeptWords(`place ${widget.id}`, query)
   const [search, setSearch] = useState<Search>({ state: 'idle' })
   /** Each place that is found is shown anew, also when it is the same one. */
   const [finds, setFinds] = useState(0)
@@ -29,6 +32,9 @@ export default function LocationMapWidget({ widget, inline }: WidgetBodyProps) {
   function save(part: Record<string, unknown>) {
     const stored = parseJson(widget.content)
     const content = JSON.stringify({ ...(isObject(stored) ? stored : {}), ...part })
+    if ('query' in part) {
+      recordContentStep({ widgetId: widget.id, label: 'Find a place', before: widget.content, after: content, merge: mergeFields })
+    }
     return useWidgetStore.getState().update(widget.id, { content })
   }
   async function find() {
@@ -46,6 +52,7 @@ export default function LocationMapWidget({ widget, inline }: WidgetBodyProps) {
       if (!found) return
       setFinds((before) => before + 1)
       await save({ query: asked, zoom, ...found })
+      spend()
     } catch (error) {
       if (!signal.aborted) setSearch({ state: 'failed', error: error instanceof Error ? error.message : String(error) })
     }

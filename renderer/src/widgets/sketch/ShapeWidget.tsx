@@ -4,14 +4,17 @@ import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { useJsonDraft } from '../kit/useDraft.ts'
+import { mergeFields } from '../kit/mergeEdits.ts'
+import { useDraft } from '../kit/useDraft.ts'
 import { ShapeGraphic } from './ShapeGraphic.tsx'
 import { isOpen, readShape, SHAPES, type ShapeContent, type ShapeName } from './shapes.ts'
 import styles from './sketch.module.css'
 
+const FORM = { read: readShape, write: (shape: ShapeContent) => JSON.stringify(shape), merge: mergeFields, delay: 250, hasSteps: true }
+
 export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
-  const [content, change] = useJsonDraft(widget, readShape, 250)
+  const [content, change] = useDraft(widget, FORM)
   const [naming, setNaming] = useState(false)
   const { shape, label, fill, stroke, strokeWidth } = content
   const set = (part: Partial<ShapeContent>) => change((now) => ({ ...now, ...part }))

@@ -12,6 +12,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useSavedText } from '../../lib/savedText.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useFileRecord } from '../fields/fileRecords.ts'
 import { AddTask } from './AddTask.tsx'
 import { CompactSelect } from './CompactSelect.tsx'
 import { DayField } from './DayField.tsx'
@@ -246,6 +247,16 @@ function Notes({ task, onPatch }: PartProps) {
   )
 }
 
+/** The task keeps the name that the file had when it was attached. */
+function FileName({ file, onOpen }: { file: TaskAttachment; onOpen: () => void }) {
+  const name = useFileRecord(file.id)?.originalName || file.name
+  return (
+    <button type="button" className={styles.name} data-tip={name} onClick={onOpen}>
+      {name}
+    </button>
+  )
+}
+
 function Attachments({ task, onPatch }: PartProps) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -290,9 +301,7 @@ function Attachments({ task, onPatch }: PartProps) {
       {files.map((file) => (
         <div key={file.id} className={styles.line}>
           <SymbolIcon name="draft" size={16} />
-          <button type="button" className={styles.name} data-tip={file.name} onClick={() => open(file.id)}>
-            {file.name}
-          </button>
+          <FileName file={file} onOpen={() => open(file.id)} />
           <IconButton
             small
             icon="close"

@@ -2,7 +2,7 @@
 import { useEffect, useRef } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { dueOnDay, momentText } from '../../../../shared/workItems/due.ts'
+import { dueOnDay, momentText, parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { OWN_DUE_HOUR, type OwnTask } from './ownTasks.ts'
@@ -40,23 +40,34 @@ export function tellFocus(before: readonly OwnTask[], after: readonly OwnTask[],
   tell().catch((error: unknown) => console.warn('[tasks] Focus was not told', error))
 }
 
-const sameAs = (item: WorkItem, task: OwnTask): OwnTask => {
-  const done = isTerminalWorkItemState(item.workItemState)
-  return done === task.done && item.title === task.title ? task : { ...task, done, title: item.title || task.title }
+/** The list names days only: one that is the same stays with the hour it has. */
+function dayOf(item: WorkItem, { dueAt }: OwnTask): number | null {
+  const due = parseDueValue(item.dueAt)
+  if (!due) return null
+  if (dueAt !== null && startOfDay(dueAt) === startOfDay(due.ms)) return dueAt
+  return due.allDay ? new Date(due.ms).setHours(OWN_DUE_HOUR, 0, 0, 0) : due.ms
 }
 
-/** What is ticked off or renamed in Focus changes here, also what was while nobody looked at the list. */
+/** `was`: the item before. A day that Focus has not changed stays: here a newer one may just be on its way there. */
+const sameAs = (item: WorkItem, task: OwnTask, was: WorkItem | undefined): OwnTask => {
+  const done = isTerminalWorkItemState(item.workItemState)
+  const dueAt = was && was.dueAt === item.dueAt ? task.dueAt : dayOf(item, task)
+  const isSame = done === task.done && item.title === task.title && dueAt === task.dueAt
+  return isSame ? task : { ...task, done, dueAt, title: item.title || task.title }
+}
+
+/** What is ticked off, renamed or given another day in Focus changes here, also what was while nobody looked at the list. */
 export function useFocusChanges(isOn: boolean, items: readonly OwnTask[], change: (next: OwnTask[]) => void) {
   const latest = useRef({ items, change })
   latest.current = { items, change }
   useEffect(() => {
     if (!isOn) return
-    const take = (changed: readonly WorkItem[]) => {
+    const take = (changed: readonly WorkItem[], old?: ReadonlyMap<string, WorkItem>) => {
       const byId = new Map(changed.map((item) => [item.id, item]))
       const now = latest.current.items
       const next = now.map((task) => {
         const item = byId.get(task.id)
-        return item ? sameAs(item, task) : task
+        return item ? sameAs(item, task, old?.get(task.id)) : task
       })
       if (next.some((task, at) => task !== now[at])) latest.current.change(next)
     }
@@ -68,8 +79,10 @@ export function useFocusChanges(isOn: boolean, items: readonly OwnTask[], change
       take(
         state.items.filter((item) => {
           const was = old.get(item.id)
-          return was ? was.workItemState !== item.workItemState || was.title !== item.title : !before.loaded
+          if (!was) return !before.loaded
+          return was.workItemState !== item.workItemState || was.title !== item.title || was.dueAt !== item.dueAt
         }),
+        old,
       )
     })
   }, [isOn])

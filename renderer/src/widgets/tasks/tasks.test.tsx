@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { dueOnDay } from '../../../../shared/workItems/due.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -246,6 +247,22 @@ test('a day chosen in an own list names no hour in Focus, and a new name leaves 
   await vi.waitFor(() => expect(patches[1]).toEqual({ title: 'Green tea' }))
 })
 
+test('an own list shows the day that Focus gives its task, and keeps the one that is on its way there', async () => {
+  const item = (title: string, dueAt: string | null) => ({ ...node('a'), kind: 'work_item', title, dueAt, workItemState: 'open' }) as never
+  const noon = (date: number) => new Date(2031, 4, date, 12).getTime()
+  useWorkItemStore.setState({ items: [item('Tea', dueOnDay(noon(12)))], loaded: true })
+  core.answer({ workItems: { updateFields: () => new Promise<never>(() => {}) } })
+  await show(TaskListWidget, { content: JSON.stringify({ scope: 'own', items: [{ id: 'a', title: 'Tea' }] }) })
+  await vi.waitFor(() => expect(storedItems()).toMatchObject([{ dueAt: noon(12) }]))
+  act(() => useWorkItemStore.setState({ items: [item('Tea', dueOnDay(noon(14)))] }))
+  await vi.waitFor(() => expect(storedItems()).toMatchObject([{ dueAt: noon(14) }]))
+  fireEvent.change(screen.getByLabelText('Due date of “Tea”'), { target: { value: '2031-05-20' } })
+  act(() => useWorkItemStore.setState({ items: [item('Green tea', dueOnDay(noon(14)))] }))
+  await vi.waitFor(() => expect(storedItems()).toMatchObject([{ title: 'Green tea', dueAt: noon(20) }]))
+  act(() => useWorkItemStore.setState({ items: [item('Green tea', null)] }))
+  await vi.waitFor(() => expect(storedItems()).toMatchObject([{ dueAt: null }]))
+})
+
 test('notes are saved when the details close, and newer typing is not replaced by an older answer', async () => {
   const patches: NodePatch[] = []
   const editor = (task: Node) => (
@@ -267,7 +284,7 @@ test('notes are saved when the details close, and newer typing is not replaced b
   rerender(editor(node('a', { description: 'Ring first' })))
   expect(notes.value).toBe('Ring first, then go')
   unmount()
-  expect(patches).toEqual([{ description: 'Ring first' }, { description: 'Ring first, then go' }])
+  await vi.waitFor(() => expect(patches).toEqual([{ description: 'Ring first' }, { description: 'Ring first, then go' }]))
 })
 
 test('a date is kept while its day is typed anew, and a task that is done can still be let go of', () => {

@@ -26,6 +26,7 @@ const formOf = (id: string): DraftForm<CardContent> => ({
   write: (card) => JSON.stringify(card),
   merge: mergeFields,
   delay: 300,
+  hasSteps: true,
   save(content, began) {
     // Lists and searches know the card by the title that stands on it.
     const { title } = readCard(content)
@@ -130,6 +131,7 @@ function Emoji({ icon, disabled, onPick }: { icon: string; disabled: boolean; on
         className={join(styles.emoji, !icon && styles.none)}
         title="Card icon"
         aria-label="Card icon"
+        aria-expanded={isOpen}
         disabled={disabled}
         hidden={disabled && !icon}
         onClick={() => setOpen(!isOpen)}
@@ -170,6 +172,7 @@ function Accent({ card, set }: { card: CardContent; set: (patch: Partial<CardCon
         className={styles.accent}
         title="Card colour"
         aria-label="Card colour"
+        aria-expanded={isOpen}
         data-no-drag
         style={{ background: card.accent }}
         onClick={() => setOpen(!isOpen)}

@@ -58,6 +58,8 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
           aria-label={`Color ${hex}`}
           aria-pressed={hex === colour}
           style={{ '--dot': hex } as CSSProperties}
+          // Whoever is writing goes on in the text.
+          onMouseDown={(event) => event.preventDefault()}
           onClick={() => void useWidgetStore.getState().update(widget.id, { color: hex })}
         />
       ))}

@@ -1,5 +1,7 @@
+import { type MouseEvent, useRef } from 'react'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 import { join } from '../../lib/kit/join.ts'
+import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -34,10 +36,17 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
       const value = resultOf(before)
       return value === 'err' ? before : value
     })
+  const field = useRef<HTMLInputElement>(null)
+  /** Whoever presses a figure may type the next one. */
+  const keepTyping = (event: MouseEvent) => {
+    event.preventDefault()
+    if (field.current) focusWithoutScroll(field.current)
+  }
   return (
     <WidgetBodyFrame widget={widget} inline={inline}>
       <div className={styles.calculator}>
         <input
+          ref={field}
           type="text"
           aria-label="Expression"
           placeholder="0"
@@ -59,6 +68,7 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
                 type="button"
                 aria-label={NAMES[key]}
                 className={join(!/[\d.]/.test(key) && styles.sign)}
+                onMouseDown={keepTyping}
                 onClick={() => press(key)}
               >
                 {SIGNS[key] ?? key}

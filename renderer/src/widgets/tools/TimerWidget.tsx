@@ -6,6 +6,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { recordContentStep } from '../kit/contentStep.ts'
 import { CUES, clockText, cueTone, elapsedOf, readTimer, type TimerContent } from './timer.ts'
 import styles from './tools.module.css'
 
@@ -30,9 +31,11 @@ export default function TimerWidget({ widget, inline }: WidgetBodyProps) {
     setTimer(readTimer(widget.content))
   }, [widget.content])
 
-  const save = (next: TimerContent) => {
+  const save = (next: TimerContent, isByHand = true) => {
     setTimer(next)
+    const before = own.current
     own.current = JSON.stringify(next)
+    if (editable && isByHand) recordContentStep({ widgetId: widget.id, label: 'Change the timer', before, after: own.current })
     if (editable) void useWidgetStore.getState().update(widget.id, { content: own.current }, { record: false })
   }
   const now = Date.now()
@@ -62,7 +65,7 @@ export default function TimerWidget({ widget, inline }: WidgetBodyProps) {
     ended.current = run
     played.current.clear()
     if (elapsed - targetSec < OVERDUE_SEC) playSuccessChime()
-    save(done)
+    save(done, false)
   })
 
   const start = () => {

@@ -3,6 +3,7 @@ import { isForeign, siteOf } from '../../lib/heldPictures/heldPictures.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -19,7 +20,14 @@ export default function VideoWidget({ widget, inline }: WidgetBodyProps) {
   const load = (content: string) => {
     setChanging(false)
     setWanted(content)
-    void useWidgetStore.getState().update(widget.id, { content, title: addressTitle(content) }, { record: false })
+    if (content === widget.content) return
+    const put = (film: { content: string; title: string }) => useWidgetStore.getState().update(widget.id, film, { record: false })
+    const [before, after] = [
+      { content: widget.content, title: widget.title },
+      { content, title: addressTitle(content) },
+    ]
+    recordUndo({ label: 'Change the film', undo: () => put(before), redo: () => put(after) })
+    void put(after)
   }
   return (
     <WidgetBodyFrame widget={widget} label="Video" inline={inline} flush>

@@ -2,11 +2,13 @@
 import { useState } from 'react'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
+import { useUnmountFlush } from '../../lib/drafts.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { recordContentStep } from '../kit/contentStep.ts'
 import styles from './tools.module.css'
 
 export function readWebhook(content: string): string {
@@ -21,7 +23,15 @@ export default function WebhookWidget({ widget, inline }: WidgetBodyProps) {
   const [sending, setSending] = useState(false)
   const [result, setResult] = useState<{ ok: boolean; text: string } | null>(null)
   const url = typed ?? saved
-  const save = () => void useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ url }) })
+  const save = async () => {
+    if (url !== saved) {
+      const content = JSON.stringify({ url })
+      recordContentStep({ widgetId: widget.id, label: 'Change the address', before: widget.content, after: content })
+      await useWidgetStore.getState().update(widget.id, { content })
+    }
+    setTyped((now) => (now === url ? null : now))
+  }
+  useUnmountFlush(widget.id, save)
 
   async function test() {
     if (!url.trim()) return setResult({ ok: false, text: 'Enter a URL first.' })
@@ -46,8 +56,8 @@ export default function WebhookWidget({ widget, inline }: WidgetBodyProps) {
           placeholder="https://chat.example.com/hooks/…  or any endpoint"
           value={url}
           onChange={(event) => setTyped(event.target.value)}
-          onBlur={() => url !== saved && save()}
-          onKeyDown={(event) => event.key === 'Enter' && save()}
+          onBlur={() => void save()}
+          onKeyDown={(event) => event.key === 'Enter' && void save()}
         />
         <small>Wire a tool into this and its content POSTs here whenever it changes.</small>
         <div className={styles.line}>

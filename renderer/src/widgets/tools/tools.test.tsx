@@ -80,6 +80,13 @@ test('"=" is the key that works it out, typed or pasted', () => {
   expect(screen.getByRole('status').textContent).toBe('42')
 })
 
+test('who has pressed a key of the calculator types on in the sum', async () => {
+  show(CalculatorWidget, 'calculator', '')
+  const key = screen.getByRole('button', { name: '7' })
+  expect(fireEvent.mouseDown(key)).toBe(false)
+  expect(document.activeElement).toBe(screen.getByRole('textbox'))
+})
+
 test('colours and clocks read well', () => {
   expect([describeHex('#fbbf24'), describeHex('xyz')]).toEqual(['rgb(251, 191, 36)', null])
   expect([3909, 1500, 6.2].map(clockText)).toEqual(['1:05:09', '25:00', '0:07'])
@@ -152,4 +159,6 @@ test('a webhook is tried with what stands in the field', async () => {
   await press('Send test')
   screen.getByText('Sent OK (204)')
   expect(send).toHaveBeenCalledWith(expect.objectContaining({ url: 'https://x.org/hook' }))
+  await act(async () => cleanup())
+  expect(widgetNow().content).toBe('{"url":"https://x.org/hook"}')
 })

@@ -6,6 +6,7 @@ import { Button } from '../../../lib/kit/Button.tsx'
 import { Check, Radio } from '../../../lib/kit/Check.tsx'
 import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { TextField } from '../../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../../lib/kit/keptWords.ts'
 import { MenuRow } from '../../../lib/kit/Menu.tsx'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useViewStore } from '../../../lib/view/viewStore.ts'
@@ -20,7 +21,7 @@ export function MakeDeskDialog({ request, onClose }: { request: MakeDeskRequest;
   const openDesk = useNodeStore((state) => state.nodes.find(({ id, kind }) => id === state.activeTaskId && kind === 'task'))
   const folders = nodes.filter(({ kind, archived }) => kind === 'folder' && !archived)
   const ownFolder = folders.find(({ id }) => id === openDesk?.parentId)
-  const [title, setTitle] = useState(seedTitle.trim())
+  const [title, setTitle, forgetTitle] = useKeptWords(`desk from ${seedTitle}`, seedTitle.trim())
   const [isHere, setHere] = useState(!!openDesk)
   const [folderId, setFolderId] = useState<string | null>((ownFolder ?? folders[0])?.id ?? null)
   const [newFolder, setNewFolder] = useState('')
@@ -30,6 +31,10 @@ export function MakeDeskDialog({ request, onClose }: { request: MakeDeskRequest;
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const made = useRef<MadeSoFar>({})
+  const finish = () => {
+    forgetTitle()
+    onClose()
+  }
 
   const submit = async () => {
     if (busy) return
@@ -42,7 +47,7 @@ export function MakeDeskDialog({ request, onClose }: { request: MakeDeskRequest;
       const folder = isHere ? null : folderId ? { id: folderId } : { name: newFolder.trim() }
       const copy = withCopy ? (isSynced ? 'synced' : 'independent') : null
       const desk = await makeDeskFrom(source, openDesk?.id ?? null, { title: name, folder, copy }, made.current)
-      onClose()
+      finish()
       if (!isHere && goesThere) useViewStore.getState().goTask(desk.id)
     } catch (reason) {
       setError((reason instanceof Error && reason.message) || 'Failed to create desk')
@@ -69,7 +74,7 @@ export function MakeDeskDialog({ request, onClose }: { request: MakeDeskRequest;
       onClose={onClose}
       actions={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button onClick={finish}>Cancel</Button>
           <Button tone="primary" disabled={busy} onClick={() => void submit()}>
             {busy ? 'Creating…' : 'Create task'}
           </Button>

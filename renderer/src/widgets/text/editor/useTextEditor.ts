@@ -44,6 +44,7 @@ export function useTextEditor(
     write: (before) => (current.current ? form.write(current.current, before) : null),
     merge: form.merge && ((base, mine, theirs) => (current.current && form.merge ? form.merge(current.current, base, mine, theirs) : mine)),
     delay: form.delay,
+    hasSteps: true,
   })
   // Made and ended here: the library's own hook gives up an editor that a busy window draws late, and goes on with an empty one.
   const [editor] = useState(() => {
