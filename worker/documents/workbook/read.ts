@@ -15,7 +15,7 @@ import { isNumeric, plainNumber } from '../../../shared/sheets/numbers.ts'
 import { readIsoDate, timeText } from '../../../shared/sheets/values.ts'
 import { Losses } from '../losses.ts'
 import { type OfficeParts, openParts } from '../package.ts'
-import { packAgain, Refusal, refuseNoBook, refuseOle } from '../unpack.ts'
+import { DAMAGED, packAgain, Refusal, refuseNoBook, refuseOle } from '../unpack.ts'
 import { colorReader } from './colors.ts'
 import { countDrawn } from './drawn.ts'
 import { keepFailing, type Place } from './failingFormulas.ts'
@@ -309,6 +309,8 @@ export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
 function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
   if (!/\.xls$/i.test(name)) refuseOle(bytes)
   refuseNoBook(bytes)
+  // A download that broke off at once is no empty workbook.
+  if (!bytes.length && /\.xls\w?$/i.test(name)) throw new Refusal(DAMAGED)
   // Looks at the sizes first: the reader of values unpacks whatever a file claims to hold.
   const parts: OfficeParts | null = isArchive(bytes) ? openParts(bytes) : null
   const tabs = parts ? readTabParts(parts) : []

@@ -144,3 +144,11 @@ test.each([
   const answer = readGrid(text(content), extension)
   expect(answer).toEqual({ ok: false, error })
 })
+
+test('a workbook with a password says so, and one without a single byte is not taken for an empty one', () => {
+  const locked = text(`\xd0\xcf\x11\xe0${[...'EncryptedPackage'].join('\0')}\0`)
+  const error = 'Could not read file: it is protected with a password. Remove the password first.'
+  for (const extension of ['.xls', '.xlsx']) expect(readGrid(locked, extension)).toEqual({ ok: false, error })
+  expect(() => readWorkbook(new Uint8Array(), 'x.xlsx')).toThrow(/damaged/)
+  expect(readWorkbook(new Uint8Array(), 'x.csv').body.sheets).toHaveLength(1)
+})

@@ -5,7 +5,7 @@ import { isPartedBySemicolons, parseSeparatedRows } from '../../../shared/delimi
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { plainNumber, readAmount, readNumber } from '../../../shared/sheets/numbers.ts'
-import { DAMAGED, packAgain, Refusal, refuseNoBook, unpack } from '../unpack.ts'
+import { packAgain, Refusal, reasonUnread, refuseNoBook, unpack } from '../unpack.ts'
 import { lacksResults, resultsOf } from './results.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
@@ -26,7 +26,7 @@ export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
     return { ok: true, grid }
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('[tables] a file could not be read', error)
-    const reason = error instanceof Refusal ? error.message : DAMAGED
+    const reason = reasonUnread(error)
     // Those of this file are sentences; the others say what "it" is.
     return { ok: false, error: reason.startsWith('it ') ? `Could not read file: ${reason}.` : reason }
   }

@@ -524,6 +524,7 @@ test.each([
   ['Van hire', 'Big Van hire for two days', 'Big Van for two days'],
   // Nothing of one's own is left to be taken back.
   ['Car', 'Bus', 'Bus'],
+  ['12', '13', '13'],
 ])('Undo takes back "%s" in a cell, and leaves what somebody else made of it: %s', (own, stored, undone) => {
   const { session } = open([['One', 'Van']])
   type(session, 0, 1, own)
@@ -532,6 +533,20 @@ test.each([
   expect(session.cellText(0, 1)).toBe(undone)
   session.redo()
   expect(session.cellText(0, 1)).toBe(stored)
+})
+
+test('a step back shows the tab that it changes, also once somebody else has written in another', () => {
+  const { session } = open([['One']])
+  addTab(session)
+  type(session, 0, 0, 'Two')
+  type(session, 0, 0, 'Three')
+  showTab(session, 0)
+  const [first, ...others] = session.state.body.sheets
+  session.takeStored({ ...session.state.body, sheets: [{ ...first, rows: [['Theirs']] } as typeof session.sheet, ...others] })
+  for (const text of ['Two', '']) {
+    session.undo()
+    expect([session.tab, session.cellText(0, 0)]).toEqual([1, text])
+  }
 })
 
 test('a chosen cell stays with its row when a stored sheet gets a row above, formulas and equal rows or not', () => {

@@ -40,6 +40,13 @@ const isSameWorkbook = (one: SheetBody, other: SheetBody): boolean =>
   one.sheets.length === other.sheets.length &&
   one.sheets.every((sheet, at) => sheet === other.sheets[at] || sameFields(sheet, other.sheets[at] ?? {}))
 
+/** The tab stays the one that it changes. */
+function carryStep(shown: Step, step: Step, now: Step): Step {
+  const body = mergeStep(shown.body, step.body, now.body)
+  const tab = body.sheets.findIndex(({ id }) => id === sheetOf(step.body).id)
+  return { ...step, body: { ...body, activeSheet: Math.max(0, tab) } }
+}
+
 /** Keeps the last answer for as long as nothing that it was made of is another. */
 function remember<T>(): (of: readonly unknown[], make: () => T) => T {
   let kept: { of: readonly unknown[]; value: T } | undefined
@@ -220,8 +227,7 @@ export class SheetSession {
 
   /** The same for a stored workbook. Undo takes back only what was done here. `held`: as it was stored here, with what is being typed. */
   takeStored(next: SheetBody, held = this.state.body): void {
-    const { body } = this.state
-    this.#history.takeIn((step) => ({ ...step, body: mergeStep(body, step.body, next) }))
+    this.#history.takeIn(this.#step, { ...this.#step, body: next }, carryStep)
     this.takeIn(next, held)
   }
 

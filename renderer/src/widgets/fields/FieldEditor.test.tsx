@@ -226,7 +226,11 @@ test('a field that was named before its type was chosen keeps the name', async (
 test('an option that was typed is there although nobody pressed “Add”', async () => {
   const onChange = vi.fn()
   render(<OptionListEditor options={[]} onChange={onChange} />)
-  await userEvent.type(screen.getByLabelText('New option'), 'Plum{Tab}')
+  const field = screen.getByLabelText('New option')
+  await userEvent.type(field, 'Pl')
+  // Another window comes to the front: the word goes on afterwards.
+  fireEvent.blur(field)
+  await userEvent.type(field, 'um{Tab}')
   expect(onChange.mock.calls).toEqual([[[expect.objectContaining({ label: 'Plum' })]]])
 })
 

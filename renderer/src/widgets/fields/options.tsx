@@ -82,8 +82,8 @@ export function OptionListEditor({ options, onChange }: OptionListEditorProps) {
             event.stopPropagation()
             add()
           }}
-          // It reads like an option already, and the panel around it may close.
-          onBlur={add}
+          // It reads like an option already, and the panel around it may close. Whoever looks at another window goes on writing it.
+          onBlur={({ target }) => document.activeElement !== target && add()}
         />
         <Button icon="add" aria-label="Add option" disabled={!label.trim()} onClick={add}>
           Add

@@ -105,6 +105,17 @@ test('files that become texts keep their names, also in rows that nobody has see
   await vi.waitFor(() => expect(write.mock.lastCall?.[0].cells?.at(-1)).toEqual({ id: 'r59', cells: { f: 'bill59.pdf' } }))
 })
 
+test('Enter presses the button of a cell for files, and does not go on to the next row', async () => {
+  show()
+  const chosen = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {})
+  act(() => screen.getByRole('grid').focus())
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{Enter}')
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Attach to Bill' }))
+  await userEvent.keyboard('{Enter}')
+  expect(chosen).toHaveBeenCalledOnce()
+  chosen.mockRestore()
+})
+
 test('the panel of a column added before stays closed when the next one is added', () => {
   answerCalls()
   const nothing = vi.fn()

@@ -76,6 +76,8 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
       return true
     }
     if (mod) return false
+    // The editor of files consists of buttons.
+    if (editing && active && columns[active.c]?.type === 'attachment' && (event.target as Element).closest('a, button')) return false
     if (editing && active) {
       if (active.r < rowCount - 1 || !isListing()) return go({ r: active.r + (shiftKey ? -1 : 1), c: begun })
       if (grid.goOnBelow(begun)) return true
