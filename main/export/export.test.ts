@@ -66,7 +66,9 @@ test('a document goes to the printer, and a tab into the file that was named', a
     startAt: expect.stringMatching(/Q3-Q4- costs\.pdf$/),
   })
   expect(readFileSync(path, 'utf8')).toContain('Content-Security-Policy')
-  await expect(exportPdfPage({ html: '<p>x</p>', suggestedName: 'x.html' })).rejects.toThrow(/^Could not export PDF: /)
+  await expect(exportPdfPage({ html: '<p>x</p>', suggestedName: 'x.html' })).rejects.toThrow(
+    /^Could not export PDF: The file could not be saved there/,
+  )
   expect(readdirSync(workspace.folder).filter((name) => name.endsWith('.part'))).toEqual([])
 })
 

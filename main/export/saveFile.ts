@@ -5,6 +5,7 @@ import { exportDoc, type SaveAnswer } from '../../bridge/families/exportDoc.ts'
 import { newId } from '../../shared/newId.ts'
 import { askWhereToSave } from '../calls/dialogs.ts'
 import { tellFrontWindow } from '../calls/events.ts'
+import { placeSentence } from '../db/faults.ts'
 
 export const messageOf = (fault: unknown): string => (fault instanceof Error ? fault.message : String(fault))
 
@@ -20,6 +21,8 @@ export async function writeWhole(path: string, content: Uint8Array | string): Pr
     await rename(beside, path)
   } catch (fault) {
     await rm(beside, { force: true })
+    const sentence = placeSentence(fault)
+    if (sentence && fault instanceof Error) fault.message = sentence
     throw fault
   }
 }

@@ -8,6 +8,7 @@ import type { FileRecord } from '../../shared/records/file.ts'
 import { hasWidgetFileExtension } from '../../shared/widgetFileTypes.ts'
 import { dialogParent } from '../calls/dialogs.ts'
 import { importOmbrixFileText } from '../db/envelope.ts'
+import { faultSentence } from '../db/faults.ts'
 import { createFolder, listFileEntries, locateDocument } from '../db/fileManager.ts'
 import { fileBlobs } from '../db/files.ts'
 import { userDataDir } from '../db/userData.ts'
@@ -131,7 +132,7 @@ export async function takePathsIn(paths: readonly string[], parentId: string | n
       taken.files++
     } catch (error) {
       console.error('[files] could not take in', path, error)
-      taken.failed.push({ name: basename(path), reason: error instanceof Error ? error.message : String(error) })
+      taken.failed.push({ name: basename(path), reason: faultSentence(error) ?? 'it could not be read.' })
     }
   }
   taken.entryIds = taken.entryIds.filter(Boolean)

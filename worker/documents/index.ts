@@ -5,7 +5,7 @@ import { type PageRequest, readForPage } from './forPage.ts'
 import { type Drawing, drawPdf, pdfPages, pdfText, pdfWords } from './pdf.ts'
 import type { SlidesFile } from './slides/write.ts'
 import { MOST_TEXT, officeText } from './text.ts'
-import { DAMAGED, Refusal } from './unpack.ts'
+import { Refusal, reasonUnread } from './unpack.ts'
 import { withinMemory } from './withinMemory.ts'
 import type { WordDocument } from './word/write.ts'
 
@@ -70,7 +70,7 @@ process.on('message', async (request: Request) => {
   } catch (fault) {
     const isWritten = request.kind.endsWith('-write')
     // The libraries speak of stacks and offsets: that is for the log.
-    const error = fault instanceof Refusal ? fault.message : isWritten ? UNWRITABLE : DAMAGED
+    const error = isWritten && !(fault instanceof Refusal) ? UNWRITABLE : reasonUnread(fault)
     process.send?.({ id, error, ...(!(fault instanceof Refusal) && { fault: String(fault) }) })
   }
   idle = armed()

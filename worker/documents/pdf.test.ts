@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { drawPdf, pdfPages, pdfText, pdfWords } from './pdf.ts'
+import { reasonUnread } from './unpack.ts'
 
 const bytesOf = (text: string) => Buffer.from(text, 'latin1')
 /** One page that shows `content`, with one picture when there is one. */
@@ -47,3 +48,9 @@ test('a scan is read from its picture', async () => {
   const text = await pdfText(pdf('400 0 0 200 0 0 cm /Im Do', { jpeg, width: 800, height: 400 }))
   expect(text).toContain('Twelve people at the wheel')
 }, 30_000)
+
+test('a PDF with a password says so', async () => {
+  const lock = `/ID [<00> <00>] /Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O <${'00'.repeat(32)}> /U <${'00'.repeat(32)}> >>`
+  const locked = bytesOf(Buffer.from(written).toString('latin1').replace('trailer <<', `trailer << ${lock}`))
+  expect(reasonUnread(await pdfPages(locked).catch((fault: unknown) => fault))).toMatch(/protected with a password/)
+})

@@ -49,6 +49,12 @@ export const packAgain = (parts: Readonly<Record<string, Uint8Array>>): Uint8Arr
 const LOCKED = 'it is protected with a password. Remove the password first'
 const OLD = 'it is a file of an older kind. Save it in the newer form first'
 
+/** What to tell of a file that could not be read. Readers of PDF files and old workbooks find a password by themselves. */
+export function reasonUnread(fault: unknown): string {
+  if (fault instanceof Refusal) return fault.message
+  return fault instanceof Error && /password/i.test(fault.message) ? LOCKED : DAMAGED
+}
+
 export const isOle = ([first, second, third, fourth]: Uint8Array): boolean =>
   first === 0xd0 && second === 0xcf && third === 0x11 && fourth === 0xe0
 /** Protected files are no archives. */
@@ -60,6 +66,7 @@ export function refuseOle(bytes: Uint8Array): void {
 
 /** A picture named as a workbook: its reader takes whatever it does not know for a text. */
 export function refuseNoBook(bytes: Uint8Array): void {
+  if (isOle(bytes) && isProtected(bytes)) throw new Refusal(LOCKED)
   // Archives begin with the first, the oldest workbooks with the second.
   const isBook = isOle(bytes) || bytes[0] === 0x50 || bytes[0] === 0x09
   if (!isBook && isNoText(decodeText(bytes.subarray(0, 4096)))) throw new Refusal(DAMAGED)

@@ -1,8 +1,9 @@
 // An office document on a desk, in its own editor.
-import { type MouseEvent, Suspense, useMemo, useState } from 'react'
+import { type MouseEvent, Suspense, useMemo } from 'react'
 import { DOC_TYPES, type DocType } from '../../../shared/records/document.ts'
 import { createDocumentActions } from '../lib/documents/actions.ts'
 import { documentEditorOf } from '../lib/documents/editors.tsx'
+import { DocumentHost } from '../lib/documents/newerBody.ts'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../lib/widgetBodies.ts'
@@ -20,8 +21,7 @@ const keepMenu = (event: MouseEvent) => event.stopPropagation()
 export function OfficeDocWidget({ widget, inline }: WidgetBodyProps) {
   const docType = docTypeOf(widget.kind)
   const kind = kindOfDocument(docType)
-  const { document, error, conflict, epoch, change, resolve, rename } = useHostedDocument(widget, docType, kind.label)
-  const [isTrashed, setTrashed] = useState(false)
+  const { document, error, conflict, epoch, change, resolve, rename, host } = useHostedDocument(widget, docType, kind.label)
   const { editable } = usePresentation()
   const id = document?.id
   const documentOps = useMemo(
@@ -33,14 +33,15 @@ export function OfficeDocWidget({ widget, inline }: WidgetBodyProps) {
             docType,
             title: () => document?.title ?? '',
             onOpen: (other) => useViewStore.getState().goDocument(other),
-            onTrashed: () => setTrashed(true),
+            // The host hears of it as every other one does.
+            onTrashed: () => undefined,
             onRenamed: rename,
           }),
     [id, docType, rename, document?.title],
   )
   const Editor = documentEditorOf(docType)?.component
   const said =
-    isTrashed || error === IN_TRASH
+    error === IN_TRASH
       ? { title: IN_TRASH, text: 'Restore it from Documents to use this work widget again.' }
       : error
         ? { title: error, text: '' }
@@ -57,16 +58,18 @@ export function OfficeDocWidget({ widget, inline }: WidgetBodyProps) {
         {!said && !document && <p className={styles.loading}>Loading {kind.label.toLowerCase()}…</p>}
         {!said && document && Editor && (
           <Suspense fallback={<p className={styles.loading}>Loading {kind.label.toLowerCase()}…</p>}>
-            <Editor
-              key={`${document.id} ${epoch}`}
-              documentId={document.id}
-              body={document.body}
-              title={document.title}
-              onChange={change}
-              documentOps={documentOps}
-              readOnly={!editable}
-              onDesk
-            />
+            <DocumentHost value={host}>
+              <Editor
+                key={`${document.id} ${epoch}`}
+                documentId={document.id}
+                body={document.body}
+                title={document.title}
+                onChange={change}
+                documentOps={documentOps}
+                readOnly={!editable}
+                onDesk
+              />
+            </DocumentHost>
           </Suspense>
         )}
         {conflict && (

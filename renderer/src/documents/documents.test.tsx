@@ -3,8 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Document } from '../../../shared/records/document.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { DocumentHost, useNewerBodies } from '../lib/documents/newerBody.ts'
+import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { TitleField } from './TitleField.tsx'
-import { useHostedDocument } from './useHostedDocument.ts'
+import { IN_TRASH, useHostedDocument } from './useHostedDocument.ts'
 
 let core: FakeCore
 const document = (id: string, more: Partial<Document> = {}): Document => ({
@@ -74,4 +76,80 @@ test('a widget whose document is not here yet keeps its name and makes no other'
   render(<Host widget={{ id: 'early', kind: 'doc', title: 'Plan', content: 'on-its-way' } as Widget} />)
   await later()
   expect([core.argsOf('documents:create').length - before, screen.queryByText('Plan')]).toEqual([0, null])
+})
+
+let heard: unknown[]
+function Editor({ name, onChange }: { name: string; onChange: (body: string) => void }) {
+  useNewerBodies('letter', ({ body }) => heard.push([name, body]))
+  return <input aria-label={name} onChange={({ target }) => onChange(target.value)} />
+}
+function Shown({ id }: { id: string }) {
+  const { host, change } = useHostedDocument({ id, kind: 'doc', title: '', content: 'letter' } as Widget, 'doc', 'Document')
+  return (
+    <DocumentHost value={host}>
+      <Editor name={id} onChange={change} />
+    </DocumentHost>
+  )
+}
+
+test('a document shown twice brings what is typed to the other editor only', async () => {
+  heard = []
+  let stored = document('letter')
+  core.answer({
+    documents: {
+      get: () => stored,
+      listTrashed: () => [],
+      updateBody: (_, body) => {
+        stored = { ...stored, body, bodyRev: stored.bodyRev + 1 }
+        return { ok: true, doc: stored }
+      },
+    },
+  })
+  render(
+    <>
+      <Shown id="left" />
+      <Shown id="right" />
+    </>,
+  )
+  await later()
+  fireEvent.change(screen.getByLabelText('left'), { target: { value: 'Dear Ana' } })
+  await later(600)
+  core.tell('documents:changed', 'letter', stored.bodyRev)
+  await later()
+  expect(heard).toEqual([['right', 'Dear Ana']])
+})
+
+function Card() {
+  const { document: shown, error } = useHostedDocument({ id: 'w', kind: 'doc', content: 'letter' } as Widget, 'doc', 'Document')
+  return <p>{error ?? JSON.stringify(shown?.body)}</p>
+}
+
+test('a document that is thrown away elsewhere takes no more words, and comes back as it was left', async () => {
+  let stored = document('letter', { title: 'Letter' })
+  let isTrashed = false
+  core.answer({
+    documents: {
+      get: () => stored,
+      list: () => (isTrashed ? [] : [stored]),
+      listTrashed: () => (isTrashed ? [stored] : []),
+      delete: () => {
+        isTrashed = true
+        return true
+      },
+      restore: () => {
+        isTrashed = false
+        return true
+      },
+    },
+  })
+  const { refresh, remove, restore } = useDocumentsStore.getState()
+  render(<Card />)
+  await act(refresh)
+  await act(() => remove('letter'))
+  await later()
+  screen.getByText(IN_TRASH)
+  stored = { ...stored, body: 'Dear Ana', bodyRev: 3 }
+  await act(() => restore('letter'))
+  await later()
+  screen.getByText('"Dear Ana"')
 })

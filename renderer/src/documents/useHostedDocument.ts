@@ -1,13 +1,15 @@
 // The document behind a widget of a desk: made when there is none yet, saved while it is edited, and followed when others change it.
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useId, useRef, useState } from 'react'
 import type { DocType, Document } from '../../../shared/records/document.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { api } from '../lib/api/index.ts'
 import { type ConflictChoice, DocumentSaver, type NewBody, settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { showNewerBody } from '../lib/documents/newerBody.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { noteWork } from '../lib/undo/workOnDesk.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 
 export interface HostedDocument {
@@ -19,6 +21,8 @@ export interface HostedDocument {
   change: (body: NewBody) => void
   resolve: (choice: ConflictChoice) => void
   rename: (title: string) => void
+  /** The editor stands in this one. */
+  host: string
 }
 
 const COPY_NOTICE = 12_000
@@ -51,6 +55,7 @@ async function obtain(widget: Widget, docType: DocType, label: string): Promise<
 }
 
 export function useHostedDocument(widget: Widget, docType: DocType, label: string): HostedDocument {
+  const host = useId()
   const [document, setDocument] = useState<Document | null>(null)
   const [error, setError] = useState<string | null>(null)
   const [conflict, setConflict] = useState<Document | null>(null)
@@ -60,27 +65,30 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
   const latest = useRef(widget)
   latest.current = widget
 
-  const show = useCallback((next: Document) => {
-    void saver.current?.close()
-    saver.current = new DocumentSaver(next, {
-      onState: (state) => {
-        setConflict(state.conflict)
-        if (state.failed && !state.saving) {
-          void api.documents.get(next.id).then((stored) => stored === null && setError(GONE))
-        }
-      },
-      // Somebody else wrote in another part of it, such as in the shared document that it belongs to.
-      onMerged: (body, shown) => {
-        if (showNewerBody(next.id, { body, shown })) return
-        setDocument((now) => now && { ...now, body })
-        setEpoch((before) => before + 1)
-      },
-    })
-    setDocument(next)
-    setConflict(null)
-    setError(null)
-    setEpoch((before) => before + 1)
-  }, [])
+  const show = useCallback(
+    (next: Document) => {
+      void saver.current?.close()
+      saver.current = new DocumentSaver(next, {
+        onState: (state) => {
+          setConflict(state.conflict)
+          if (state.failed && !state.saving) {
+            void api.documents.get(next.id).then((stored) => stored === null && setError(GONE))
+          }
+        },
+        // Somebody else wrote in another part of it, such as in the shared document that it belongs to.
+        onMerged: (body, shown) => {
+          if (showNewerBody(next.id, { body, shown }, host)) return
+          setDocument((now) => now && { ...now, body })
+          setEpoch((before) => before + 1)
+        },
+      })
+      setDocument(next)
+      setConflict(null)
+      setError(null)
+      setEpoch((before) => before + 1)
+    },
+    [host],
+  )
 
   const { content, id } = widget
   // biome-ignore lint/correctness/useExhaustiveDependencies: the widget's content says which document it is; one that was missing may arrive
@@ -95,6 +103,19 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
       isCurrent = false
     }
   }, [id, content, docType, show, arrivals])
+  // It may be thrown away or brought back elsewhere, such as in another editor on the same desk: what is typed on here would stay in the trash.
+  const isListed = useDocumentsStore(({ list }) => list.some((entry) => entry.id === content))
+  const listed = useRef({ content, isListed })
+  useEffect(() => {
+    const before = listed.current
+    listed.current = { content, isListed }
+    if (before.content !== content || before.isListed === isListed) return
+    if (isListed ? error !== IN_TRASH : saver.current?.id !== content) return
+    obtain(latest.current, docType, label).then(
+      (found) => isListed && listed.current.isListed && show(found),
+      (reason) => listed.current.isListed === isListed && setError(reasonOf(reason)),
+    )
+  }, [content, isListed, error, docType, label, show])
   useEffect(
     () => () => {
       void saver.current?.close()
@@ -115,12 +136,15 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
         own?.rebase(stored.bodyRev, stored.body)
         setDocument(stored)
         // Beginning anew would take the caret out of somebody's sentence.
-        if (!showNewerBody(changed, { body: stored.body, shown })) setEpoch((before) => before + 1)
+        if (!showNewerBody(changed, { body: stored.body, shown }, host)) setEpoch((before) => before + 1)
       }),
-    [],
+    [host],
   )
 
-  const change = useCallback((body: NewBody) => saver.current?.change(body), [])
+  const change = useCallback((body: NewBody) => {
+    noteWork(latest.current.id)
+    saver.current?.change(body)
+  }, [])
   const resolve = useCallback(
     async (choice: ConflictChoice) => {
       const shown = await saver.current?.resolve(choice)
@@ -141,5 +165,5 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
     [show],
   )
   const rename = useCallback((title: string) => setDocument((now) => now && { ...now, title }), [])
-  return { document, error, conflict, epoch, change, resolve: (choice) => void resolve(choice), rename }
+  return { document, error, conflict, epoch, change, resolve: (choice) => void resolve(choice), rename, host }
 }

@@ -11,9 +11,19 @@ export interface HistoryOptions<Step> {
 export const endOfRun = (run: string, now: number, pause: number): number =>
   run.startsWith('naming ') ? Number.POSITIVE_INFINITY : now + pause
 
+/** A step that stood beside `shown`, as it is beside `now`. */
+export type CarryStep<Step> = (shown: Step, step: Step, now: Step) => Step
+
+interface Kept<Step> {
+  readonly step: Step
+  /** What it stood beside when others changed the document: their changes are put into it once it is the next to be taken. */
+  readonly beside?: Step
+}
+
 export class EditHistory<Step> {
-  #past: Step[] = []
-  #future: Step[] = []
+  #past: Kept<Step>[] = []
+  #future: Kept<Step>[] = []
+  #carry: CarryStep<Step> = (_, step) => step
   #run: { id: string; until: number } | null = null
   readonly #limit: number
   readonly #pause: number
@@ -36,28 +46,43 @@ export class EditHistory<Step> {
   record(step: Step, run?: string, now = Date.now()): void {
     const goesOn = run !== undefined && this.#run?.id === run && now < this.#run.until
     const last = this.#past.at(-1)
-    if (!goesOn && !(last !== undefined && this.#isSame(last, step))) this.#past = [...this.#past, step].slice(-this.#limit)
+    if (!goesOn && !(last !== undefined && this.#isSame(last.step, step))) this.#past = [...this.#past, { step }].slice(-this.#limit)
     this.#run = run === undefined ? null : { id: run, until: endOfRun(run, now, this.#pause) }
     this.#future = []
   }
   /** Takes the newest step back out, as if it had never begun. */
   drop(): Step | undefined {
     this.#run = null
-    return this.#past.pop()
+    return this.#takeLast(this.#past)
   }
   endRun(): void {
     this.#run = null
   }
-  /** Somebody else's change is put into every step, so that undo takes back only what was done here. */
-  takeIn(change: (step: Step) => Step): void {
-    this.#past = this.#past.map(change)
-    this.#future = this.#future.map(change)
+  /** Others have made `now` of what was shown. Undo takes back only what was done here. */
+  takeIn(shown: Step, now: Step, carry: CarryStep<Step>): void {
+    this.#carry = carry
+    for (const steps of [this.#past, this.#future]) this.#carryLast(steps, shown, now)
   }
 
-  #travel(from: Step[], to: Step[], current: Step): Step | undefined {
-    const step = from.pop()
+  /** Only the last one: hundreds of steps of a large document would hold up whoever is typing. */
+  #carryLast(steps: Kept<Step>[], shown: Step, now: Step): void {
+    const last = steps.pop()
+    if (!last) return
+    const below = steps.pop()
+    if (below) steps.push({ beside: last.step, ...below })
+    steps.push({ step: this.#carry(shown, last.step, now) })
+  }
+  #takeLast(steps: Kept<Step>[]): Step | undefined {
+    const last = steps.pop()
+    const next = steps.at(-1)
+    if (last && next?.beside !== undefined) this.#carryLast(steps, next.beside, last.step)
+    return last?.step
+  }
+
+  #travel(from: Kept<Step>[], to: Kept<Step>[], current: Step): Step | undefined {
+    const step = this.#takeLast(from)
     if (step === undefined) return undefined
-    to.push(current)
+    to.push({ step: current })
     this.#run = null
     return step
   }

@@ -11,7 +11,7 @@ import { plainBody } from '../lib/documentSaver/readyBody.ts'
 import { providePrintRequest } from '../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
 import { nameAfterFile } from '../lib/documents/imported.ts'
-import { takeNewerBodies } from '../lib/documents/newerBody.ts'
+import { type NewerBody, useNewerBodies } from '../lib/documents/newerBody.ts'
 import { textTarget } from '../lib/pastePayload/intoText.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { offerEditorCommands } from '../lib/services/commandPalette.ts'
@@ -270,13 +270,11 @@ export function DocEditor(props: DocEditorProps) {
     target: () => textTarget(editor),
     insertLive: (id) => editor.chain().focus().insertSnippetLive(id).run(),
   })
-  useEffect(() => {
-    if (live) return
-    return takeNewerBodies(documentId, (newer) => {
-      void takeNewer(editor, newer).catch((error: unknown) => console.error('[docs] a newer version could not be shown', error))
-      setWrapper(wrapperOf(newer.body))
-    })
-  }, [documentId, editor, live])
+  const takeStored = (newer: NewerBody) => {
+    void takeNewer(editor, newer).catch((error: unknown) => console.error('[docs] a newer version could not be shown', error))
+    setWrapper(wrapperOf(newer.body))
+  }
+  useNewerBodies(documentId, live ? null : takeStored)
   const facts = useMemo(() => watchFacts(editor), [editor])
   const session = useMemo<DocSession>(
     () => ({

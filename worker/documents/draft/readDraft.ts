@@ -1,5 +1,5 @@
 // A file as the draft of a widget: rows become a table, text a page or a note.
-import { decodeText } from '../../../shared/decodeText.ts'
+import { decodeText, isNoText } from '../../../shared/decodeText.ts'
 import { type Grid, guessColumn } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import type { TableColumn } from '../../../shared/records/table.ts'
@@ -25,6 +25,7 @@ export function readDraft(bytes: Uint8Array, extension: string, targetKind: stri
   if (bytes.byteLength > MOST_TEXT) return fail('read', "Couldn't read file: It is larger than 16 MB.")
   const text = decodeText(bytes)
   if (extension === '.json') return readJson(bytes, text)
+  if (isNoText(text)) return fail('read', 'The file holds no text, whatever its name says.')
   const content = targetKind === 'page' ? JSON.stringify(textToDocBody(text, extension !== '.txt')) : text
   return { kind: 'text', targetKind, content }
 }

@@ -3,6 +3,7 @@
 import { type CommandId, MENU, shortcutOf } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
+import { isWorkNewest } from '../../lib/undo/workOnDesk.ts'
 import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
 import type { OfficeMenu, OfficeMenuEntry, OfficeMenuItem } from './types.ts'
 
@@ -24,24 +25,24 @@ function answering(): Bar | undefined {
   return shown.find((bar) => holds(bar, document.activeElement)) ?? (lastUsed && shown.includes(lastUsed) ? lastUsed : shown.at(-1))
 }
 
-function findItem(entries: readonly OfficeMenuEntry[], label: string): OfficeMenuItem | undefined {
+function findItem(entries: readonly OfficeMenuEntry[], isWanted: (item: OfficeMenuItem) => boolean): OfficeMenuItem | undefined {
   for (const entry of entries) {
-    if (entry.kind === 'item' && entry.label === label) return entry
-    const inner = entry.kind === 'submenu' ? findItem(entry.items, label) : undefined
+    if (entry.kind === 'item' && isWanted(entry)) return entry
+    const inner = entry.kind === 'submenu' ? findItem(entry.items, isWanted) : undefined
     if (inner) return inner
+  }
+}
+function findInBar(bar: Bar, isWanted: (item: OfficeMenuItem) => boolean): OfficeMenuItem | undefined {
+  for (const menu of bar.menus()) {
+    const item = findItem(menu.build(), isWanted)
+    if (item) return item
   }
 }
 
 /** An editor takes part by listing an item with the catalogue's words and key. */
 function runVerb(verb: CommandId, event: KeyboardEvent): boolean {
   const bar = answering()
-  if (!bar) return false
-  const { label } = MENU[verb]
-  let item: OfficeMenuItem | undefined
-  for (const menu of bar.menus()) {
-    item = findItem(menu.build(), label)
-    if (item) break
-  }
+  const item = bar && findInBar(bar, ({ label }) => label === MENU[verb].label)
   if (!item || item.shortcut !== shortcutOf(verb, api.platform)) return false
   event.preventDefault()
   bar.close()
@@ -63,10 +64,24 @@ export function undoBesideWork(event: KeyboardEvent, isSet = false): boolean {
   return runVerb(intent, event)
 }
 
+/** Whoever has just left an editor for the empty desk takes back what was done in it, and not the whole widget. */
+function undoOnDesk(event: KeyboardEvent): boolean {
+  const intent = undoKeyIntent(event)
+  if (!intent || event.target !== document.body || document.querySelector('[aria-modal="true"], [role="menu"]')) return false
+  const widgetOf = ({ element }: Bar) => element.closest<HTMLElement>('[data-widget-id]')?.dataset.widgetId
+  const bar = [...bars].find((one) => isShown(one) && isWorkNewest(widgetOf(one), intent))
+  // Some say as well what it takes back.
+  const item = bar && findInBar(bar, ({ label }) => label.startsWith(MENU[intent].label))
+  if (!item || item.disabled) return false
+  event.preventDefault()
+  void item.run()
+  return true
+}
+
 const isHeld = (event: KeyboardEvent) => (event.metaKey || event.ctrlKey) && !event.altKey
 
 function onEarlyKey(event: KeyboardEvent) {
-  if (isHeld(event) && event.key === '/' && runVerb('keyboardShortcuts', event)) event.stopImmediatePropagation()
+  if ((isHeld(event) && event.key === '/' && runVerb('keyboardShortcuts', event)) || undoOnDesk(event)) event.stopImmediatePropagation()
 }
 
 function onKey(event: KeyboardEvent) {

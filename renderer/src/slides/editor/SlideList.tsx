@@ -1,8 +1,9 @@
 // The slides in their order: press one to show it, drag it to move it.
-import { type DragEvent, type KeyboardEvent, memo, useEffect, useState } from 'react'
+import { type DragEvent, type KeyboardEvent, memo, useEffect, useRef, useState } from 'react'
 import type { Slide, SlideTheme } from '../../../../shared/slides/types.ts'
 import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import { SlideView, staysHere } from '../../elements/index.ts'
+import { isLetter } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -12,6 +13,8 @@ import { moveSlide } from './slideList.ts'
 
 const WIDTH = 164
 const DRAG = 'application/x-ombrix-slide'
+/** For so long after a letter the Backspace key is there to correct it. */
+const WRITING_MS = 2000
 
 export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCommand> }) {
   const session = useSlidesSession()
@@ -30,7 +33,12 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
     const rows = (...ids: string[]) => ids.flatMap((id) => commands.get(`sl-${id}`) ?? []).map((command) => buildContextRow(command))
     openMenu(event, [...rows('new', 'dup-slide'), { separator: true }, ...rows('up', 'down'), { separator: true }, ...rows('del-slide')])
   }
+  const wroteAt = useRef(Number.NEGATIVE_INFINITY)
   const onKeyDown = (event: KeyboardEvent) => {
+    const isCorrection = event.key === 'Backspace' && event.timeStamp - wroteAt.current < WRITING_MS
+    if (isCorrection || (isLetter(event.nativeEvent) && !event.ctrlKey && !event.metaKey)) wroteAt.current = event.timeStamp
+    // Nothing was written, but whoever believes so must not lose a slide.
+    if (isCorrection) return event.stopPropagation()
     const by = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key]
     if (by && event.altKey) moveSlide(session, index, index + by)
     else if (by) session.goTo(index + by)

@@ -133,8 +133,8 @@ export class SlidesSession extends ElementSession<SlidesState, Step> {
 
   /** The same for a stored deck. Undo takes back only what was done here. */
   takeStored(next: SlideDeck): void {
-    const { deck } = this.state
-    this.history.takeIn((step) => ({ ...step, deck: mergeStep(deck, step.deck, next) }))
+    const carry = (shown: Step, step: Step, now: Step) => ({ ...step, deck: mergeStep(shown.deck, step.deck, now.deck) })
+    this.history.takeIn(this.step, { ...this.step, deck: next }, carry)
     this.takeIn(next)
   }
 

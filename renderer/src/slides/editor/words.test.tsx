@@ -6,6 +6,7 @@ import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
 import { applyLayout } from '../../../../shared/slides/layouts.ts'
 import type { Paragraph, SlideElement } from '../../../../shared/slides/types.ts'
 import { canvasChanges, SlideCanvas, styleLines, styleText, toggleMark, useGrowingText } from '../../elements/index.ts'
+import { SlideList } from './SlideList.tsx'
 import { SlidesSession, SlidesSessionProvider, slideOf, useSlides, useSlidesSession } from './session.ts'
 
 beforeEach(() => {
@@ -306,4 +307,22 @@ test('smaller words bring the last rows of a table back onto the page', () => {
   // One more row, which is just as high as the frame has grown.
   act(() => session.changeElement('t', (element) => ({ ...element, y: 300, cells: [['Wine'], ['Bread'], ['']] }) as SlideElement))
   expect(session.elements[0]).toMatchObject({ y: 220, h: 500 })
+})
+
+test('Backspace in the list of slides removes one, but not when letters were typed there just before', () => {
+  const run = vi.fn()
+  const session = new SlidesSession(emptySlidesBody(), { readOnly: false, onChange: vi.fn() })
+  render(
+    <SlidesSessionProvider value={session}>
+      <SlideList commands={new Map([['sl-del-slide', { id: 'sl-del-slide', label: 'Delete slide', run }]])} />
+    </SlidesSessionProvider>,
+  )
+  const slide = screen.getByRole('button', { name: /Slide 1/ })
+  const type = (...keys: string[]) => {
+    for (const key of keys) fireEvent.keyDown(slide, { key })
+  }
+  type('Backspace')
+  expect(run).toHaveBeenCalledOnce()
+  type('P', 'l', 'Backspace', 'Backspace')
+  expect(run).toHaveBeenCalledOnce()
 })
