@@ -60,6 +60,24 @@ test('turning a page is no step, but undo shows the page it changes', () => {
   expect(session.state.canRedo).toBe(false)
 })
 
+test('undo shows the page it changes also once somebody else has changed another', () => {
+  const { session } = open([shape('a')])
+  for (const x of [10, 20]) {
+    nudgeTo(session, x)
+    session.endRun()
+  }
+  session.goTo(1)
+  const { pages } = session.design
+  const theirs = { ...pages[1], elements: [shape('theirs')] } as (typeof pages)[number]
+  session.takeStored({ ...session.design, pages: pages.with(1, theirs) })
+  for (const x of [10, 0]) {
+    session.goTo(1)
+    session.undo()
+    expect([session.design.activePage, session.elements.map(({ id }) => id), session.elements[0]?.x]).toEqual([0, ['a'], x])
+  }
+  expect(session.design.pages[1]?.elements).toEqual(theirs.elements)
+})
+
 test('whoever comes back to a design can still undo, unless somebody else has changed it', () => {
   const { session } = open([shape('a')])
   nudgeTo(session, 10)

@@ -77,6 +77,14 @@ export interface DesignSessionOptions {
   history?: EditHistory<Step> | undefined
 }
 
+/** `next` with the same page or master open, wherever it stands there. */
+function openLike({ pages, activePage, editingMasterId }: DesignBody, next: DesignBody): DesignBody {
+  const at = next.pages.findIndex(({ id }) => id === pages[activePage]?.id)
+  const opened = goToPage({ ...next, activePage: -1, editingMasterId: null }, Math.max(0, at))
+  const isMasterThere = next.masters?.some(({ id }) => id === editingMasterId)
+  return isMasterThere ? { ...opened, editingMasterId } : opened
+}
+
 export class DesignSession extends ElementSession<DesignState, Step> {
   readonly store: StoreApi<DesignState>
   readonly theme = DESIGN_CANVAS_THEME
@@ -262,12 +270,9 @@ export class DesignSession extends ElementSession<DesignState, Step> {
   }
   /** What others have changed meanwhile; no step of one's own. The same page stays open, wherever it stands now. */
   takeIn(next: DesignBody): void {
-    const { pages, activePage, editingMasterId } = this.design
-    const at = next.pages.findIndex(({ id }) => id === pages[activePage]?.id)
-    const opened = goToPage({ ...next, activePage: -1, editingMasterId: null }, Math.max(0, at))
-    const isMasterThere = next.masters?.some(({ id }) => id === editingMasterId)
+    const opened = openLike(this.design, next)
     const stories = keepSame(this.design.stories, opened.stories)
-    const taken = { ...opened, ...(stories && { stories }), ...(isMasterThere && { editingMasterId }) }
+    const taken = { ...opened, ...(stories && { stories }) }
     if (this.#isWriting) {
       this.takeFromOthers(() => this.#take(taken, {}))
       return
@@ -293,8 +298,11 @@ export class DesignSession extends ElementSession<DesignState, Step> {
   }
   /** The same for a stored design. Undo takes back only what was done here. */
   takeStored(next: DesignBody): void {
-    const { design } = this
-    this.history.takeIn((step) => ({ ...step, design: mergeStep(design, step.design, next) }))
+    const carry = (shown: Step, step: Step, now: Step) => ({
+      ...step,
+      design: openLike(step.design, mergeStep(shown.design, step.design, now.design)),
+    })
+    this.history.takeIn(this.step, { ...this.step, design: next }, carry)
     this.takeIn(next)
     clearTimeout(this.#linesTimer)
   }

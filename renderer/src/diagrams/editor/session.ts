@@ -192,8 +192,8 @@ export class DiagramSession {
 
   /** The same for a stored diagram. Undo takes back only what was done here. */
   takeStored(next: MapBody): void {
-    const { body } = this.state
-    this.#history.takeIn((step) => ({ ...step, body: mergeStep(body, step.body, next) }))
+    const carry = (shown: Step, step: Step, now: Step) => ({ ...step, body: mergeStep(shown.body, step.body, now.body) })
+    this.#history.takeIn(this.#step(), { ...this.#step(), body: next }, carry)
     this.takeIn(next)
   }
 

@@ -1,5 +1,8 @@
 // What the hand changes in a drawing that somebody else has changed meanwhile, and what a step back does there.
-import type { DrawDocV2, DrawLayer, DrawNode } from '../../../../shared/draw/doc/types.ts'
+import type { DrawDocV2, DrawLayer, DrawNode, DrawText } from '../../../../shared/draw/doc/types.ts'
+import { changeObjects } from '../../../../shared/draw/ops/objects.ts'
+import { findDrawObject, removeDrawObjects, walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
+import type { HistoryEntry } from './state.ts'
 
 const byId = <Item extends { id: string }>(items: readonly Item[]): Map<string, Item> => new Map(items.map((item) => [item.id, item]))
 
@@ -35,6 +38,13 @@ function withNew<Item extends { id: string }>(
   return [...kept.flatMap((item) => [...under(item.id), item]), ...under(null)]
 }
 
+/** In a group each object by itself. */
+function carriedObject(before: DrawNode, after: DrawNode, onto: DrawNode): DrawNode {
+  const made = carriedFields(before, after, onto)
+  if (made === onto || made === after || before.type !== 'group' || after.type !== 'group' || onto.type !== 'group') return made
+  return { ...made, children: carriedObjects(before.children, after.children, onto.children) } as DrawNode
+}
+
 function carriedObjects(before: readonly DrawNode[], after: readonly DrawNode[], onto: readonly DrawNode[]): readonly DrawNode[] {
   const old = byId(before)
   const next = byId(after)
@@ -43,7 +53,7 @@ function carriedObjects(before: readonly DrawNode[], after: readonly DrawNode[],
     const own = next.get(object.id)
     const was = old.get(object.id)
     if (!own) return was ? [] : [object]
-    return [was ? carriedFields(was, own, object) : own]
+    return [was ? carriedObject(was, own, object) : own]
   })
   const made = withNew(kept, after, ({ id }) => !old.has(id) && !there.has(id))
   return made.length !== onto.length || made.some((object, at) => object !== onto[at]) ? made : onto
@@ -71,8 +81,27 @@ export function carryOver(before: DrawDocV2, after: DrawDocV2, onto: DrawDocV2):
   return made as unknown as DrawDocV2
 }
 
+/** A step leaves the words alone in which somebody else has written too. */
+function leaveWords(before: DrawDocV2, step: DrawDocV2, onto: DrawDocV2): [before: DrawDocV2, step: DrawDocV2] {
+  const written = new Map<string, DrawText>()
+  for (const { node } of walkDrawObjects(onto)) {
+    const was = node.type === 'text' ? findDrawObject(before, node.id)?.node : undefined
+    if (was?.type === 'text' && node.type === 'text' && was.text !== node.text) written.set(was.id, was)
+  }
+  if (!written.size) return [before, step]
+  const made = new Set([...written.keys()].filter((id) => !findDrawObject(step, id)))
+  const withWords = (object: DrawNode): DrawNode => {
+    const was = written.get(object.id)
+    if (object.type !== 'text' || !was) return object
+    const { lines: _, ...text } = object
+    return { ...text, text: was.text, ...(was.lines && { lines: was.lines }) }
+  }
+  return [made.size ? removeDrawObjects(before, made) : before, changeObjects(step, new Set(written.keys()), withWords)]
+}
+
 /** The same for a step of the history. A painted layer is one picture: where somebody else has painted on it too, the step leaves it alone. */
-export function carryStep(before: DrawDocV2, step: DrawDocV2, onto: DrawDocV2): DrawDocV2 {
+export function carryStep(shown: DrawDocV2, back: DrawDocV2, onto: DrawDocV2): DrawDocV2 {
+  const [before, step] = leaveWords(shown, back, onto)
   const old = byId(before.layers)
   const painted = new Set(
     onto.layers.filter((layer) => layer.kind !== 'vector' && old.has(layer.id) && old.get(layer.id) !== layer).map(({ id }) => id),
@@ -80,4 +109,18 @@ export function carryStep(before: DrawDocV2, step: DrawDocV2, onto: DrawDocV2): 
   if (!painted.size) return carryOver(before, step, onto)
   const others = (doc: DrawDocV2) => ({ ...doc, layers: doc.layers.filter(({ id }) => !painted.has(id)) })
   return carryOver(others(before), others(step), onto)
+}
+
+/** For steps of which the last is taken next: only that one, or a long history of a large drawing would hold up the hand. */
+export function carryLast(steps: readonly HistoryEntry[], before: DrawDocV2, onto: DrawDocV2): readonly HistoryEntry[] {
+  const [last, below] = [steps.at(-1), steps.at(-2)]
+  if (!last) return steps
+  const carried = { doc: carryStep(before, last.doc, onto), label: last.label }
+  return [...steps.slice(0, -2), ...(below ? [{ beside: last.doc, ...below }] : []), carried]
+}
+/** The steps that are left once the last one was taken. */
+export function withoutLast(steps: readonly HistoryEntry[]): readonly HistoryEntry[] {
+  const left = steps.slice(0, -1)
+  const [last, next] = [steps.at(-1), left.at(-1)]
+  return last && next?.beside ? carryLast(left, next.beside, last.doc) : left
 }
