@@ -19,6 +19,11 @@ export function FindBar({ page, asked, onClose }: { page: GuestPane; asked: numb
   }, [asked])
   const find = (way: 'first' | 'next' | 'before') =>
     void page.run<boolean>(look(field.current?.value ?? '', way)).then((found) => setThere(found !== false))
+  // On a desk the next letter would otherwise add something there.
+  const close = () => {
+    page.element.focus({ preventScroll: true })
+    onClose()
+  }
   return (
     <search className={styles.find}>
       <input
@@ -34,13 +39,13 @@ export function FindBar({ page, asked, onClose }: { page: GuestPane; asked: numb
           if (event.key !== 'Escape') return
           event.preventDefault()
           event.stopPropagation()
-          onClose()
+          close()
         }}
       />
       {!isThere && <span role="status">Not on this page</span>}
       <IconButton small icon="keyboard_arrow_up" label="Find before" onClick={() => find('before')} />
       <IconButton small icon="keyboard_arrow_down" label="Find next" onClick={() => find('next')} />
-      <IconButton small icon="close" label="Close" onClick={onClose} />
+      <IconButton small icon="close" label="Close" onClick={close} />
     </search>
   )
 }
