@@ -173,9 +173,16 @@ test('what was begun in one entry waits while another is looked at, until the va
   await begun('Edit')
   type('Password', 'newer')
   expect([await begun('Add'), await begun('Edit')]).toEqual(['just set elsewhere', 'newer'])
+  type('Password', 'old')
+  type('Notes (optional)', 'Ask for Ida')
+  cleanup()
+  stored = []
+  keep('Clay shop', { password: 'set by another computer' })
+  expect(await begun('Edit')).toBe('set by another computer')
+  expect(screen.getByDisplayValue('Ask for Ida')).toBeTruthy()
   cleanup()
   useVaultStore.setState({ unlocked: false })
-  expect([await begun('Add'), await begun('Edit')]).toEqual(['', 'old'])
+  expect([await begun('Add'), await begun('Edit')]).toEqual(['', 'set by another computer'])
 })
 
 test('the window learns that another one has locked the vault', async () => {

@@ -14,8 +14,11 @@ import { useAttempt } from '../useAttempt.ts'
 import styles from './home.module.css'
 
 const NOTHING = { title: '', url: '', username: '', password: '', totp: '', notes: '' }
-/** What was typed when one went to another screen, by its entry; a new one has none. It goes with the lock. */
-const left = new Map<string | undefined, typeof NOTHING>()
+/**
+ * The fields that were changed when one went to another screen, by their entry; a new one has none. They go with the lock. The others may
+ * have got another password meanwhile.
+ */
+const left = new Map<string | undefined, Partial<typeof NOTHING>>()
 useVaultStore.subscribe(({ unlocked }) => {
   if (!unlocked) left.clear()
 })
@@ -33,7 +36,7 @@ export function EntryEditor({ edited, onClose }: EntryEditorProps) {
     const { title = '', url, username } = edited?.entry ?? {}
     return { ...NOTHING, ...edited?.secret, title, url: url ?? '', username: username ?? '' }
   })
-  const [given] = useState(() => left.get(id) ?? stored)
+  const [given] = useState(() => ({ ...stored, ...left.get(id) }))
   const [title, setTitle] = useState(given.title)
   const [url, setUrl] = useState(given.url)
   const [username, setUsername] = useState(given.username)
@@ -73,10 +76,11 @@ export function EntryEditor({ edited, onClose }: EntryEditorProps) {
     void save()
   }
   const typed = { title, url, username, password, totp, notes }
-  const isChanged = Object.entries(typed).some(([name, value]) => value !== stored[name as keyof typeof typed])
+  const changed = Object.entries(typed).filter(([name, value]) => value !== stored[name as keyof typeof typed])
+  const isChanged = changed.length > 0
   const isDone = useRef(false)
-  const latest = useRef<typeof NOTHING>(null)
-  latest.current = isChanged ? typed : null
+  const latest = useRef<Partial<typeof NOTHING>>(null)
+  latest.current = isChanged ? Object.fromEntries(changed) : null
   useEffect(
     () => () => {
       // Otherwise it was saved or called off here, or has gone with the lock.

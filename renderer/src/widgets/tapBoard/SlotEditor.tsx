@@ -151,8 +151,6 @@ function Look({
   )
 }
 
-const WORDS = { names: ['label'] } as const
-
 export function SlotEditor({ place, slot, button, deck, onSave: onSaved, onCancel, onMakeFolder }: SlotEditorProps) {
   const isFolder = button?.kind === 'folder'
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>(isFolder ? 'folder' : 'button')
@@ -161,7 +159,7 @@ export function SlotEditor({ place, slot, button, deck, onSave: onSaved, onCance
     style: button?.style ?? { icon: 'play_arrow', color: DECK_PALETTE[0] },
     action: button?.kind === 'action' ? button.action : defaultActionFor('open-app'),
   })
-  const { edits, set, isChanged, forget } = useBegunEdits(`button ${button?.id ?? place}`, start, WORDS)
+  const { edits, set, isChanged, forget } = useBegunEdits(`button ${button?.id ?? place}`, start)
   const { label, style, action } = edits
   const cancel = () => {
     forget()
