@@ -70,7 +70,8 @@ td{height:31px;padding:4px 12px;border-top:1px solid var(--edge)}
 .kept svg{flex:none;width:16px;height:16px}
 .full{display:block;width:100%}
 img.full{height:100%;object-fit:contain}
-.sheet,.diagram,.widget>div>svg{display:block;width:100%;height:auto}
+.sheet,.diagram,.widget>div>svg,.paper>svg{display:block;width:100%;height:auto}
+.widget>div>svg:only-child:not(.diagram){max-height:100%}
 .sheet+.sheet,.slide+.slide{margin-top:10px}
 .art{position:relative;overflow:hidden;color:#1c1917}
 .diagram rect{fill:var(--sunken);stroke:var(--field)}

@@ -1,6 +1,7 @@
 // What the stored body of a shared document gained, on a desk or without a connection, goes into the shared one: the words of both stay.
 import { joinByWord } from '../carryOver.ts'
 import { joinAdded } from '../mergeTexts.ts'
+import { keepSame } from './keepSame.ts'
 import { mergeJoining } from './mergeBodies.ts'
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
@@ -28,6 +29,6 @@ const JOIN = { added: unlessHad(joinAdded), changed: unlessHad(joinByWord) }
 /** `ancestor`: as both were when they were the same. */
 export const mergeStored = <Body>(ancestor: Body, shared: Body, stored: Body): Body => mergeJoining(ancestor, shared, stored, JOIN).body
 
-const STEP = { added: joinAdded, changed: (old: string, step: string, next: string) => joinByWord(old, step, next) ?? next }
+const STEP = { added: joinAdded, changed: (old: string, next: string, step: string) => joinByWord(old, step, next) ?? next }
 /** A step of Undo once others have written: it takes back only what was done here. Where they changed the same words, theirs stay. */
-export const mergeStep = <Body>(shown: Body, step: Body, next: Body): Body => mergeJoining(shown, step, next, STEP).body
+export const mergeStep = <Body>(shown: Body, step: Body, next: Body): Body => keepSame(next, mergeJoining(shown, next, step, STEP).body)

@@ -6,6 +6,7 @@ import { useAccountStore } from '../lib/stores/account.ts'
 import { useSignInPromptStore } from '../lib/stores/signInPrompt.ts'
 import styles from './Account.module.css'
 import { SignInForm } from './SignInForm.tsx'
+import { ABOVE_ASKING } from './verifyStore.ts'
 
 export default function SignInDialog() {
   const { close } = useSignInPromptStore()
@@ -14,7 +15,7 @@ export default function SignInDialog() {
     if (isSignedIn) close()
   }, [isSignedIn, close])
   return (
-    <ModalDialog onClose={close} label="Sign in" closeOnBackdrop={false} onlyFields testId="sign-in-dialog">
+    <ModalDialog onClose={close} label="Sign in" z={ABOVE_ASKING} closeOnBackdrop={false} onlyFields testId="sign-in-dialog">
       <div className={styles.dialog}>
         <SignInForm />
         <IconButton icon="close" label="Close" className={styles.close} onClick={close} />

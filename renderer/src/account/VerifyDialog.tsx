@@ -8,7 +8,7 @@ import { useAccountStore } from '../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../lib/stores/capabilities.ts'
 import styles from './Account.module.css'
 import { CodeField } from './CodeField.tsx'
-import { useVerifyStore } from './verifyStore.ts'
+import { ABOVE_ASKING, useVerifyStore } from './verifyStore.ts'
 
 export default function VerifyDialog() {
   const close = useVerifyStore((state) => state.close)
@@ -44,6 +44,7 @@ export default function VerifyDialog() {
   return (
     <Dialog
       title="Verify your email"
+      z={ABOVE_ASKING}
       onClose={close}
       closeOnBackdrop={false}
       testId="verify-email"

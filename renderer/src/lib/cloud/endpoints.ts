@@ -19,7 +19,7 @@ export function takeServiceAddress(address: string): void {
 
 let asked: Promise<ServiceAddress | null> | null = null
 /** The core knows the address. Whoever asks the service first has to wait for this once. */
-export function loadServiceAddress(): Promise<ServiceAddress | null> {
+export async function loadServiceAddress(): Promise<ServiceAddress | null> {
   asked ??= api.accountService.address().then(
     (found) => {
       takeServiceAddress(found.address)
@@ -31,5 +31,7 @@ export function loadServiceAddress(): Promise<ServiceAddress | null> {
       return null
     },
   )
-  return asked
+  const found = await asked
+  // It may have been changed since it was asked for.
+  return found && { ...found, address: endpoints.httpUrl }
 }

@@ -6,6 +6,8 @@ import { MOST_CAPTURED_LETTERS, readStaticHtml } from './staticHtml.ts'
 
 const SETTLE_MS = 1200
 const PROBE_LETTERS = 24
+/** Points of a picture for each one on the page. */
+const SHARPNESS = 1.5
 const PROBED = new Set(['sticky', 'note', 'markdown'])
 
 /** A page is light for everybody, whatever the window is now. */
@@ -18,6 +20,33 @@ function makeLight(frame: HTMLElement): void {
         if (name.startsWith('--') && !chosen.getPropertyValue(name)) frame.style.setProperty(name, rule.style.getPropertyValue(name))
     }
   frame.style.colorScheme = 'light'
+}
+
+/** Visitors can't reach the pictures of this computer, so these go along, as large as they are seen. */
+async function takePictures(frame: HTMLElement): Promise<void> {
+  const pictures = [...frame.querySelectorAll('img')]
+  // Out of sight, a picture that waits until it is seen would never come.
+  for (const picture of pictures) picture.loading = 'eager'
+  const come = Promise.allSettled(pictures.map(async (picture) => picture.decode()))
+  await Promise.race([come, new Promise((done) => setTimeout(done, SETTLE_MS))])
+  let room = MOST_CAPTURED_LETTERS / 2
+  for (const picture of pictures) {
+    const { naturalWidth, naturalHeight, clientWidth, clientHeight } = picture
+    if (!naturalWidth || !clientWidth || picture.src.startsWith('data:')) continue
+    const scale = Math.min(1, SHARPNESS * Math.max(clientWidth / naturalWidth, clientHeight / naturalHeight))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.ceil(naturalWidth * scale)
+    canvas.height = Math.ceil(naturalHeight * scale)
+    canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    try {
+      const drawn = canvas.toDataURL('image/webp', 0.8)
+      room -= drawn.length
+      if (room < 0) return
+      picture.src = drawn
+    } catch {
+      // It is from elsewhere, and stays out of the page.
+    }
+  }
 }
 
 /** Before the captured markup, which has no styles of its own. */
@@ -39,6 +68,7 @@ export async function captureWidgetHtml(widget: Widget): Promise<string | null> 
       </div>,
     )
     await new Promise((done) => setTimeout(done, SETTLE_MS))
+    await takePictures(frame)
     const html = readStaticHtml(frame, PROBED.has(kind) ? content.trim().slice(0, PROBE_LETTERS) : '')
     return html && html.length <= MOST_CAPTURED_LETTERS ? PAGE + html : null
   } catch (error) {

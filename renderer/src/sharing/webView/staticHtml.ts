@@ -88,11 +88,12 @@ const LOOKS = [
     'border',
     'border-radius',
     'overflow',
+    'object-fit',
   ],
   ...['color', 'background-color', 'opacity', 'font', 'text-align', 'text-transform', 'text-decoration-line', 'white-space', 'line-height'],
   ...['list-style-type', 'fill', 'stroke', 'stroke-width', 'text-anchor'],
 ]
-const SAYS_NOTHING = /^(?:none|normal|auto|0px|static|visible|start|nowrap|rgba\(0, 0, 0, 0\)|0px none .*|1|)$/
+const SAYS_NOTHING = /^(?:none|normal|auto|fill|0px|static|visible|start|nowrap|rgba\(0, 0, 0, 0\)|0px none .*|1|)$/
 export function writeLooks(frame: Element): void {
   const styles = [...frame.querySelectorAll('*')].map((element) => {
     const computed = getComputedStyle(element)
