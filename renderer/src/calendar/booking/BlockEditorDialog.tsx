@@ -66,7 +66,6 @@ type Form = ReturnType<typeof readRequest>
 const wordsOf = ({ title, isMeeting, invitees, place, joinUrl, location, agenda }: Form) => ({
   ...{ title, isMeeting, invitees, place, joinUrl, location, agenda },
 })
-const WORDS = { names: ['title'], text: 'agenda' } as const
 const nameOf = ({ block, node, title, proposal }: EditorRequest): string | null =>
   proposal ? null : block ? `block ${block.id}` : `booking ${node?.id ?? title ?? ''}`
 
@@ -105,7 +104,7 @@ function usePlaces(request: EditorRequest, chosen: string): { value: string; lab
 
 export function BlockEditorDialog({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
   const [start] = useState(() => readRequest(request))
-  const { edits: words, set: keepWords, forget } = useBegunEdits(nameOf(request), () => wordsOf(start), WORDS)
+  const { edits: words, set: keepWords, forget } = useBegunEdits(nameOf(request), () => wordsOf(start), 'agenda')
   const [form, setForm] = useState((): Form => ({ ...start, ...words }))
   useEffect(() => keepWords(wordsOf(form)), [keepWords, form])
   const finish = () => {

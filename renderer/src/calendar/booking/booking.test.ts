@@ -11,7 +11,7 @@ import { writeMail } from '../../mail/index.ts'
 import { createBlockWithInvites, removeBlock, updateBlockWithUndo } from './booking.ts'
 import { INVITE_HOLD_MS } from './invitations.ts'
 
-vi.mock('../../mail/index.ts', async (importOriginal) => ({ ...(await importOriginal<object>()), writeMail: vi.fn() }))
+vi.mock('../../mail/index.ts', async (importOriginal) => ({ ...(await importOriginal<object>()), writeMail: vi.fn(async () => true) }))
 
 const sender = { name: '', sendingHost: '', sendingPort: 0 }
 let core: FakeCore
@@ -144,6 +144,11 @@ test('whoever is taken off a meeting that also gets a new time can be told after
   useNoticeStore.getState().clear()
 
   await updateBlockWithUndo(block, change)
+  // Another letter is still being written: theirs is offered again after it.
+  vi.mocked(writeMail).mockResolvedValueOnce(false)
+  await tellOthers()
+  useNoticeStore.getState().clear()
+  await vi.waitFor(() => expect(notice()).not.toBeNull())
   await tellOthers()
   await useUndoStore.getState().undo()
   useNoticeStore.getState().clear()

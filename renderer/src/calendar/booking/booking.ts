@@ -139,9 +139,14 @@ interface Offer {
 /** Guests hear of a change from the user alone: says so, with a letter begun. `next`: others, who need another letter. */
 function offerToTell(to: readonly string[], sentence: string, letter: Omit<ComposeDraft, 'to'>, next?: () => Offer | null): Offer {
   const run = async () => {
-    offer.isTaken = true
-    await writeMail({ to: [...to], ...letter })
-    if (next) void offerNext(offer, next)
+    const isBegun = await writeMail({ to: [...to], ...letter })
+    offer.isTaken ||= isBegun
+    const after = isBegun ? next : again
+    if (after) void offerNext(offer, after)
+  }
+  const again = () => {
+    showNotice(notice, TELL_MS)
+    return offer
   }
   const notice = { text: sentence, icon: 'group', action: { label: 'Write to them', run } }
   const offer: Offer = { notice, isTaken: false, isWithdrawn: false }

@@ -3,12 +3,13 @@ import { whenState } from '../../lib/storeKit/whenState.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { ComposeDraft } from './keptDraft.ts'
 
-export async function writeMail(draft: ComposeDraft): Promise<void> {
+/** False when another one is still being written, which comes first. */
+export async function writeMail(draft: ComposeDraft): Promise<boolean> {
   const { useMailStore } = await import('../store/mailStore.ts')
   const { composing, startCompose } = useMailStore.getState()
-  // One that is still being written comes first.
   if (!composing) startCompose(draft)
   useViewStore.getState().goMail()
+  return !composing
 }
 
 /** Once the letter that is being written was sent, set aside or discarded. */

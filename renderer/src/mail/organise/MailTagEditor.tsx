@@ -29,7 +29,6 @@ interface Props extends TagSubject {
   messages: readonly InboxItem[]
   onClose(): void
 }
-const WORDS = { names: ['name', 'from', 'subject'] } as const
 
 export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
   const { create, update, remove } = useMailTagStore.getState()
@@ -42,7 +41,7 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
     withAttachments: tag?.rules.withAttachments ?? false,
     nodeId: tag?.nodeId ?? '',
   })
-  const { edits, set, isChanged, forget } = useBegunEdits(`mail tag ${tag?.id ?? seed?.name ?? ''}`, start, WORDS)
+  const { edits, set, isChanged, forget } = useBegunEdits(`mail tag ${tag?.id ?? seed?.name ?? ''}`, start)
   const { name, colour, from, subject, unreadOnly, withAttachments, nodeId } = edits
   const [saving, setSaving] = useState(false)
   const nodes = useNodeStore((state) => state.nodes)

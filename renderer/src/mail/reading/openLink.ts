@@ -15,7 +15,7 @@ async function joinFromLetter(link: string): Promise<void> {
   if (isWanted) joinByLink(link)
 }
 
-export function openMailLink(link: string): Promise<void> {
+export function openMailLink(link: string): Promise<unknown> {
   if (roomOfLink(link)) return joinFromLetter(link)
   if (/^(https?:|www\.)/i.test(link)) return openAddress(/^www\./i.test(link) ? `https://${link}` : link)
   const address = link.startsWith('mailto:') ? link : `mailto:${link}`
