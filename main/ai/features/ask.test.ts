@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { createTimeBlock } from '../../calendar/blocks.ts'
+import { createCalendar, replaceEventsInWindow } from '../../calendar/calendars.ts'
 import { createDocument } from '../../db/documents.ts'
 import { createNode } from '../../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
@@ -111,6 +112,10 @@ test('what is due and planned is known, though no document says it', async () =>
   for (const said of ['Today is ', 'Hand in the placement log', 'Fire the zaffre bowls']) expect(sent).toContain(said)
   script('{"answer": "The log."}', '{"actions": []}')
   expect(await askWorkspace(question)).toMatchObject({ answer: 'The log.' })
+  const linked = createCalendar({ provider: 'ics', name: 'Placement', sourceRef: 'x' }).id
+  replaceEventsInWindow(linked, now, now + 86_400_000, [{ uid: 'a', title: 'Meet Sam', startMs: now + 60_000, endMs: now + 120_000 }])
+  script('{"answer": "Sam, then the log."}', '{"actions": []}')
+  expect(await askWorkspace(question)).toMatchObject({ answer: 'Sam, then the log.' })
   // One open document is asked about alone.
   script('At nine [1].', '{"actions": []}')
   await askWorkspaceStream(question, null, () => {}, { document: { title: 'Plan', text: 'We fire at nine.' } })

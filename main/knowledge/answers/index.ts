@@ -32,6 +32,8 @@ const RESTS_ON = [
   'zv_files',
   'zv_meetings',
   'time_blocks',
+  'external_events',
+  'external_calendars',
   'decisions',
 ]
 
@@ -39,8 +41,8 @@ let entries: Entry[] = []
 let version = 0
 
 const wordsOf = (text: string): string => text.toLowerCase().replace(/\s+/g, ' ').trim()
-/** The organisation and the state of everything that answers are made from. */
-const currentMark = (): string => signatureOver(getActiveOrgId(), RESTS_ON) ?? ''
+/** The organisation, the state of everything that answers are made from, and the day: "tomorrow" is another one then. */
+const currentMark = (): string => `${signatureOver(getActiveOrgId(), RESTS_ON)} ${new Date().toDateString()}`
 
 function likeness(a: AskedQuestion, b: AskedQuestion): number {
   if (wordsOf(a.text) === wordsOf(b.text)) return 1
