@@ -35,7 +35,13 @@ const statusOf = async (address: string) => (await fetch(address, { headers: { a
 test('what is public shows all but what is private, follows each change, and is dead once it is taken back', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const { page } = application
-  await openFilledDesk(page)
+  const taskId = await openFilledDesk(page)
+  await page.evaluate(`(async () => {
+    const { widgets, create } = __zvWidgets.getState()
+    const fileIds = widgets.filter(({ kind }) => kind === 'file').map(({ content }) => content)
+    const place = { x: 0, y: 2100, width: 600, height: 240 }
+    await create({ taskId: '${taskId}', kind: 'gallery', title: '', content: JSON.stringify({ fileIds }), ...place })
+  })()`)
   await openShareDialog(page)
   await button(page, 'Create link & copy').click()
   const link = await addressOf(page, 'share')
@@ -58,6 +64,11 @@ test('what is public shows all but what is private, follows each change, and is 
       }),
     )
   await expect.poll(pictures).toEqual([true, true])
+  const gallery = follower.locator('iframe.capture')
+  await gallery.scrollIntoViewIfNeeded()
+  const tiles = gallery.contentFrame().locator('img')
+  const arrived = () => tiles.evaluateAll((all) => all.map((one) => (one as HTMLImageElement).naturalWidth > 50))
+  await expect.poll(arrived).toEqual([true, true])
 
   await page.evaluate(`(async () => {
     const { widgets, update } = __zvWidgets.getState()

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
+import { openShareDialog } from './publicDesk.ts'
 import { atRest } from './rest.ts'
 
 // Files are chosen below the home folder, which is therefore the test's own.
@@ -97,6 +98,39 @@ test('every section can be read and used by everybody, in all themes and sizes',
   await inPage('api.app.setZoomFactor(1)')
   await page.keyboard.press('Escape')
   expect(faults).toEqual([])
+})
+
+test('the address of an account service is still there later, and one can sign in from where a desk is shared', async () => {
+  const { page } = application
+  const address = page.getByTestId('service-address')
+  const keep = async (text: string) => {
+    await openSection('account')
+    await address.fill(text)
+    await address.press('Enter')
+  }
+  await keep('http://127.0.0.1:9')
+  await page.getByText(/^Saved, but no account service answers there/).waitFor()
+  await page.keyboard.press('Escape')
+  await openSection('account')
+  await expect.poll(() => address.inputValue()).toBe('http://127.0.0.1:9')
+  await page.keyboard.press('Escape')
+  await keep('')
+  await page.getByText(/^Given by whoever runs the service/).waitFor()
+  await page.keyboard.press('Escape')
+
+  await inPage(`(async () => {
+    const desk = await api.nodes.create({ kind: 'task', title: 'Fair' })
+    await __zvNodes.getState().refresh()
+    __zvView.getState().goTask(desk.id)
+  })()`)
+  await openShareDialog(page)
+  await page.getByRole('dialog').getByRole('button', { name: 'Sign in' }).click()
+  // A press reaches it only when nothing lies above it.
+  await page.getByLabel('First name').click()
+  for (const name of ['Sign in', 'Share this desk']) {
+    await page.keyboard.press('Escape')
+    await expect.poll(() => page.getByRole('dialog', { name }).count()).toBe(0)
+  }
 })
 
 test('a key is saved, hinted and removed, or refused where nothing could keep it safe', async () => {

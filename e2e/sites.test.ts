@@ -104,6 +104,33 @@ test('in full view and back on the desk a site is the same page, with what was t
   await expect.poll(() => words(value)).toBe('To Ada')
 })
 
+test('after a search over a site or in it, its keyboard goes on in the very field', async () => {
+  const { page } = application
+  const { guest } = await openDeskWith('/letter')
+  await expect.poll(() => ask(guest, '!!document.querySelector("textarea")')).toBe(true)
+  const written = () => ask<string>(guest, 'document.querySelector("textarea").value')
+  const shown = await page.locator('[data-web-for]:not([inert])').last().boundingBox()
+  await page.mouse.click((shown?.x ?? 0) + 40, (shown?.y ?? 0) + 25)
+  await page.keyboard.type('Dear')
+  await expect.poll(written).toBe('Dear')
+  const search = page.getByTestId('command-palette')
+  for (const words of [' Ada', ' Berg']) {
+    await page.keyboard.press('ControlOrMeta+k')
+    await search.waitFor()
+    await page.keyboard.press('Escape')
+    await search.waitFor({ state: 'detached' })
+    await expect.poll(() => ask(guest, 'document.hasFocus()')).toBe(true)
+    await page.keyboard.type(words)
+  }
+  await expect.poll(written).toBe('Dear Ada Berg')
+
+  await page.keyboard.press('ControlOrMeta+f')
+  await page.getByLabel('Find on this page').press('Escape')
+  await expect.poll(() => ask(guest, 'document.hasFocus()')).toBe(true)
+  await page.keyboard.type('!')
+  await expect.poll(written).toBe('Dear Ada Berg!')
+})
+
 test('a site goes by the name that its user gives it, also after another screen and in a copy', async () => {
   const { page } = application
   const { desk, guest } = await openDeskWith('/app')

@@ -15,7 +15,7 @@ import {
   widgetFileInstances,
   widgetFilePlacements,
 } from '../db/widgetFiles.ts'
-import { writeWhole } from '../export/saveFile.ts'
+import { messageOf, writeWhole } from '../export/saveFile.ts'
 import { readTextFile } from '../files/readTextFile.ts'
 import { platform } from '../platform/contract.ts'
 import { askWhereToSave, dialogParent } from './dialogs.ts'
@@ -57,7 +57,11 @@ export const handlers: Handlers<typeof widgetFiles> = {
     if (!file) return { ok: false, error: 'That work widget file no longer exists.' }
     const path = await askWhereToSave('Save work widget', file.name)
     if (!path) return { ok: false, canceled: true }
-    await writeWhole(path, file.text)
+    try {
+      await writeWhole(path, file.text)
+    } catch (error) {
+      return { ok: false, error: messageOf(error) }
+    }
     return { ok: true, path, ...(file.leftOut.length && { note: notIncluded(file.leftOut) }) }
   },
   async import(source) {

@@ -1,6 +1,8 @@
 import { workspaceExport } from '../../bridge/families/workspaceExport.ts'
+import { placeSentence } from '../db/faults.ts'
 import { notify } from '../db/notices.ts'
 import { listTables } from '../db/tables.ts'
+import { messageOf } from '../export/saveFile.ts'
 import { platform } from '../platform/contract.ts'
 import { exportWorkspaceJson } from '../workspaceExport/exportWorkspace.ts'
 import { importWorkspaceJson } from '../workspaceExport/importWorkspace.ts'
@@ -19,7 +21,7 @@ export const handlers: Handlers<typeof workspaceExport> = {
       return { ok: true, ...(await exportWorkspaceJson(path)) }
     } catch (error) {
       console.error('[workspace-export] the export failed:', error)
-      return { ok: false, error: error instanceof Error ? error.message : String(error) }
+      return { ok: false, error: placeSentence(error) ?? messageOf(error) }
     }
   },
   async importJson() {

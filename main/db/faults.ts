@@ -33,6 +33,14 @@ export function faultSentence(error: unknown): string | null {
   return SENTENCES.find(([pattern]) => pattern.test(code))?.[1] ?? null
 }
 
+/** The same for a file that goes where the user wants it. */
+export function placeSentence(error: unknown): string | null {
+  const code = faultCode(error)
+  if (code === 'ENAMETOOLONG') return 'That name is too long for a file. Choose a shorter one and try again.'
+  const isRefused = /^E[A-Z]+$/.test(code)
+  return faultSentence(error) ?? (isRefused ? 'The file could not be saved there. Choose another folder or name and try again.' : null)
+}
+
 const LEAST_ROOM = 256 * 1024
 function diskIsFull(): boolean {
   try {

@@ -51,6 +51,12 @@ test('a copy that was cut off is cleared away, one that is being made is not', a
   expect(readdirSync(join(database.folder, 'files'))).toEqual([basename(own.storedPath)])
 })
 
+test('a backup for a place that takes no files says nothing of the workspace', async () => {
+  writeFileSync(join(database.folder, 'letter.txt'), '')
+  platform.answers.saveAs.push(join(database.folder, 'letter.txt', 'own.zvbackup'))
+  expect(await exportBackup()).toEqual({ ok: false, error: expect.stringMatching(/^The file could not be saved there/) })
+})
+
 test('an exported backup holds the stored files, and a restore on another computer brings them along', async () => {
   const { storedPath } = await ingestFromBuffer({ buffer: Buffer.alloc(9 * 1024 * 1024, 'letter '), originalName: 'letter.txt' })
   const empty = await ingestFromBuffer({ buffer: Buffer.alloc(0), originalName: 'empty.txt' })

@@ -1,11 +1,11 @@
 // Copies of the workspace database, made beside the core's thread so that it goes on answering meanwhile.
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import type { BackupInfo, BackupResult, RestoreResult } from '../../bridge/families/backup.ts'
 import { BACKUP_ENDING, type BackupFile, backupTime, checkBackup, listBackups } from '../db/backup.ts'
 import { noteDamage } from '../db/damage.ts'
 import { getDb } from '../db/database.ts'
-import { faultSentence, isDamage } from '../db/faults.ts'
+import { faultSentence, isDamage, placeSentence } from '../db/faults.ts'
 import { bringFilesBack, forgetFilesAside } from '../db/files.ts'
 import { restoreBackup } from '../db/restore.ts'
 import DatabaseFile from '../db/sqliteFile.ts'
@@ -26,6 +26,8 @@ export async function writeBackup(target: string, withFiles = false): Promise<Co
   mkdirSync(dirname(target), { recursive: true })
   rmSync(temporary, { force: true })
   try {
+    // The library would say of a folder that takes no files that the workspace cannot be opened.
+    writeFileSync(temporary, '')
     const answer = await runCopyThread({ do: 'copy', from, to: temporary, ...(withFiles && { folder: userDataDir() }) })
     renameSync(temporary, target)
     return answer
@@ -86,9 +88,9 @@ export async function autoBackupOnLaunch(now = Date.now()): Promise<string | nul
   return backUp('auto')
 }
 
-const refusal = (error: unknown) => {
+const refusal = (error: unknown, sentence = faultSentence(error)) => {
   console.error('[backup] failed:', error)
-  return { ok: false, error: faultSentence(error) ?? 'The backup could not be written. Check the free space of the disk.' } as const
+  return { ok: false, error: sentence ?? 'The backup could not be written. Check the free space of the disk.' } as const
 }
 
 export async function snapshotBeforeSyncResume(): Promise<BackupResult> {
@@ -122,7 +124,7 @@ export async function exportBackup(): Promise<BackupResult> {
     const { failed } = await writeBackup(path, true)
     return { ok: true, path, ...(failed && { leftOut: failed }) }
   } catch (error) {
-    return refusal(error)
+    return refusal(error, placeSentence(error))
   }
 }
 

@@ -2,11 +2,11 @@
 import type { WorkspaceImport } from '../../bridge/families/workspaceExport.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { getDb } from '../db/database.ts'
+import { faultSentence } from '../db/faults.ts'
 import { sql } from '../db/statements.ts'
 import { type JsonPiece, jsonPieces } from './jsonPieces.ts'
 import { EXPORTED_TABLES, FORMAT, FORMAT_VERSION } from './tables.ts'
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 class Refusal extends Error {}
 
 /** Other devices of whoever imports have none of these rows. */
@@ -52,7 +52,8 @@ export function importWorkspaceJson(path: string): WorkspaceImport {
     try {
       yield* jsonPieces(path, 'tables')
     } catch (error) {
-      throw new Refusal(`could not read the file: ${messageOf(error)}`)
+      console.error('[workspace-export] a file could not be read:', error)
+      throw new Refusal('could not read the file: it is damaged or incomplete, or no workspace export')
     }
   }
   const check = () => {
@@ -83,7 +84,9 @@ export function importWorkspaceJson(path: string): WorkspaceImport {
       check()
     })()
   } catch (error) {
-    return failed(error instanceof Refusal ? error.message : `import failed and was rolled back: ${messageOf(error)}`)
+    if (error instanceof Refusal) return failed(error.message)
+    console.error('[workspace-export] the import failed:', error)
+    return failed(`import failed and was rolled back: ${faultSentence(error) ?? 'its records do not fit together'}`)
   }
   const total = (of: 'imported' | 'skipped') => Object.values(byTable).reduce((sum, count) => sum + count[of], 0)
   const fromVersion = isObject(head.app) && typeof head.app.version === 'string' ? head.app.version : null

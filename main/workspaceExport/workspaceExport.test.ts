@@ -60,7 +60,7 @@ const envelope = { format: 'ombrix.workspace', formatVersion: 1 }
 test.each([
   [{ format: 'other', formatVersion: 1 }, 'not a Ombrix workspace export'],
   [{ format: 'ombrix.workspace', formatVersion: 2 }, 'unsupported export version 2; this build reads version 1'],
-  ['{"format":', /^could not read the file: /],
+  ['{"format":', /^could not read the file: it is damaged or incomplete/],
   [{ tables: { nodes: [{ id: 'x' }] } }, 'not a Ombrix workspace export'],
   [{ ...envelope, tables: { widgets: [{ ...widget, task_id: 'nowhere' }] } }, /^import failed and was rolled back: /],
 ])('%j is refused whole', (content, reason) => {

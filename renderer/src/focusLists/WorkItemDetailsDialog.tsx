@@ -35,12 +35,10 @@ const RSVPS = [
   { value: 'maybe', label: 'Maybe' },
 ]
 
-const WORDS = { names: ['title'], text: 'notes' } as const
-
 export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkItemDetailsDialogProps) {
   // As it was when the editor opened: what another device changes meanwhile is no edit of the user's, and stays.
   const [item] = useState(current)
-  const { original, edits, set, isChanged, forget } = useBegunEdits(`edit ${item.id}`, () => readItemEdits(item), WORDS)
+  const { original, edits, set, isChanged, forget } = useBegunEdits(`edit ${item.id}`, () => readItemEdits(item), 'notes')
   const [message, setMessage] = useState('')
   const [busy, setBusy] = useState(false)
   const [changed, setChanged] = useState(false)

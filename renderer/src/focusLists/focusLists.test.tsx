@@ -178,9 +178,12 @@ test('what was changed in the editor waits while one is elsewhere, and nothing w
   const open = (fields: Partial<WorkItem>) => render(<WorkItemDetailsDialog item={item('Paint', fields)} desks={[]} onClose={() => {}} />)
   const value = (name: string) => screen.getByLabelText<HTMLInputElement>(name).value
   open({ intentClass: 'to_meet' })
-  await userEvent.type(screen.getByLabelText('Title'), '!{Backspace}')
+  await userEvent.type(screen.getByLabelText('Title'), ' it')
   await userEvent.type(screen.getByLabelText('Tags and mentions'), 'colours{Enter}')
   await userEvent.type(screen.getByLabelText('Due'), '2026-03-14')
+  cleanup()
+  open({ intentClass: 'to_meet' })
+  expect(value('Title')).toBe('Paint it')
   cleanup()
   open({ intentClass: 'to_meet', title: 'Paint the hall' })
   expect([value('Title'), value('Due')]).toEqual(['Paint the hall', '2026-03-14'])
@@ -249,6 +252,11 @@ test('a meeting has one name and one time, in Focus and on the calendar', async 
 
   await changeItemOfBlock(planned(), planned({ startMs: at(18), title: 'Paint it' }))
   expect(now).toMatchObject({ title: 'Paint it', meetStartAt: day(18, 9), dueAt: day(18, 9) })
+  // Due that day, at whatever hour.
+  now = { ...now, meetStartAt: day(18), dueAt: day(18) }
+  useWorkItemStore.setState({ items: [now] })
+  await changeItemOfBlock(planned({ startMs: Date.parse(day(18)) }), planned({ startMs: at(19) }))
+  expect(now).toMatchObject({ meetStartAt: day(19, 9), dueAt: day(18) })
   // What was moved there alone stays.
   block = planned({ startMs: at(20), title: 'Colours' })
   await saveWorkItemEdits(now, { ...readItemEdits(now), title: 'Paint', meetDay: '2026-03-16' })

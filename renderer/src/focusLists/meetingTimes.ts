@@ -1,7 +1,7 @@
 // A meeting stands in Focus and on the calendar. Where both say the same of it, both change.
 import type { TimeBlock, TimeBlockPatch } from '../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
-import { addDays, dueAtMoment } from '../../../shared/workItems/due.ts'
+import { addDays, dueAtMoment, parseDueValue } from '../../../shared/workItems/due.ts'
 import type { WorkItemPatch } from '../../../shared/workItems/items.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
@@ -47,7 +47,8 @@ export async function changeItemOfBlock(before: TimeBlock, { taskId, title, star
   if (title && title !== before.title && item.title === before.title) patch.title = title
   if (startMs !== before.startMs) {
     if (isAt(item.meetStartAt, before.startMs)) patch.meetStartAt = new Date(startMs).toISOString()
-    if (isAt(item.dueAt, before.startMs)) patch.dueAt = dueAtMoment(startMs)
+    // Five o'clock may stand for the whole day, which was chosen by itself.
+    if (isAt(item.dueAt, before.startMs) && !parseDueValue(item.dueAt)?.allDay) patch.dueAt = dueAtMoment(startMs)
   }
   if (durationMin !== before.durationMin && item.meetDurationMin === before.durationMin) patch.meetDurationMin = durationMin
   if (Object.keys(patch).length) await updateFields(item.id, patch)

@@ -7,6 +7,7 @@ import { conversationLink, parseConversationLink } from '../../../shared/workIte
 import { parseMentions } from '../../../shared/workItems/mentions.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { taskPatchFromItemFields, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
@@ -183,6 +184,13 @@ test('closing asks about subtasks and about the desk on which nothing is left', 
   // From wherever it was closed.
   await useUndoStore.getState().undo()
   expect(states()).toEqual({ lead: 'open', know: 'open', lost: 'open' })
+})
+
+test('notes taken back where the task stands on a desk are taken back in Focus too', async () => {
+  await show(item('a', { kind: 'task', description: 'Pencil only' }))
+  stored = [item('a', { kind: 'task', description: '' })]
+  tellNodeChange({ type: 'updated', id: 'a', patch: { description: '' } })
+  await waitFor(() => expect(useWorkItemStore.getState().items[0]?.description).toBe(''))
 })
 
 test('a finished session offers once to close its item', async () => {

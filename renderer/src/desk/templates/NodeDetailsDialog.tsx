@@ -32,8 +32,6 @@ const TOP = ''
 /** Fields of the dialog that are called otherwise in the record. */
 const TYPED: Readonly<Record<string, string>> = { estimateMinutes: 'estimate', dueDate: 'dueDay' }
 
-const WORDS = { names: ['title'], text: 'description' } as const
-
 export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsDialogProps) {
   const node = 'node' in request ? request.node : null
   const wanted = 'node' in request ? null : request
@@ -61,7 +59,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     set,
     isChanged: isEdited,
     forget,
-  } = useBegunEdits(node ? `details ${node.id}` : `new ${word}`, start, WORDS)
+  } = useBegunEdits(node ? `details ${node.id}` : `new ${word}`, start, 'description')
   const { roomName, lines } = fields
   const [place, setPlace] = useState(wanted?.parentId ?? TOP)
   const [template, setTemplate] = useState<Template | null>(null)

@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { collides } from '../../../../shared/placement/overlaps.ts'
@@ -9,7 +9,7 @@ import type { CopiedWidgets, WidgetCopy, WidgetDraft } from '../../../../shared/
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { STARTER_TEMPLATES } from '../../lib/deskTemplates/starters.ts'
 import { usePromptStore } from '../../lib/prompt/prompts.ts'
-import type { NodeDetailsRequest } from '../../lib/services/nodeDetails.ts'
+import { closeNodeDetails, type NodeDetailsRequest, openNodeDetails } from '../../lib/services/nodeDetails.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -17,6 +17,7 @@ import { endOfDayFromDateInput, toDateInputValue } from './dateInput.ts'
 import { calibrateEstimate, measureEstimateAccuracy, readEstimate } from './estimates.ts'
 import { widgetsFromLines } from './makeDesk.ts'
 import { NodeDetailsDialog } from './NodeDetailsDialog.tsx'
+import OpenNodeDetails from './OpenNodeDetails.tsx'
 
 const own: Template = { id: 'mine', name: 'Interview', description: '', sourceTaskId: 'd', createdAt: 1, widgets: [] }
 let core: FakeCore
@@ -156,6 +157,16 @@ test('what was changed about a desk is asked for, and waits while one is elsewhe
   await waitFor(() =>
     expect(core.argsOf('nodes:update')).toEqual([['room', { description: 'Brick. Clay. Sand.' }, undefined, 'Brick. Clay.']]),
   )
+})
+
+test('a new desk that is asked for while another one is edited begins empty', async () => {
+  render(<OpenNodeDetails />)
+  act(() => openNodeDetails({ node: { id: 'kiln', kind: 'task', title: 'Kiln' } as Node }))
+  await userEvent.type(screen.getByLabelText('Description'), 'Brick.')
+  act(() => openNodeDetails({ kind: 'task' }))
+  expect(screen.getAllByRole<HTMLInputElement>('textbox').map(({ value }) => value.trim())).not.toContain('Kiln')
+  expect(screen.queryByDisplayValue('Brick.')).toBeNull()
+  act(closeNodeDetails)
 })
 
 test('lines become stickies and browsers that cover each other nowhere', () => {

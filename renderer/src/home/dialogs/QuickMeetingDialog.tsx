@@ -118,7 +118,7 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
     })
     isBusy.current = false
     setBusy(false)
-    // Where one signs in has opened behind this dialog. What is written here waits until then.
+    // Where one signs in has opened. What is written here waits until then.
     if (fault && !isLater && !useAccountStore.getState().sessionToken) onClose()
     else if (fault) setError(fault)
     else finish()

@@ -1,5 +1,5 @@
 // An open editor that can take in what somebody else wrote says so here. Any other one begins anew with the newer body.
-import { useEffect, useRef } from 'react'
+import { createContext, useContext, useEffect, useRef } from 'react'
 
 export interface NewerBody {
   body: unknown
@@ -10,25 +10,31 @@ export interface NewerBody {
 }
 type Take = (newer: NewerBody) => void
 
-/** A desk may show the same document twice. */
-const editors = new Map<string, Set<Take>>()
-const awaited = new Set<string>()
+/**
+ * Whatever opens an editor and saves its text, where a screen may show the same document twice. Each editor hears only from its own: told by
+ * the other one, it would take in once more what was typed in it.
+ */
+export const DocumentHost = createContext('')
 
-export function takeNewerBodies(documentId: string, take: Take): () => void {
-  const open = editors.get(documentId) ?? new Set()
-  editors.set(documentId, open.add(take))
-  return () => {
-    open.delete(take)
-    if (!open.size && editors.get(documentId) === open) editors.delete(documentId)
-  }
-}
+const editors = new Map<string, Set<{ host: string; take: Take }>>()
+const awaited = new Set<string>()
 
 /** Null for an editor of a live document, which hears of every change by itself. */
 export function useNewerBodies(documentId: string, take: Take | null): void {
   const latest = useRef(take)
   latest.current = take
+  const host = useContext(DocumentHost)
   const takes = take !== null
-  useEffect(() => (takes ? takeNewerBodies(documentId, (newer) => latest.current?.(newer)) : undefined), [documentId, takes])
+  useEffect(() => {
+    if (!takes) return
+    const open = editors.get(documentId) ?? new Set()
+    const editor = { host, take: (newer: NewerBody) => latest.current?.(newer) }
+    editors.set(documentId, open.add(editor))
+    return () => {
+      open.delete(editor)
+      if (!open.size && editors.get(documentId) === open) editors.delete(documentId)
+    }
+  }, [documentId, host, takes])
 }
 
 /** What is written next in an open document was asked for by its user. */
@@ -37,10 +43,10 @@ export function awaitOwnBody(documentId: string): void {
 }
 export const forgetOwnBody = (documentId: string): void => void awaited.delete(documentId)
 
-/** False when no open editor can. */
-export function showNewerBody(documentId: string, newer: NewerBody): boolean {
-  const open = editors.get(documentId)
+/** False when the host has no open editor that can. */
+export function showNewerBody(documentId: string, newer: NewerBody, host = ''): boolean {
   const own = awaited.delete(documentId)
-  for (const take of open ?? []) take({ ...newer, own })
-  return open !== undefined
+  const open = [...(editors.get(documentId) ?? [])].filter((editor) => editor.host === host)
+  for (const { take } of open) take({ ...newer, own })
+  return open.length > 0
 }

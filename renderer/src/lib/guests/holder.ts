@@ -26,6 +26,14 @@ export function holdSite(session: string, prepare: (site: Controlled) => void): 
       made.setAttribute('partition', session)
       prepare(made)
       page.body.append(made)
+      // Given back to the frame once a menu or dialog has closed, the keyboard would stay with the page around the site. Only when the
+      // browser is through with that can it go on; a press on the site comes past here.
+      const passOn = () => {
+        if (document.activeElement !== frame) return
+        made.blur()
+        made.focus({ preventScroll: true })
+      }
+      frame.contentWindow?.addEventListener('focus', () => setTimeout(passOn))
       done(made)
     }
     frame.addEventListener('load', fill)

@@ -10,13 +10,6 @@ interface Begun<Fields> {
   was: Partial<Fields>
 }
 
-interface Words<Fields> {
-  /** Whatever was typed in them holds. Of a day, say, that was changed elsewhere meanwhile, the newer one does. */
-  names?: readonly (keyof Fields)[]
-  /** Here both stand together. */
-  text?: keyof Fields
-}
-
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 
 function changedIn<Fields extends object>(edits: Fields, stored: Fields): Partial<Fields> {
@@ -24,10 +17,11 @@ function changedIn<Fields extends object>(edits: Fields, stored: Fields): Partia
   return Object.fromEntries(changed) as Partial<Fields>
 }
 
-function takeUp<Fields extends object>(stored: Fields, { now, was }: Begun<Fields>, { names = [], text }: Words<Fields>): Fields {
+/** Of a name or a day that was changed elsewhere since, the newer one holds. In `text` both stand together. */
+function takeUp<Fields extends object>(stored: Fields, { now, was }: Begun<Fields>, text?: keyof Fields): Fields {
   const held = Object.entries(now).flatMap(([name, value]) => {
     const field = name as keyof Fields
-    if (isSame(was[field], stored[field]) || names.includes(field)) return [[name, value]]
+    if (isSame(was[field], stored[field])) return [[name, value]]
     return field === text ? [[name, mergeTexts(String(was[field] ?? ''), String(value), String(stored[field]))]] : []
   })
   return { ...stored, ...Object.fromEntries(held) }
@@ -36,10 +30,10 @@ function takeUp<Fields extends object>(stored: Fields, { now, was }: Begun<Field
 /**
  * `stored` is read once: what another device changes while the dialog is open is no edit of the user's. Null as the name keeps nothing.
  */
-export function useBegunEdits<Fields extends object>(name: string | null, stored: () => Fields, words: Words<Fields>) {
+export function useBegunEdits<Fields extends object>(name: string | null, stored: () => Fields, text?: keyof Fields) {
   const [original] = useState(stored)
   const [begun, keep, forget] = useKeptWords<Begun<Fields>>(name, { now: {}, was: {} })
-  const [edits, setEdits] = useState(() => takeUp(original, begun, words))
+  const [edits, setEdits] = useState(() => takeUp(original, begun, text))
   useEffect(() => keep({ now: changedIn(edits, original), was: changedIn(original, edits) }), [keep, edits, original])
   const set = useCallback((part: Partial<Fields>) => setEdits((before) => ({ ...before, ...part })), [])
   return { original, edits, set, isChanged: !isSame(edits, original), forget }

@@ -5,7 +5,7 @@ import { api } from '../api/index.ts'
 import { flushDrafts } from '../drafts.ts'
 import { focusPrimaryInput } from '../primaryInput.ts'
 import type { UndoEntry } from '../undo/undo.ts'
-import { noteMadeHere } from './madeHere.ts'
+import { noteBroughtBack, noteMadeHere } from './madeHere.ts'
 import { tellWidgetChange } from './widgetChanges.ts'
 import { useWidgetStore } from './widgets.ts'
 
@@ -65,6 +65,7 @@ export function stepOfAdding(widget: Widget, label: string, ownsFile: boolean): 
       else await api.widgets.restore(widget.id)
       const restored = (await api.widgets.get(widget.id)) ?? widget
       addToView([restored])
+      noteBroughtBack(restored.id)
       tellWidgetChange(restored, { type: 'restored', isOpen: isOnOpenDesk(widget) })
     },
   }

@@ -4,6 +4,8 @@ const made = new Map<string, number>()
 export function noteMadeHere(id: string): void {
   made.set(id, Date.now())
 }
+/** By Undo or Redo: the next of these keys is for the desk as well, and not for the widget's field. */
+export const noteBroughtBack = (id: string): unknown => made.delete(id)
 export const isMadeHere = (id: string): boolean => made.has(id)
 
 const JUST_MS = 15_000

@@ -11,7 +11,7 @@ import { endWriting, flushDrafts } from '../drafts.ts'
 import { useNoticeStore } from '../notice/notices.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
-import { noteMadeHere } from './madeHere.ts'
+import { noteBroughtBack, noteMadeHere } from './madeHere.ts'
 import { beginWrite, endWrite, unlessSame, withOwnFields } from './pendingWrites.ts'
 import { otherTargetOf, tellWidgetChange } from './widgetChanges.ts'
 import type { GetWidgets, SetWidgets, WidgetState } from './widgetState.ts'
@@ -91,6 +91,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     const device = get().customLayout && isFreeStanding(widget) ? pick(widget, GEOMETRY) : {}
     const restored = { ...stored, ...device }
     append(restored)
+    noteBroughtBack(restored.id)
     tellWidgetChange(restored, { type: 'restored', isOpen: isOpen(widget.taskId) })
   }
 
@@ -208,6 +209,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
           await api.documents.restore(fileId)
           const restored = (await api.widgets.get(widget.id)) ?? widget
           append(restored)
+          noteBroughtBack(restored.id)
           tellWidgetChange(restored, { type: 'restored', isOpen: isOpen(taskId) })
         },
       })

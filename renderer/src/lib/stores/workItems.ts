@@ -39,7 +39,7 @@ export const RENDERER_EMITTED_ATTRS: ReadonlySet<string> = new Set(
   WORK_ITEM_COLUMNS.filter(({ emitted }) => emitted).map(({ attribute }) => attribute),
 )
 
-const SHOWN_OF_TASKS = ['title', 'status', 'dueDate', 'parentId'] as const
+const SHOWN_OF_TASKS = ['title', 'description', 'status', 'dueDate', 'parentId'] as const
 
 /** For every list of work items that is no store of its own. */
 export function announceWorkItems(): void {

@@ -71,5 +71,9 @@ test('the key means a step on every page of lists, and where fields are only whi
   box.click()
   for (const more of [{ key: 'z' }, { key: 'y' }, { key: 'z' }, { key: 'Z', shiftKey: true }]) await send(box, more)
   expect(done).toEqual(['undo', 'redo', 'undo', 'redo'])
+  // And from a choice, but not where it waits to be saved.
+  document.body.innerHTML = '<select></select><div role="dialog"><select></select></div>'
+  for (const choice of document.querySelectorAll('select')) await send(choice, { key: 'z' })
+  expect(done.slice(4)).toEqual(['undo'])
   useUndoStore.getState().clear()
 })

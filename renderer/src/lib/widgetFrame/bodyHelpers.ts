@@ -10,8 +10,12 @@ export const isEditableTarget = (target: EventTarget | null): boolean => target 
 export const isWritten = (target: EventTarget | null): boolean =>
   isEditableTarget(target) && !(target as Element).matches('input[type="checkbox"]')
 const CHOICES = ['checkbox', 'radio', 'range', 'color', 'date', 'time'].map((type) => `input[type="${type}"]`).join()
-/** A list of choices, a slider or a colour takes keys as well. But what was set there is taken back like what a button did. */
-export const hasWords = (target: EventTarget | null): boolean => isWritten(target) && !(target as Element).matches(`select, ${CHOICES}`)
+/**
+ * A list of choices, a slider or a day takes keys as well. But what was set there is taken back like what a button did, unless it is half
+ * typed.
+ */
+export const hasWords = (target: EventTarget | null): boolean =>
+  isWritten(target) && (!(target as Element).matches(`select, ${CHOICES}`) || !!(target as HTMLInputElement).validity?.badInput)
 
 const OFFICE = ['doc', 'sheet', 'slides', 'map', 'design', 'draw'] as const
 export type OfficeKind = (typeof OFFICE)[number]

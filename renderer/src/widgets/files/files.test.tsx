@@ -63,8 +63,12 @@ test('pictures are added to what is there when they have been stored, in one ste
   expect(shown()).toEqual(['old', 'other', 'a.png', 'c.png'])
   expect(useNoticeStore.getState().notice?.text).toBe('Could not be stored: “bad.png”.')
   expect(useUndoStore.getState().past.at(-1)?.label).toBe('Add 2 pictures')
+  // Somebody else adds one too.
+  useWidgetStore.setState({ widgets: [{ ...widget, content: '{"fileIds":["old","other","a.png","c.png","theirs"]}' }] })
   await useUndoStore.getState().undo()
-  expect(shown()).toEqual(['old', 'other'])
+  expect(shown()).toEqual(['old', 'other', 'theirs'])
+  await useUndoStore.getState().redo()
+  expect([...shown()].sort()).toEqual(['a.png', 'c.png', 'old', 'other', 'theirs'])
 })
 
 test('folders are searched when the typing has paused, and one made here is opened', async () => {

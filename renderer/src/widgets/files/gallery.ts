@@ -3,7 +3,8 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { useStoredFileStore } from '../../files/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
-import { recordUndo } from '../../lib/undo/undo.ts'
+import { recordContentStep } from '../kit/contentStep.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 import { readGallery } from './galleryContent.ts'
 
 /** "“a”, “b”, “c” and 2 more" */
@@ -25,13 +26,9 @@ export async function addPictures(widget: Widget, files: readonly File[]): Promi
   if (failed.length) showNotice({ text: `Could not be stored: ${namesOf(failed)}.`, icon: 'warning' }, 8000)
   if (!added.length) return
   // Another drop may have ended while these were stored.
-  const before = (widgetById(widget.id) ?? widget).content
-  const after = JSON.stringify({ fileIds: [...readGallery(before), ...added] })
-  const put = (content: string) => useWidgetStore.getState().update(widget.id, { content }, { record: false })
-  await put(after)
-  recordUndo({
-    label: `Add ${added.length} ${added.length === 1 ? 'picture' : 'pictures'}`,
-    undo: () => put(before),
-    redo: () => put(after),
-  })
+  const there = readGallery((widgetById(widget.id) ?? widget).content)
+  const [before, after] = [there, [...there, ...added]].map((fileIds) => JSON.stringify({ fileIds })) as [string, string]
+  await useWidgetStore.getState().update(widget.id, { content: after }, { record: false })
+  const label = `Add ${added.length} ${added.length === 1 ? 'picture' : 'pictures'}`
+  recordContentStep({ widgetId: widget.id, label, before, after, merge: mergeElements })
 }

@@ -27,6 +27,8 @@ export function recordContentStep(step: ContentStep): UndoEntry {
     const content = merge && began !== from ? merge(from, to, began) : to
     if (save) await save(content, began)
     else await useWidgetStore.getState().update(widgetId, { content }, { record: false })
+    // The other way leads back to exactly this, also where not all could be taken out of what others had written since.
+    Object.assign(step, { [was]: began, [wanted]: content })
   }
   const entry = { label, ...(toast && { toast }), undo: put('after', 'before'), redo: put('before', 'after') }
   if (toast) recordUndoWithToast(entry)

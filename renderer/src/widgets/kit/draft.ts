@@ -19,6 +19,8 @@ export interface DraftForm<T> {
   save?(text: string, began: string): Promise<unknown>
   /** What is changed here can be undone on the desk. Other bodies record steps of their own. */
   hasSteps?: boolean
+  /** Takes the change from `from` to `to` to a text that others have changed since; `merge` unless given. */
+  mergeStep?(from: string, to: string, now: string): string
 }
 
 const RETRY_DELAY = 3000
@@ -54,13 +56,13 @@ export class WidgetDraft<T> {
     this.#saved = content
     this.#kept = content
     this.#value = form.read(content)
-    const { hasSteps, merge = mergeTexts } = form
+    const { hasSteps, merge = mergeTexts, mergeStep = merge } = form
     const save = (text: string, began: string) => {
       // What is brought back may be a text that was sent a moment ago.
       this.#own.clear()
       return this.#save(text, began)
     }
-    this.#steps = hasSteps ? new DraftSteps({ widgetId, merge, save }) : null
+    this.#steps = hasSteps ? new DraftSteps({ widgetId, merge: mergeStep, save }) : null
   }
 
   get value(): T {

@@ -25,6 +25,12 @@ import { useMinute } from './useMinute.ts'
 
 const FORM = { read: readOwnList, write: writeOwnList, merge: mergeElements, delay: 0 }
 
+/** Brings what one change did into the list as it is by now: others may have written in it since. */
+function replay(from: OwnTask[], to: OwnTask[], now: OwnTask[]): OwnTask[] {
+  const [old, next, current] = [from, to, now].map((items) => writeOwnList({ filter: 'all', items })) as [string, string, string]
+  return readOwnList(mergeElements(old, next, current)).items
+}
+
 export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
   const [list, change, flush] = useDraft(widget, FORM)
   const { editable } = usePresentation()
@@ -37,6 +43,7 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
   const latest = useRef(items)
   latest.current = items
   const put = async (next: OwnTask[]) => {
+    latest.current = next
     change((before) => ({ ...before, items: next }))
     await flush()
   }
@@ -47,7 +54,8 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
   useFocusChanges(editable, items, (next) => void put(next))
   const apply = (label: string, next: OwnTask[], toast?: boolean) => {
     void write(next)
-    const step = { label, undo: () => write(items), redo: () => write(next) }
+    const turn = (from: OwnTask[], to: OwnTask[]) => () => write(replay(from, to, latest.current))
+    const step = { label, undo: turn(next, items), redo: turn(items, next) }
     if (toast) recordUndoWithToast({ ...step, toast: `Deleted ${label.slice('Delete '.length)}` })
     else recordUndo(step)
   }

@@ -226,6 +226,20 @@ test('an own list keeps what it does not know, and each change can be taken back
   expect(screen.getByText('Tea')).toBeTruthy()
 })
 
+test('Undo in an own list leaves what others have written in it since', async () => {
+  const stored = (...items: object[]) => JSON.stringify({ scope: 'own', filter: 'all', items })
+  await show(TaskListWidget, { content: stored({ id: 'a', title: 'Tea', done: false, dueAt: null }) })
+  await userEvent.click(screen.getByRole('checkbox', { name: /Tea/ }))
+  await vi.waitFor(() => expect(storedItems()).toMatchObject([{ done: true }]))
+  const theirs = { id: 'b', title: 'Bread', done: false, dueAt: null }
+  const content = stored({ id: 'a', title: 'Green tea', done: true, dueAt: null }, theirs)
+  act(() => useWidgetStore.setState(({ widgets }) => ({ widgets: widgets.map((one) => ({ ...one, content })) })))
+  await act(() => useUndoStore.getState().undo())
+  expect(storedItems()).toEqual([{ id: 'a', title: 'Green tea', done: false, dueAt: null }, theirs])
+  await act(() => useUndoStore.getState().redo())
+  expect(storedItems()).toEqual([{ id: 'a', title: 'Green tea', done: true, dueAt: null }, theirs])
+})
+
 test('a day chosen in an own list names no hour in Focus, and a new name leaves the time alone that was set there', async () => {
   const patches: unknown[] = []
   const item = { ...node('a'), kind: 'work_item', title: 'Tea', workItemState: 'open' } as never

@@ -1,7 +1,7 @@
 // The content of pages: a rich-text tree as JSON. Older ones hold Markdown.
 
 import type { Editor } from '@tiptap/core'
-import { mergeJoining } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { mergeJoining, withEmptied, withoutEmptied } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { joinTexts } from '../../../../shared/mergeTexts.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { bodyWithTree, type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../../lib/richText/body.ts'
@@ -13,6 +13,8 @@ export function readPage(editor: Editor, content: string): DocTree {
   const tree = treeOfBody(content)
   return tree ? prepareTree(tree, editor.schema) : readMarkdown(editor, content)
 }
+
+const changed = (old: string, other: string, own: string) => joinTexts(old, own, other, ' / ').text
 
 /** As this editor writes them: others leave out what is usual, and would seem to have changed every block. */
 function blocksOf(editor: Editor, content: string): DocTree['content'] {
@@ -27,8 +29,13 @@ export const pageForm: TextForm = {
   /** Two who write at once both keep their words, as the core does it. */
   merge(editor, ...texts) {
     const [base = [], mine = [], theirs = []] = texts.map((text) => blocksOf(editor, text))
-    const changed = (old: string, other: string, own: string) => joinTexts(old, own, other, ' / ').text
     const { body: content } = mergeJoining(base, theirs, mine, { added: () => null, changed })
     return JSON.stringify(bodyWithTree(parseJson(texts[2]), { type: 'doc', content }))
+  },
+  /** What was written here goes, also where somebody has written on right below it. */
+  mergeStep(editor, ...texts) {
+    const [from = [], to = [], now = []] = texts.map((text) => blocksOf(editor, text))
+    const { body } = mergeJoining(from, now, withEmptied(from, to) as typeof from, { added: () => null, changed })
+    return JSON.stringify(bodyWithTree(parseJson(texts[2]), { type: 'doc', content: withoutEmptied(body) as typeof body }))
   },
 }

@@ -189,6 +189,27 @@ test('what was written on a page comes back when making it a living one is undon
   expect(widgetById('w')).toMatchObject({ content: 'My words', livingQuery: null })
 })
 
+test.each([
+  ['page', PageWidget],
+  ['markdown', MarkdownWidget],
+] as const)('what was written on a %s and left is taken back and brought again, also where others wrote on below', async (kind, Body) => {
+  useUndoStore.getState().clear()
+  show(framed(Body), { kind, content: 'Old' })
+  await navigator.clipboard.writeText('Mine')
+  await act(async () => targets.at(-1)?.onPaste?.())
+  await flushDrafts()
+  cleanup()
+  const written = widgetById('w')?.content ?? ''
+  const page = kind === 'page' && JSON.parse(written)
+  page?.content?.push({ type: 'paragraph', content: [{ type: 'text', text: 'Theirs' }] })
+  await useWidgetStore.getState().update('w', { content: page ? JSON.stringify(page) : `${written}\n\nTheirs` })
+  const words = () => widgetById('w')?.content.match(/Old|Mine|Theirs/g)
+  await useUndoStore.getState().undo()
+  expect(words()).toEqual(['Old', 'Theirs'])
+  await useUndoStore.getState().redo()
+  expect(words()).toEqual(['Old', 'Mine', 'Theirs'])
+})
+
 test('an older page that is only clicked into is not written', async () => {
   show(PageWidget, { kind: 'page', content: '- first\n- last' })
   await user.click(screen.getByText('last'))

@@ -21,6 +21,8 @@ export interface TextForm {
   /** Null: not worth saving. */
   write(editor: Editor, before: string): string | null
   merge?(editor: Editor, base: string, mine: string, theirs: string): string
+  /** For a step that is taken back; `merge` unless given. */
+  mergeStep?(editor: Editor, from: string, to: string, now: string): string
   delay?: number
 }
 
@@ -39,10 +41,23 @@ export function useTextEditor(
   const current = useRef<Editor | null>(null)
   const keys = useRef(onKey)
   keys.current = onKey
+  const extensions = () => buildDocEditorExtensions({ interactive: editable, ...options, more: [LiveSnippet, ...(options.more ?? [])] })
+  const mergeBy = (merge: TextForm['merge']) => {
+    if (!merge) return undefined
+    return (...texts: [string, string, string]) => {
+      if (current.current?.schema) return merge(current.current, ...texts)
+      // A step can be taken back when the widget is no longer shown. The editor has ended by then, and knows no text any more.
+      const other = new Editor({ element: null, extensions: extensions() })
+      const merged = merge(other, ...texts)
+      other.destroy()
+      return merged
+    }
+  }
   const draft = useWidgetDraft<string>(widget, {
     read: (content) => content,
     write: (before) => (current.current ? form.write(current.current, before) : null),
-    merge: form.merge && ((base, mine, theirs) => (current.current && form.merge ? form.merge(current.current, base, mine, theirs) : mine)),
+    merge: mergeBy(form.merge),
+    mergeStep: mergeBy(form.mergeStep),
     delay: form.delay,
     hasSteps: true,
   })
@@ -51,7 +66,7 @@ export function useTextEditor(
     const made = new Editor({
       // `TextArea` gives it its place.
       element: null,
-      extensions: buildDocEditorExtensions({ interactive: editable, ...options, more: [LiveSnippet, ...(options.more ?? [])] }),
+      extensions: extensions(),
       editable,
       editorProps: {
         attributes: { class: richText.text ?? '', 'aria-label': label, role: 'textbox', 'aria-multiline': 'true' },
