@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { flushDrafts } from '../../lib/drafts.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { currentStep, useUndoStore } from '../../lib/undo/undo.ts'
 import { FieldEditor } from './FieldEditor.tsx'
@@ -249,4 +250,27 @@ test('a new name and an option that was taken out of a field are taken back, eac
   expect(stored().def).toEqual({ ...def, config: { options: [] } })
   await useUndoStore.getState().undo()
   expect(stored()).toEqual({ def, value: 'a' })
+})
+
+test('what came into a field while it was being named stays when the name is taken back', async () => {
+  const def = { id: 'f', type: 'text' as const, label: 'Text', config: {} }
+  const widget = { id: 'w', taskId: 't', kind: 'field', title: '', content: JSON.stringify({ def, value: null }) } as Widget
+  const stored = () => useWidgetStore.getState().widgets[0] as Widget
+  useWidgetStore.setState({ widgets: [widget] })
+  answerCalls({ widgets: { update: async (_, patch) => ({ ...stored(), ...patch }) as Widget } })
+  const { rerender } = render(<FieldWidget widget={widget} />)
+  const name = screen.getByLabelText('Field label')
+  name.focus()
+  fireEvent.change(name, { target: { value: 'Co' } })
+  await flushDrafts()
+  const content = JSON.stringify({ ...readField(stored().content), value: 'Theirs' })
+  useWidgetStore.setState({ widgets: [{ ...stored(), content }] })
+  rerender(<FieldWidget widget={stored()} />)
+  fireEvent.change(name, { target: { value: 'Cost' } })
+  await flushDrafts()
+  for (const label of ['Co', 'Text']) {
+    await useUndoStore.getState().undo()
+    expect(readField(stored().content)).toMatchObject({ def: { label }, value: 'Theirs' })
+    rerender(<FieldWidget widget={stored()} />)
+  }
 })

@@ -54,8 +54,7 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
   const define = (next: (now: FieldContent) => FieldContent) =>
     change((before) => {
       const after = next(before)
-      typing.begin(() => JSON.stringify(before))
-      typing.keep(JSON.stringify(after))
+      typing.change(JSON.stringify(before), JSON.stringify(after))
       return after
     })
   const setConfig = (config: ColumnConfig) => {
