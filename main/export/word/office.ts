@@ -6,6 +6,7 @@ import type { ReadyJson } from '../../../bridge/wire.ts'
 import { normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { dialogParent } from '../../calls/dialogs.ts'
+import { faultCode } from '../../db/faults.ts'
 import { readWithin } from '../../files/readTextFile.ts'
 import { platform } from '../../platform/contract.ts'
 import { cleanMarkup } from '../document/markup.ts'
@@ -82,6 +83,6 @@ export async function pickImage(): Promise<PickedImage> {
     const bytes = await readWithin(path, MOST_PICTURE)
     return { ok: true, dataUrl: `data:image/${TYPES[extension] ?? extension};base64,${bytes.toString('base64')}` }
   } catch (fault) {
-    return { ok: false, error: messageOf(fault) }
+    return { ok: false, error: faultCode(fault) ? 'It could not be read.' : messageOf(fault) }
   }
 }

@@ -142,9 +142,9 @@ test('a document that is thrown away elsewhere takes no more words, and comes ba
       },
     },
   })
-  const { refresh, remove, restore } = useDocumentsStore.getState()
+  const { remove, restore } = useDocumentsStore.getState()
   render(<Card />)
-  await act(refresh)
+  await later()
   await act(() => remove('letter'))
   await later()
   screen.getByText(IN_TRASH)

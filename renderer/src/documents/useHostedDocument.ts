@@ -105,17 +105,21 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
   }, [id, content, docType, show, arrivals])
   // It may be thrown away or brought back elsewhere, such as in another editor on the same desk: what is typed on here would stay in the trash.
   const isListed = useDocumentsStore(({ list }) => list.some((entry) => entry.id === content))
-  const listed = useRef({ content, isListed })
+  const isTrashed = useDocumentsStore(({ trashed }) => trashed.some((entry) => entry.id === content))
+  const isGone = error === IN_TRASH
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again when one of the lists says something new
   useEffect(() => {
-    const before = listed.current
-    listed.current = { content, isListed }
-    if (before.content !== content || before.isListed === isListed) return
-    if (isListed ? error !== IN_TRASH : saver.current?.id !== content) return
+    const isOpen = !isGone && saver.current?.id === content
+    if (isOpen ? isListed && !isTrashed : !isGone) return
+    let isCurrent = true
     obtain(latest.current, docType, label).then(
-      (found) => isListed && listed.current.isListed && show(found),
-      (reason) => listed.current.isListed === isListed && setError(reasonOf(reason)),
+      (found) => isCurrent && isGone && show(found),
+      (reason) => isCurrent && setError(reasonOf(reason)),
     )
-  }, [content, isListed, error, docType, label, show])
+    return () => {
+      isCurrent = false
+    }
+  }, [isListed, isTrashed])
   useEffect(
     () => () => {
       void saver.current?.close()

@@ -6,6 +6,7 @@ import { api } from '../lib/api/index.ts'
 import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { takeKeysFromFields } from '../lib/shortcuts/keysFromFields.early.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
+import { noteWork } from '../lib/undo/workOnDesk.ts'
 import { followVisits } from './embeds/stepsInWidget.ts'
 import {
   BarColorSwatch,
@@ -387,4 +388,43 @@ test('after a visit to a widget in the work Undo means what was done in it, then
   for (const end of ends) end()
   stage.remove()
   embed.remove()
+})
+
+test('beside an editor on a desk Undo means what was done last: its work, a step of the desk, and never the whole widget first', () => {
+  let isDone = false
+  const put = (next: boolean) => () => {
+    isDone = next
+    noteWork('w')
+  }
+  const step = (label: string, disabled: boolean, run: () => void) => ({ kind: 'item' as const, label, disabled, run })
+  const build = () => [step('Undo Brush', !isDone, put(false)), step('Redo', isDone, put(true))]
+  render(
+    <section data-widget-id="w">
+      <OfficeMenuBar menus={[{ id: 'edit', label: 'Edit', build }]} testid="bar" />
+    </section>,
+  )
+  const onDesk = vi.fn()
+  addEventListener('keydown', onDesk)
+  const { record, clear } = useUndoStore.getState()
+  const press = (shiftKey = false) => {
+    fireEvent.keyDown(document.body, { key: 'z', ctrlKey: true, shiftKey })
+    return [isDone, onDesk.mock.calls.length]
+  }
+  const move = { label: 'Move', undo: async () => {}, redo: async () => {} }
+  clear()
+  record({ ...move, label: 'Add' })
+  put(true)()
+  expect([press(), press(true), press(), press()]).toEqual([
+    [false, 0],
+    [true, 0],
+    [false, 0],
+    [false, 1],
+  ])
+  put(true)()
+  record(move)
+  expect([press(), press(true)]).toEqual([
+    [true, 2],
+    [true, 3],
+  ])
+  removeEventListener('keydown', onDesk)
 })

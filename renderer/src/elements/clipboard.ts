@@ -8,8 +8,8 @@ import { boundsOf } from '../../../shared/slides/arrange.ts'
 import { isSlideElement } from '../../../shared/slides/deck.ts'
 import { elementText, hasWords } from '../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../shared/slides/types.ts'
-import { dataAddressOf } from '../lib/link/dataAddressOf.ts'
 import { type ClipboardInput, inputOf, isDrawnCopy, offerOf } from '../lib/pastePayload/clipboardForms.ts'
+import { pictureInFile } from '../lib/pastePayload/drawMarkup.ts'
 import { pasteOffer } from '../lib/pastePayload/insertOffer.ts'
 import { ELEMENTS_TYPE } from '../lib/pastePayload/ownTypes.ts'
 import { readSystemClipboard } from '../lib/pastePayload/systemClipboard.ts'
@@ -84,7 +84,7 @@ function readElements(text: string): { elements: SlideElement[]; page: Size | un
 
 export async function addPictures(host: ElementHost, files: readonly File[], at?: { x: number; y: number }): Promise<void> {
   for (const [index, file] of files.entries()) {
-    const source = await dataAddressOf(file).catch(() => null)
+    const source = await pictureInFile(file)
     const place = at && { x: at.x + 24 * index, y: at.y + 24 * index }
     if (source) await placePicture(host, source, file.name.replace(/\.\w+$/, ''), place)
     else host.tell(`${file.name} could not be read as a picture.`)

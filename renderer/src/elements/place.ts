@@ -6,9 +6,9 @@ import { PICTURE_HINT } from '../../../shared/slides/starters.ts'
 import { elementText } from '../../../shared/slides/text.ts'
 import { type Box, type ImageElement, SHAPES, type ShapeName, type SlideElement } from '../../../shared/slides/types.ts'
 import { fitEmbedSize } from '../editorKit/index.ts'
-import { api } from '../lib/api/index.ts'
 import { pageAddress } from '../lib/link/pageAddress.ts'
 import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
+import { pickPicture } from '../lib/services/pickPicture.ts'
 import type { ElementHost } from './host.ts'
 import { CELL_HINT, DRAWN_HINT } from './words/hints.ts'
 
@@ -148,8 +148,8 @@ function pictureRoom(elements: readonly SlideElement[]): { box: Box; ids: Readon
 }
 
 export async function insertImage(host: ElementHost): Promise<void> {
-  const picked = await api.office.pickImage().catch(() => null)
-  if (picked?.ok) await placePicture(host, picked.dataUrl)
+  const picked = await pickPicture()
+  if (picked) await placePicture(host, picked)
   host.focus()
 }
 

@@ -48,3 +48,23 @@ test('a picture that was inserted twice is replaced wherever it stands', async (
   notice?.action?.run()
   expect(all.map((element) => (element as ImageElement).src)).toEqual(['zv-file://fresh', 'zv-file://fresh', 'zv-file://other'])
 })
+
+test.each([
+  [{ ok: true, dataUrl: 'data:image/png;base64,AAAA' }, /damaged/],
+  [{ ok: false, error: 'It is larger than 40 MB.' }, /larger than 40 MB/],
+])('a picture that cannot be used changes nothing, and says why', async (picked, reason) => {
+  vi.stubGlobal(
+    'Image',
+    class {
+      onerror = () => {}
+      set src(_: string) {
+        queueMicrotask(() => this.onerror())
+      }
+    },
+  )
+  answerCalls({ office: { pickImage: async () => picked as never } })
+  const changeElement = vi.fn()
+  await replacePicture({ pageId: 'p', changeElement, focus: () => {} } as unknown as ElementHost, { id: 'a' } as ImageElement)
+  expect(changeElement).not.toHaveBeenCalled()
+  expect(useNoticeStore.getState().notice?.text).toMatch(reason)
+})

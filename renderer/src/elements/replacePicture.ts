@@ -1,10 +1,10 @@
 // Another picture in the frame of one that is there: place, size and turn stay as they are.
 import { counted } from '../../../shared/counted.ts'
 import type { ImageElement, SlideElement } from '../../../shared/slides/types.ts'
-import { api } from '../lib/api/index.ts'
 import { pageAddress } from '../lib/link/pageAddress.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
+import { pickPicture } from '../lib/services/pickPicture.ts'
 import type { ElementHost } from './host.ts'
 import { measurePicture } from './place.ts'
 
@@ -41,10 +41,10 @@ async function addressesOf(host: ElementHost, { naturalH, naturalW, src }: Image
 export async function replacePicture(host: ElementHost, element: ImageElement): Promise<void> {
   const { pageId } = host
   const { alt, id } = element
-  const picked = await api.office.pickImage().catch(() => null)
-  if (picked?.ok) {
-    const [content, old] = await Promise.all([pictureContent(picked.dataUrl, alt), addressesOf(host, element)])
-    const isDrawing = /^data:image\/svg/i.test(picked.dataUrl)
+  const picked = await pickPicture()
+  if (picked) {
+    const [content, old] = await Promise.all([pictureContent(picked, alt), addressesOf(host, element)])
+    const isDrawing = /^data:image\/svg/i.test(picked)
     const change = (one: SlideElement) => (one.type === 'image' ? withPicture(one, content, isDrawing) : one)
     host.changeElement(id, change, { pageId })
     offerOthers(host, old, change)

@@ -80,6 +80,10 @@ function tree(...entries: FileEntry[]) {
         live.set(id, entry)
         return entry
       },
+      importFolder: () => {
+        live.set('photos', folder('photos'))
+        return { ok: true, files: 2, folders: 1, skipped: 0, stopped: false, rootId: 'photos' }
+      },
       createFolder: (parentId, name) => {
         const made = { ...folder('new', parentId), name }
         live.set('new', made)
@@ -130,6 +134,9 @@ test('moving, renaming, making and trashing are undone and done again, and other
   expect(live.has('a')).toBe(true)
   await store().removeMany(['gone'])
   expect(store().past).toHaveLength(1)
+  expect(await store().importFolder()).toMatchObject({ files: 2 })
+  await store().undo()
+  expect(live.has('photos')).toBe(false)
   setSyncEmitter(null)
 })
 

@@ -2,6 +2,7 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { pictureInFile } from '../lib/pastePayload/drawMarkup.ts'
 import { askForText } from '../lib/prompt/prompts.ts'
 import { showPicture } from '../lib/richText/showPicture.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
@@ -9,6 +10,10 @@ import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 const isPicture = (file: File) => file.type.startsWith('image/')
 
 async function store(file: File): Promise<JSONContent | null> {
+  if (!(await pictureInFile(file))) {
+    showNotice({ text: `“${file.name}” could not be read as a picture, so it was not inserted.`, icon: 'warning' }, 8000)
+    return null
+  }
   try {
     const buffer = new Uint8Array(await file.arrayBuffer())
     const { id } = await api.files.ingestBuffer({ buffer, originalName: file.name || 'Picture', mimeType: file.type })

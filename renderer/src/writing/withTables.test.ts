@@ -27,6 +27,7 @@ test('a table in a text goes to paper with the rows that it shows, and a note wi
   }
   answerCalls({
     widgets: { get: (id) => (widgets[id] as Widget) ?? null },
+    widgetFiles: { get: () => null },
     nodes: { get: () => null },
     tables: { get: () => ({ id: 't', schema: { columns } }) as unknown as Table, listNamedRows: () => rows },
   })

@@ -75,6 +75,8 @@ function undoOnDesk(event: KeyboardEvent): boolean {
   if (!item || item.disabled) return false
   event.preventDefault()
   void item.run()
+  // A text takes the keyboard with the next picture. The next keys are the desk's all the same.
+  requestAnimationFrame(() => document.activeElement instanceof HTMLElement && document.activeElement.blur())
   return true
 }
 

@@ -18,6 +18,7 @@ import type { NaturalShape } from '../../lib/documents/editors.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { onWidgetChange } from '../../lib/stores/widgetChanges.ts'
 import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
@@ -64,6 +65,7 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
   const [size, setSize] = useState<{ width: number; height: number } | null>(null)
   const place = useRef<HTMLDivElement>(null)
   const asked = useRef(0)
+  const [latest, setLatest] = useState<Widget>()
 
   const resolve = useCallback(async () => {
     asked.current++
@@ -76,7 +78,9 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
     } catch (error) {
       next = { at: 'error', message: error instanceof Error ? error.message : String(error) }
     }
-    if (turn === asked.current) setPhase(next)
+    if (turn !== asked.current) return
+    setLatest(undefined)
+    setPhase(next)
   }, [widgetId])
   useEffect(() => {
     setPhase(LOADING)
@@ -103,10 +107,21 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
   const live = useWidgetStore((state) => (onDesk ? state.widgets.find(({ id }) => id === widgetId) : undefined))
   const file = useWidgetFileStore((state) => (fileId ? state.files.get(fileId) : undefined))
   const resolved = phase.at === 'ready' ? phase.widget : undefined
+  // What leaves its desk goes on here as it was last: the old answer would come back over all that was written since.
+  useEffect(() => live && setLatest(live), [live])
+  useEffect(
+    () =>
+      onWidgetChange((changed, { isOpen }) => {
+        if (changed.id === widgetId && !isOpen) setLatest(changed)
+        // A file that nobody has opened yet follows what is written on a desk.
+        if (fileId && changed.syncGroupId === widgetId) setLatest({ ...changed, id: widgetId, layout: null })
+      }),
+    [widgetId, fileId],
+  )
   const widget = useMemo(() => {
-    const record = live ?? (file && { ...widgetFromWidgetFile(file), id: widgetId }) ?? resolved
+    const record = live ?? (file && { ...widgetFromWidgetFile(file), id: widgetId }) ?? latest ?? resolved
     return record && size?.width ? { ...record, ...size } : record
-  }, [live, file, resolved, widgetId, size])
+  }, [live, file, latest, resolved, widgetId, size])
 
   const asOutput = display === 'data' && !editing
   const presentation = useMemo<Presentation>(

@@ -1,6 +1,6 @@
 // A work widget by whatever stands for it: on a desk, in Files, or an office document shown as one.
 import type { Widget } from '../../../../shared/records/widget.ts'
-import { fromWidgetFileRef, isWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
+import { fromWidgetFileRef, isWidgetFileRef, ownFileOf, toWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { api } from '../../lib/api/index.ts'
 import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 
@@ -37,7 +37,9 @@ export async function resolveWidgetById(id: string): Promise<ResolvedWidget | nu
     return file && !file.trashed ? { widget: widgetFromWidgetFile({ ...file, layout }), deskTitle: '' } : null
   }
   const widget = await api.widgets.get(id)
-  if (!widget || widget.archived) return null
+  // A week after it was taken off its desk only its file is left, which is what the document goes on showing.
+  if (!widget) return resolveWidgetById(toWidgetFileRef(ownFileOf(id)))
+  if (widget.archived) return null
   const desk = await api.nodes.get(widget.taskId)
   return { widget, deskTitle: desk?.title ?? '' }
 }

@@ -345,7 +345,8 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     async importFolder(parent) {
       const answer = await api.fileManager.importFolder(parentOr(parent))
       if (!answer.ok) return null
-      const { files = 0, folders = 0, skipped = 0, stopped } = answer
+      const { files = 0, folders = 0, skipped = 0, stopped, rootId } = answer
+      if (rootId) recordAdded([rootId], 'Import folder')
       await changed()
       api.brain.ingestWorkspace().catch(() => {})
       tellFolderImport({ files, skipped, stopped })

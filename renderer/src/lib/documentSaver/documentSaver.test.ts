@@ -4,6 +4,7 @@ import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
 import { flushPage } from '../link/flush.ts'
 import { useNoticeStore } from '../notice/notices.ts'
 import { useDocumentsStore } from '../stores/documents.ts'
+import { useUndoStore } from '../undo/undo.ts'
 
 const store = () => useDocumentsStore.getState()
 const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
@@ -48,6 +49,7 @@ beforeEach(() => {
       list: () => [],
       listTrashed: () => [],
       get: (id: string) => stored.get(id) ?? null,
+      about: (id: string) => (stored.get(id) as (Document & { orgId: string }) | undefined) ?? null,
       create: (draft: DocumentDraft) => put(`new${stored.size}`, draft.body, { title: draft.title ?? '' }),
       update: (id: string, { body }) => put(id, body),
       delete: (id: string) => stored.delete(id),
@@ -193,6 +195,23 @@ test('opening waits for the text that is still being written', async () => {
   store().saveBody('typed on')
   await later(2000)
   expect([bodies(), store().conflict]).toEqual([{ Budget: 'typed on' }, null])
+})
+
+test('a document in the trash is not written in; its undo opens it again', async () => {
+  const trashed = new Set<string>()
+  core.answer({
+    documents: {
+      about: (id) => (trashed.has(id) ? null : (stored.get(id) as Document & { orgId: string })),
+      delete: (id) => !!trashed.add(id),
+      restore: (id) => trashed.delete(id),
+    },
+  })
+  await store().open('a')
+  await store().remove('a')
+  await store().open('a')
+  expect([store().active, store().missing]).toEqual([null, 'a'])
+  await useUndoStore.getState().undo()
+  expect([store().active?.body, store().missing]).toEqual(['first', null])
 })
 
 test('a write that fails keeps the text and is tried again, also after closing', async () => {

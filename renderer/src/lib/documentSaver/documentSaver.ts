@@ -61,6 +61,21 @@ function inTurn<T>(id: string, run: () => Promise<T>): Promise<T> {
   return turn
 }
 
+/** The revisions that editors of this window wrote one upon the other, and the one that they began with. */
+const ownRuns = new Map<string, { from: number; to: number }>()
+
+async function writeBody(id: string, body: unknown, rev: number): Promise<DocumentSave> {
+  const saved = await api.documents.updateBody(id, body, rev)
+  const run = ownRuns.get(id)
+  if (saved.ok) ownRuns.set(id, { from: run?.to === rev ? run.from : rev, to: saved.doc.bodyRev })
+  return saved
+}
+/** Whatever tells the later revision from the earlier one was written in this window's editors; nothing of it came from elsewhere. */
+export function isAllWrittenHere(id: string, earlier: number, later: number): boolean {
+  const run = ownRuns.get(id)
+  return run !== undefined && run.from <= earlier && earlier < later && later === run.to
+}
+
 const titleOf = (title: string) => title || 'Untitled'
 
 async function createCopy(stored: { docType: DocType; title: string }, suffix: string, body: unknown): Promise<Document> {
@@ -243,7 +258,7 @@ export class DocumentSaver {
         if (body === this.#refused) return
         let answer: DocumentSave
         try {
-          answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body instanceof ReadyBody ? body.sent : body, this.#rev))
+          answer = await inTurn(this.id, () => writeBody(this.id, body instanceof ReadyBody ? body.sent : body, this.#rev))
         } catch (error) {
           console.error('[documents.saveBody] persist failed', error)
           this.#tell({ saving: false, failed: true })

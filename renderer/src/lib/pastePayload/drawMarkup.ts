@@ -93,3 +93,16 @@ export async function measurePicture(address: string): Promise<{ width: number; 
     return null
   }
 }
+
+/** What is damaged, or no picture whatever its name says, would stay as a broken frame. */
+export const canBeShown = (address: string): Promise<boolean> =>
+  load(address).then(
+    () => true,
+    () => false,
+  )
+
+/** As a data address; null when it cannot be shown. */
+export async function pictureInFile(file: Blob): Promise<string | null> {
+  const address = await dataAddressOf(file).catch(() => null)
+  return address && (await canBeShown(address)) ? address : null
+}
