@@ -3,12 +3,12 @@ import { useState } from 'react'
 import { brandKitWarnings } from '../../../../shared/design/brand.ts'
 import type { BrandKit } from '../../../../shared/records/document.ts'
 import { fontName, OFFICE_FONTS } from '../../editorKit/index.ts'
-import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { pickPicture } from '../../lib/services/pickPicture.ts'
 import styles from './brand.module.css'
 import { useBrandKitStore } from './brandKit.ts'
 
@@ -31,8 +31,8 @@ export function BrandKitDialog({ onClose, onSaved }: BrandKitDialogProps) {
   }
   const change = (part: Partial<BrandKit>) => setKit((now) => ({ ...now, ...part }))
   const pickLogo = async () => {
-    const picked = await api.office.pickImage().catch(() => null)
-    if (picked?.ok) change({ logoUrl: picked.dataUrl })
+    const logoUrl = await pickPicture()
+    if (logoUrl) change({ logoUrl })
   }
   const save = async () => {
     setSaving(true)

@@ -23,9 +23,9 @@ import {
 } from '../../../../shared/diagrams/types.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
-import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { type ClipboardInput, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { pictureInFile } from '../../lib/pastePayload/drawMarkup.ts'
 import { pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
 import { DIAGRAM_TYPE } from '../../lib/pastePayload/ownTypes.ts'
 import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
@@ -158,7 +158,8 @@ export async function addImageFiles(session: DiagramSession, files: readonly Fil
       showNotice({ text: `${file.name} is larger than 2.5 MB. Use a smaller image, or a link to it.`, icon: 'warning' }, 8000)
       continue
     }
-    const image = await dataAddressOf(file).then(fitPicture, () => null)
+    const picture = await pictureInFile(file)
+    const image = picture && (await fitPicture(picture))
     if (!image) {
       showNotice({ text: `${file.name} could not be read as a picture.`, icon: 'warning' }, 8000)
       continue
@@ -188,9 +189,11 @@ export async function pickImage(session: DiagramSession, nodeId?: string): Promi
   const [first] = files
   if (nodeId === undefined) return addImageFiles(session, files)
   if (!first) return
-  const image = first.size <= MOST_BYTES && (await dataAddressOf(first).then(fitPicture, () => null))
+  if (first.size > MOST_BYTES) return session.tell('Images up to 2.5 MB can be stored in a diagram.')
+  const picture = await pictureInFile(first)
+  const image = picture && (await fitPicture(picture))
   if (image) setNode(session, nodeId, { image })
-  else session.tell('Images up to 2.5 MB can be stored in a diagram.')
+  else session.tell(`${first.name} could not be read as a picture.`)
 }
 
 export function importMermaid(session: DiagramSession, text: string, mode: 'add' | 'replace'): string[] {
