@@ -11,6 +11,7 @@ import { showCopyManually } from '../../lib/services/copyManually.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 
 type Of = Pick<Widget, 'id' | 'content'>
 export interface BoardContent {
@@ -104,7 +105,13 @@ export async function changeDeck(widget: Of, label: string, change: (deck: TapBo
   } catch {
     return void tellFailed()
   }
-  recordUndo({ label, undo: () => putDeck(widget, scope, before), redo: () => putDeck(widget, scope, after) })
+  // Another computer may have set up buttons since.
+  const turn = (from: TapBoardConfig, to: TapBoardConfig) => () => {
+    const now = (scope === 'universal' ? useBoards.getState().universal : contentOf(widget).taskDeck) ?? from
+    const merged = parseDeckConfig(mergeElements(writeDeckConfig(from), writeDeckConfig(to), writeDeckConfig(now)))
+    return putDeck(widget, scope, merged ?? to)
+  }
+  recordUndo({ label, undo: turn(after, before), redo: turn(before, after) })
 }
 
 export async function toggleScope(widget: Of): Promise<void> {

@@ -57,8 +57,15 @@ test('a button is set up, pressed, and taken back', async () => {
   const action = { type: 'run-shell', command: 'say hello', timeoutMs: 5000 }
   expect(core.argsOf('streamdeck:execute')).toEqual([[action]])
   expect(core.argsOf('activity:logPress')).toEqual([[{ label: 'Thanks', kind: 'run-shell' }]])
+  // Meanwhile another computer has one more.
+  const { pages } = deckOf(widgetById('a') as Widget) ?? { pages: {} }
+  const theirs = { id: 't', kind: 'action', label: 'Till', style: { icon: 'star', color: '#8b5cf6' }, action }
+  const taskDeck = { pages: { root: { buttons: { ...pages.root?.buttons, 7: theirs } } } }
+  act(() => useWidgetStore.setState({ widgets: [board('a', { taskDeck })] }))
   await act(() => useUndoStore.getState().undo())
-  expect(buttons('a')).toEqual([])
+  expect(buttons('a').map(({ label }) => label)).toEqual(['Till'])
+  await act(() => useUndoStore.getState().redo())
+  expect(buttons('a').map(({ label }) => label)).toEqual(['Thanks', 'Till'])
 })
 
 test('the keys of somebody else’s button are shown before they are pressed for the first time', async () => {
