@@ -36,7 +36,7 @@ class StoredFollower {
     const { active } = useDocumentsStore.getState()
     const isOfTeam = active !== null && (active.orgId ?? PERSONAL_ORG_ID) !== PERSONAL_ORG_ID
     if (isOfTeam && !this.#ofTeams.has(active.id))
-      this.#ofTeams.set(active.id, { body: active.body as Ancestor['body'], title: active.title })
+      this.#ofTeams.set(active.id, { body: active.body as Ancestor['body'], title: active.title, rev: active.bodyRev })
     if (!this.#twins.size && !this.#ofTeams.size && !Object.keys(liveTwins()).length) return
     this.#timer ??= setTimeout(() => {
       this.#timer = undefined

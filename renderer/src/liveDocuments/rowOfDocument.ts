@@ -4,7 +4,7 @@ import { isObject, PERSONAL_ORG_ID, parseJson } from '../../../shared/records/co
 import type { Document } from '../../../shared/records/document.ts'
 import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
 import { api } from '../lib/api/index.ts'
-import { settleDocument } from '../lib/documentSaver/documentSaver.ts'
+import { isAllWrittenHere, settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { sameBody } from '../lib/documentSaver/sameBody.ts'
 import { documentOfLive } from '../lib/documents/liveTwins.ts'
 import { scheduleChangeNotice } from '../lib/storeKit/changeNotice.ts'
@@ -19,6 +19,8 @@ type Body = Readonly<Record<string, unknown>>
 export interface Ancestor {
   body: Body
   title?: string
+  /** The stored revision that it was. */
+  rev?: number
 }
 
 const KEY = 'zv.liveDocuments.ancestors'
@@ -42,7 +44,8 @@ function ancestorOf(id: string): Ancestor | null {
   const stored = readStored(KEY)
   const found: unknown = (Array.isArray(stored) ? stored : []).find((one) => isObject(one) && one.id === id)
   if (!isObject(found) || !isObject(found.body)) return null
-  return { body: found.body, ...(typeof found.title === 'string' && { title: found.title }) }
+  const { body, title, rev } = found
+  return { body, ...(typeof title === 'string' && { title }), ...(typeof rev === 'number' && { rev }) }
 }
 
 const inOrder = (_key: string, value: unknown) =>
@@ -127,7 +130,7 @@ export class RowOfDocument {
         this.#rev = bodyRev
         this.#written = body
         live.noteCopy(await markOf(stored))
-        rememberAncestor(this.id, { body, title })
+        rememberAncestor(this.id, { body, title, rev: bodyRev })
         scheduleChangeNotice()
         return
       }
@@ -137,14 +140,19 @@ export class RowOfDocument {
     }
   }
 
-  /** A body that some window copied out of the shared document has nothing new for it. */
+  /**
+   * A body that some window copied out of the shared document has nothing new for it, and may come late. One that somebody here has written
+   * since is no such copy, also where it is again what it was, as after Undo.
+   */
   async #take(live: LiveDocument, row: Document): Promise<void> {
     const { role, body: first } = this.#meta
     const body = row.body as Body
     this.#rev = row.bodyRev
     if (role === 'viewer') return
-    if (live.isCopy(await markOf(body)) || sameBody(body, parseJson(first))) return rememberAncestor(this.id, { body, title: row.title })
     const ancestor = ancestorOf(this.id)
+    const isNew = ancestor?.rev !== undefined && isAllWrittenHere(this.id, ancestor.rev, row.bodyRev)
+    if (!isNew && (live.isCopy(await markOf(body)) || sameBody(body, parseJson(first))))
+      return rememberAncestor(this.id, { body, title: row.title, rev: row.bodyRev })
     if (ancestor) await live.takeIn(ancestor.body, body)
     // Nobody can tell what in it is new: it stays as a version of the document, once.
     else {
@@ -152,7 +160,7 @@ export class RowOfDocument {
       if (!kept.ok) return
       this.#rev = kept.doc.bodyRev
     }
-    rememberAncestor(this.id, { body, title: row.title })
+    rememberAncestor(this.id, { body, title: row.title, rev: this.#rev })
   }
 
   /** The name that was changed since both were the same holds. */
