@@ -91,7 +91,12 @@ export function syncCalendar(id: string): Promise<CalendarSyncResult> {
 export async function addCalendar(draft: CalendarDraft): Promise<Result<{ calendar: ExternalCalendar; result: CalendarSyncResult }>> {
   const problem = draft.provider === 'ics' ? feedUrlProblem(String(draft.sourceRef ?? '')) : null
   if (problem) return { ok: false, error: problem }
-  const { id } = createCalendar(draft)
+  // Added again after it could not be read: two of one address would show each event twice.
+  const unread = listCalendars().find(
+    ({ provider, sourceRef, lastSyncAt, lastSyncError }) =>
+      provider === 'ics' && sourceRef === draft.sourceRef && !lastSyncAt && lastSyncError,
+  )
+  const { id } = (unread && updateCalendar(unread.id, { name: draft.name })) ?? createCalendar(draft)
   const result = await syncCalendar(id)
   const calendar = getCalendar(id)
   return calendar ? { ok: true, calendar, result } : { ok: false, error: GONE }

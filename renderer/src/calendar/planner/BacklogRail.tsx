@@ -24,6 +24,7 @@ interface BacklogRailProps {
 }
 
 const MOST = 60
+const HALF_A_YEAR = 182 * 86_400_000
 
 export function BacklogRail({ items, onCalendar, now, receiving }: BacklogRailProps) {
   const waiting = items.filter(({ id }) => !onCalendar.has(id)).length
@@ -94,6 +95,8 @@ function Desks() {
 function BacklogRow({ item, booked, now }: { item: WorkItem; booked: boolean; now: number }) {
   const title = item.title || 'Untitled task'
   const due = parseDueValue(item.dueAt)
+  // A year beside every day of last December would leave no room for the titles.
+  const isNear = due && Math.abs(due.ms - now) < HALF_A_YEAR
   const close = `${closeActionFor(item.intentClass).label} — close this item`
   const hint = booked ? `${title} — already on the calendar` : `Drag onto the calendar to schedule: ${title} (double-click for details)`
   return (
@@ -125,7 +128,9 @@ function BacklogRow({ item, booked, now }: { item: WorkItem; booked: boolean; no
         {title}
       </button>
       {booked && <SymbolIcon name="event_available" size={14} />}
-      {due && <small className={join(resolveDueInfo(item.dueAt, now)?.overdue && styles.late)}>{formatDay(due.ms)}</small>}
+      {due && (
+        <small className={join(resolveDueInfo(item.dueAt, now)?.overdue && styles.late)}>{formatDay(due.ms, isNear ? due.ms : now)}</small>
+      )}
     </li>
   )
 }
