@@ -25,7 +25,9 @@ function Row({ id, title, docType, widgetKind, updatedAt }: DocumentMeta) {
       <td>
         <button type="button" className={styles.name} style={toneStyle(tone)} onClick={open}>
           <DocTypeIcon type={type} size={20} fallback={icon} />
-          <b>{title || 'Untitled'}</b>
+          <span>
+            <b>{title || 'Untitled'}</b>
+          </span>
         </button>
       </td>
       <td>{place}</td>
