@@ -1,5 +1,5 @@
 // Every screen and editor is opened with something in it, and each tab, menu and panel is pressed once: nothing may break.
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { View } from '../renderer/src/lib/view/views.ts'
 import { WIDGET_KINDS } from '../shared/widgetSizes.ts'
@@ -166,4 +166,31 @@ test('a desk with every kind of work widget', async () => {
       await api.widgets.create({ taskId: id, kind, title: kind, x: (at % 8) * 420, y: Math.floor(at / 8) * 380 })
     return id`)
   expect(await pressAll({ kind: 'task', taskId: id }, 100)).toEqual([])
+})
+
+test('a long word in a name moves nothing out of the window', async () => {
+  const name = 'Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft'
+  await page.setViewportSize({ width: 1100, height: 680 })
+  await inPage(`
+    await api.documents.create({ docType: 'doc', title: '${name} ${name}' })
+    await api.sign.create({ title: '${name}', signerNames: ['${name}'] })
+    await api.workItems.create({ title: '${name}', dueAt: new Date().toISOString() })`)
+  await page.reload()
+  await page.waitForFunction(() => '__zvView' in globalThis)
+  const reminder = page.getByRole('dialog', { name })
+  await reminder.getByRole('button', { name: 'Dismiss' }).click()
+
+  const open = (kind: string) => inPage(`__zvView.getState().go({ kind: '${kind}' })`)
+  const right = async (one: Locator) => {
+    const { x = 0, width = 0 } = (await one.boundingBox()) ?? {}
+    return x + width
+  }
+  await open('recent')
+  expect(await right(page.getByRole('columnheader', { name: 'Last opened' }))).toBeLessThan(1100)
+  await open('sign')
+  await page
+    .getByRole('button', { name: new RegExp(`^${name}.*Draft`) })
+    .first()
+    .click()
+  expect(await right(page.getByTestId('agreement').getByRole('button', { name: 'Send' }))).toBeLessThan(1100)
 })

@@ -9,6 +9,8 @@ const PREFIX = 'wf:'
 
 /** The sync group of the file's instances, used wherever a widget id is expected for a widget that is only a file. */
 export const toWidgetFileRef = (id: string): string => PREFIX + id
+/** The file that a widget gets as it comes to a desk: the same on every device. */
+export const ownFileOf = (widgetId: string): string => `file-of-${widgetId}`
 export const isWidgetFileRef = (text: string | null | undefined): text is string => !!text && text.startsWith(PREFIX)
 /** The file's id from such a reference, also from the `syncGroupId` of an instance; else null. */
 export const fromWidgetFileRef = (text: string | null | undefined): string | null =>

@@ -11,6 +11,7 @@ import { cleanDerivedTitle, deriveTitle, isUntitled } from '../../shared/titles.
 import {
   fromWidgetFileRef,
   isPlaceholderWidgetFileTitle,
+  ownFileOf,
   placeholderWidgetFileTitle,
   readWidgetFileBody,
   toWidgetFileRef,
@@ -279,7 +280,7 @@ export function promoteWidget(widgetId: string): WidgetFile | null {
     if (!isStandaloneWidgetKind(kind)) return null
     const { title, titleSource } = titleFor(kind, widget.title, content)
     // The same id on every device: two that file one widget make one file.
-    const ownId = `file-of-${fromWidgetFileRef(group) ?? group ?? widgetId}`
+    const ownId = ownFileOf(fromWidgetFileRef(group) ?? group ?? widgetId)
     const id = documentTrashTime(ownId) === undefined ? ownId : newId()
     sql('UPDATE widgets SET sync_group_id = ?, title = ? WHERE id = ? OR (sync_group_id = ? AND trashed_at IS NULL)').run(
       toWidgetFileRef(id),

@@ -15,6 +15,9 @@ export function keepDraft(widgetId: string, flush: Flush): () => void {
   }
 }
 
+/** Its text can be seen and written somewhere in this window. */
+export const isOpenHere = (widgetId: string): boolean => drafts.has(widgetId)
+
 /** Long enough to think about the next word. */
 const WRITING_MS = 60_000
 const writtenAt = new Map<string, number>()

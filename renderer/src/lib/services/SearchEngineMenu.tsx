@@ -5,7 +5,12 @@ import { IconButton } from '../kit/IconButton.tsx'
 import { openMenu } from '../menu/openMenu.ts'
 import { useWebPanel } from '../stores/webPanel.ts'
 
-const NOTE = { label: 'The assistant’s own web answers stay on DuckDuckGo', disabled: true, onClick: () => {} }
+const NOTE = {
+  label: 'The assistant’s own web answers',
+  hint: 'They stay on DuckDuckGo, whatever is chosen here.',
+  disabled: true,
+  onClick: () => {},
+}
 
 /** `compact`: where there is no room for its name. */
 export function SearchEngineMenu({ compact }: { compact?: boolean }) {

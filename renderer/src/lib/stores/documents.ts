@@ -184,7 +184,9 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
       if (active && active.id !== id) get().close()
       asked = turn
       await settleDocument(id)
-      const document = await api.documents.get(id)
+      // What is written in one that lies in the trash would go with it.
+      const [stored, live] = await Promise.all([api.documents.get(id), api.documents.about(id)])
+      const document = live && stored
       if (turn !== asked) return
       closeSaver(savers.has(id) ? id : undefined)
       const again = isActive(id)
@@ -269,6 +271,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
         undo: async () => {
           await api.documents.restore(id)
           await refreshBoth()
+          if (get().missing === id) await get().open(id)
         },
         redo: () => trash(id),
       })

@@ -96,6 +96,31 @@ test('undone before the core has answered, it is this step that goes, and a step
   expect(cellsStored(id)[0]?.a).toBe('fourth')
 })
 
+test('words that could not be stored stay through news of others, and are stored with the next change that is', async () => {
+  const id = await tableOf('1', '2', '3')
+  const [first, second, third] = store().rows[id]?.map((row) => row.id) ?? []
+  const edit = (rowId = '', a = '') => store().change(id, { cells: [{ id: rowId, cells: { a } }] })
+  core.answer({
+    tables: {
+      change: () => {
+        core.tell('tables:rowsChanged', id)
+        throw new Error('The disk is full.')
+      },
+    },
+  })
+  await expect(edit(first, 'tent')).rejects.toThrow('disk')
+  await expect(edit(second, 'chairs')).rejects.toThrow('disk')
+  db.updateRow(first ?? '', { cells: { b: 'theirs' } })
+  await settle()
+  expect(cellsShown(id)).toEqual([{ a: 'tent', b: 'theirs' }, { a: 'chairs' }, { a: '3' }])
+  core.answer({ tables: { change: db.changeTable } })
+  await edit(second, 'tables')
+  await edit(third, 'tape')
+  await settle()
+  expect(cellsStored(id)).toEqual([{ a: 'tent', b: 'theirs' }, { a: 'tables' }, { a: 'tape' }])
+  expect(cellsShown(id)).toEqual(cellsStored(id))
+})
+
 test('what others write appears, and takes back nothing that is being typed', async () => {
   const id = await tableOf('1', '2')
   await settle()

@@ -85,11 +85,18 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     return started
   }
 
+  /** What was written into rows and could not be stored. It stays in the list, and is sent again once another change was kept. */
+  const unkept = new Map<string, Cells>()
+  const withUnkept = (row: TableRow): TableRow => {
+    const own = unkept.get(row.id)
+    return own ? { ...row, cells: { ...row.cells, ...own } } : row
+  }
+
   function takeRows(id: string, list: readonly TableRow[]): readonly TableRow[] {
     const known = new Map(get().rows[id]?.map((row) => [row.id, row]))
     progressOf(id).stamps = new Map(list.map((row) => [row.id, row.updatedAt]))
     // A row that says nothing new keeps its identity, so that it is not drawn again.
-    const next = list.map((row) => {
+    const next = list.map(withUnkept).map((row) => {
       const own = known.get(row.id)
       return own && isSame(own, row) ? own : row
     })
@@ -115,7 +122,7 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     progressOf(id).stamps = next
     const own = new Map(get().rows[id]?.map((row) => [row.id, row]))
     let isNew = false
-    for (const row of changed) {
+    for (const row of changed.map(withUnkept)) {
       const before = own.get(row.id)
       if (before && isSame(before, row)) continue
       own.set(row.id, row)
@@ -175,8 +182,27 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     api.tables.onChanged(onNews)
   }
 
-  /** Rows whose last change was not kept: what the list shows of them is not what is stored. */
-  const unkept = new Set<string>()
+  /** `written`: in the list it has become something else meanwhile, or it still waits to be stored. */
+  function noteUnkept(id: string, { id: rowId, cells: written }: { id: string; cells: Cells }): void {
+    const shown = get().rows[id]?.find((row) => row.id === rowId)?.cells ?? {}
+    const lost = Object.entries(written).filter(([column, value]) => shown[column] === value)
+    if (lost.length) unkept.set(rowId, { ...unkept.get(rowId), ...Object.fromEntries(lost) })
+  }
+  function supersede({ id: rowId, cells: written }: { id: string; cells: Cells }): void {
+    const rest = Object.entries(unkept.get(rowId) ?? {}).filter(([column]) => !Object.hasOwn(written, column))
+    if (rest.length) unkept.set(rowId, Object.fromEntries(rest))
+    else unkept.delete(rowId)
+  }
+  /** Each row by itself: one that is refused for its own sake holds up no other. */
+  async function storeUnkept(id: string): Promise<void> {
+    for (const row of get().rows[id] ?? []) {
+      const cells = unkept.get(row.id)
+      if (!cells) continue
+      const patch = { id: row.id, cells }
+      unkept.delete(row.id)
+      await send(id, () => api.tables.change(id, { cells: [patch] })).catch(() => noteUnkept(id, patch))
+    }
+  }
   /** What the step being undone or redone has written last. Of what is typed at a stretch only its ends are kept. */
   let replayed: { step: symbol; cells: NonNullable<TableChange['cells']> } | null = null
 
@@ -198,13 +224,14 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       ...(cells.length > 0 && { cells: cells.map(withBegan) }),
       ...(order && { order: rows.map((row) => row.id) }),
     }
+    cells.forEach(supersede)
     for (const patch of cells) emitRowCells(patch.id, patch.cells)
     if (title !== undefined || schema) emitTableAttrs(id, { ...(title !== undefined && { title }), ...(schema && { schema }) })
     try {
       await send(id, () => api.tables.change(id, sent))
-      for (const patch of cells) unkept.delete(patch.id)
+      if (unkept.size) void storeUnkept(id)
     } catch (error) {
-      for (const patch of cells) unkept.add(patch.id)
+      for (const patch of cells) noteUnkept(id, patch)
       // Rows that were not made must not stay in the list, where they would take words that are never saved.
       const made = new Set(step.rows.map((row) => row.id))
       if (made.size)

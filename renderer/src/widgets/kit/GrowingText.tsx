@@ -63,14 +63,14 @@ export function GrowingText({ ref, value, onChange, onKeyDown, className, ...res
     const isWriting = document.activeElement === box
     // Where nobody writes, another text has come.
     if (!isWriting) steps.forget()
-    steps.takeIn(before, value)
+    steps.takeIn()
     if (!isWriting) return
     box.setSelectionRange(movedCaret(before, value, selectionStart), movedCaret(before, value, selectionEnd))
   }, [field, value, steps])
   const change = (event: ChangeEvent<HTMLTextAreaElement>) => {
     const { nativeEvent, target } = event
     const { inputType } = nativeEvent as InputEvent
-    if (!inputType?.startsWith('history')) steps.note(last.current)
+    if (!inputType?.startsWith('history')) steps.note(last.current, target.value)
     else if (nativeEvent.isTrusted) steps.forget()
     last.current = target.value
     onChange(target.value, event)

@@ -1,7 +1,8 @@
-import { flushDrafts } from '../../lib/drafts.ts'
+import { flushDrafts, isOpenHere } from '../../lib/drafts.ts'
 import { storedWidget } from '../../lib/stores/widgetFiles.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { recordUndo, recordUndoWithToast, type UndoEntry } from '../../lib/undo/undo.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 
 export interface ContentStep {
   widgetId: string
@@ -21,7 +22,8 @@ export function recordContentStep(step: ContentStep): UndoEntry {
   const { widgetId, label, toast, merge, save } = step
   const put = (was: 'before' | 'after', wanted: 'before' | 'after') => async () => {
     if (merge) await flushDrafts(widgetId)
-    const now = merge && (await storedWidget(widgetId))?.content
+    const widget = merge && (await storedWidget(widgetId))
+    const now = widget?.content
     const [from, to] = [step[was], step[wanted]]
     const began = now ?? from
     const content = merge && began !== from ? merge(from, to, began) : to
@@ -29,6 +31,8 @@ export function recordContentStep(step: ContentStep): UndoEntry {
     else await useWidgetStore.getState().update(widgetId, { content }, { record: false })
     // The other way leads back to exactly this, also where not all could be taken out of what others had written since.
     Object.assign(step, { [was]: began, [wanted]: content })
+    // Words that go on another desk, where nobody sees it, would be missed too late.
+    if (widget?.taskId && !widgetById(widgetId) && !isOpenHere(widgetId)) useViewStore.getState().goTask(widget.taskId)
   }
   const entry = { label, ...(toast && { toast }), undo: put('after', 'before'), redo: put('before', 'after') }
   if (toast) recordUndoWithToast(entry)

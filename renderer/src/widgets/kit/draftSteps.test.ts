@@ -4,6 +4,7 @@ import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { keepDraft } from '../../lib/drafts.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { WidgetDraft } from './draft.ts'
 
 const field = document.createElement('textarea')
@@ -81,4 +82,18 @@ test('the words of others stay when mine are taken back, also those that came wh
   expect([stored(), draft.value]).toEqual(['Theirs\nTea', 'Theirs\nTea'])
   await redo()
   expect(stored()).toBe('Theirs\nTea\nMine')
+})
+
+test('taken back from elsewhere, the words go where it is seen', async () => {
+  type('Tea, bread')
+  await leave()
+  const [widget] = useWidgetStore.getState().widgets
+  for (const end of stop) end()
+  useWidgetStore.setState({ widgets: [] })
+  const update = vi.fn(async () => widget as Widget)
+  answerCalls({ widgets: { get: () => widget ?? null, update } })
+  useViewStore.getState().goTask('other')
+  await undo()
+  expect(update).toHaveBeenCalledWith('w', { content: 'Tea' }, undefined, 'Tea, bread')
+  expect(useViewStore.getState().view).toEqual({ kind: 'task', taskId: 't' })
 })

@@ -66,6 +66,13 @@ export class DraftSteps {
     forgetUndo(step.entry)
   }
 
+  /** For whoever has both contents at hand. What came from others between two changes is in neither step. */
+  change(before: string, after: string): void {
+    if (this.#steps.at(-1)?.content.after !== before) this.#steps = []
+    this.begin(() => before)
+    this.keep(after)
+  }
+
   /** Other content came: what is typed from here on is another step, and theirs is in none. `mine` is what was typed until now. */
   end(mine: string | null): void {
     if (mine !== null && this.#steps.length) this.keep(mine)

@@ -6,16 +6,23 @@ import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 const PAUSE_MS = 1000
 const MOST_STEPS = 100
 
+/** What stood there before and after the user's own words, and nobody else's. */
+interface Step {
+  from: string
+  to: string
+}
+
 export class FieldSteps {
   /** From then on the browser's undo is not to be had. */
   isNeeded = false
-  #past: string[] = []
-  #future: string[] = []
+  #past: Step[] = []
+  #future: Step[] = []
   #until = 0
 
-  /** `before` is what stood there until now. */
-  note(before: string, now = Date.now()): void {
-    if (now >= this.#until || !this.#past.length) this.#past = [...this.#past, before].slice(-MOST_STEPS)
+  note(from: string, to: string, now = Date.now()): void {
+    const last = this.#past.at(-1)
+    if (last && now < this.#until) last.to = to
+    else this.#past = [...this.#past, { from, to }].slice(-MOST_STEPS)
     this.#until = now + PAUSE_MS
     this.#future = []
   }
@@ -24,21 +31,20 @@ export class FieldSteps {
     this.#past = []
     this.#future = []
   }
-  /** Undo takes back only what was typed here. */
-  takeIn(before: string, text: string): void {
+  /** Others have written in it: what is typed from here on is another step. */
+  takeIn(): void {
     this.isNeeded = true
     this.#until = 0
-    const follow = (step: string) => mergeTexts(before, step, text)
-    this.#past = this.#past.map(follow)
-    this.#future = this.#future.map(follow)
   }
 
+  /** Undo takes back only what was typed here. */
   travel(intent: 'undo' | 'redo', text: string): string | undefined {
-    const [from, to] = intent === 'undo' ? [this.#past, this.#future] : [this.#future, this.#past]
-    const step = from.pop()
-    if (step === undefined) return undefined
-    to.push(text)
+    const [past, future] = intent === 'undo' ? [this.#past, this.#future] : [this.#future, this.#past]
+    const step = past.pop()
+    if (!step) return undefined
+    const wanted = step.to === text ? step.from : mergeTexts(step.to, step.from, text)
+    future.push({ from: text, to: wanted })
     this.#until = 0
-    return step
+    return wanted
   }
 }

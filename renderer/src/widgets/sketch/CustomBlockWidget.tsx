@@ -1,4 +1,4 @@
-import { type PointerEvent, type Ref, useCallback, useRef, useState, useSyncExternalStore } from 'react'
+import { type PointerEvent, type Ref, useCallback, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -12,6 +12,7 @@ import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { recordContentStep } from '../kit/contentStep.ts'
+import { DraftSteps } from '../kit/draftSteps.ts'
 import { mergeElements } from '../kit/mergeEdits.ts'
 import { useJsonDraft } from '../kit/useDraft.ts'
 import { CustomBlockFieldView } from './CustomBlockFieldView.tsx'
@@ -53,9 +54,18 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
   }, [])
   const isDesign = mode === 'design'
 
-  const setFields = (run: (fields: CustomBlockField[]) => CustomBlockField[]) => change((now) => ({ ...now, fields: run(now.fields) }))
-  const setField = (id: string, part: Partial<CustomBlockField>) =>
-    setFields((all) => all.map((field) => (field.id === id ? { ...field, ...part } : field)))
+  const typing = useMemo(() => new DraftSteps({ widgetId: widget.id, merge: mergeElements }), [widget.id])
+  /** What is written or ticked, as a step to undo. */
+  const write = (run: (now: CustomBlockContent) => CustomBlockContent) =>
+    change((before) => {
+      const after = run(before)
+      typing.change(JSON.stringify(before), JSON.stringify(after))
+      return after
+    })
+  const withField = (id: string, part: Partial<CustomBlockField>) => (now: CustomBlockContent) => ({
+    ...now,
+    fields: now.fields.map((field) => (field.id === id ? { ...field, ...part } : field)),
+  })
 
   function switchTo(next: typeof mode) {
     setMode(next)
@@ -65,7 +75,7 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
   function putFields(label: string, next: CustomBlockField[], toast?: string) {
     const [before, after] = [content, { ...content, fields: next }].map((value) => JSON.stringify(value)) as [string, string]
     recordContentStep({ widgetId: widget.id, label, toast, before, after, merge: mergeElements })
-    setFields(() => next)
+    change((now) => ({ ...now, fields: next }))
     void flush()
   }
   function remove(field: CustomBlockField) {
@@ -92,8 +102,8 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
     const go = (move: globalThis.PointerEvent) => {
       const dx = (move.clientX - from.x) / zoom
       const dy = (move.clientY - from.y) / zoom
-      if (how === 'move') setField(id, { x: Math.max(0, Math.round(x + dx)), y: Math.max(0, Math.round(y + dy)) })
-      else setField(id, { w: Math.max(60, Math.round(w + dx)), h: Math.max(24, Math.round(h + dy)) })
+      if (how === 'move') change(withField(id, { x: Math.max(0, Math.round(x + dx)), y: Math.max(0, Math.round(y + dy)) }))
+      else change(withField(id, { w: Math.max(60, Math.round(w + dx)), h: Math.max(24, Math.round(h + dy)) }))
     }
     const end = () => {
       removeEventListener('pointermove', go)
@@ -122,7 +132,7 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
               aria-label="Block title"
               placeholder="Block title"
               value={title}
-              onChange={(event) => change((now) => ({ ...now, title: event.target.value }))}
+              onChange={(event) => write((now) => ({ ...now, title: event.target.value }))}
             />
             <Templates content={content} onInsert={insert} />
             <span className={styles.modes}>
@@ -152,7 +162,7 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
             key={chosen.id}
             field={chosen}
             labelRef={nameNew}
-            onChange={(part) => setField(chosen.id, part)}
+            onChange={(part) => write(withField(chosen.id, part))}
             onDelete={() => remove(chosen)}
           />
         )}
@@ -175,7 +185,11 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
                   onPointerDown={(event) => dragCustomBlockField(event, field, 'move')}
                 />
               )}
-              <CustomBlockFieldView field={field} disabled={isDesign || !editable} onValue={(value) => setField(field.id, { value })} />
+              <CustomBlockFieldView
+                field={field}
+                disabled={isDesign || !editable}
+                onValue={(value) => write(withField(field.id, { value }))}
+              />
               {isDesign && (
                 <i className={styles.corner} data-tip="Resize" onPointerDown={(event) => dragCustomBlockField(event, field, 'resize')} />
               )}

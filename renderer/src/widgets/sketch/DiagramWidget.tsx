@@ -8,7 +8,7 @@ import { HeldPicture } from '../../lib/heldPictures/HeldPicture.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
+import { pictureInFile } from '../../lib/pastePayload/drawMarkup.ts'
 import { tell } from '../../lib/prompt/prompts.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -17,7 +17,17 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { recordContentStep } from '../kit/contentStep.ts'
 import { besideOthers, mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
-import { ARROW, type BoxData, type BoxNode, type BoxShape, type DiagramContent, readDiagram, structureOf, writeDiagram } from './boxes.ts'
+import {
+  ARROW,
+  type BoxData,
+  type BoxNode,
+  type BoxShape,
+  type DiagramContent,
+  readDiagram,
+  replayDiagram,
+  structureOf,
+  writeDiagram,
+} from './boxes.ts'
 import styles from './sketch.module.css'
 
 const LARGEST = 1_500_000
@@ -141,7 +151,8 @@ function Sketch({ widget, inline }: WidgetBodyProps) {
     now.current = next
     change(next)
     if (structureOf(before) === structureOf(next)) return
-    recordContentStep({ widgetId: widget.id, label: 'Edit the diagram', before: writeDiagram(before), after: writeDiagram(next) })
+    const [from, to] = [before, next].map(writeDiagram) as [string, string]
+    recordContentStep({ widgetId: widget.id, label: 'Edit the diagram', before: from, after: to, merge: replayDiagram })
     void flush()
   }
   function add(shape: BoxShape, more: Partial<BoxData> = {}) {
@@ -159,7 +170,11 @@ function Sketch({ widget, inline }: WidgetBodyProps) {
   }
   async function addPictures(files: readonly File[]) {
     const large = files.filter(({ size }) => size > LARGEST).map(({ name }) => name)
-    for (const file of files.filter(({ size }) => size <= LARGEST)) add('image', { img: await dataAddressOf(file) })
+    for (const file of files.filter(({ size }) => size <= LARGEST)) {
+      const img = await pictureInFile(file)
+      if (img) add('image', { img })
+      else await tell({ title: 'That is no picture', body: `“${file.name}” could not be read. It may be damaged.` })
+    }
     if (!large.length) return
     const names = `Over 1.5 MB: ${large.join(', ')}.`
     if (large.length === files.length) await tell({ title: 'Images are too large', body: `${names} Nothing was added.` })

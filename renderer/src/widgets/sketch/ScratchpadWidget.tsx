@@ -6,6 +6,7 @@ import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { recordContentStep } from '../kit/contentStep.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 import { useJsonDraft } from '../kit/useDraft.ts'
 import styles from './sketch.module.css'
 import { eraseAt, outlineOf, type Point, readScratchpad, type Stroke } from './strokes.ts'
@@ -46,7 +47,7 @@ export default function ScratchpadWidget({ widget, inline }: WidgetBodyProps) {
   }
   function step(label: string, before: Stroke[], toast?: string) {
     const write = (list: Stroke[]) => JSON.stringify({ strokes: list })
-    recordContentStep({ widgetId: widget.id, label, before: write(before), after: write(now.current), toast })
+    recordContentStep({ widgetId: widget.id, label, before: write(before), after: write(now.current), toast, merge: mergeElements })
     void flush()
   }
   function begin(event: PointerEvent<SVGSVGElement>) {

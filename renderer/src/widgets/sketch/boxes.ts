@@ -81,6 +81,32 @@ export const writeDiagram = ({ nodes, edges }: DiagramContent): string =>
     })),
   })
 
+interface Part {
+  id: string
+  position?: unknown
+  width?: unknown
+  height?: unknown
+}
+const placeOf = ({ position, width, height }: Part) => ({ position, width, height })
+const withoutPlace = (part: Part) => JSON.stringify({ ...part, ...placeOf({ id: part.id }) })
+
+/** What has only moved since stays in its place, and what others have drawn or written stays at all. */
+function replayParts<T extends Part>(from: T[], to: T[], now: T[]): T[] {
+  const find = (list: T[], id: string) => list.find((part) => part.id === id)
+  const kept = now.flatMap((part) => {
+    const before = find(from, part.id)
+    if (!before || withoutPlace(before) !== withoutPlace(part)) return [part]
+    const wanted = find(to, part.id)
+    return wanted ? [{ ...wanted, ...placeOf(part) }] : []
+  })
+  return [...kept, ...to.filter(({ id }) => !find(from, id) && !find(now, id))]
+}
+/** Brings the change from one sketch to another into what is there by now. */
+export function replayDiagram(...contents: [from: string, to: string, now: string]): string {
+  const [from, to, now] = contents.map(readDiagram) as [DiagramContent, DiagramContent, DiagramContent]
+  return writeDiagram({ nodes: replayParts(from.nodes, to.nodes, now.nodes), edges: replayParts(from.edges, to.edges, now.edges) })
+}
+
 /** The same as long as things only move. */
 export const structureOf = ({ nodes, edges }: DiagramContent): string =>
   JSON.stringify([

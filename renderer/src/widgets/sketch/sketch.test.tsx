@@ -104,7 +104,7 @@ test('fields of a form have their places, and a template brings none of its valu
   expect(field).not.toHaveProperty('value')
 })
 
-test('a new form begins in its design, and what is filled in is saved', async () => {
+test('a new form begins in its design, and what is filled in is saved, and a step of Undo', async () => {
   const block = widget('custom-block')
   useWidgetStore.setState({ widgets: [block] })
   render(<CustomBlockWidget widget={block} />)
@@ -112,7 +112,16 @@ test('a new form begins in its design, and what is filled in is saved', async ()
   expect(screen.getByRole('textbox', { name: 'Text' })).toHaveProperty('disabled', true)
   fireEvent.click(screen.getByRole('button', { name: 'use' }))
   fireEvent.change(screen.getByRole('textbox', { name: 'Text' }), { target: { value: 'Mira' } })
-  await expect.poll(() => readCustomBlock(saved.at(-1) ?? '').fields[0]?.value).toBe('Mira')
+  const values = () => readCustomBlock(saved.at(-1) ?? '').fields.map(({ value }) => value)
+  await expect.poll(values).toEqual(['Mira'])
+  const { undo, redo } = useUndoStore.getState()
+  await undo()
+  expect(values()).toEqual([undefined])
+  await undo()
+  expect(values()).toEqual([])
+  await redo()
+  await redo()
+  expect(values()).toEqual(['Mira'])
 })
 
 test('a deleted field of a form comes back with its words, beside what was written since', async () => {
@@ -154,6 +163,23 @@ test('a new field of a form block takes the name that is typed next', () => {
     const name = document.activeElement as HTMLInputElement
     expect([name.getAttribute('aria-label'), name.value, name.selectionStart, name.selectionEnd]).toEqual(['Label', label, 0, label.length])
   }
+})
+
+test('taking back a box leaves what others have drawn since, and all that has moved in its place', async () => {
+  const sketch = widget('diagram', '{"nodes":[{"id":"old","data":{"label":"Old"}}]}')
+  useWidgetStore.setState({ widgets: [sketch], activeWidgetId: 'w' })
+  render(<DiagramWidget widget={sketch} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Add Box' }))
+  await expect.poll(() => readDiagram(saved.at(-1) ?? '').nodes.length).toBe(2)
+  const { nodes, edges } = readDiagram(saved.at(-1) ?? '')
+  const moved = nodes.map((node) => ({ ...node, position: { x: 200, y: 90 } }))
+  const theirs = { ...moved[0], id: 'theirs' } as (typeof nodes)[0]
+  await useWidgetStore.getState().update('w', { content: writeDiagram({ nodes: [...moved, theirs], edges }) }, { record: false })
+  const shown = () => readDiagram(saved.at(-1) ?? '').nodes.map(({ data, position }) => `${data.label} ${position.x}`)
+  await useUndoStore.getState().undo()
+  expect(shown()).toEqual(['Old 200', 'Old 200'])
+  await useUndoStore.getState().redo()
+  expect(shown()).toEqual(['Old 200', 'Node 200', 'Old 200'])
 })
 
 test('the name of a new box is kept when another widget is pressed, or the desk is left, in mid-word', async () => {

@@ -240,6 +240,25 @@ test('Undo in an own list leaves what others have written in it since', async ()
   expect(storedItems()).toEqual([{ id: 'a', title: 'Green tea', done: true, dueAt: null }, theirs])
 })
 
+test('a name that is stored several times while it is typed is one step of an own list', async () => {
+  await show(TaskListWidget, { content: JSON.stringify({ scope: 'own', filter: 'all', items: [{ id: 'a', title: 'Tea' }] }) })
+  await userEvent.dblClick(screen.getByText('Tea'))
+  for (const word of ['Tea and', ' bread', ' and jam', ' and figs', ' and oil']) {
+    await userEvent.type(
+      screen.getByLabelText('Title'),
+      word,
+      word === 'Tea and' ? { initialSelectionStart: 0, initialSelectionEnd: 3 } : {},
+    )
+    await vi.waitFor(() => expect(storedItems()[0]?.title.endsWith(word.trim())).toBe(true), 3000)
+  }
+  await userEvent.keyboard('{Enter}')
+  expect(storedItems()[0]?.title).toBe('Tea and bread and jam and figs and oil')
+  await act(() => useUndoStore.getState().undo())
+  expect(storedItems()[0]?.title).toBe('Tea')
+  await act(() => useUndoStore.getState().redo())
+  expect(storedItems()[0]?.title).toBe('Tea and bread and jam and figs and oil')
+})
+
 test('a day chosen in an own list names no hour in Focus, and a new name leaves the time alone that was set there', async () => {
   const patches: unknown[] = []
   const item = { ...node('a'), kind: 'work_item', title: 'Tea', workItemState: 'open' } as never

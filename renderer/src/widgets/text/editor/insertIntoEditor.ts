@@ -3,6 +3,7 @@ import type { Editor, JSONContent } from '@tiptap/core'
 import { useMemo } from 'react'
 import { SNIPPET_KINDS } from '../../../../../shared/records/snippet.ts'
 import { isDrawnCopy } from '../../../lib/pastePayload/clipboardForms.ts'
+import { pictureInFile } from '../../../lib/pastePayload/drawMarkup.ts'
 import { insertBody } from '../../../lib/pastePayload/insertOffer.ts'
 import { hasManyCells, takeOwnCopy, takeOwnInput, textTarget } from '../../../lib/pastePayload/intoText.ts'
 import { picturesIn, storePictures } from '../../../lib/richText/storePictures.ts'
@@ -18,6 +19,10 @@ export const isDeskDrop = (data: DataTransfer | null): boolean =>
 async function insertPictures(editor: Editor, files: readonly File[]) {
   const pictures: JSONContent[] = []
   for (const file of files) {
+    if (!(await pictureInFile(file))) {
+      tellRefusal(`“${file.name}” could not be read as a picture.`)
+      continue
+    }
     const src = await storeFile(file)
     if (src) pictures.push({ type: 'image', attrs: { src, alt: file.name.replace(/\.\w+$/, '') } })
   }

@@ -91,6 +91,8 @@ export function useTextEditor(
         own.options.content = form.read(own, draft.value)
       },
       onFocus: ({ editor: own }) => noteEntered(own),
+      // The next visit is another step of the desk, and begins from what is stored.
+      onBlur: () => void draft.flush(),
       // The line that the editor adds to write on below a list or picture is nobody's change.
       onUpdate: ({ transaction }) => transaction.docChanged && draft.touch(),
     })
