@@ -4,10 +4,12 @@ import { strToU8 } from 'fflate'
 import { decodeText, isNoText } from '../../../shared/decodeText.ts'
 import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, countText, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
+import { formatCellValue } from '../../../shared/interchange/cells/formatCellValue.ts'
 import { newId } from '../../../shared/newId.ts'
 import { cellKey, columnLetters, parseRange } from '../../../shared/sheets/address.ts'
 import type { CellFormat, ConditionalRule, OutlineGroup, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
 import { newScan, readShape } from '../../../shared/sheets/engine/scan.ts'
+import { MEASURED_ROWS, widthForFigures } from '../../../shared/sheets/figureRoom.ts'
 import { FUNCTIONS } from '../../../shared/sheets/functions/index.ts'
 import { type FormulaNode, parseFormula, parseNamedReference } from '../../../shared/sheets/language/parse.ts'
 import { formulaFromWorkbook } from '../../../shared/sheets/language/workbookFormulas.ts'
@@ -206,9 +208,19 @@ export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part,
       return cell ? textOfCell(cell, date1904) : ''
     })
   })
-  const widths = (sheet['!cols'] ?? []).slice(c, c2 + 1).map((column) => {
+  /** What the formulas of a column gave there, as it was shown. */
+  const resultsIn = (x: number) =>
+    cells.slice(r, Math.min(r2 + 1, r + MEASURED_ROWS)).flatMap((row, y) => {
+      const cell = row?.[c + x]
+      if (!cell?.f || typeof cell.v !== 'number') return []
+      // Without a format no more than ten digits are shown.
+      const result = { ...cell, f: undefined, v: Number(cell.v.toPrecision(10)) }
+      return [formatCellValue(textOfCell(result, date1904), formats[cellKey(y, x)]?.numFmt)]
+    })
+  const widths = (sheet['!cols'] ?? []).slice(c, c2 + 1).map((column, x) => {
     const characters = column?.width ?? column?.wch
-    return Math.round(characters ? characters * 7 : (column?.wpx ?? 0))
+    const width = Math.round(characters ? characters * 7 : (column?.wpx ?? 0))
+    return width > 0 ? widthForFigures(width, resultsIn(x)) : 0
   })
   const heights = (sheet['!rows'] ?? []).slice(r, r2 + 1).map((row) => Math.round(row?.hpt ? (row.hpt * 96) / 72 : (row?.hpx ?? 0)))
   const lengths = (sizes: readonly number[]) => Object.fromEntries([...sizes.entries()].filter(([, size]) => size > 0))

@@ -206,6 +206,19 @@ test('formulas without an equal here keep their last result, lists their values,
   expect([read.activeSheet, read.sheets[1]?.rowGroups]).toEqual([0, [{ start: 0, end: 1, collapsed: true }]])
 })
 
+test('what formulas gave has the room that it had there', async () => {
+  const workbook = new ExcelJS.Workbook()
+  const sheet = workbook.addWorksheet('Fees')
+  sheet.getCell('A1').value = 8350.4
+  sheet.getCell('B1').value = { formula: 'A1*1.2', result: 10020.480000000001 }
+  sheet.getCell('B1').numFmt = '#,##0.00'
+  // Too long there as well.
+  sheet.getCell('C1').value = { formula: 'A1/3', result: 2783.4666666666667 }
+  for (const letter of 'ABC') sheet.getColumn(letter).width = 9.14
+  const { body: read } = readWorkbook(new Uint8Array(await workbook.xlsx.writeBuffer()), 'x.xlsx')
+  expect(read.sheets[0]?.colWidths).toEqual({ 0: 64, 1: 88, 2: 64 })
+})
+
 test('a formula that fails here leaves its result, and those that read it go on', async () => {
   const workbook = new ExcelJS.Workbook()
   const sheet = workbook.addWorksheet('Sums')

@@ -2,14 +2,14 @@
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
+import { MEASURED_ROWS, widthForFigures } from '../../../../shared/sheets/figureRoom.ts'
 import { formatAt, withCellFormats } from '../../../../shared/sheets/formats.ts'
-import { readWrittenAmount } from '../../../../shared/sheets/numbers.ts'
+import { plainNumber, readWrittenAmount, roundDecimals } from '../../../../shared/sheets/numbers.ts'
 import { withPlainAmounts } from '../../../../shared/sheets/plainAmounts.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
 import { tellNotKept } from '../../lib/documents/imported.ts'
-import { CELL_PADDING } from '../grid/textWidth.ts'
 import { longestRow } from '../tools/cells.ts'
 import { isFigure } from '../tools/headings.ts'
 import { commitEdit } from './editing.ts'
@@ -40,26 +40,24 @@ export function withEveryCell(body: SheetBody): SheetBody {
   return { ...body, sheets }
 }
 
-/** Digits are wider here than in the files of other programs. */
-const DIGIT_WIDTH = { here: 8.4, there: 6 } as const
-const SAMPLE_ROWS = 1000
+/** The written figures of a column as they are shown, and the total that people add below them. */
+function figuresIn(sheet: Sheet, c: number): string[] {
+  let [total, last] = [0, 0]
+  const shown = (text: string, r: number) => formatCellValue(text, formatAt(sheet, r, c)?.numFmt)
+  const figures = sheet.rows.slice(0, MEASURED_ROWS).flatMap((row, r) => {
+    const text = row[c] ?? ''
+    if (!/^[-+]?\d/.test(text) || !isFigure(text)) return []
+    total += Number(text) || 0
+    last = r
+    return [shown(text, r)]
+  })
+  return total ? [...figures, shown(plainNumber(roundDecimals(total, 6)), last)] : figures
+}
 
 /** Dates and amounts that had room in their columns have it here too. */
 function withRoomForFigures(sheet: Sheet): Sheet {
-  const colWidths = { ...sheet.colWidths }
-  for (const [key, width] of Object.entries(colWidths)) {
-    const c = Number(key)
-    let longest = 0
-    for (let r = 0; r < Math.min(sheet.rows.length, SAMPLE_ROWS); r++) {
-      const text = sheet.rows[r]?.[c] ?? ''
-      if (!/^[-+]?\d/.test(text) || !isFigure(text)) continue
-      const { length } = formatCellValue(text, formatAt(sheet, r, c)?.numFmt)
-      // What had no room there either needs none.
-      if (length > longest && length * DIGIT_WIDTH.there <= width) longest = length
-    }
-    colWidths[c] = Math.max(width, Math.ceil(longest * DIGIT_WIDTH.here + CELL_PADDING))
-  }
-  return { ...sheet, colWidths }
+  const widths = Object.entries(sheet.colWidths ?? {})
+  return { ...sheet, colWidths: Object.fromEntries(widths.map(([c, width]) => [c, widthForFigures(width, figuresIn(sheet, Number(c)))])) }
 }
 
 /** A workbook tells dates and amounts from texts; plain text leaves them as people write them, unless they are settled already. */

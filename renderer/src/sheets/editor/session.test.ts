@@ -457,19 +457,21 @@ test('what documents hand over keeps its tables, and its lines', () => {
   expect(arrivingCells([form('link', { href: 'ombrix://document/1' })])).toBeNull()
 })
 
-test('dates and amounts of a workbook have the room that they had there', () => {
+test('dates, amounts and their totals have the room that they had in a workbook', () => {
   const sheet = {
     id: 'a',
     name: 'A',
-    columns: ['A', 'B', 'C'],
+    columns: ['A', 'B', 'C', 'D'],
     rows: [
-      ['Day', 'Text', '1234567890123'],
-      ['2026-11-03', '1 of many words', ''],
+      ['Day', 'Text', '1234567890123', '8350.4'],
+      ['2026-11-03', '1 of many words', '', '2499.9'],
+      ['', '', '', '=SUM(D1:D2)'],
     ],
   }
-  const widths = { 0: 63, 1: 63, 2: 30 }
+  const widths = { 0: 63, 1: 63, 2: 30, 3: 61 }
   const [read] = bodyOfFile({ version: 2, sheets: [{ ...sheet, colWidths: widths }], activeSheet: 0 }, 'x.xlsx').sheets
-  expect(read?.colWidths).toEqual({ ...widths, 0: 96 })
+  // "10850.3" is one digit longer than what it adds up.
+  expect(read?.colWidths).toEqual({ ...widths, 0: 96, 3: 71 })
 })
 
 test('whoever comes back to a sheet can still undo, unless somebody else has changed it', () => {

@@ -5,6 +5,7 @@ import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useOpenMenu } from '../../lib/menu/openMenu.ts'
+import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
 import { PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { ColumnHeader } from './ColumnHeader.tsx'
@@ -355,4 +356,27 @@ test('a new table that is only looked at, on a slide, does not load for ever', (
     </PresentationContext>,
   )
   expect(screen.getByText('Nothing is in this table yet.')).toBeTruthy()
+})
+
+test('what could not be saved is offered again only until it is saved with the next change', async () => {
+  const words = {
+    ...table,
+    id: 'words',
+    schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] },
+  } as unknown as Table
+  const rows = ['r1', 'r2'].map((id) => ({ id, tableId: 'words', cells: {} })) as unknown as TableRow[]
+  let isFull = true
+  const change = () => {
+    if (isFull) throw new Error('The disk is full.')
+  }
+  answerCalls({ tables: { get: () => words, listRows: () => rows, change } })
+  const widget = { id: 'w', taskId: '', kind: 'table', title: '', content: 'words', layout: null } as unknown as Widget
+  render(<TableWidget widget={widget} />)
+  const offered = () => useNoticeStore.getState().notice?.action?.label
+  await userEvent.click(await screen.findByTestId('table-cell-0-0'))
+  await userEvent.keyboard('chairs{Enter}')
+  await vi.waitFor(() => expect(offered()).toBe('Try again'))
+  isFull = false
+  await userEvent.keyboard('tables{Enter}')
+  await vi.waitFor(() => expect(offered()).toBeUndefined())
 })

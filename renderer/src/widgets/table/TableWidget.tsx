@@ -20,7 +20,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { type ContextMenuItem, joinMenuGroups } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
-import { showNotice } from '../../lib/notice/notices.ts'
+import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
 import { insertRowsIntoTable, sayUnread } from '../../lib/pastePayload/tableImport.ts'
 import { useTableAiWish } from '../../lib/services/tableAi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -131,17 +131,26 @@ function useRowsBefore(tableId: string, isNarrowed: boolean) {
   return { before, note }
 }
 
+/** About words in cells: they are stored with the next change that is. Later they would be written over newer ones. */
+let unsaved: WindowNotice | null = null
+
 /** What could not be written stays on the screen, and is offered again. */
 async function write(tableId: string, edit: TableEdit, label: string, options?: ChangeOptions): Promise<TableRow[]> {
   try {
-    return await useTableStore.getState().change(tableId, edit, label, options)
+    const { change, hasUnkept } = useTableStore.getState()
+    const rows = await change(tableId, edit, label, options)
+    const { notice, clear } = useNoticeStore.getState()
+    if (notice && notice === unsaved && !hasUnkept()) clear()
+    return rows
   } catch (error) {
     console.error('[tables] a change could not be saved', error)
-    showNotice({
+    const notice: WindowNotice = {
       text: 'The table could not save your last change.',
       icon: 'error',
       action: { label: 'Try again', run: () => write(tableId, edit, label, options) },
-    })
+    }
+    unsaved = Object.keys(edit).every((part) => part === 'cells') ? notice : null
+    showNotice(notice)
     return []
   }
 }
