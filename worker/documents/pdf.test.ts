@@ -1,3 +1,6 @@
+import { pbkdf2 } from 'node:crypto'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { drawPdf, pdfPages, pdfText, pdfWords } from './pdf.ts'
@@ -41,6 +44,19 @@ test('a PDF gives its words, its sizes and its pages', async () => {
   expect(await sharp(pictures[0]).metadata()).toMatchObject({ format: 'png', width: 256, height: 128 })
   await expect(pdfText(bytesOf('no pdf'))).rejects.toThrow()
 })
+
+test('pages are drawn while memory is cleared', async () => {
+  setFlagsFromString('--expose-gc')
+  const clear: () => void = runInNewContext('gc')
+  const clearing = setInterval(clear, 1)
+  for (let round = 0; round < 6; round++) {
+    // The other threads are busy, so the pictures wait for theirs.
+    for (let other = 0; other < 8; other++) pbkdf2('', '', 60_000, 64, 'sha512', () => {})
+    const drawn = await Promise.all(Array.from({ length: 16 }, () => drawPdf(written, { pages: [1], scale: 3 })))
+    expect(drawn.flat()).toHaveLength(16)
+  }
+  clearInterval(clearing)
+}, 30_000)
 
 test('a scan is read from its picture', async () => {
   const [png] = await drawPdf(written, { pages: [1], scale: 2 })

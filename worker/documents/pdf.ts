@@ -16,8 +16,13 @@ const MOST_PIXELS = 24_000_000
 /** A canvas with a longer side ends the process. */
 const MOST_EDGE = 16_000
 
+interface Sheet {
+  canvas: { encode(format: 'png'): Promise<Uint8Array> }
+  context: object
+}
 interface CanvasFactory {
-  create(width: number, height: number): { canvas: { encode(format: 'png'): Promise<Uint8Array> }; context: object }
+  create(width: number, height: number): Sheet
+  destroy(sheet: Sheet): void
 }
 
 export interface PageSize {
@@ -126,10 +131,16 @@ async function drawPage(pdf: PDFDocumentProxy, number: number, { scale = 1, edge
   const wanted = edge ? edge / longer : scale
   const viewport = page.getViewport({ scale: Math.min(wanted, Math.sqrt(MOST_PIXELS / (width * height)), MOST_EDGE / longer) })
   // The library's own canvas: shapes made for another one are refused.
-  const { canvas, context } = (pdf.canvasFactory as CanvasFactory).create(Math.ceil(viewport.width), Math.ceil(viewport.height))
-  await page.render({ canvas: null, canvasContext: context as never, viewport, background: '#ffffff' }).promise
-  page.cleanup()
-  return canvas.encode('png')
+  const factory = pdf.canvasFactory as CanvasFactory
+  const sheet = factory.create(Math.ceil(viewport.width), Math.ceil(viewport.height))
+  try {
+    await page.render({ canvas: null, canvasContext: sheet.context as never, viewport, background: '#ffffff' }).promise
+    page.cleanup()
+    return await sheet.canvas.encode('png')
+  } finally {
+    // Held until then: a canvas that is collected while another thread still reads it ends the process.
+    factory.destroy(sheet)
+  }
 }
 
 let reader: Promise<Worker> | null = null

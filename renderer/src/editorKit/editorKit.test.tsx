@@ -368,10 +368,13 @@ test('after a visit to a widget in the work Undo means what was done in it, then
   const onStage = vi.fn()
   stage.onkeydown = onStage
   const embed = document.body.appendChild(document.createElement('section'))
+  // Around it a text goes on.
+  embed.setAttribute('contenteditable', 'true')
+  const done = embed.appendChild(document.createElement('button'))
   const ends = [takeKeysFromNowhere(() => stage), followVisits(embed)]
   const step = { label: 'Edit', undo: vi.fn(async () => {}), redo: async () => {} }
   const { record, clear } = useUndoStore.getState()
-  const press = () => fireEvent.keyDown(document.body, { key: 'z', ctrlKey: true })
+  const press = (target: Element = document.body) => fireEvent.keyDown(target, { key: 'z', ctrlKey: true })
   clear()
   record({ ...step, undo: () => Promise.reject(new Error('a step of elsewhere')) })
   fireEvent.pointerDown(embed)
@@ -379,7 +382,7 @@ test('after a visit to a widget in the work Undo means what was done in it, then
   expect(onStage).toHaveBeenCalledTimes(1)
   fireEvent.pointerDown(embed)
   record(step)
-  press()
+  press(done)
   expect([step.undo.mock.calls.length, onStage.mock.calls.length]).toEqual([1, 1])
   fireEvent.pointerDown(stage)
   record(step)
@@ -391,24 +394,28 @@ test('after a visit to a widget in the work Undo means what was done in it, then
 })
 
 test('beside an editor on a desk Undo means what was done last: its work, a step of the desk, and never the whole widget first', () => {
-  let isDone = false
-  const put = (next: boolean) => () => {
-    isDone = next
-    noteWork('w')
-  }
+  const done = new Set<string>()
+  const put =
+    (next: boolean, id = 'w') =>
+    () => {
+      if (next) done.add(id)
+      else done.delete(id)
+      noteWork(id)
+    }
   const step = (label: string, disabled: boolean, run: () => void) => ({ kind: 'item' as const, label, disabled, run })
-  const build = () => [step('Undo Brush', !isDone, put(false)), step('Redo', isDone, put(true))]
-  render(
-    <section data-widget-id="w">
-      <OfficeMenuBar menus={[{ id: 'edit', label: 'Edit', build }]} testid="bar" />
-    </section>,
-  )
+  const build = (id: string) => [step('Undo Brush', !done.has(id), put(false, id)), step('Redo', done.has(id), put(true, id))]
+  for (const id of ['w', 'other'])
+    render(
+      <section data-widget-id={id}>
+        <OfficeMenuBar menus={[{ id: 'edit', label: 'Edit', build: () => build(id) }]} testid="bar" />
+      </section>,
+    )
   const onDesk = vi.fn()
   addEventListener('keydown', onDesk)
   const { record, clear } = useUndoStore.getState()
   const press = (shiftKey = false) => {
     fireEvent.keyDown(document.body, { key: 'z', ctrlKey: true, shiftKey })
-    return [isDone, onDesk.mock.calls.length]
+    return [done.has('w'), onDesk.mock.calls.length]
   }
   const move = { label: 'Move', undo: async () => {}, redo: async () => {} }
   clear()
@@ -425,6 +432,14 @@ test('beside an editor on a desk Undo means what was done last: its work, a step
   expect([press(), press(true)]).toEqual([
     [true, 2],
     [true, 3],
+  ])
+  // Of two editors, first the one that was worked in last.
+  put(true)()
+  put(true, 'other')()
+  expect([press(), press(), press()]).toEqual([
+    [true, 3],
+    [false, 3],
+    [false, 4],
   ])
   removeEventListener('keydown', onDesk)
 })

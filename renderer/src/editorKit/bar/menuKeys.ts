@@ -3,7 +3,7 @@
 import { type CommandId, MENU, shortcutOf } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
-import { isWorkNewest } from '../../lib/undo/workOnDesk.ts'
+import { newestWork } from '../../lib/undo/workOnDesk.ts'
 import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
 import type { OfficeMenu, OfficeMenuEntry, OfficeMenuItem } from './types.ts'
 
@@ -69,10 +69,14 @@ function undoOnDesk(event: KeyboardEvent): boolean {
   const intent = undoKeyIntent(event)
   if (!intent || event.target !== document.body || document.querySelector('[aria-modal="true"], [role="menu"]')) return false
   const widgetOf = ({ element }: Bar) => element.closest<HTMLElement>('[data-widget-id]')?.dataset.widgetId
-  const bar = [...bars].find((one) => isShown(one) && isWorkNewest(widgetOf(one), intent))
-  // Some say as well what it takes back.
-  const item = bar && findInBar(bar, ({ label }) => label.startsWith(MENU[intent].label))
-  if (!item || item.disabled) return false
+  const shown = [...bars].filter(isShown)
+  const items = newestWork(intent).map((widgetId) => {
+    const bar = shown.find((one) => widgetOf(one) === widgetId)
+    // Some say as well what it takes back.
+    return bar && findInBar(bar, ({ label }) => label.startsWith(MENU[intent].label))
+  })
+  const item = items.find((one) => one && !one.disabled)
+  if (!item) return false
   event.preventDefault()
   void item.run()
   // A text takes the keyboard with the next picture. The next keys are the desk's all the same.

@@ -12,9 +12,10 @@ import {
   useState,
 } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
-import { fromWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
+import { fromWidgetFileRef, isWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { api } from '../../lib/api/index.ts'
 import type { NaturalShape } from '../../lib/documents/editors.tsx'
+import { keepDraft } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -91,8 +92,13 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
       turns.current++
     }
   }, [resolve])
-  const fileId = fromWidgetFileRef(widgetId)
-  const onDesk = !fileId && !isDocumentRef(widgetId)
+  const resolved = phase.at === 'ready' ? phase.widget : undefined
+  // Of what its desk has forgotten, the file is shown.
+  const shownId = resolved?.id ?? widgetId
+  const fileId = fromWidgetFileRef(shownId)
+  const onDesk = !isWidgetFileRef(widgetId) && !isDocumentRef(widgetId)
+  // It is seen here, also while its output stands in place of its fields: taking something back need not open its desk.
+  useEffect(() => keepDraft(shownId, () => undefined), [shownId])
   useEffect(() => (onDesk ? api.widgets.onExternalChange(() => void resolve()) : undefined), [onDesk, resolve])
 
   useEffect(() => (place.current?.parentElement ? followVisits(place.current.parentElement) : undefined), [])
@@ -106,22 +112,22 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
 
   const live = useWidgetStore((state) => (onDesk ? state.widgets.find(({ id }) => id === widgetId) : undefined))
   const file = useWidgetFileStore((state) => (fileId ? state.files.get(fileId) : undefined))
-  const resolved = phase.at === 'ready' ? phase.widget : undefined
   // What leaves its desk goes on here as it was last: the old answer would come back over all that was written since.
-  useEffect(() => live && setLatest(live), [live])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer takes the place of what was known before
+  useEffect(() => live && setLatest(live), [live, phase])
   useEffect(
     () =>
       onWidgetChange((changed, { isOpen }) => {
         if (changed.id === widgetId && !isOpen) setLatest(changed)
         // A file that nobody has opened yet follows what is written on a desk.
-        if (fileId && changed.syncGroupId === widgetId) setLatest({ ...changed, id: widgetId, layout: null })
+        if (fileId && changed.syncGroupId === shownId) setLatest({ ...changed, id: shownId, layout: null })
       }),
-    [widgetId, fileId],
+    [widgetId, shownId, fileId],
   )
   const widget = useMemo(() => {
-    const record = live ?? (file && { ...widgetFromWidgetFile(file), id: widgetId }) ?? latest ?? resolved
+    const record = live ?? (file && { ...widgetFromWidgetFile(file), id: shownId }) ?? latest ?? resolved
     return record && size?.width ? { ...record, ...size } : record
-  }, [live, file, latest, resolved, widgetId, size])
+  }, [live, file, latest, resolved, shownId, size])
 
   const asOutput = display === 'data' && !editing
   const presentation = useMemo<Presentation>(

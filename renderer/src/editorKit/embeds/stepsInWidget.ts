@@ -25,7 +25,9 @@ export function followVisits(embed: Element): () => void {
 export function undoInWidget(event: KeyboardEvent): boolean {
   const intent = undoKeyIntent(event)
   const { target } = event
-  if (!intent || !visited || hasWords(target) || (target !== document.body && !visited.embed.contains(target as Node))) return false
+  // A button of it may stand in the middle of a text.
+  const isWriting = hasWords(target) && !(target instanceof HTMLButtonElement)
+  if (!intent || !visited || isWriting || (target !== document.body && !visited.embed.contains(target as Node))) return false
   const { past, future } = useUndoStore.getState()
   if (intent === 'undo' ? past.at(-1) === visited.newest : !future.length) return false
   event.preventDefault()

@@ -4,6 +4,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import type { WidgetFile } from '../../../../shared/records/widgetFile.ts'
 import { widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { isOpenHere } from '../../lib/drafts.ts'
 import { tellWidgetChange } from '../../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { WorkWidgetEmbed } from './WorkWidgetEmbed.tsx'
@@ -37,5 +38,15 @@ test('what its desk has forgotten is shown from Files, and follows what is writt
   expect(await screen.findAllByText('Tulips')).toHaveLength(2)
   const placed = { ...widgetFromWidgetFile(file), id: 'placed', content: 'Lilies' }
   await act(async () => tellWidgetChange(placed, { type: 'updated', isOpen: true }))
-  expect(await screen.findAllByText('Lilies')).toHaveLength(1)
+  expect(await screen.findAllByText('Lilies')).toHaveLength(2)
+})
+
+test('taking back what was done in a widget opens no desk while its output is seen in a text', async () => {
+  const note = { id: 'note', kind: 'note', taskId: 'desk', title: '', content: 'Tulips' } as Widget
+  answerCalls({ widgets: { get: () => note }, nodes: { get: () => null } })
+  const { unmount } = render(<WorkWidgetEmbed widgetId="note" display="data" />)
+  await screen.findByText('Tulips')
+  expect(isOpenHere('note')).toBe(true)
+  unmount()
+  expect(isOpenHere('note')).toBe(false)
 })
