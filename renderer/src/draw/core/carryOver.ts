@@ -1,5 +1,5 @@
 // What the hand changes in a drawing that somebody else has changed meanwhile, and what a step back does there.
-import type { DrawDocV2, DrawLayer, DrawNode, DrawText } from '../../../../shared/draw/doc/types.ts'
+import type { DrawDocV2, DrawLayer, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { changeObjects } from '../../../../shared/draw/ops/objects.ts'
 import { findDrawObject, removeDrawObjects, walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import type { HistoryEntry } from './state.ts'
@@ -8,7 +8,7 @@ const byId = <Item extends { id: string }>(items: readonly Item[]): Map<string, 
 
 /** Only the fields that differ: a shape that one moves stays as another has coloured it. */
 function carriedFields<Item extends object>(before: Item, after: Item, onto: Item): Item {
-  if (before === after) return onto
+  if (before === after || after === onto) return onto
   if (before === onto) return after
   const [old, next] = [new Map(Object.entries(before)), new Map(Object.entries(after))]
   const made = new Map(Object.entries(onto))
@@ -45,6 +45,10 @@ function carriedObject(before: DrawNode, after: DrawNode, onto: DrawNode): DrawN
   return { ...made, children: carriedObjects(before.children, after.children, onto.children) } as DrawNode
 }
 
+/** Of a group that goes, what somebody else has put into it stays. */
+const addedTo = (was: DrawNode, object: DrawNode): readonly DrawNode[] =>
+  was.type === 'group' && object.type === 'group' ? carriedObjects(was.children, [], object.children) : []
+
 function carriedObjects(before: readonly DrawNode[], after: readonly DrawNode[], onto: readonly DrawNode[]): readonly DrawNode[] {
   const old = byId(before)
   const next = byId(after)
@@ -52,11 +56,17 @@ function carriedObjects(before: readonly DrawNode[], after: readonly DrawNode[],
   const kept = onto.flatMap((object) => {
     const own = next.get(object.id)
     const was = old.get(object.id)
-    if (!own) return was ? [] : [object]
+    if (!own) return was ? addedTo(was, object) : [object]
     return [was ? carriedObject(was, own, object) : own]
   })
   const made = withNew(kept, after, ({ id }) => !old.has(id) && !there.has(id))
   return made.length !== onto.length || made.some((object, at) => object !== onto[at]) ? made : onto
+}
+
+/** The same for a layer: without anything on it, it goes. */
+function addedOn(was: DrawLayer, layer: DrawLayer): DrawLayer[] {
+  const objects = was.kind === 'vector' && layer.kind === 'vector' ? carriedObjects(was.objects, [], layer.objects) : []
+  return objects.length ? [{ ...layer, objects } as DrawLayer] : []
 }
 
 /** Brings what differs between `before` and `after` onto a third version; where both changed one thing, `after` holds. */
@@ -69,7 +79,7 @@ export function carryOver(before: DrawDocV2, after: DrawDocV2, onto: DrawDocV2):
   const layers = onto.layers.flatMap((layer): DrawLayer[] => {
     const was = old.get(layer.id)
     const is = next.get(layer.id)
-    if (!is) return was ? [] : [layer]
+    if (!is) return was ? addedOn(was, layer) : [layer]
     if (is === was) return [layer]
     if (layer.kind !== 'vector' || is.kind !== 'vector' || was?.kind !== 'vector') return [is]
     return [{ ...carriedFields(was, is, layer), objects: carriedObjects(was.objects, is.objects, layer.objects) }]
@@ -81,27 +91,26 @@ export function carryOver(before: DrawDocV2, after: DrawDocV2, onto: DrawDocV2):
   return made as unknown as DrawDocV2
 }
 
-/** A step leaves the words alone in which somebody else has written too. */
-function leaveWords(before: DrawDocV2, step: DrawDocV2, onto: DrawDocV2): [before: DrawDocV2, step: DrawDocV2] {
-  const written = new Map<string, DrawText>()
-  for (const { node } of walkDrawObjects(onto)) {
-    const was = node.type === 'text' ? findDrawObject(before, node.id)?.node : undefined
-    if (was?.type === 'text' && node.type === 'text' && was.text !== node.text) written.set(was.id, was)
+/** What somebody else has written or set in an object stays, also where the step puts it into a group, takes it out or takes it away. */
+function withTheirs(before: DrawDocV2, step: DrawDocV2, onto: DrawDocV2): [before: DrawDocV2, step: DrawDocV2] {
+  const changed = new Map<string, [was: DrawNode, now: DrawNode]>()
+  const written = new Set<string>()
+  for (const { node: now } of walkDrawObjects(onto)) {
+    const was = now.type === 'group' ? undefined : findDrawObject(before, now.id)?.node
+    if (!was || was === now || was.type !== now.type) continue
+    changed.set(now.id, [was, now])
+    if (was.type === 'text' && now.type === 'text' && was.text !== now.text && !findDrawObject(step, now.id)) written.add(now.id)
   }
-  if (!written.size) return [before, step]
-  const made = new Set([...written.keys()].filter((id) => !findDrawObject(step, id)))
-  const withWords = (object: DrawNode): DrawNode => {
-    const was = written.get(object.id)
-    if (object.type !== 'text' || !was) return object
-    const { lines: _, ...text } = object
-    return { ...text, text: was.text, ...(was.lines && { lines: was.lines }) }
+  const take = (object: DrawNode): DrawNode => {
+    const [was, now] = changed.get(object.id) ?? []
+    return was && now && object.type === now.type ? carriedFields(was, now, object) : object
   }
-  return [made.size ? removeDrawObjects(before, made) : before, changeObjects(step, new Set(written.keys()), withWords)]
+  return [written.size ? removeDrawObjects(before, written) : before, changeObjects(step, new Set(changed.keys()), take)]
 }
 
 /** The same for a step of the history. A painted layer is one picture: where somebody else has painted on it too, the step leaves it alone. */
 export function carryStep(shown: DrawDocV2, back: DrawDocV2, onto: DrawDocV2): DrawDocV2 {
-  const [before, step] = leaveWords(shown, back, onto)
+  const [before, step] = withTheirs(shown, back, onto)
   const old = byId(before.layers)
   const painted = new Set(
     onto.layers.filter((layer) => layer.kind !== 'vector' && old.has(layer.id) && old.get(layer.id) !== layer).map(({ id }) => id),
