@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
 import { answerCalls } from '../lib/api/fakeApi.ts'
+import { DocumentSaver } from '../lib/documentSaver/documentSaver.ts'
 import { noteLiveTwin } from '../lib/documents/liveTwins.ts'
 import type { LiveDocument } from './liveDocument.ts'
 import { RowOfDocument } from './rowOfDocument.ts'
@@ -47,3 +48,46 @@ test.each([true, false])(
     expect(taken).toEqual(isShared ? [[{ text: 'Bread' }, { text: 'Bread, cheese' }]] : [])
   },
 )
+
+test('a text that is taken back here is taken back for the others; a late copy of theirs that reads the same takes nothing away', async () => {
+  const stored = { id: 'list', title: 'List', orgId: 'market', body: { text: 'Bread' }, bodyRev: 1 }
+  const put = (text: string) => {
+    Object.assign(stored, { body: { text }, bodyRev: stored.bodyRev + 1 })
+    return structuredClone(stored) as never
+  }
+  answerCalls({
+    documents: {
+      get: () => structuredClone(stored) as never,
+      updateBody: (_id: string, body: unknown, rev: number) =>
+        (rev === stored.bodyRev
+          ? { ok: true, doc: put((body as { text: string }).text) }
+          : { ok: false, reason: 'stale', current: structuredClone(stored) }) as never,
+    },
+  })
+  const taken: string[] = []
+  const takeIn = async (...bodies: unknown[]) => void taken.push(bodies.map((body) => (body as { text: string }).text).join(' → '))
+  // All that is written here has been copied before.
+  const live = { isCopy: () => true, takeIn } as unknown as LiveDocument
+  const row = new RowOfDocument({ id: 'list', title: 'List', role: 'editor', orgId: 'market', body: '{}' } as LiveDocMeta)
+  const read = async () => {
+    await row.takeIn(live)
+    return taken.splice(0)
+  }
+  const write = async (text: string) => {
+    const saver = new DocumentSaver(structuredClone(stored))
+    saver.change({ text })
+    await saver.close()
+  }
+  expect(await read()).toEqual([])
+  await write('Bread, milk')
+  expect(await read()).toEqual(['Bread → Bread, milk'])
+  await write('Bread, m')
+  await write('Bread')
+  expect([await read(), await read()]).toEqual([['Bread, milk → Bread'], []])
+  put('Bread, milk')
+  expect(await read()).toEqual([])
+  // One that came unseen, with something written upon it.
+  put('Bread')
+  await write('')
+  expect(await read()).toEqual([])
+})
