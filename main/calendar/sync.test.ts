@@ -129,8 +129,9 @@ test('a feed shows its events, and keeps them when it answers with something els
   expect(getCalendar(id)?.lastSyncError).toBe('The calendar service answered 404 Not Found.')
   const away = await addCalendar({ provider: 'ics', name: 'Away', sourceRef: 'http://127.0.0.1:1/a.ics' })
   expect(away).toMatchObject({ result: { error: 'The calendar service could not be reached.' } })
+  updateCalendar((away.ok && away.calendar.id) || '', { enabled: false })
   const again = await addCalendar({ provider: 'ics', name: 'Club', sourceRef: 'http://127.0.0.1:1/a.ics' })
-  expect(again).toMatchObject({ calendar: { id: away.ok && away.calendar.id, name: 'Club' } })
+  expect(again).toMatchObject({ calendar: { id: away.ok && away.calendar.id, name: 'Club', enabled: true } })
 })
 
 test.each([

@@ -96,7 +96,7 @@ export async function addCalendar(draft: CalendarDraft): Promise<Result<{ calend
     ({ provider, sourceRef, lastSyncAt, lastSyncError }) =>
       provider === 'ics' && sourceRef === draft.sourceRef && !lastSyncAt && lastSyncError,
   )
-  const { id } = (unread && updateCalendar(unread.id, { name: draft.name })) ?? createCalendar(draft)
+  const { id } = (unread && updateCalendar(unread.id, { name: draft.name, enabled: true })) ?? createCalendar(draft)
   const result = await syncCalendar(id)
   const calendar = getCalendar(id)
   return calendar ? { ok: true, calendar, result } : { ok: false, error: GONE }
