@@ -4,6 +4,8 @@ import { joinAdditions } from './joinAdditions.ts'
 test.each([
   ['in the line and below it', 'Join us.', 'Join us.\nBring a bike', 'Join us. Dues are 40', 'Join us. Dues are 40\nBring a bike'],
   ['the other way round', 'Join us.', 'Join us. Dues are 40', 'Join us.\nBring a bike', 'Join us. Dues are 40\nBring a bike'],
+  ['a line begun below one that is written on', 'Join us.', 'Join us.\n', 'Join us. Dues are 40', 'Join us. Dues are 40\n'],
+  ['the same line begun by both', 'Join us.', 'Join us.\n', 'Join us.\nBring a bike', 'Join us.\nBring a bike'],
   ['before and behind', 'Join us.', 'Draft one. Join us.', 'Join us. Today.', 'Draft one. Join us. Today.'],
   [
     'words that had come already, the last one half written',

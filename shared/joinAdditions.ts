@@ -52,9 +52,12 @@ function joinPlace(old: string, own: string, other: string, { isFirst, isLast }:
 /** Whoever ends a word or goes on in a line comes before whoever begins a new one, so that both can go on without meeting again. */
 const orderOf = (text: string): number => (/^\S/.test(text) ? 0 : /^[^\S\n]*\S/.test(text) ? 1 : 2)
 
+/** A blank alone is in what the other one has added; so is a new line, where the other one has begun one too. */
+const isBlankIn = (text: string, blank: string): boolean => !blank.trim() && (!blank.includes('\n') || /^[^\S\n]*\n|\n\s*$/.test(text))
+
 function joinAdded(own: string, other: string, isLast: boolean): string {
-  if (!other.trim() || goesOn(own, other)) return own
-  if (!own.trim() || goesOn(other, own)) return other
+  if (isBlankIn(own, other) || goesOn(own, other)) return own
+  if (isBlankIn(other, own) || goesOn(other, own)) return other
   const [first, second] = orderOf(own) < orderOf(other) ? [own, other] : [other, own]
   // Whoever has just put a space goes on behind it.
   const before = isLast ? first.replace(/\n\s*$/, '') : first.trimEnd()

@@ -155,6 +155,18 @@ test('the Tab key between two cells that are typed before their sheet is there l
   useWidgetStore.setState({ widgets: [] })
 })
 
+test('a list that the Tab key closes gives the keyboard back to its widget, and no other widget takes it', () => {
+  document.body.innerHTML =
+    '<div data-canvas-world><p data-widget-id="w"></p><div data-widget-id="table"><input /></div></div><button>Row of a list</button>'
+  useWidgetStore.setState({ widgets: ['w', 'table'].map((id, y) => ({ id, x: 0, y, width: 9, height: 9 }) as Widget) })
+  find('button').addEventListener('keydown', () => find('input').focus())
+  find('button').focus()
+  type('Tab')
+  expect(document.activeElement).toBe(find('input'))
+  expect(useWidgetStore.getState().activeWidgetId).toBeNull()
+  useWidgetStore.setState({ widgets: [] })
+})
+
 test('what is typed after adding something without a text does not go into the widget written in before', async () => {
   core.answer({ snapshots: { create: () => null as never } })
   useViewStore.getState().goTask('desk')

@@ -48,8 +48,8 @@ function leaveDesk(world: Element, isBack: boolean) {
   beyond.at(isBack ? -1 : 0)?.focus()
 }
 
-/** Null while no press of the Tab key is moving the focus. */
-let isBack: boolean | null = null
+/** The press of the Tab key that is moving the focus. */
+let pressed: KeyboardEvent | null = null
 
 const COVER = '[aria-modal="true"], [role="menu"]'
 
@@ -69,13 +69,13 @@ function goOnFromActive({ target, shiftKey }: KeyboardEvent): boolean {
 
 function followKey(event: KeyboardEvent) {
   // On a busy computer the next keys come before the timer below.
-  isBack = null
+  pressed = null
   if (event.key !== 'Tab') return
   if (goOnFromActive(event)) return event.preventDefault()
-  isBack = event.shiftKey
+  pressed = event
   // The browser moves the focus right after the key.
   setTimeout(() => {
-    isBack = null
+    pressed = null
   })
 }
 
@@ -83,11 +83,12 @@ function followFocus({ target, relatedTarget }: FocusEvent) {
   const to = frameAround(target)
   const from = frameAround(relatedTarget)
   const world = to?.closest(WORLD)
-  if (isBack === null || !to || !world || isArranged()) return
+  // While the key is still heard, a list that it closes gives the focus back to the widget it belongs to.
+  if (pressed?.eventPhase !== Event.NONE || !to || !world || isArranged()) return
   // Among the controls of a widget that one has gone into.
   if (from === to && relatedTarget !== from) return
-  const back = isBack
-  isBack = null
+  const back = pressed.shiftKey
+  pressed = null
   const { widgets, activeWidgetId } = useWidgetStore.getState()
   const order = sortWidgetsInReadingOrder(widgets).map(({ id }) => id)
   const at = order.indexOf(from?.dataset.widgetId ?? (relatedTarget ? '' : (activeWidgetId ?? '')))

@@ -163,6 +163,12 @@ test('a name that was being typed when its desk was left is not open on coming b
   const left = renderHook(() => useIsRenaming('a'))
   act(() => setRenaming('a'))
   expect(left.result.current).toBe(true)
+  const forget = addFrameElement('a', document.createElement('div'))
   left.unmount()
+  const alive = renderHook(() => useIsRenaming('a'))
+  // The body has only come alive, with another field for the name.
+  expect(alive.result.current).toBe(true)
+  forget()
+  alive.unmount()
   expect(renderHook(() => useIsRenaming('a')).result.current).toBe(false)
 })

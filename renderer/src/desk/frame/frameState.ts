@@ -31,9 +31,12 @@ export function setRenaming(id: string | null) {
 const isAwake = (id: string) => hovered === id || useWidgetStore.getState().activeWidgetId === id
 
 export const useIsAwake = (id: string) => useWatched(watchers, id, () => isAwake(id))
-/** A field that goes away with its desk is told nothing more. Coming back, it would have the keyboard, and a stray letter for a name. */
+/**
+ * A field that goes away with its desk is told nothing more. Coming back, it would have the keyboard, and a stray letter for a name. When
+ * only the body comes alive, another field takes its place.
+ */
 export function useIsRenaming(id: string): boolean {
-  useEffect(() => () => void (renaming === id && setRenaming(null)), [id])
+  useEffect(() => () => void (renaming === id && !frameElement(id) && setRenaming(null)), [id])
   return useWatched(watchers, id, () => renaming === id)
 }
 

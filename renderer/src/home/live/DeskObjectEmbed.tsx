@@ -2,6 +2,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
+import { keepDraft } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
@@ -31,7 +32,10 @@ function useDeskObject(id: string | null): Widget | null | undefined {
     const take = (widget: Widget | null) => setChanged({ id, widget })
     const stop = onWidgetChange((widget, { type }) => widget.id === id && take(type === 'removed' ? null : widget))
     const stopOutside = api.widgets.onExternalChange(() => void api.widgets.get(id).then(take, () => {}))
+    // It is seen here: taking something back need not open its desk.
+    const forget = keepDraft(id, () => undefined)
     return () => {
+      forget()
       stop()
       stopOutside()
     }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { isOpenHere } from '../../lib/drafts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { cardForKind } from '../grid/useDropOnGrid.ts'
 import { DeskObjectEmbed } from './DeskObjectEmbed.tsx'
@@ -41,6 +42,8 @@ test('a card that is pointed at something else forgets what was gone', async () 
   expect(choose).toHaveBeenCalled()
   rerender(<DeskObjectEmbed deskId="d" widgetId="note" onChoose={choose} />)
   await screen.findByText('Open ↗')
+  // Undo has no need to go to its desk.
+  expect(isOpenHere('note')).toBe(true)
 })
 
 test('a document that is gone or has no editor says so, and only web addresses are opened', async () => {

@@ -121,6 +121,29 @@ test('words that could not be stored stay through news of others, and are stored
   expect(cellsShown(id)).toEqual(cellsStored(id))
 })
 
+test('words that are stored late leave what others have written since, and Undo takes them back', async () => {
+  const id = await tableOf('1', 'list')
+  const [first, second] = store().rows[id]?.map((row) => row.id) ?? []
+  const edit = (rowId = '', a = '', label?: string) => store().change(id, { cells: [{ id: rowId, cells: { a } }] }, label)
+  const full = () => {
+    throw new Error('The disk is full.')
+  }
+  core.answer({ tables: { change: full } })
+  await expect(edit(second, 'list of tents')).rejects.toThrow('disk')
+  await expect(edit(first, 'one')).rejects.toThrow('disk')
+  core.answer({ tables: { change: db.changeTable } })
+  db.updateRow(second ?? '', { cells: { a: 'long list' } })
+  await settle()
+  await edit(first, 'one two', 'Edit cell')
+  await settle()
+  expect(cellsStored(id)).toEqual([{ a: 'one two' }, { a: 'long list of tents' }])
+  expect(cellsShown(id)).toEqual(cellsStored(id))
+  await useUndoStore.getState().undo()
+  await settle()
+  expect(cellsStored(id)).toEqual([{ a: '1' }, { a: 'long list of tents' }])
+  expect(cellsShown(id)).toEqual(cellsStored(id))
+})
+
 test('what others write appears, and takes back nothing that is being typed', async () => {
   const id = await tableOf('1', '2')
   await settle()

@@ -47,6 +47,8 @@ interface TablesState {
    * Returns the new rows.
    */
   change(tableId: string, edit: TableEdit, label?: string, options?: ChangeOptions): Promise<TableRow[]>
+  /** Some table shows words that could not be stored yet. */
+  hasUnkept(): boolean
 }
 
 /** How far the list of a table is in step with the core. */
@@ -85,11 +87,18 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     return started
   }
 
-  /** What was written into rows and could not be stored. It stays in the list, and is sent again once another change was kept. */
-  const unkept = new Map<string, Cells>()
+  /**
+   * What was written into rows and could not be stored, and what stood there before. It stays in the list, and is sent again once
+   * another change was kept.
+   */
+  const unkept = new Map<string, { cells: Cells; began: Cells }>()
   const withUnkept = (row: TableRow): TableRow => {
     const own = unkept.get(row.id)
-    return own ? { ...row, cells: { ...row.cells, ...own } } : row
+    return own ? { ...row, cells: { ...row.cells, ...own.cells } } : row
+  }
+  const asStored = (row: TableRow): TableRow => {
+    const own = unkept.get(row.id)
+    return own ? { ...row, cells: { ...row.cells, ...own.began } } : row
   }
 
   function takeRows(id: string, list: readonly TableRow[]): readonly TableRow[] {
@@ -182,26 +191,37 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     api.tables.onChanged(onNews)
   }
 
-  /** `written`: in the list it has become something else meanwhile, or it still waits to be stored. */
-  function noteUnkept(id: string, { id: rowId, cells: written }: { id: string; cells: Cells }): void {
-    const shown = get().rows[id]?.find((row) => row.id === rowId)?.cells ?? {}
-    const lost = Object.entries(written).filter(([column, value]) => shown[column] === value)
-    if (lost.length) unkept.set(rowId, { ...unkept.get(rowId), ...Object.fromEntries(lost) })
+  type Patch = NonNullable<TableChange['cells']>[number]
+  /** What has become something else in the list meanwhile is sent by whoever wrote that. */
+  function noteUnkept(id: string, patches: readonly Patch[]): void {
+    const list = new Map(get().rows[id]?.map((row) => [row.id, row.cells]))
+    for (const { id: rowId, cells: written, began = {} } of patches) {
+      const own = unkept.get(rowId) ?? { cells: {}, began: {} }
+      const lost = Object.keys(written).filter((column) => list.get(rowId)?.[column] === written[column])
+      const withLost = (before: Cells, from: Cells) => ({ ...before, ...Object.fromEntries(lost.map((column) => [column, from[column]])) })
+      if (lost.length) unkept.set(rowId, { cells: withLost(own.cells, written), began: withLost(own.began, began) })
+    }
   }
-  function supersede({ id: rowId, cells: written }: { id: string; cells: Cells }): void {
-    const rest = Object.entries(unkept.get(rowId) ?? {}).filter(([column]) => !Object.hasOwn(written, column))
-    if (rest.length) unkept.set(rowId, Object.fromEntries(rest))
+  function supersede({ id: rowId, cells: written }: Patch): void {
+    const own = unkept.get(rowId)
+    if (!own) return
+    const rest = (cells: Cells) => Object.fromEntries(Object.entries(cells).filter(([column]) => !Object.hasOwn(written, column)))
+    const cells = rest(own.cells)
+    if (Object.keys(cells).length) unkept.set(rowId, { cells, began: rest(own.began) })
     else unkept.delete(rowId)
   }
-  /** Each row by itself: one that is refused for its own sake holds up no other. */
+  /** How often it is being tried just now. */
+  let storing = 0
   async function storeUnkept(id: string): Promise<void> {
-    for (const row of get().rows[id] ?? []) {
-      const cells = unkept.get(row.id)
-      if (!cells) continue
-      const patch = { id: row.id, cells }
-      unkept.delete(row.id)
-      await send(id, () => api.tables.change(id, { cells: [patch] })).catch(() => noteUnkept(id, patch))
-    }
+    const cells = (get().rows[id] ?? []).flatMap((row): Patch[] => {
+      const own = unkept.get(row.id)
+      return own ? [{ id: row.id, ...own }] : []
+    })
+    if (!cells.length) return
+    for (const patch of cells) unkept.delete(patch.id)
+    storing++
+    await send(id, () => api.tables.change(id, { cells })).catch(() => noteUnkept(id, cells))
+    storing--
   }
   /** What the step being undone or redone has written last. Of what is typed at a stretch only its ends are kept. */
   let replayed: { step: symbol; cells: NonNullable<TableChange['cells']> } | null = null
@@ -209,19 +229,19 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
   /** Shows the step, sends it, and returns the one that takes it back. `from`: the cells that it takes back; what others joined to them stays. */
   async function run(id: string, step: TableStep, from?: TableChange['cells']): Promise<TableStep> {
     const state = { table: get().tables[id], rows: get().rows[id] ?? [] }
-    const back = inverseOf(state, step)
-    const { table, rows } = applyStep(state, step)
+    const back = inverseOf(unkept.size ? { ...state, rows: state.rows.map(asStored) } : state, step)
+    const { table, rows } = applyStep(state, { ...step, rows: step.rows.map(withUnkept) })
     const { title, schema, cells = [], create = [], remove = [], order } = step.change
     if (table && table !== state.table) putTable(table)
     if (rows !== state.rows) putRows(id, rows)
     const began = new Map((from ?? back.change.cells)?.map((patch) => [patch.id, patch.cells]))
-    const withBegan = (patch: { id: string; cells: Cells }) => {
-      const old = unkept.has(patch.id) ? undefined : began.get(patch.id)
-      return old ? { ...patch, began: old } : patch
-    }
+    const written = cells.map((patch): Patch => {
+      const old = began.get(patch.id)
+      return old ? { ...patch, began: { ...old, ...unkept.get(patch.id)?.began } } : patch
+    })
     const sent = {
       ...step.change,
-      ...(cells.length > 0 && { cells: cells.map(withBegan) }),
+      ...(cells.length > 0 && { cells: written }),
       ...(order && { order: rows.map((row) => row.id) }),
     }
     cells.forEach(supersede)
@@ -229,9 +249,9 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     if (title !== undefined || schema) emitTableAttrs(id, { ...(title !== undefined && { title }), ...(schema && { schema }) })
     try {
       await send(id, () => api.tables.change(id, sent))
-      if (unkept.size) void storeUnkept(id)
+      if (unkept.size) await storeUnkept(id)
     } catch (error) {
-      for (const patch of cells) noteUnkept(id, patch)
+      noteUnkept(id, written)
       // Rows that were not made must not stay in the list, where they would take words that are never saved.
       const made = new Set(step.rows.map((row) => row.id))
       if (made.size)
@@ -370,5 +390,6 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       emitRowDelete(rowId)
     },
     change,
+    hasUnkept: () => storing > 0 || unkept.size > 0,
   }
 })

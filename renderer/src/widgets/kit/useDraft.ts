@@ -4,7 +4,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { keepDraft } from '../../lib/drafts.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { type DraftForm, WidgetDraft } from './draft.ts'
-import { mergeFields } from './mergeEdits.ts'
+import { mergeElements } from './mergeEdits.ts'
 
 /**
  * For editors that keep their text themselves: `touch()` after each change, `watch()` to take in text from elsewhere.
@@ -44,9 +44,9 @@ const asText = { read: (content: string) => content, write: (text: string) => te
 export const useTextDraft = (widget: Pick<Widget, 'id' | 'content'>, delay?: number): DraftState<string> =>
   useDraft(widget, delay === undefined ? asText : { ...asText, delay })
 
-/** Content that is a JSON object. `read` normalises any text into a whole value. */
+/** Content that is a JSON object, with lists to which others may add at the same time. `read` normalises any text into a whole value. */
 export const useJsonDraft = <T extends object>(
   widget: Pick<Widget, 'id' | 'content'>,
   read: (content: string) => T,
   delay?: number,
-): DraftState<T> => useDraft<T>(widget, { read, write: (value) => JSON.stringify(value), merge: mergeFields, delay })
+): DraftState<T> => useDraft<T>(widget, { read, write: (value) => JSON.stringify(value), merge: mergeElements, delay })

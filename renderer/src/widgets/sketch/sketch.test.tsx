@@ -124,6 +124,17 @@ test('a new form begins in its design, and what is filled in is saved, and a ste
   expect(values()).toEqual(['Mira'])
 })
 
+test('what others fill in while one types in the same form stays', async () => {
+  const fields = ['Name', 'Town'].map((label, at) => ({ ...newField('text', at), id: label, label }))
+  const filled = (...values: (string | undefined)[]) =>
+    JSON.stringify({ title: '', fields: fields.map((field, at) => ({ ...field, value: values[at] })) })
+  const block = widget('custom-block', filled())
+  const { rerender } = render(<CustomBlockWidget widget={block} />)
+  fireEvent.change(screen.getByRole('textbox', { name: 'Name' }), { target: { value: 'Mira' } })
+  rerender(<CustomBlockWidget widget={{ ...block, content: filled(undefined, 'Graz') }} />)
+  await expect.poll(() => readCustomBlock(saved.at(-1) ?? '').fields.map(({ value }) => value)).toEqual(['Mira', 'Graz'])
+})
+
 test('a deleted field of a form comes back with its words, beside what was written since', async () => {
   const form = {
     title: '',
