@@ -4,9 +4,9 @@ import { api } from '../../lib/api/index.ts'
 import { openMention } from '../../lib/mentions/openMention.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { revealInDocument } from '../../lib/services/openText.ts'
+import { openDeskOrTask } from '../../lib/services/searchHits.ts'
 import { showDesk } from '../../lib/services/showDesk.ts'
 import { peekAt } from '../../lib/services/sourcePeek.ts'
-import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -15,11 +15,6 @@ import { useChatStore } from '../store/chatStore.ts'
 
 /** Only appointments of these weeks are cited, but an answer may be read much later. */
 const YEAR_MS = 366 * 24 * 60 * 60 * 1000
-
-function openDesk(taskId: string) {
-  useNodeStore.getState().setActive(taskId)
-  useViewStore.getState().goTask(taskId)
-}
 
 /** `passage`: what the answer rests on, to be shown where it stands. */
 export async function openCitedSource(target: SourceTarget, passage = ''): Promise<void> {
@@ -44,7 +39,7 @@ async function open(target: SourceTarget, passage: string): Promise<void> {
     case 'url':
       return useWebPanel.getState().openWeb(target.url)
     case 'desk':
-      return openDesk(target.id)
+      return openDeskOrTask(target.id)
     case 'widget': {
       const widget = await api.widgets.get(target.id)
       if (!widget) return void showNotice({ text: 'This is no longer there.', icon: 'info' }, 6000)
