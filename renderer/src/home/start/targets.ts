@@ -3,7 +3,7 @@ import type { Node } from '../../../../shared/records/node.ts'
 import type { AddressIntent, TitledTarget } from '../../../../shared/webAddress/addressIntents.ts'
 import { assistant } from '../../lib/services/assistant.ts'
 import { runLauncherAction } from '../../lib/services/launcher.ts'
-import { openDeskById } from '../../lib/services/searchHits.ts'
+import { openDeskById, openDeskOrTask } from '../../lib/services/searchHits.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -22,7 +22,7 @@ export function goToTargets(nodes: readonly Node[]): TitledTarget[] {
 export function runStartTarget(intent: Exclude<AddressIntent, { kind: 'ask' }>) {
   if (intent.kind !== 'goto') return runLauncherAction({ ...intent, label: '' })
   const { target } = intent
-  if (target.kind === 'desk') useNodeStore.getState().setActive(target.id)
+  if (target.kind === 'desk') return void openDeskOrTask(target.id)
   runLauncherAction({ kind: 'goto', label: target.title, url: target.id, target })
 }
 
@@ -46,7 +46,7 @@ export function openPickerRow({ type, id, taskId }: PickerRow): void {
     vault: view.goVault,
   }
   if (type === 'page') pages[id]?.()
-  else if (type === 'task') openDeskById(id)
+  else if (type === 'task') void openDeskOrTask(id)
   else if (type === 'folder') view.goProject(id)
   else if (type === 'document') view.goDocument(id)
   else if (type === 'file') view.goFiles({ entryId: id })

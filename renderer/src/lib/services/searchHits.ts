@@ -1,5 +1,6 @@
 // How a result of the search is shown, and where it leads.
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
+import { api } from '../api/index.ts'
 import type { Tone } from '../kit/tones.ts'
 import { useNodeStore } from '../stores/nodes.ts'
 import { hasScreen } from '../view/screen.ts'
@@ -65,11 +66,21 @@ export function openDeskById(id: string): void {
   useViewStore.getState().goTask(id)
 }
 
+/** A task of a desk has a desk of its own, which is empty until somebody works there: then the task is what was looked for. */
+export async function openDeskOrTask(id: string): Promise<void> {
+  const { nodes } = useNodeStore.getState()
+  const parentId = nodes.find((node) => node.id === id)?.parentId
+  const isOfDesk = nodes.some((node) => node.id === parentId && node.kind === 'task')
+  const counts: Record<string, number> = isOfDesk ? await api.widgets.countsByTask([id]).catch(() => ({})) : {}
+  if (isOfDesk && !counts[id]) openFocusItem(id)
+  else openDeskById(id)
+}
+
 export function openSearchHit({ type, id, taskId, startMs }: Pick<SearchHit, 'type' | 'id' | 'taskId' | 'startMs'>): void {
   const view = useViewStore.getState()
   const openers: Record<SearchHit['type'], () => void> = {
     folder: () => view.goProject(id),
-    task: () => openDeskById(id),
+    task: () => void openDeskOrTask(id),
     widget: () => taskId && showOnDesk(taskId, id),
     'table-row': () => taskId && showOnDesk(taskId, ({ kind, content }) => kind === 'table' && content.includes(id)),
     document: () => view.goDocument(id),
