@@ -79,7 +79,11 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
     // Somebody who fills a row by typing has chosen with the letter, if there is such a row.
     const row = event.target as HTMLElement
     const isChosen = row.getAttribute('aria-checked') === 'true'
-    if (event.key === 'Tab' && typed?.trim() && !isChosen && findRow(event.currentTarget, typed.trim())) row.click()
+    const { text: name, at: lastTyped } = word.current
+    const isNamed = typed?.trim()
+      ? !!findRow(event.currentTarget, typed.trim())
+      : name !== '' && Number.isFinite(lastTyped) && nameOf(row).startsWith(name.toLowerCase())
+    if (event.key === 'Tab' && isNamed && !isChosen) row.click()
     // Nobody writes a name to take it away.
     if (event.key === 'Enter' && typed?.trim() && isChosen && nameOf(row).startsWith(word.current.text.toLowerCase())) {
       event.preventDefault()
@@ -98,13 +102,17 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
     if (found) found.focus()
     else onUnknown?.(text)
   }
+  // What is typed after a choice is the next name, however soon it comes.
+  const endWord = () => {
+    word.current.at = Number.NEGATIVE_INFINITY
+  }
   return (
     <Popover anchor={anchor} onClose={onClose} label={label} layer="menu" className={styles.popover}>
       {head}
       {empty ? (
         <p className={styles.empty}>{empty}</p>
       ) : (
-        <div ref={list} role="menu" tabIndex={-1} aria-label={label} className={styles.list} onKeyDown={onKeyDown}>
+        <div ref={list} role="menu" tabIndex={-1} aria-label={label} className={styles.list} onKeyDown={onKeyDown} onClick={endWord}>
           {children}
         </div>
       )}

@@ -142,17 +142,19 @@ test('a choice that is gone shows as none, and can be cleared', async () => {
 })
 
 test.each([
-  ['Orchard', 'a'],
-  ['Roof', 'c'],
-  ['Roof 2', 'd'],
-  ['rr', 'd'],
+  ['Orchard{Enter}', ['a']],
+  ['Roof{Enter}', ['c']],
+  ['Roof 2{Enter}', ['d']],
+  ['rr{Enter}', ['d']],
+  ['Roof 2{Tab}', ['d']],
+  ['Roof{ArrowUp}{Tab}', []],
 ])('the name of an option that is typed in its list chooses it: %s', async (typed, chosen) => {
   const user = userEvent.setup()
   const options = ['Orchard', 'Forest', 'Roof', 'Roof 2'].map((label, at) => ({ id: 'abcd'.charAt(at), label }))
   const commits = show('single-select', null, { options })
   await user.click(screen.getByRole('button', { name: 'Field: none' }))
-  await user.keyboard(`${typed}{Enter}`)
-  expect(commits).toEqual([chosen])
+  await user.keyboard(typed)
+  expect(commits).toEqual(chosen)
 })
 
 test.each([
@@ -189,6 +191,15 @@ test.each([
   render(<FieldEditor def={def} value={first} variant="cell" autoFocus typed="T" onCommit={(value) => commits.push(value)} />)
   await userEvent.setup().keyboard(`ractor${key}`)
   expect(commits).toEqual(expected)
+})
+
+test('names typed one after the other into a list of several are chosen each for itself', async () => {
+  const user = userEvent.setup()
+  const options = ['Basic', 'Radio', 'Pump'].map((label) => ({ id: label, label }))
+  const commits = show('multi-select', [], { options })
+  await user.click(screen.getByRole('button', { name: 'Field: none' }))
+  await user.keyboard('Basic{Enter}Radio{Enter}')
+  expect(commits).toEqual([['Basic'], ['Basic', 'Radio']])
 })
 
 test('links to rows that are gone stay in the value, and an empty row is none to link to', async () => {
