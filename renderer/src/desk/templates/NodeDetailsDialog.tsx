@@ -193,6 +193,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
               </SelectField>
               {place === NEW_ROOM && (
                 <TextField
+                  ref={selectKept}
                   label="Name of the new room"
                   autoFocus
                   value={roomName}

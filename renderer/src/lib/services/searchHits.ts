@@ -3,6 +3,7 @@ import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { api } from '../api/index.ts'
 import type { Tone } from '../kit/tones.ts'
 import { useNodeStore } from '../stores/nodes.ts'
+import { useWorkItemStore } from '../stores/workItems.ts'
 import { hasScreen } from '../view/screen.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import type { ViewKind } from '../view/views.ts'
@@ -66,11 +67,15 @@ export function openDeskById(id: string): void {
   useViewStore.getState().goTask(id)
 }
 
-/** A task of a desk has a desk of its own, which is empty until somebody works there: then the task is what was looked for. */
+/**
+ * A task of a desk has a desk of its own, which is empty until somebody works there: then the task is what was looked for. One that is
+ * archived, or for somebody else, has only its desk.
+ */
 export async function openDeskOrTask(id: string): Promise<void> {
   const { nodes } = useNodeStore.getState()
   const parentId = nodes.find((node) => node.id === id)?.parentId
-  const isOfDesk = nodes.some((node) => node.id === parentId && node.kind === 'task')
+  const isInFocus = useWorkItemStore.getState().items.some((item) => item.id === id)
+  const isOfDesk = isInFocus && nodes.some((node) => node.id === parentId && node.kind === 'task')
   const counts: Record<string, number> = isOfDesk ? await api.widgets.countsByTask([id]).catch(() => ({})) : {}
   if (isOfDesk && !counts[id]) openFocusItem(id)
   else openDeskById(id)
