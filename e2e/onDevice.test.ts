@@ -15,7 +15,8 @@ import { type Application, startApplication } from './application.ts'
 
 const { folder, end } = testFolder()
 /** Long enough to be interrupted. */
-const WORDS = Array.from({ length: 150 }, (_, at) => `▁word${at}`)
+const words = (length: number) => Array.from({ length }, (_, at) => `▁word${at}`)
+const WORDS = words(150)
 /** Of a model that reads tens of thousands of letters. */
 const PATIENCE = { timeout: 200_000 }
 /** Reads its prompt letter by letter, so it needs much room. */
@@ -64,7 +65,7 @@ async function makeModels(): Promise<string> {
   }
   chatModel(
     path('small'),
-    [piecesOf('I help you keep track.'), ['{"reply":"', ...piecesOf('The roof is done on Friday'), ...WORDS, '"}']],
+    [piecesOf('I help you keep track.'), ['{"reply":"', ...piecesOf('The roof is done on Friday'), ...words(600), '"}']],
     CONTEXT,
   )
   chatModel(
