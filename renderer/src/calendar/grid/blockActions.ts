@@ -5,7 +5,6 @@ import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
-import { openFocusItem } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -13,6 +12,7 @@ import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { setBlockStatus } from '../../lib/services/blockStatus.ts'
 import { meetingRooms } from '../../lib/services/meetingRoom.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
+import { openTaskItem } from '../../lib/services/searchHits.ts'
 import { playPowerUp } from '../../lib/sound/sounds.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -54,11 +54,7 @@ export function openNode(node: LinkedNode): void {
 export async function openBlock(block: TimeBlock, linked: LinkedNode | undefined, edit: (block: TimeBlock) => void): Promise<void> {
   if (block.meeting || !linked) return edit(block)
   if (linked.kind !== 'work_item') return openNode(linked)
-  // A task that was given a desk is worked on there.
-  const task = useNodeStore.getState().nodes.find(({ id }) => id === linked.id)
-  const counts: Record<string, number> = task ? await api.widgets.countsByTask([task.id]).catch(() => ({})) : {}
-  if (task && counts[task.id]) openNode(task)
-  else openFocusItem(linked.id)
+  return openTaskItem(linked.id)
 }
 
 /** Closes the item the way its kind is closed; the time counts as done when the item is. */

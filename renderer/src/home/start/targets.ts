@@ -22,7 +22,7 @@ export function goToTargets(nodes: readonly Node[]): TitledTarget[] {
 export function runStartTarget(intent: Exclude<AddressIntent, { kind: 'ask' }>) {
   if (intent.kind !== 'goto') return runLauncherAction({ ...intent, label: '' })
   const { target } = intent
-  if (target.kind === 'desk') return void openDeskOrTask(target.id)
+  if (target.kind === 'desk') return openDeskOrTask(target.id)
   runLauncherAction({ kind: 'goto', label: target.title, url: target.id, target })
 }
 
@@ -46,7 +46,7 @@ export function openPickerRow({ type, id, taskId }: PickerRow): void {
     vault: view.goVault,
   }
   if (type === 'page') pages[id]?.()
-  else if (type === 'task') void openDeskOrTask(id)
+  else if (type === 'task') openDeskOrTask(id)
   else if (type === 'folder') view.goProject(id)
   else if (type === 'document') view.goDocument(id)
   else if (type === 'file') view.goFiles({ entryId: id })

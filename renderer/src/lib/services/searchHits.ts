@@ -67,17 +67,20 @@ export function openDeskById(id: string): void {
   useViewStore.getState().goTask(id)
 }
 
-/**
- * A task of a desk has a desk of its own, which is empty until somebody works there: then the task is what was looked for. One that is
- * archived, or for somebody else, has only its desk.
- */
-export async function openDeskOrTask(id: string): Promise<void> {
+/** A task that was given a desk is worked on there. */
+export async function openTaskItem(id: string): Promise<void> {
+  const isNode = useNodeStore.getState().nodes.some((node) => node.id === id)
+  const counts: Record<string, number> = isNode ? await api.widgets.countsByTask([id]).catch(() => ({})) : {}
+  if (counts[id]) openDeskById(id)
+  else openFocusItem(id)
+}
+
+/** A task of a desk that is archived, or for somebody else, has only its desk. */
+export function openDeskOrTask(id: string): void {
   const { nodes } = useNodeStore.getState()
   const parentId = nodes.find((node) => node.id === id)?.parentId
-  const isInFocus = useWorkItemStore.getState().items.some((item) => item.id === id)
-  const isOfDesk = isInFocus && nodes.some((node) => node.id === parentId && node.kind === 'task')
-  const counts: Record<string, number> = isOfDesk ? await api.widgets.countsByTask([id]).catch(() => ({})) : {}
-  if (isOfDesk && !counts[id]) openFocusItem(id)
+  const isOfDesk = nodes.some((node) => node.id === parentId && node.kind === 'task')
+  if (isOfDesk && useWorkItemStore.getState().items.some((item) => item.id === id)) void openTaskItem(id)
   else openDeskById(id)
 }
 
@@ -85,7 +88,7 @@ export function openSearchHit({ type, id, taskId, startMs }: Pick<SearchHit, 'ty
   const view = useViewStore.getState()
   const openers: Record<SearchHit['type'], () => void> = {
     folder: () => view.goProject(id),
-    task: () => void openDeskOrTask(id),
+    task: () => openDeskOrTask(id),
     widget: () => taskId && showOnDesk(taskId, id),
     'table-row': () => taskId && showOnDesk(taskId, ({ kind, content }) => kind === 'table' && content.includes(id)),
     document: () => view.goDocument(id),
