@@ -48,6 +48,7 @@ export async function openFilledDesk(page: Page): Promise<string> {
     return desk.id
   })()`)
   await page.getByTestId('desk-canvas').waitFor()
+  await page.waitForFunction('__zvWidgets.getState().widgets.length === 60')
   return deskId
 }
 

@@ -1,14 +1,28 @@
 // A widget as the desktop draws it, as markup that shows and can do nothing.
 import { createRoot } from 'react-dom/client'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { WidgetOutputView } from '../../lib/widgetFrame/InlineWidgetBody.tsx'
 import { MOST_CAPTURED_LETTERS, readStaticHtml } from './staticHtml.ts'
 
-const SETTLE_MS = 1200
+/** Without a new element for this long, a widget is drawn. A busy computer needs its time to read what the widget shows. */
+const REST_MS = 1200
+const LONGEST_MS = 15_000
 const PROBE_LETTERS = 24
 /** Points of a picture for each one on the page. */
 const SHARPNESS = 1.5
 const PROBED = new Set(['sticky', 'note', 'markdown'])
+
+const after = (ms: number) => new Promise<void>((done) => setTimeout(done, ms))
+
+async function comeToRest(frame: HTMLElement): Promise<void> {
+  let changedAt = Date.now()
+  const changes = new MutationObserver(() => (changedAt = Date.now()))
+  changes.observe(frame, { childList: true, subtree: true })
+  const end = changedAt + LONGEST_MS
+  for (let now = changedAt; now < end && now - changedAt < REST_MS; now = Date.now()) await after(changedAt + REST_MS - now)
+  changes.disconnect()
+}
 
 /** A page is light for everybody, whatever the window is now. */
 function makeLight(frame: HTMLElement): void {
@@ -28,7 +42,7 @@ async function takePictures(frame: HTMLElement): Promise<void> {
   // Out of sight, a picture that waits until it is seen would never come.
   for (const picture of pictures) picture.loading = 'eager'
   const come = Promise.allSettled(pictures.map(async (picture) => picture.decode()))
-  await Promise.race([come, new Promise((done) => setTimeout(done, SETTLE_MS))])
+  await Promise.race([come, after(LONGEST_MS)])
   let room = MOST_CAPTURED_LETTERS / 2
   for (const picture of pictures) {
     const { naturalWidth, naturalHeight, clientWidth, clientHeight } = picture
@@ -62,12 +76,13 @@ export async function captureWidgetHtml(widget: Widget): Promise<string | null> 
   document.body.append(frame)
   const root = createRoot(frame)
   try {
+    await bodyOfKind(kind)?.load()
     root.render(
       <div style={{ display: 'flex', flexDirection: 'column', height: '100%', background: 'var(--surface)', color: 'var(--text)' }}>
         <WidgetOutputView widget={widget} />
       </div>,
     )
-    await new Promise((done) => setTimeout(done, SETTLE_MS))
+    await comeToRest(frame)
     await takePictures(frame)
     const html = readStaticHtml(frame, PROBED.has(kind) ? content.trim().slice(0, PROBE_LETTERS) : '')
     return html && html.length <= MOST_CAPTURED_LETTERS ? PAGE + html : null
