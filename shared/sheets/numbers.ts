@@ -20,7 +20,8 @@ const AMOUNT = new RegExp(`^(\\()?([-+])?(?:${SIGN}\\s*)?([-+])?(${DIGITS})\\s*(
 const FORMS: readonly (readonly [form: RegExp, decimalMark: string])[] = [
   [/^\d*\.?\d+$/, '.'],
   [/^(?:0|\d{4,}),\d+$|^\d+,(?:\d{1,2}|\d{4,})$/, ','],
-  [/^\d{1,3}([, '’\u00a0\u202f])\d{3}(?:\1\d{3})*(?:\.\d+)?$/, '.'],
+  // "030 123 456" is a telephone number.
+  [/^(?!0)\d{1,3}([, '’\u00a0\u202f])\d{3}(?:\1\d{3})*(?:\.\d+)?$/, '.'],
   [/^\d{1,3}([. '’\u00a0\u202f])\d{3}(?:\1\d{3})*,\d+$/, ','],
   [/^\d{1,3}\.\d{3}\.\d{3}$/, ''],
 ]
@@ -37,6 +38,8 @@ const MINUS_BEHIND = /^([^-]*[.,]\d\d) ?-(?=\D*$)/
 /** "12,-" and "12.–", as prices are written that have no cents. */
 const DASH_FOR_CENTS = /(\d[.,])(?:--?|[–—])(?=\D*$)/
 const LONGEST_AMOUNT = 40
+/** "+34 612 345 678". */
+const TELEPHONE = /^\+\d[\d \u00a0\u202f]{9,}$/
 const isLetter = (code: number) => (code | 32) > 96 && (code | 32) < 123
 const isCapital = (code: number) => code > 64 && code < 91
 /** Most texts are words, and every sum and lookup asks them: "EUR 5" and "R$5" are known by their first two letters. */
@@ -55,7 +58,7 @@ export function readWrittenAmount(text: string): number | undefined {
       .replace(DASH_FOR_CENTS, (_, whole: string) => `${whole}00`)
       .replace(MINUS_BEHIND, '-$1'),
   )
-  if (!match) return undefined
+  if (!match || TELEPHONE.test(text.trim())) return undefined
   const [, opened, before, within, digits = '', percent, closed] = match
   const size = readDigits(digits)
   if (size === undefined || !opened !== !closed || (before && within)) return undefined

@@ -2,7 +2,7 @@
 // workbook, formats, merges, sizes, groups, filters, rules, charts, pivots, widgets and what is printed.
 import { columnLetters, formatRange, MAX_COLUMNS, MAX_ROWS, parseRange, type Rect, remapColumnNames } from './address.ts'
 import type { Merge, OutlineGroup, PivotSpec, PlacedWidget, Sheet, SheetBody } from './body.ts'
-import { type IndexMap, remapWorkbookRefs } from './language/rewrite.ts'
+import { type IndexMap, readAddedLines, remapWorkbookRefs } from './language/rewrite.ts'
 
 export type Line = 'row' | 'col'
 const same: IndexMap = (index) => index
@@ -269,7 +269,7 @@ const countOf = (sheet: Sheet | undefined, kind: Line) => (kind === 'row' ? shee
 export function insertLines(body: SheetBody, tab: number, kind: Line, at: number, many = 1): SheetBody {
   const count = countOf(body.sheets[tab], kind)
   if (count + many > (kind === 'row' ? MAX_ROWS : MAX_COLUMNS)) return body
-  return arrange(body, tab, kind, insertion(count, at, many))
+  return readAddedLines(arrange(body, tab, kind, insertion(count, at, many)), { tab, kind, at, many })
 }
 
 /** A sheet keeps at least one row and one column. */

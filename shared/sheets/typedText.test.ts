@@ -82,12 +82,16 @@ test('workbook files get plain numbers that show the same, and telephone numbers
     ['$45.20', '(555)'],
     ['(50)', '555 123'],
     ['8%', '=A1'],
+    ['+34 612 345 678', ''],
+    ['030 123 456', ''],
   ]
   const told = withPlainAmounts({ id: 'a', name: 'A', columns: ['A', 'B'], rows, formats: { '2,0': { bold: true } } })
   expect(told.rows).toEqual([
     ['45.2', '(555)'],
     ['-50', '555 123'],
     ['0.08', '=A1'],
+    ['+34 612 345 678', ''],
+    ['030 123 456', ''],
   ])
   expect(told.formats).toEqual({
     '0,0': { numFmt: { kind: 'currency', decimals: 2, symbol: '$' } },

@@ -181,6 +181,50 @@ export function remapWorkbookRefs(body: SheetBody, changed: number, rows: IndexM
   return body.names ? { ...body, sheets, names: remapNames(body.names, rows, columns, tab, sheets.length === 1) } : { ...body, sheets }
 }
 
+interface AddedLines {
+  tab: number
+  kind: 'row' | 'col'
+  at: number
+  many: number
+}
+/**
+ * A line that was just put between a total and the last one it reads belongs to what it counts, and so it does wherever else exactly these
+ * cells are read. `=B2/SUM(B2:B9)` in C2 is no total: a column that is put before it has nothing to do with B.
+ */
+export function readAddedLines(body: SheetBody, { tab, kind, at, many }: AddedLines): SheetBody {
+  const sheet = body.sheets[tab]
+  if (!sheet) return body
+  const isOfTab = ({ sheet: name }: RangeNode, home: number) => (name === undefined ? home === tab : sameName(name, sheet.name))
+  const endsHere = ({ r1, c1, r2, c2 }: RangeNode) =>
+    kind === 'row' ? r2 === at - 1 && (r1 < r2 || c1 === c2) : c2 === at - 1 && (c1 < c2 || r1 === r2)
+  const cellsOf = ({ r1, c1, r2, c2 }: RangeNode) => [r1, c1, r2, c2].join()
+  const change = (text: string, home: number, to: (node: RangeNode) => RangeNode) =>
+    text.includes(':') && (kind === 'col' || text.includes(String(at)))
+      ? rewrite(text, (node) => (node.kind === 'range' && endsHere(node) && isOfTab(node, home) ? to(node) : node))
+      : text
+  const counted = new Set<string>()
+  const besideIt = kind === 'row' ? (sheet.rows[at + many] ?? []) : sheet.rows.map((row) => row[at + many] ?? '')
+  for (const text of besideIt)
+    if (text.trimStart().startsWith('='))
+      change(text, tab, (node) => {
+        counted.add(cellsOf(node))
+        return node
+      })
+  if (!counted.size) return body
+  const sheets = body.sheets.map((one, home) =>
+    rewriteFormulas(one, (text) => {
+      let hasGrown = false
+      const grown = change(text, home, (node) => {
+        if (!counted.has(cellsOf(node))) return node
+        hasGrown = true
+        return kind === 'row' ? { ...node, r2: node.r2 + many } : { ...node, c2: node.c2 + many }
+      })
+      return hasGrown ? grown : text
+    }),
+  )
+  return { ...body, sheets }
+}
+
 export interface CellMove {
   from: Rect & { tab: number }
   to: { tab: number; r: number; c: number }

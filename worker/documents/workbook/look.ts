@@ -12,6 +12,14 @@ const decimalsOf = (code: string): number => /\.(0+)/.exec(code)?.[1]?.length ??
 const hasTime = (code: string): boolean => /[hs]/i.test(code.replace(/"[^"]*"|\\.|\[\$[^\]]*\]|\[[a-z]{3,}\d*\]/gi, ''))
 
 /** Of a code with several parts, the first one is that of ordinary numbers. */
+/** Currencies that are written with letters. */
+const IN_LETTERS =
+  /"\s*((?:AUD|BRL|CAD|CHF|CNY|CZK|DKK|EUR|GBP|HUF|INR|JPY|NOK|NZD|PLN|RON|SEK|TRY|USD|ZAR)|S?Fr\.?|kr\.?|zł|Kč|Ft|lei)\s*"/u
+
+/** "kg" of `0.0" kg"`: there is no such format here. */
+export const hidesWords = (code: unknown): boolean =>
+  typeof code === 'string' && /"[^"]*\p{L}[^"]*"/u.test(code) && !SSF.is_date(code) && mapNumFmt(code)?.kind !== 'currency'
+
 export function mapNumFmt(code: string | undefined): NumberFormat | undefined {
   if (!code || /^general$/i.test(code)) return undefined
   // A time is written out in its cell, and the format of days would hide it.
@@ -23,9 +31,13 @@ export function mapNumFmt(code: string | undefined): NumberFormat | undefined {
   const symbol =
     /\[\$([^\]-]+)[^\]]*\]/.exec(part)?.[1] ??
     /"([^"]*\p{Sc}[^"]*)"/u.exec(part)?.[1]?.trim() ??
+    IN_LETTERS.exec(part)?.[1] ??
     /\p{Sc}/u.exec(part)?.[0] ??
     (/\bUSD\b/i.test(part) ? '$' : undefined)
-  if (symbol) return { kind: 'currency', decimals: decimalsOf(signs.replace(/\[[^\]]*\]/g, '')), symbol }
+  if (symbol) {
+    const apart = /^[\p{L}.]+$/u.test(symbol) ? `${symbol} ` : symbol
+    return { kind: 'currency', decimals: decimalsOf(signs.replace(/\[[^\]]*\]/g, '')), symbol: apart }
+  }
   if (/#,##0|0\.0|^0+$/.test(signs.trim())) return { kind: 'number', decimals: decimalsOf(signs), thousands: signs.includes(',') }
   return undefined
 }

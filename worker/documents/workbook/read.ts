@@ -1,8 +1,7 @@
 // A workbook file as a spreadsheet.
 import { type CellObject, read, SSF, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { strToU8 } from 'fflate'
-import { decodeText, isNoText } from '../../../shared/decodeText.ts'
-import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
+import { isNoText } from '../../../shared/decodeText.ts'
 import { countCells, countText, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { formatCellValue } from '../../../shared/interchange/cells/formatCellValue.ts'
 import { newId } from '../../../shared/newId.ts'
@@ -21,7 +20,8 @@ import { DAMAGED, packAgain, Refusal, refuseNoBook, refuseOle } from '../unpack.
 import { colorReader } from './colors.ts'
 import { countDrawn } from './drawn.ts'
 import { keepFailing, type Place } from './failingFormulas.ts'
-import { mapNumFmt, readCellStyles, readTabParts, type TabPart } from './look.ts'
+import { hidesWords, mapNumFmt, readCellStyles, readTabParts, type TabPart } from './look.ts'
+import { plainTextOf, tablesOf } from './plainText.ts'
 import { STRINGS } from './readCells.ts'
 import { readConditions, readFreeze, readRuleStyles, readValidations } from './readRules.ts'
 import { CHOICES } from './values.ts'
@@ -284,19 +284,23 @@ function namesIn({ Workbook }: WorkBook): Record<string, string> {
 export interface ReadWorkbook {
   body: SheetBody
   notKept?: string
+  /** Its amounts and days are as people write them. */
+  written?: { decimalComma: boolean }
 }
 
-function readCsv(bytes: Uint8Array): ReadWorkbook {
-  const text = decodeText(bytes)
+function readPlainText(text: string): ReadWorkbook {
   if (isNoText(text)) throw new Refusal('it holds no text, whatever its name says')
-  const found = parseSeparatedRows(text, MOST_CELLS)
-  if (countCells(found) > MOST_CELLS) {
+  const { tables, decimalComma } = tablesOf(text)
+  if (tables.reduce((sum, found) => sum + countCells(found), 0) > MOST_CELLS) {
     throw new Refusal(`it has more than ${MOST_CELLS.toLocaleString('en-GB')} cells, counted by its longest row. Split it first`)
   }
-  const width = found.reduce((most, row) => Math.max(most, row.length), 1)
-  const columns = Array.from({ length: width }, (_, c) => columnLetters(c))
-  const rows = (found.length ? found : [[]]).map((row) => columns.map((_, c) => row[c] ?? ''))
-  return { body: { version: 2, sheets: [{ id: `imp-${newId()}`, name: 'Sheet 1', columns, rows }], activeSheet: 0 } }
+  const sheets = tables.map((found, at) => {
+    const width = found.reduce((most, row) => Math.max(most, row.length), 1)
+    const columns = Array.from({ length: width }, (_, c) => columnLetters(c))
+    const rows = (found.length ? found : [[]]).map((row) => columns.map((_, c) => row[c] ?? ''))
+    return { id: `imp-${newId()}`, name: `Sheet ${at + 1}`, columns, rows }
+  })
+  return { body: { version: 2, sheets, activeSheet: openTab(sheets) }, written: { decimalComma } }
 }
 
 function refuseMuchText(sheets: readonly Sheet[]): void {
@@ -313,7 +317,8 @@ function refuseManyCells(count: number, far: string): void {
 }
 
 export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
-  const read = /\.(?:csv|tsv|txt)$/i.test(name) ? readCsv(bytes) : readBook(bytes, name)
+  const text = plainTextOf(bytes, name)
+  const read = text === undefined ? readBook(bytes, name) : readPlainText(text)
   refuseMuchText(read.body.sheets)
   return read
 }
@@ -352,6 +357,7 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
     }
     if (parts && part) losses.addAll(countDrawn(parts, part))
     losses.add('link to another workbook', countLinks(sheet))
+    losses.add('word or unit beside a number', countWorded(sheet))
     losses.add('formula not known here', keepResults(sheet, known))
     const [rows, columns] = [foldHidden(sheet['!rows'], area?.r2), foldHidden(sheet['!cols'], area?.c2)]
     losses.add('hidden row', rows.shown)
@@ -428,6 +434,20 @@ function textsIn(book: WorkBook, own: string, reference: string): string[] {
   const rows = cellsOf(sheet).slice(rect.r1, rect.r2 + 1)
   const texts = rows.flatMap((row) => (row ?? []).slice(rect.c1, rect.c2 + 1).map((cell) => (cell ? (cell.w ?? String(cell.v ?? '')) : '')))
   return [...new Set(texts.map((text) => text.trim()).filter(Boolean))].slice(0, MOST_OFFERED)
+}
+
+function countWorded(sheet: WorkSheet): number {
+  const known = new Map<unknown, boolean>()
+  let count = 0
+  for (const row of cellsOf(sheet)) {
+    for (const cell of row ?? []) {
+      if (typeof cell?.v !== 'number' || !cell.z) continue
+      const isWorded = known.get(cell.z) ?? hidesWords(cell.z)
+      known.set(cell.z, isWorded)
+      if (isWorded) count++
+    }
+  }
+  return count
 }
 
 function countLinks(sheet: WorkSheet): number {

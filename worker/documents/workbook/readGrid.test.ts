@@ -49,6 +49,22 @@ test('a picture that is named as a text or a workbook makes no rows', () => {
   expect(() => readWorkbook(photo, 'prices.xlsx')).toThrow('of another kind than its name says')
 })
 
+test.each([
+  ['a text', 'Laden;Betrag;PLZ\nMüsli;1.234,50;01067\n'],
+  [
+    'a web page',
+    '<html><table><tr><th rowspan=2>Laden<th>Betrag<th>PLZ</tr><tr><td colspan="2"></tr><tr><td>M&uuml;sli<td>1.234,50<td>01067</table></html>',
+  ],
+])('%s that is named as a workbook keeps its amounts and codes', async (_, content) => {
+  const bytes = strToU8(content)
+  expect(readGrid(bytes, '.xls')).toMatchObject({ grid: { isWritten: true, rows: [{ Laden: 'Müsli', Betrag: '1.234,50', PLZ: '01067' }] } })
+  const forCells = await readForPage(bytes, { kind: 'workbook-read', name: 'a.xls', region: { monthFirst: false, decimalComma: true } })
+  expect(JSON.parse(String(forCells))).toMatchObject({
+    isSettled: true,
+    body: { sheets: [{ rows: expect.arrayContaining([['Müsli', '1.234,50', '01067']]) }] },
+  })
+})
+
 test('whole thousands between semicolons are no small fractions, whoever reads them', async () => {
   const american = { monthFirst: true, decimalComma: false }
   const read = async (content: string) => {

@@ -1,11 +1,11 @@
 // CSV, JSON and spreadsheet files as the grid of a table: texts under one head row.
 import { read, SSF, utils, type WorkSheet } from '@e965/xlsx'
 import { decodeText, isNoText } from '../../../shared/decodeText.ts'
-import { isPartedBySemicolons, parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { plainNumber, readAmount, readNumber } from '../../../shared/sheets/numbers.ts'
 import { packAgain, Refusal, reasonUnread, refuseNoBook, unpack } from '../unpack.ts'
+import { plainTextOf, tablesOf } from './plainText.ts'
 import { lacksResults, resultsOf } from './results.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
@@ -15,11 +15,10 @@ const MOST_ROWS = 100_000
 /** `extension`: as the file is named, in small letters. */
 export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
   try {
-    const cells = (READERS[extension] ?? cellsOfWorkbook)(bytes)
+    const { cells, ...how } = readCells(bytes, extension)
     refuseLong(cells.length)
     refuseWide(countCells(cells))
-    // Workbooks and JSON hold the numbers themselves.
-    const grid: Grid = { ...gridFromCells(cells), ...(extension === '.csv' && howWritten(bytes)) }
+    const grid: Grid = { ...gridFromCells(cells), ...how }
     // Each row names its columns.
     const text = countText(cells) + countText([grid.headers]) * grid.rows.length
     if (text > MOST_CELL_TEXT) throw new Refusal('The file holds more than 60 MB of text. Split it into smaller files first.')
@@ -32,10 +31,15 @@ export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
   }
 }
 
-const howWritten = (bytes: Uint8Array): Partial<Grid> => ({
-  isWritten: true,
-  ...(isPartedBySemicolons(decodeText(bytes)) && { decimalComma: true }),
-})
+/** Workbooks and JSON hold the numbers themselves. */
+function readCells(bytes: Uint8Array, extension: string): Pick<Grid, 'isWritten' | 'decimalComma'> & { cells: string[][] } {
+  if (extension === '.json') return { cells: cellsOfJson(decodeText(bytes)) }
+  const text = plainTextOf(bytes, extension)
+  if (text === undefined) return { cells: cellsOfWorkbook(bytes) }
+  if (isNoText(text)) throw new Refusal('The file holds no text, whatever its name says.')
+  const { tables, decimalComma } = tablesOf(text)
+  return { cells: tables[0] ?? [], isWritten: true, ...(decimalComma && { decimalComma }) }
+}
 
 function refuseLong(rows: number): void {
   if (rows > MOST_ROWS) throw new Refusal('The file has more than 100,000 rows. Split it into smaller files first.')
@@ -45,15 +49,6 @@ function refuseWide(count: number): void {
   if (count <= MOST_CELLS) return
   const most = MOST_CELLS.toLocaleString('en-GB')
   throw new Refusal(`The file would need more than ${most} cells, since one of its rows is very long. Shorten that row first.`)
-}
-
-const READERS: Readonly<Record<string, (bytes: Uint8Array) => string[][]>> = {
-  '.csv'(bytes) {
-    const text = decodeText(bytes)
-    if (isNoText(text)) throw new Refusal('The file holds no text, whatever its name says.')
-    return parseSeparatedRows(text, MOST_CELLS)
-  },
-  '.json': (bytes) => cellsOfJson(decodeText(bytes)),
 }
 
 function cellsOfJson(text: string): string[][] {

@@ -1,4 +1,5 @@
 // What a spreadsheet keeps on its way to a workbook file and back.
+import { utils, write } from '@e965/xlsx'
 import ExcelJS from 'exceljs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
@@ -87,6 +88,8 @@ test.each([
   ['#,##0', { kind: 'number', decimals: 0, thousands: true }],
   ['"€"#,##0.00', { kind: 'currency', decimals: 2, symbol: '€' }],
   ['#,##0.00 [$€-407];[Red]-#,##0.00 [$€-407]', { kind: 'currency', decimals: 2, symbol: '€' }],
+  ['"CHF "#,##0.00', { kind: 'currency', decimals: 2, symbol: 'CHF ' }],
+  ['#,##0.00\\ "zł"', { kind: 'currency', decimals: 2, symbol: 'zł ' }],
   ['[$-409]d mmmm yyyy', { kind: 'date', pattern: 'YYYY-MM-DD' }],
   ['yyyy-mm-dd hh:mm', undefined],
   ['[h]:mm', undefined],
@@ -94,6 +97,17 @@ test.each([
   ['0 "pcs"', { kind: 'number', decimals: 0, thousands: false }],
   ['@', undefined],
 ])('the format %s', (code, format) => expect(mapNumFmt(code)).toEqual(format))
+
+test('a number that is shown without its unit is told', () => {
+  const sheet = utils.aoa_to_sheet([
+    [
+      { t: 'n', v: 4.5, z: '0.0" kg"' },
+      { t: 'n', v: 2, z: '"CHF "0.00' },
+    ],
+  ])
+  const book = utils.book_new(sheet, 'a')
+  expect(readWorkbook(write(book, { type: 'array', bookType: 'xlsx' }), 'x.xlsx').notKept).toBe('1 word or unit beside a number')
+})
 
 test('old days, escapes and long lists of choices come back as they were', async () => {
   const rows = [['1850-05-03'], ['1900-02-28'], ['1900-03-01'], ['0001-01-01'], ['_x0041_']]
@@ -123,7 +137,7 @@ test('comma-separated text holds the open tab as it is shown', () => {
     '"say ""hi""",12.50%,=A1+1\n007,,\n"a\nb","1,5",\n',
   )
   const euros = { '0,0': { numFmt: { kind: 'currency', decimals: 2, symbol: '€' } } } as const
-  expect(writeCsv(body({ name: 'a', rows: [['19,40'], ['19,40']], formats: euros }))).toBe('€19.40\n"19,40"\n')
+  expect(writeCsv(body({ name: 'a', rows: [['19,40'], ['19,40']], formats: euros }))).toBe('\ufeff€19.40\n"19,40"\n')
   const commands = ["=cmd|' /C calc'!A0", "+cmd|' /C calc'!A0", '@SUM(A1)|x', '-2+HYPERLINK("x")', '+44 (0)20 7946', '-5', '@ann', '=1+1']
   expect(writeCsv(body({ name: 'a', rows: commands.map((text) => [text]) }))).toBe(
     `'=cmd|' /C calc'!A0\n'+cmd|' /C calc'!A0\n'@SUM(A1)|x\n"'-2+HYPERLINK(""x"")"\n+44 (0)20 7946\n-5\n@ann\n=1+1\n`,

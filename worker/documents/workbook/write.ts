@@ -148,10 +148,13 @@ const harmless = (text: string, content: CellContent): string =>
 const quoted = (field: string) => (/[",\n\r]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field)
 
 /** Formulas as they were typed, numbers as they are shown. */
+/** The most usual spreadsheet program tells by it that "ü" is one letter. */
+const BYTE_ORDER_MARK = '\ufeff'
+
 export function writeCsv({ sheets, activeSheet }: SheetBody): string {
   const { rows, formats = {} } = sheets[activeSheet] ?? sheets[0] ?? { rows: [] }
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
-  return rows
+  const lines = rows
     .map((row, r) => {
       const fields = Array.from({ length: width }, (_, c) => {
         const text = row[c] ?? ''
@@ -166,4 +169,5 @@ export function writeCsv({ sheets, activeSheet }: SheetBody): string {
       return `${fields.join(',')}\n`
     })
     .join('')
+  return /[\u0080-\uffff]/.test(lines) ? BYTE_ORDER_MARK + lines : lines
 }

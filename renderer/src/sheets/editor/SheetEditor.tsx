@@ -11,6 +11,7 @@ import { nameAfterFile } from '../../lib/documents/imported.ts'
 import { useNewerBodies } from '../../lib/documents/newerBody.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
+import { useToday } from '../../lib/useToday.ts'
 import { chartSnapshots } from '../charts/snapshots.ts'
 import { FormulaAids } from '../entry/FormulaAids.tsx'
 import { buildSheetPrintModel } from '../tools/printModel.ts'
@@ -88,6 +89,12 @@ export function SheetEditor(props: DocumentEditorProps) {
     document.addEventListener('visibilitychange', onVisible)
     return () => document.removeEventListener('visibilitychange', onVisible)
   }, [session, onDesk])
+  const today = useToday()
+  const computedOn = useRef(today)
+  useEffect(() => {
+    if (computedOn.current !== today) session.refresh()
+    computedOn.current = today
+  }, [session, today])
   useEffect(() => (onDesk ? undefined : takeKeysFromNowhere(() => session.field.current)), [session, onDesk])
   // What is being typed belongs to the sheet, however the editor is left. Before the effects of whoever saves it end, or the saver
   // would be closed already and take the change for one that it could not write.

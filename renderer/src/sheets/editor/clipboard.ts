@@ -2,7 +2,8 @@
 
 import { splitSeparatedText } from '../../../../shared/delimitedText.ts'
 import { CELLS_TYPE, parseCellsPayload } from '../../../../shared/interchange/cells/block.ts'
-import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import { filledCells } from '../../../../shared/interchange/cells/look.ts'
+import { splitTextRows, writeTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { moveWorkbookRefs, shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { arrangeSheet, deletion } from '../../../../shared/sheets/structure.ts'
@@ -21,7 +22,10 @@ import type { SheetSession } from './session.ts'
 
 /** What an editor of this window put on the clipboard last. */
 interface LastCopy {
+  /** What the cells show: elsewhere nobody can use their formulas. */
   text: string
+  /** With the formulas. */
+  typed: string
   /** The cells with all that belongs to them. */
   payload: string
   r: number
@@ -60,12 +64,15 @@ function withoutFormulas({ sheet, valueText }: SheetSession, { r0, c0, r1, c1 }:
 export function copyCells(session: SheetSession, data: DataTransfer, cut: boolean): void {
   const { selection } = session
   const { sheet, range, shown } = cut ? { sheet: session.sheet, range: selection, shown: session.cellText } : visibleCells(session)
-  const { tsv, json, origin, markup } = buildRangeCopySnapshot(sheet, range, shown)
-  data.setData('text/plain', tsv)
+  const { tsv, json, origin, values, markup } = buildRangeCopySnapshot(sheet, range, shown)
+  const filled = filledCells(values)
+  const text = filled.length ? writeTextRows(filled) : tsv
+  data.setData('text/plain', text)
   if (json) data.setData(CELLS_TYPE, json)
   if (markup) data.setData('text/html', markup)
   lastCopy = {
-    text: tsv,
+    text,
+    typed: tsv,
     payload: json ?? '',
     ...origin,
     tab: sheet.id,
@@ -93,14 +100,16 @@ export const pasteData = (session: SheetSession, data: DataTransfer): void => pa
 /** For menus, which have no event to read from. */
 export async function pasteFromClipboard(session: SheetSession): Promise<void> {
   const input = await readSystemClipboard()
-  pasteInput(session, input, input.own?.cells)
+  const { own, html, text } = input
+  // Not every system shows the private form here. A figure without a table around it comes from elsewhere.
+  pasteInput(session, input, own?.cells ?? (html || text.includes('\t') ? undefined : ''))
 }
 
-function pasteInput(session: SheetSession, input: ClipboardInput, own = ''): void {
+function pasteInput(session: SheetSession, input: ClipboardInput, own?: string): void {
   const { text, html } = input
   // The markup knows merged cells, and line breaks within a cell.
   const isTable = /<table[\s>]/i.test(html) && html.length < MOST_MARKUP
-  const isOwn = own !== '' || lastCopy?.text === withPlainLines(text)
+  const isOwn = !!own || lastCopy?.text === withPlainLines(text)
   const isPlain = text !== '' && !isTable && !isDrawnCopy(input.own)
   if (isOwn || session.pastesValues || isPlain) {
     pasteCells(session, text, own)
@@ -131,17 +140,20 @@ export const cellsTarget = (session: SheetSession, isCurrent = () => true): Inse
   },
 })
 
+/** Another program may have copied the same figure: the private form tells, where it can be read. */
+const isOwnCopy = ({ values, payload }: LastCopy, given?: string): boolean => !values || given === undefined || given === payload
+
 /** Lines whose fields are parted by semicolons or commas are a table too, when each has as many. */
 const splitPasted = (text: string): string[][] => splitSeparatedText(text) ?? splitTextRows(text)
 
 /** Puts a text with tabs, rows, or a block of cells from another sheet, where the selection is. */
-export function pasteCells(session: SheetSession, text: string, given = '', rows?: readonly (readonly string[])[]): void {
+export function pasteCells(session: SheetSession, text: string, given?: string, rows?: readonly (readonly string[])[]): void {
   if (session.readOnly) return
   const onlyValues = session.pastesValues
   session.pastesValues = false
   const { active, selection } = { active: session.state.active, selection: session.selection }
   const plain = withPlainLines(text)
-  const copied = !rows && lastCopy?.text === plain ? lastCopy : null
+  const copied = !rows && lastCopy?.text === plain && isOwnCopy(lastCopy, given) ? lastCopy : null
   const own = copied?.session === session && !onlyValues ? copied : null
   // Commands read only the text, from which the copy is known.
   const payload = given || (copied?.payload ?? '')
@@ -159,7 +171,7 @@ export function pasteCells(session: SheetSession, text: string, given = '', rows
     }
   }
   if (!plain && !rows) return
-  const block = copied ? (onlyValues && copied.values) || splitTextRows(plain) : settleBlock(rows ?? splitPasted(plain), regionOf())
+  const block = copied ? (onlyValues && copied.values) || splitTextRows(copied.typed) : settleBlock(rows ?? splitPasted(plain), regionOf())
   const shift: BlockTransform = (value, r, c, i, j) =>
     own && !own.cut && value.trimStart().startsWith('=') ? shiftFormulaRefs(value, r - own.r - i, c - own.c - j) : value
   const isWide = selection.r0 !== selection.r1 || selection.c0 !== selection.c1

@@ -116,7 +116,12 @@ export async function exportFile(session: SheetSession, title: string, format: '
     const answer: unknown = await api.sheet.export({ title, body: told, format })
     const path = isObject(answer) ? textOf(answer.path) : ''
     const stays = body.sheets.some(({ charts, pivots }) => charts?.length || pivots?.length)
-    const saved = `Saved ${path}${stays ? '. Charts and pivot tables stay here: the file holds the cells.' : ''}`
+    const isPart = format === 'csv' && session.state.body.sheets.filter(({ rows }) => rows.some((row) => row.some(Boolean))).length > 1
+    const notes = [
+      isPart && ` Such a file holds one sheet: this is “${session.sheet.name}”.`,
+      stays && ' Charts and pivot tables stay here: the file holds the cells.',
+    ].filter(Boolean)
+    const saved = `Saved ${path}${notes.length ? `.${notes.join('')}` : ''}`
     session.tell((isObject(answer) && textOf(answer.error)) || (path ? saved : null))
   } catch (error) {
     session.tell(wordsOf(error))

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { CELLS_TYPE } from '../../../../shared/interchange/cells/block.ts'
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { form } from '../../../../shared/interchange/forms.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
@@ -329,9 +330,16 @@ test('a copy can be pasted without its formulas, and holds only what a filter sh
   const copy = () => copyCells(session, { setData: (type: string, text: string) => written.set(type, text) } as never, false)
   session.select({ r: 0, c: 1 })
   copy()
+  // Whoever reads the text gets the figure, and the same figure from elsewhere is no formula.
+  const shown = written.get('text/plain') ?? ''
+  expect(shown).toBe('1.333333')
   session.select({ r: 3, c: 1 })
+  pasteCells(session, shown, '')
+  expect(session.sheet.rows[3]).toEqual(['', '1.333333'])
+  pasteCells(session, shown, written.get(CELLS_TYPE))
+  expect(session.sheet.rows[3]).toEqual(['', '=A4/3'])
   session.pastesValues = true
-  pasteCells(session, written.get('text/plain') ?? '')
+  pasteCells(session, shown, written.get(CELLS_TYPE))
   expect(session.sheet.rows[3]).toEqual(['', '1.33333333333333'])
   session.change((sheet) => ({ ...sheet, filters: { 0: ['5'] } }))
   session.select({ r: 0, c: 0 }, { r: 2, c: 1 })

@@ -184,6 +184,27 @@ test('a setting of a chart is a step to undo, with the name it brought', async (
   expect([content().title ?? '', useWidgetStore.getState().widgets[0]?.title]).toEqual(['', ''])
 })
 
+test('Undo takes back the own settings alone, not what others have set since', async () => {
+  useUndoStore.getState().clear()
+  const content = show(MetricsWidget, 'metrics', {
+    cells: [
+      { label: 'Spent', value: 1 },
+      { label: 'Left', value: 2 },
+    ],
+    editingCell: 0,
+  })
+  fireEvent.change(await screen.findByLabelText('Name'), { target: { value: 'Paid' } })
+  await act(() => flushDrafts('w'))
+  const { cells } = content()
+  const theirs = { ...content(), title: 'Ours', cells: [cells[0], { ...cells[1], value: 5 }, { label: 'New', value: 9 }] }
+  act(() => useWidgetStore.setState(({ widgets }) => ({ widgets: widgets.map((one) => ({ ...one, content: JSON.stringify(theirs) })) })))
+  const shown = () => [content().title, ...content().cells.map((cell: { label: string; value: number }) => `${cell.label} ${cell.value}`)]
+  await act(() => useUndoStore.getState().undo())
+  expect(shown()).toEqual(['Ours', 'Spent 1', 'Left 5', 'New 9'])
+  await act(() => useUndoStore.getState().redo())
+  expect(shown()).toEqual(['Ours', 'Paid 1', 'Left 5', 'New 9'])
+})
+
 test.each([
   ['stat-card', { series: [], binding }],
   ['metrics', { cells: [{ label: 'Spent', binding }] }],

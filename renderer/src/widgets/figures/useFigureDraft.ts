@@ -1,9 +1,12 @@
 // The content of a chart or a figure. The widget is called by what it shows until the user gives it another name.
 import { useRef } from 'react'
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { parseJson } from '../../../../shared/records/common.ts'
 import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
 import { isPlaceholderWidgetFileTitle } from '../../../../shared/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
-import { recentStep, recordUndo } from '../../lib/undo/undo.ts'
+import { recentStep } from '../../lib/undo/undo.ts'
+import { type ContentStep, recordContentStep } from '../kit/contentStep.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { type DraftState, useDraft } from '../kit/useDraft.ts'
 
@@ -11,6 +14,17 @@ interface Figures {
   title?: string
   /** The one whose settings are open: no step of its own, and none to come back to. */
   editingCell?: number | null
+}
+
+interface Edit extends ContentStep {
+  step: symbol
+  /** What the widget was called before, and what this has named it. */
+  titles: [before: string, after: string | undefined]
+}
+/** What others have set since stays, also where it is the very same setting. */
+function mergeStep(from: string, to: string, now: string): string {
+  const before = parseJson(from)
+  return JSON.stringify(mergeBodies(before, parseJson(now, before), parseJson(to)))
 }
 
 /** `nameOf` may be empty. */
@@ -21,6 +35,7 @@ export function useFigureDraft<T extends Figures>(
 ): DraftState<T> {
   const newest = useRef(widget)
   newest.current = widget
+  const edit = useRef<Edit>(null)
   return useDraft<T>(widget, {
     read,
     write: (value) => JSON.stringify(value),
@@ -32,24 +47,45 @@ export function useFigureDraft<T extends Figures>(
       // A condition may end in a blank while it is being typed.
       const [name, old] = [nameOf(next)?.trim(), nameOf(before)?.trim()]
       // It may be shown in Files or at home, away from its desk.
-      const stored = (widgetById(id) ?? newest.current).title
+      const titleNow = () => (widgetById(id) ?? newest.current).title
+      const stored = titleNow()
       const title = stored.trim()
       const isOurs = !title || title === old || isPlaceholderWidgetFileTitle(title) || next.title !== before.title
-      const isNamed = !!name && name !== old && isOurs
+      const given = name && name !== old && isOurs ? name : undefined
       // In one write: a title that comes after the content is taken for one that was made from it.
       const put = (text: string, named: string | undefined) => {
-        const patch: WidgetPatch = isNamed ? { content: text, title: named } : { content: text }
+        const patch: WidgetPatch = named === undefined ? { content: text } : { content: text, title: named }
         return useWidgetStore.getState().update(id, patch, { record: false })
       }
-      await put(content, name)
+      await put(content, given)
       const back = JSON.stringify({ ...before, editingCell: next.editingCell })
       if (back === JSON.stringify(next)) return
-      recordUndo({
+      const step = recentStep(`figures ${id}`)
+      const last = edit.current
+      if (last?.step === step && last.after === began) {
+        last.after = content
+        last.titles[1] = given ?? last.titles[1]
+        return
+      }
+      const titles: Edit['titles'] = [stored, given]
+      edit.current = {
+        widgetId: id,
         label: kind === 'chart' ? 'Change chart' : 'Change figures',
-        step: recentStep(`figures ${id}`),
-        undo: () => put(back, stored),
-        redo: () => put(content, name),
-      })
+        before: back,
+        after: content,
+        merge: mergeStep,
+        save(text) {
+          const [was, named] = titles
+          if (named === undefined) return put(text, undefined)
+          const now = titleNow()
+          // A name that somebody has given it since stays.
+          if (now === named) return put(text, was)
+          return put(text, now === was ? named : undefined)
+        },
+        step,
+        titles,
+      }
+      recordContentStep(edit.current)
     },
   })
 }

@@ -5,6 +5,7 @@ import type { TableRow } from '../../../../../shared/records/table.ts'
 import { formatFullDay, formatMonth } from '../../../lib/dates.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { useToday } from '../../../lib/useToday.ts'
 import type { TableViewProps } from '../types.ts'
 import styles from './calendar.module.css'
 import { chosenColumn, columnsOfType, dateColumn, dateOf, titleColumn, titleOf } from './columns.ts'
@@ -24,6 +25,7 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
   /** The row whose name is being written. */
   const [named, setNamed] = useState('')
   const [offset, setOffset] = useState(0)
+  const now = new Date(useToday())
   const choices = columnsOfType(schema, 'date')
   const column = chosenColumn(choices, config.calendarColumnId)
   if (!column) {
@@ -39,7 +41,6 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
       </Nothing>
     )
   }
-  const now = new Date()
   const first = new Date(now.getFullYear(), now.getMonth() + offset, 1)
   const title = titleColumn(schema)
   const byDay = new Map<string, TableRow[]>()

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import type { SheetBody } from './body.ts'
+import { insertLines, type Line } from './structure.ts'
+
+const HEAD = ['Item', 'June', 'July', 'Both']
+const bodyOf = (last: string, other: string, wide: string): SheetBody => ({
+  version: 2,
+  activeSheet: 0,
+  sheets: [
+    {
+      id: 'a',
+      name: 'Plan',
+      columns: ['A', 'B', 'C', 'D'],
+      rows: [HEAD, ['Rent', '5', '6', wide], ['Food', '3', '4', ''], ['Total', last, '', other]],
+    },
+    { id: 'b', name: 'Sum', columns: ['A'], rows: [['=MAX(Plan!B2:B3)'], ['=sum( B2:B3 )']] },
+  ],
+})
+
+test.each<[what: string, kind: Line, at: number, formulas: string[], after: string[]]>([
+  ['a row above a total', 'row', 3, ['=SUM(B$2:B3)', '=AVERAGE(B2:B3)', ''], ['=SUM(B$2:B4)', '=AVERAGE(B2:B4)', '', '=MAX(Plan!B2:B4)']],
+  ['a row above others', 'row', 3, ['=B3+1', '=SUM(B2:C2)', ''], ['=B3+1', '=SUM(B2:C2)', '', '=MAX(Plan!B2:B3)']],
+  ['a row between a total and what is above it', 'row', 2, ['=SUM(B1:B2)', '', ''], ['=SUM(B1:B2)', '', '', '=MAX(Plan!B2:B4)']],
+  ['a column before a total', 'col', 3, ['', '', '=SUM(B2:C2)'], ['', '', '=SUM(B2:D2)', '=MAX(Plan!B2:B3)']],
+  ['a column before shares', 'col', 3, ['', '', '=C2/SUM(C2:C3)'], ['', '', '=C2/SUM(C2:C3)', '=MAX(Plan!B2:B3)']],
+])('%s', (_, kind, at, [last = '', other = '', wide = ''], after) => {
+  const [plan, sum] = insertLines(bodyOf(last, other, wide), 0, kind, at).sheets
+  const end = plan?.rows.at(-1) ?? []
+  expect([end[1], end.at(-1), plan?.rows[1]?.at(-1), sum?.rows[0]?.[0]]).toEqual(after)
+  expect(sum?.rows[1]).toEqual(['=sum( B2:B3 )'])
+})
