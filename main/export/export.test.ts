@@ -69,6 +69,8 @@ test('a document goes to the printer, and a tab into the file that was named', a
   await expect(exportPdfPage({ html: '<p>x</p>', suggestedName: 'x.html' })).rejects.toThrow(
     /^Could not export PDF: The file could not be saved there/,
   )
+  desktop.answers.saveAs.push(join(workspace.folder, 'x'.repeat(300)))
+  await expect(exportPdfPage({ html: '<p>x</p>' })).rejects.toThrow(/That name is too long for a file/)
   expect(readdirSync(workspace.folder).filter((name) => name.endsWith('.part'))).toEqual([])
 })
 

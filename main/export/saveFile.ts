@@ -20,7 +20,8 @@ export async function writeWhole(path: string, content: Uint8Array | string): Pr
     await writeFile(beside, content, { flush: true })
     await rename(beside, path)
   } catch (fault) {
-    await rm(beside, { force: true })
+    // A name that is too long cannot be removed either, and the first fault is the one to tell.
+    await rm(beside, { force: true }).catch(() => {})
     const sentence = placeSentence(fault)
     if (sentence && fault instanceof Error) fault.message = sentence
     throw fault

@@ -11,7 +11,7 @@ import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { takeInOutsideChanges } from '../sync/fileVersions.ts'
 import { noteImportBegun, takeCutOffImports } from './begunImports.ts'
 import { ingestFromPath, openExternalUrl, openLocalFile, pickAndIngestFile } from './ingest.ts'
-import { importFolderTree, pickFilesIntoFolder, takePathsIn } from './takeIn.ts'
+import { importFolderTree, pickEntriesIntoFolder, pickFilesIntoFolder, takePathsIn } from './takeIn.ts'
 import { thumbnailForFile } from './thumbnails.ts'
 
 let workspace: TestDatabase
@@ -101,6 +101,9 @@ test('dropped paths: files, folders, and a work widget that becomes one again; a
   expect(taken.entryIds).toHaveLength(3)
   desktop.answers.pick.push([onDisk('broken.ombrix-note', '{'), onDisk('ok.ombrix-note', file?.text), '/gone'])
   expect((await pickFilesIntoFolder(null)).map(({ originalName }) => originalName)).toEqual(['broken.ombrix-note'])
+  desktop.answers.pick.push([onDisk('b.txt'), onDisk('again.ombrix-note', file?.text)])
+  const added = await pickEntriesIntoFolder(null)
+  expect(listFileEntries(null).flatMap(({ id, name }) => (added.includes(id) ? name : []))).toEqual(['b.txt', 'Glazes'])
   expect(told).toHaveBeenCalled()
   told.mockRestore()
 })

@@ -139,26 +139,37 @@ export async function takePathsIn(paths: readonly string[], parentId: string | n
   return taken
 }
 
-export async function pickFilesIntoFolder(parentId: string | null): Promise<FileRecord[]> {
+interface Picked {
+  stored: FileRecord[]
+  /** With those that became work widgets or documents again. */
+  entryIds: string[]
+}
+export const pickFilesIntoFolder = async (parentId: string | null): Promise<FileRecord[]> => (await pickInto(parentId)).stored
+export const pickEntriesIntoFolder = async (parentId: string | null): Promise<string[]> => (await pickInto(parentId)).entryIds
+
+async function pickInto(parentId: string | null): Promise<Picked> {
   const paths = await platform()
     .dialogs.pick('files', { title: 'Add files', over: dialogParent() })
     .catch((error: unknown) => {
       console.error('[fileManager:pick] dialog failed:', error)
       throw error
     })
-  const stored: FileRecord[] = []
+  const picked: Picked = { stored: [], entryIds: [] }
   const failed: string[] = []
   for (const path of paths) {
     if (!(await stat(path).catch(() => null))?.isFile()) continue
     try {
-      if ((await importOwnFile(path, parentId)) === null) stored.push(await ingestFromPath(path, { parentId }))
+      const own = await importOwnFile(path, parentId)
+      if (own === null) picked.stored.push(await ingestFromPath(path, { parentId }))
+      const id = own ?? picked.stored.at(-1)?.id
+      if (id) picked.entryIds.push(id)
     } catch (error) {
       console.error('[fileManager:pick] ingest failed for', path, error)
       failed.push(basename(path))
     }
   }
   if (failed.length) void tellFailed(failed)
-  return stored
+  return picked
 }
 
 const tellFailed = (names: readonly string[]) =>

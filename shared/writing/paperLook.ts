@@ -54,7 +54,7 @@ hr { height: 1px; border: 0; background: rgb(28 25 23 / 0.2); } .paper > hr { ma
 a { color: #5b3fb0; text-underline-offset: 2px; }
 mark { border-radius: 2px; background: #fdf0c4; color: #1c1917; }
 table { width: 100%; max-width: 100% !important; min-width: 0 !important; border-collapse: collapse; table-layout: fixed; } col { min-width: 0 !important; }
-th, td { padding: 5px 7px; border: 1px solid rgb(28 25 23 / 0.14); text-align: left; vertical-align: top; overflow-wrap: anywhere; } th { background: #f5f5f6; font-weight: 600; }
+th, td { padding: 5px 6px; border: 1px solid rgb(28 25 23 / 0.14); text-align: left; vertical-align: top; overflow-wrap: anywhere; } th { background: #f5f5f6; font-weight: 600; }
 table:has(tr > :nth-child(8)) :is(th, td) { padding: 3px 4px; font-size: 11px; line-height: 16px; }
 tr, img { break-inside: avoid; }
 img { display: block; max-width: 100%; height: auto; border-radius: 4px; } img[style*="text-align: center"] { margin-inline: auto; } img[style*="text-align: right"] { margin-inline-start: auto; }

@@ -1,7 +1,5 @@
 // What the page gets of a file. It leaves this process as text: the core hands it on as it is, and is not busy for seconds with
 // whatever a file may hold.
-import { decodeText } from '../../shared/decodeText.ts'
-import { isPartedBySemicolons } from '../../shared/delimitedText.ts'
 import { type Region, settleBlock } from '../../shared/sheets/typedText.ts'
 import { normalizePageSetup } from '../../shared/writing/pageSetup.ts'
 
@@ -28,9 +26,9 @@ const READERS: Readonly<Record<string, Read>> = {
     return { ...deck, ...(skippedShapes > 0 && { skippedShapes }) }
   },
   async 'workbook-read'(bytes, { name = '', region }) {
-    const read = (await import('./workbook/read.ts')).readWorkbook(bytes, name)
-    if (!region || !/\.(?:csv|tsv|txt)$/i.test(name)) return read
-    const decimalComma = region.decimalComma || isPartedBySemicolons(decodeText(bytes))
+    const { written, ...read } = (await import('./workbook/read.ts')).readWorkbook(bytes, name)
+    if (!region || !written) return read
+    const decimalComma = region.decimalComma || written.decimalComma
     const sheets = read.body.sheets.map((sheet) => ({ ...sheet, rows: settleBlock(sheet.rows, { ...region, decimalComma }) }))
     return { ...read, body: { ...read.body, sheets }, isSettled: true }
   },

@@ -33,6 +33,7 @@ const PLURALS = {
   'suggested change of format': 'suggested changes of format',
   'suggested joining of paragraphs': 'suggested joinings of paragraphs',
   'tab stop': 'tab stops',
+  'word or unit beside a number': 'words or units beside numbers',
   'table style': 'table styles',
   'table without lines': 'tables without lines',
 } as const

@@ -1,6 +1,7 @@
 // The words of office files. Foreign files may claim or unpack to anything, so this runs in a process that can be ended.
 import { read, utils } from '@e965/xlsx'
 import { packAgain, Refusal, unpack } from './unpack.ts'
+import { plainTextOf, tablesOf } from './workbook/plainText.ts'
 
 const MOST_SHEETS = 8
 const MOST_ROWS = 5000
@@ -32,7 +33,15 @@ function wordText(bytes: Uint8Array, most: number): string {
   return parts.join('').replace(/\n{3,}/g, '\n\n')
 }
 
+const plainRows = (rows: readonly string[][]): string =>
+  rows
+    .slice(0, MOST_ROWS)
+    .map((row) => row.slice(0, MOST_COLUMNS).join('\t').trimEnd())
+    .join('\n')
+
 function workbookText(bytes: Uint8Array): string {
+  const plain = plainTextOf(bytes, 'xls')
+  if (plain !== undefined) return tablesOf(plain).tables.slice(0, MOST_SHEETS).map(plainRows).join('\n\n')
   // The library unpacks whatever a file claims to hold: the sizes are looked at first.
   const isArchive = bytes[0] === 0x50 && bytes[1] === 0x4b
   const admitted = isArchive ? packAgain(unpack(bytes, (name) => /\.(xml|rels|bin)$/i.test(name))) : bytes

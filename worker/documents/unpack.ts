@@ -64,10 +64,14 @@ export function refuseOle(bytes: Uint8Array): void {
   if (isOle(bytes)) throw new Refusal(isProtected(bytes) ? LOCKED : OLD)
 }
 
+/** Archives, and the oldest workbooks, which begin with a tab that no text goes on from. */
+export const isBook = (bytes: Uint8Array): boolean => {
+  const [first, second = 0] = bytes
+  return isOle(bytes) || (first === 0x50 && second === 0x4b) || (first === 0x09 && second < 0x09)
+}
+
 /** A picture named as a workbook: its reader takes whatever it does not know for a text. */
 export function refuseNoBook(bytes: Uint8Array): void {
   if (isOle(bytes) && isProtected(bytes)) throw new Refusal(LOCKED)
-  // Archives begin with the first, the oldest workbooks with the second.
-  const isBook = isOle(bytes) || bytes[0] === 0x50 || bytes[0] === 0x09
-  if (!isBook && isNoText(decodeText(bytes.subarray(0, 4096)))) throw new Refusal(DAMAGED)
+  if (!isBook(bytes) && isNoText(decodeText(bytes.subarray(0, 4096)))) throw new Refusal(DAMAGED)
 }

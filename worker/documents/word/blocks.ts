@@ -247,7 +247,8 @@ function tableOf(table: Element, context: BlockContext): Block[] {
   const own: BlockContext = context
   const isCrowded = count >= CROWDED
   const styleOf = (cell: Element) => `${cell.name === 'th' ? 'TableHeading' : 'TableText'}${isCrowded ? 'Small' : ''}`
-  const aside = isCrowded ? 60 : 120
+  // What fits on one line in a cell here does so there: its line takes half a pixel on each side.
+  const aside = isCrowded ? 60 : 97
   return [
     new Table({
       columnWidths: widths,

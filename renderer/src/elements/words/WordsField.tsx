@@ -10,6 +10,7 @@ import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import type { Paragraph, SlideElement, Words } from '../../../../shared/slides/types.ts'
 import { isSearched } from '../../lib/kit/focusBack.ts'
 import { hearCaret, heardCaret } from '../../lib/richText/heardCaret.ts'
+import { pastedEnd } from '../../lib/richText/pastedEnd.ts'
 import { IN_PAGE, SavePause } from '../../lib/savePause.ts'
 import { toggleMark } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
@@ -76,7 +77,7 @@ class Typing implements OpenWords {
     this.#view = new EditorView(
       { mount: place },
       {
-        state: EditorState.create({ doc, plugins: [heardCaret(), keepsLooks, lineSigns(heights)] }),
+        state: EditorState.create({ doc, plugins: [heardCaret(), pastedEnd(), keepsLooks, lineSigns(heights)] }),
         attributes: { role: 'textbox', 'aria-label': 'Text', 'aria-multiline': 'true', spellcheck: 'true' },
         dispatchTransaction: (change) => this.#apply(change),
         handleKeyDown: (view, event) => {

@@ -1,6 +1,9 @@
 import { DOMParser as DocParser } from '@tiptap/pm/model'
+import { EditorState, TextSelection } from '@tiptap/pm/state'
+import { EditorView } from '@tiptap/pm/view'
 import { expect, test } from 'vitest'
-import { plainLines } from './editing.ts'
+import { pastedEnd } from '../../lib/richText/pastedEnd.ts'
+import { keepsLooks, plainLines } from './editing.ts'
 import { docOf, paragraphsOf, wordsSchema } from './schema.ts'
 
 test('plain text comes and goes line for line, and looks like the line that it comes into', () => {
@@ -52,4 +55,18 @@ test('lines with signs are copied as lists, and come back as they were', () => {
     'Menu<ul><li>Soup<ol><li>leek</li></ol></li><li>Bread</li></ul><ol><li>Pay</li></ol>End',
   )
   expect(paragraphsOf(DocParser.fromSchema(wordsSchema).parse(place))).toEqual(lines)
+})
+
+test('a line that is moved up leaves the others as they are', () => {
+  const line = (text: string, listStyle?: 'bullet') => ({ runs: [{ text }], ...(listStyle && { listStyle }) })
+  const doc = docOf([line('Menu'), line('Soup', 'bullet'), line('Bread', 'bullet')])
+  const view = new EditorView(null, { state: EditorState.create({ doc, plugins: [pastedEnd(), keepsLooks] }), ...plainLines })
+  const select = (from: number, to = from) => view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)))
+  select(7, 13)
+  const { dom } = view.serializeForClipboard(view.state.selection.content())
+  view.dispatch(view.state.tr.deleteSelection())
+  select(1)
+  view.pasteHTML(dom.innerHTML)
+  expect(paragraphsOf(view.state.doc)).toEqual([line('Soup', 'bullet'), line('Menu'), line('Bread', 'bullet')])
+  view.destroy()
 })

@@ -334,11 +334,7 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     },
 
     async importFiles(parent) {
-      const stored = await api.fileManager.pickFiles(parentOr(parent))
-      recordAdded(
-        stored.map(({ id }) => id),
-        'Import files',
-      )
+      recordAdded(await api.fileManager.pickEntries(parentOr(parent)), 'Import files')
       await changed()
     },
 

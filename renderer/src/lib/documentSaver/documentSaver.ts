@@ -3,7 +3,7 @@
 
 import { joinByWord } from '../../../../shared/carryOver.ts'
 import { mergeJoining, mergeUnlessClashing } from '../../../../shared/liveDocuments/mergeBodies.ts'
-import { joinAdded } from '../../../../shared/mergeTexts.ts'
+import { joinAdded, joinLines } from '../../../../shared/mergeTexts.ts'
 import type { DocType, Document, DocumentSave } from '../../../../shared/records/document.ts'
 import { api } from '../api/index.ts'
 import { onFlush } from '../link/flush.ts'
@@ -86,7 +86,7 @@ async function createCopy(stored: { docType: DocType; title: string }, suffix: s
 function mergeWords(base: unknown, shown: unknown, theirs: unknown): unknown {
   const merged = mergeUnlessClashing(base, shown, theirs)
   if (merged !== null) return merged
-  const { body, areApart } = mergeJoining(base, shown, theirs, { added: joinAdded, changed: joinByWord })
+  const { body, areApart } = mergeJoining(base, shown, theirs, { added: joinAdded, changed: joinByWord, lines: joinLines })
   return areApart ? null : body
 }
 
