@@ -1,6 +1,7 @@
 // The forms in which copied shapes and copied drawing objects are offered to
 // other editors, best first. Each says what it loses.
 import { normalizeBody } from './body.ts'
+import { wordsOf } from './styles.ts'
 import { drawDiagram, paintDiagram } from './svg/diagram.ts'
 import type { MapGraph } from './types.ts'
 
@@ -39,7 +40,7 @@ export function diagramClipboardRepresentations(payload: DiagramPayload): Clipbo
   const picture = paintDiagram(drawn, { padding: PICTURE_MARGIN })
   const importSvg = paintDiagram(drawn, { padding: PICTURE_MARGIN, background: 'none' }).svg
   forms.push({ kind: 'svg', value: { ...picture, vector: true, app: 'OmbrixDiagrams', importSvg }, lossy: [] })
-  const labels = body.nodes.map((node) => node.label.trim()).filter(Boolean)
+  const labels = body.nodes.map((node) => wordsOf(node).trim()).filter(Boolean)
   if (labels.length) forms.push({ kind: 'text', value: labels.join('\n'), lossy: [LOSS_NOTES.labelsOnly] })
   return forms
 }

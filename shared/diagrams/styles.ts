@@ -153,6 +153,10 @@ export function tableDims(node: Pick<MapNode, 'cells' | 'shape'>): { rows: numbe
   return { cols: Number(size?.[1] ?? 3) || 1, rows: Number(size?.[2] ?? 3) || 1 }
 }
 
+/** What a shape says, for files that know no tables: its label, and each row of its cells on a line. */
+export const wordsOf = ({ label, cells = [] }: Pick<MapNode, 'label' | 'cells'>): string =>
+  [label, ...cells.map((row) => row.filter((text) => text.trim()).join(' | '))].filter((line) => line.trim()).join('\n')
+
 /** How far along a route, from 0 to 1, its point nearest to the given one lies. */
 export function routeFractionNearPoint(route: readonly MapPoint[], point: MapPoint): number {
   const length = polyLength(route)

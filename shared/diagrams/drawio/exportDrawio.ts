@@ -2,6 +2,7 @@
 import { fmt } from '../boxes.ts'
 import { isContainer } from '../layers.ts'
 import { nodeSize } from '../registry.ts'
+import { wordsOf } from '../styles.ts'
 import { BASE_LAYER_ID, type MapEdge, type MapNode, type MapPage } from '../types.ts'
 import { drawioLabelHtml } from './labels.ts'
 import { drawioEdgeStyle, drawioVertexStyle } from './writeStyle.ts'
@@ -154,7 +155,7 @@ function writeShape(out: Writer, node: MapNode, id: string, container: MapNode |
     ['visible', hidden ? '0' : undefined],
   ]
   const writeCell = (attributes: Attributes) => out.element('mxCell', attributes, () => out.element('mxGeometry', geometry))
-  const label = drawioLabelHtml(node.label)
+  const label = drawioLabelHtml(node.cells ? wordsOf(node) : node.label)
   const extra: Attributes = [['link', node.link || undefined], ['tooltip', node.description || undefined], ...dataAttributes(node.data)]
   if (extra.some(([, value]) => value !== undefined))
     out.element('UserObject', [['label', label], ...extra, ['id', id]], () => writeCell(cell))

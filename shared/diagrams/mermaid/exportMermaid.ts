@@ -1,6 +1,7 @@
 // Writes a page as a Mermaid flowchart that the import reads back into the same
 // shapes, labels, containers and lines.
 import { isContainer } from '../layers.ts'
+import { wordsOf } from '../styles.ts'
 import { DEFAULT_NODE_COLOR, type MapEdge, type MapNode } from '../types.ts'
 
 const RESERVED = new Set(['end', 'graph', 'flowchart', 'subgraph', 'style', 'class', 'classdef', 'click', 'linkstyle', 'direction'])
@@ -100,7 +101,7 @@ export function diagramToMermaid(nodes: readonly MapNode[], edges: readonly MapE
       else {
         if (written.has(node.id)) continue
         written.add(node.id)
-        const label = escapeMermaidLabel(node.label ?? '')
+        const label = escapeMermaidLabel(node.cells ? wordsOf(node) : (node.label ?? ''))
         if (isContainer(node)) {
           lines.push(`${indent}subgraph ${id}["${label}"]`)
           tasks.push({ node, depth, ends: true })

@@ -296,6 +296,15 @@ describe('writing', () => {
     )
   })
 
+  test('the cells of a table are among its words', () => {
+    const cells = [
+      ['Item', '12 €'],
+      ['', ''],
+      ['Tea', ''],
+    ]
+    expect(diagramToMermaid([shape('t', { shape: 'table-3x2', label: '', cells })], [])).toContain('["Item #124; 12 €<br>Tea"]')
+  })
+
   test.each([
     [{ shape: 'process', style: { radius: 12 } }, '("L")'],
     [{ shape: 'bpmn-gateway' }, '{"L"}'],

@@ -169,10 +169,17 @@ export function mapDrawObjects(
 
 /** Stored drawings may hold an id twice; tools and history need each to mean one object. */
 export function withUniqueIds(doc: DrawDocV2): DrawDocV2 {
-  const seen = new Set<string>()
+  const seen = new Map<string, DrawNode>()
+  /** Two people have put the same objects into a group at once: they stand in the first one. */
+  const isThere = (object: DrawNode): boolean => {
+    const first = seen.get(object.id)
+    if (first) return JSON.stringify(first) === JSON.stringify(object)
+    return object.type === 'group' && object.children.length > 0 && object.children.every(isThere)
+  }
   return changeTrees(doc, (object) => {
+    if (isThere(object)) return []
     const isNew = !seen.has(object.id)
-    seen.add(object.id)
+    if (isNew) seen.set(object.id, object)
     return [isNew ? object : copyWithFreshIds(object)]
   })
 }

@@ -1,7 +1,7 @@
 // What the hand changes in a drawing that somebody else has changed meanwhile, and what a step back does there.
 import type { DrawDocV2, DrawLayer, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { changeObjects } from '../../../../shared/draw/ops/objects.ts'
-import { findDrawObject, removeDrawObjects, walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
+import { findDrawObject, removeDrawObjects, walkDrawObjects, withUniqueIds } from '../../../../shared/draw/ops/tree.ts'
 import type { HistoryEntry } from './state.ts'
 
 const byId = <Item extends { id: string }>(items: readonly Item[]): Map<string, Item> => new Map(items.map((item) => [item.id, item]))
@@ -115,9 +115,9 @@ export function carryStep(shown: DrawDocV2, back: DrawDocV2, onto: DrawDocV2): D
   const painted = new Set(
     onto.layers.filter((layer) => layer.kind !== 'vector' && old.has(layer.id) && old.get(layer.id) !== layer).map(({ id }) => id),
   )
-  if (!painted.size) return carryOver(before, step, onto)
-  const others = (doc: DrawDocV2) => ({ ...doc, layers: doc.layers.filter(({ id }) => !painted.has(id)) })
-  return carryOver(others(before), others(step), onto)
+  const others = (doc: DrawDocV2) => (painted.size ? { ...doc, layers: doc.layers.filter(({ id }) => !painted.has(id)) } : doc)
+  // What goes back to its place may stand in a group that somebody else has made of it.
+  return withUniqueIds(carryOver(others(before), others(step), onto))
 }
 
 /** For steps of which the last is taken next: only that one, or a long history of a large drawing would hold up the hand. */
