@@ -68,14 +68,34 @@ test('it has a name in any case', async () => {
   }
 })
 
-test('the model is told exactly what the page has', () => {
-  const window: { ombri?: object } = {}
+/** What the page gives to a widget's code. */
+function openBridge() {
+  const window: { ombri?: { fmt: { date(value: unknown): string } } } = {}
   const observer = class {
     observe() {}
   }
   const page = { window, parent: {}, document: {}, MutationObserver: observer, addEventListener() {} }
   runInNewContext(bridgeScript('{}', '[]').replace(/<\/?script>/g, ''), page)
-  expect(Object.keys(OMBRI_MEMBERS)).toEqual(Object.keys(window.ombri ?? {}))
+  return window.ombri
+}
+test('the model is told exactly what the page has', () => {
+  expect(Object.keys(OMBRI_MEMBERS)).toEqual(Object.keys(openBridge() ?? {}))
+})
+
+test('the day of a cell is that day in every zone, and a moment the one of the clock', () => {
+  const usualZone = process.env.TZ
+  const moment = Date.UTC(2027, 2, 28, 2)
+  const shown = ['America/New_York', 'Europe/Berlin'].map((zone) => {
+    process.env.TZ = zone
+    return [Date.UTC(2027, 2, 28), '2027-03-28', moment].map((value) => openBridge()?.fmt.date(value))
+  })
+  if (usualZone) process.env.TZ = usualZone
+  else delete process.env.TZ
+  const [before, day] = [27, 28].map((date) => new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' }).format(new Date(2027, 2, date)))
+  expect(shown).toEqual([
+    [day, day, before],
+    [day, day, day],
+  ])
 })
 
 test('the library keeps, changes and forgets', () => {

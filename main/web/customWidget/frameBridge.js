@@ -130,8 +130,10 @@
     date(value, options = { dateStyle: 'medium' }) {
       const date = value instanceof Date ? value : new Date(value)
       if (Number.isNaN(date.getTime())) return '—'
+      // The cells of a table name a day by its midnight in UTC, which in America still belongs to the day before.
+      const isDay = typeof value === 'number' ? value % 86_400_000 === 0 : /^\d{4}-\d\d-\d\d$/.test(value)
       try {
-        return new Intl.DateTimeFormat(undefined, options).format(date)
+        return new Intl.DateTimeFormat(undefined, isDay ? { timeZone: 'UTC', ...options } : options).format(date)
       } catch {
         return date.toISOString().slice(0, 10)
       }
