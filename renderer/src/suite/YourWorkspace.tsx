@@ -21,6 +21,7 @@ import { useNodeStore } from '../lib/stores/nodes.ts'
 import { PRESENCE, usePresenceStore } from '../lib/stores/presence.ts'
 import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useToday } from '../lib/useToday.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import styles from './Suite.module.css'
 
@@ -29,6 +30,7 @@ const DAY_MS = 86_400_000
 function useUpcoming(): TimeBlock[] | null {
   const [blocks, setBlocks] = useState<TimeBlock[] | null>(null)
   const planned = useTimeBlockStore((state) => state.blocks)
+  const today = useToday()
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is planned, moved or deleted elsewhere in the window asks again
   useEffect(() => {
     const now = Date.now()
@@ -36,7 +38,7 @@ function useUpcoming(): TimeBlock[] | null {
       (all) => setBlocks(all.filter(({ startMs }) => startMs > now).sort((a, b) => a.startMs - b.startMs)),
       () => setBlocks([]),
     )
-  }, [planned])
+  }, [planned, today])
   return blocks
 }
 
