@@ -3,7 +3,7 @@
 import { carryOver } from '../../shared/carryOver.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { EditTimes, StoredValue, SyncItemType } from '../../shared/sync/items.ts'
-import { carryContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
+import { carryContent, JOINED_KINDS } from '../../shared/sync/mergeContent.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { baseOf, textColumn } from './bases.ts'
 import type { Row } from './rows.ts'
@@ -37,7 +37,7 @@ export function keepAhead(id: string, words: Ahead): void {
 
 /** The text of a widget, and of the file in which it is kept. */
 const isOfWidget = (type: SyncItemType, { kind, doc_type }: Row) =>
-  type === 'widget' ? WRITTEN_KINDS.includes(String(kind)) : doc_type === 'widget'
+  type === 'widget' ? JOINED_KINDS.includes(String(kind)) : doc_type === 'widget'
 export function aheadOf(type: SyncItemType, row: Row, base = baseOf(type, row.id)): Ahead | undefined {
   if (base === undefined || !isOfWidget(type, row)) return undefined
   const known = readAhead(row.id)

@@ -10,6 +10,7 @@ const TEXTS = {
   widget: { table: 'sync_words', column: 'content' },
   row: { table: 'sync_cells', column: 'cells_json' },
   node: { table: 'sync_notes', column: 'description' },
+  table: { table: 'sync_columns', column: 'schema_json' },
 } as const
 type Written = keyof typeof TEXTS
 /** The column of which a base is kept. */

@@ -1,5 +1,6 @@
-// Two people have written in one cell of a table before either knew of the other: the words of both stay in it. Of other values than words the
-// later one holds.
+// Two people have written in one cell of a table before either knew of the other: the words of both stay in it, and the files and choices of
+// both. Of other values the later one holds.
+import { mergeBodies } from '../../shared/liveDocuments/mergeBodies.ts'
 import type { RowValues, StoredValue } from '../../shared/sync/items.ts'
 import { joinField } from '../../shared/sync/mergeContent.ts'
 import { cellField, type MergedRow, readCells } from '../../shared/sync/mergeRows.ts'
@@ -14,8 +15,20 @@ const wordColumns = (tableId: unknown): string[] =>
      WHERE t.id = ? AND c.value ->> '$.type' IN ('text-short', 'text-long', 'text-rich')`,
   ).all(String(tableId))
 
-/** Words come with their row: whoever went on from them here before that would send them too. */
-export const isWrittenIn = ({ table_id }: Row, cell: string): boolean => wordColumns(table_id).includes(cell)
+/** To which each may add. */
+const listColumns = (tableId: unknown): string[] =>
+  sqlValue<[string], string>(
+    `SELECT c.value ->> '$.id' FROM zv_tables t, json_each(t.schema_json, '$.columns') c
+     WHERE t.id = ? AND (c.value ->> '$.type' IN ('attachment', 'multi-select') OR c.value ->> '$.config.multi')`,
+  ).all(String(tableId))
+const listIn = (cells: Cells, column: string): unknown[] => (Array.isArray(cells[column]) ? cells[column] : [])
+
+/**
+ * Words come with their row: whoever went on from them here before that would send them too. So does a list to which something was added here
+ * that was not sent yet.
+ */
+export const isWrittenIn = ({ id, table_id, cells_json }: Row, cell: string): boolean =>
+  wordColumns(table_id).includes(cell) || (hasNewCells(baseOf('row', id) ?? cells_json, cells_json) && listColumns(table_id).includes(cell))
 
 export function joinCells(ours: Row, given: RowValues, merged: MergedRow, values: Record<string, StoredValue>): Joined | null {
   const base = baseOf('row', ours.id)
@@ -35,12 +48,22 @@ export function joinCells(ours: Row, given: RowValues, merged: MergedRow, values
     Object.assign(merged.times, timesAfterRepair(merged.times, cellField(column)))
     isJoined = true
   }
+  for (const column of listColumns(ours.table_id)) {
+    const [before, mine, theirs, later] = [old, own, other, now].map((cells) => listIn(cells, column)) as [Of, Of, Of, Of]
+    const isMine = JSON.stringify(later) === JSON.stringify(mine)
+    const joined = isMine ? mergeBodies(before, mine, theirs) : mergeBodies(before, theirs, mine)
+    if (JSON.stringify(joined) === JSON.stringify(later)) continue
+    now[column] = joined
+    Object.assign(merged.times, timesAfterRepair(merged.times, cellField(column)))
+    isJoined = true
+  }
   if (!isJoined) return null
   const text = JSON.stringify(now)
   values.cells_json = text
   return { text, areApart }
 }
 type Cells = Record<string, unknown>
+type Of = unknown[]
 
 /** Whether something stands in these cells that did not stand there before. */
 export function hasNewCells(before: unknown, cells: unknown): boolean {

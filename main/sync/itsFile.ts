@@ -1,7 +1,7 @@
 // The words of a widget stand in its file too. Where both belong to the same people, two people's words are put together in the file alone, and
 // the widget follows it: put together in both, each could do it at another time.
 import type { RowValues, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
-import { WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
+import { JOINED_KINDS } from '../../shared/sync/mergeContent.ts'
 import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { readTimes } from './rows.ts'
@@ -9,7 +9,7 @@ import { IS_WITH_ITS_FILE } from './scopes.ts'
 
 /** Undefined where the words are the widget's own. */
 export function wordsOfItsFile(type: SyncItemType, { kind, id }: RowValues): string | undefined {
-  if (type !== 'widget' || !WRITTEN_KINDS.includes(String(kind))) return undefined
+  if (type !== 'widget' || !JOINED_KINDS.includes(String(kind))) return undefined
   const words = sqlValue<[string], string | null>(
     `SELECT documents.body ->> '$.content' FROM widgets JOIN documents ON documents.id = substr(widgets.sync_group_id, 4)
      WHERE widgets.id = ? AND documents.trashed_at IS NULL AND documents.doc_type = 'widget' AND ${IS_WITH_ITS_FILE}`,

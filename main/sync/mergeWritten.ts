@@ -2,10 +2,10 @@
 // Of documents, what gave way stays as a version; of work widgets, the desk as it was.
 import { joinByWord } from '../../shared/carryOver.ts'
 import { mergeBodies, mergeJoining } from '../../shared/liveDocuments/mergeBodies.ts'
-import { joinAdded } from '../../shared/mergeTexts.ts'
+import { joinAdded, joinLines } from '../../shared/mergeTexts.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { RowValues, StoredValue, SyncItemType } from '../../shared/sync/items.ts'
-import { joinField, mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
+import { JOINED_KINDS, joinField, mergeContent } from '../../shared/sync/mergeContent.ts'
 import type { MergedRow } from '../../shared/sync/mergeRows.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
@@ -26,7 +26,8 @@ export function joinWords(
   values: Record<string, StoredValue>,
 ): Joined | null {
   if (type === 'row') return joinCells(ours, given, merged, values)
-  if (type === 'node') return joinNotes(ours, given, merged, values)
+  if (type === 'node') return joinColumn('node', 'description', { ours, given, merged, values }, joinNotes)
+  if (type === 'table') return joinColumn('table', 'schema_json', { ours, given, merged, values }, joinSchemas)
   const column = textColumn(type)
   if (!column || given[column] === undefined) return null
   const joined = merged.contested.includes(column) ? joinWritten(type, ours, given, merged) : UNTOUCHED
@@ -37,18 +38,31 @@ export function joinWords(
   return joined
 }
 
-/** Of a task or desk. */
-function joinNotes(ours: Row, given: RowValues, merged: MergedRow, values: Record<string, StoredValue>): Joined | null {
-  const base = baseOf('node', ours.id)
-  if (base === undefined || given.description === undefined) return null
-  keepBase('node', ours.id, given.description)
-  if (!merged.contested.includes('description')) return null
-  const [own, other] = [String(ours.description ?? ''), String(given.description ?? '')]
-  const { text } = values.description === ours.description ? joinField(base, own, other) : joinField(base, other, own)
-  if (text === values.description) return null
-  values.description = text
-  Object.assign(merged.times, timesAfterRepair(merged.times, 'description'))
+interface Versions {
+  ours: Row
+  given: RowValues
+  merged: MergedRow
+  values: Record<string, StoredValue>
+}
+type Join = (base: string, later: string, earlier: string) => string
+function joinColumn(type: 'node' | 'table', column: string, { ours, given, merged, values }: Versions, join: Join): Joined | null {
+  const base = baseOf(type, ours.id)
+  if (base === undefined || given[column] === undefined) return null
+  keepBase(type, ours.id, given[column])
+  if (!merged.contested.includes(column)) return null
+  const [own, other] = [String(ours[column] ?? ''), String(given[column] ?? '')]
+  const text = values[column] === ours[column] ? join(base, own, other) : join(base, other, own)
+  if (text === values[column]) return null
+  values[column] = text
+  Object.assign(merged.times, timesAfterRepair(merged.times, column))
   return { text, areApart: false }
+}
+/** Of a task or desk. */
+const joinNotes: Join = (...texts) => joinField(...texts).text
+/** Two people may each have made a column, or a choice in one. */
+function joinSchemas(...texts: Parameters<Join>): string {
+  const [base, later, earlier] = texts.map(parseJson)
+  return isObject(base) && isObject(later) && isObject(earlier) ? JSON.stringify(mergeBodies(base, later, earlier)) : texts[1]
 }
 
 const UNTOUCHED: Joined = { text: null, areApart: false }
@@ -91,7 +105,7 @@ function joinDocuments(ours: Row, theirs: RowValues, merged: MergedRow): Joined 
   const [old, first, second] = fits(base ?? '', later, earlier) ? [base ?? '', later, earlier].map(parseJson) : []
   if (!old || !first || !second) return { text: null, areApart: true }
   const widget = ours.doc_type === 'widget' ? joinWidgetFiles(ours, theirs, [old, first, second]) : null
-  const { body, areApart } = widget ?? mergeJoining(old, first, second, { added: joinAdded, changed: joinByWord })
+  const { body, areApart } = widget ?? mergeJoining(old, first, second, { added: joinAdded, changed: joinByWord, lines: joinLines })
   const text = JSON.stringify(body)
   return { text: text === later ? null : text, areApart }
 }
@@ -104,7 +118,7 @@ const wordsOfOthers = (fileId: string) =>
 
 /** The file of a work widget holds the same words as the widget. */
 function joinWidgetFiles(ours: Row, theirs: RowValues, [old, first, second]: unknown[]): { body: unknown; areApart: boolean } | null {
-  if (!isObject(old) || !isObject(first) || !isObject(second) || !WRITTEN_KINDS.includes(String(first.kind))) return null
+  if (!isObject(old) || !isObject(first) || !isObject(second) || !JOINED_KINDS.includes(String(first.kind))) return null
   if (typeof old.content !== 'string' || typeof first.content !== 'string' || typeof second.content !== 'string') return null
   const carried = parseJson(carryToRow('document', ours, String(theirs.body ?? '')) ?? '')
   const whole = wordsOfOthers(ours.id) ?? (isObject(carried) ? String(carried.content) : undefined)

@@ -2,7 +2,7 @@
 // the same words go out again, and what was written since waits for the next round. So nothing meets itself.
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { EditTimes, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
-import { WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
+import { JOINED_KINDS } from '../../shared/sync/mergeContent.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { type Ahead, aheadOf, forgetAhead, keepAhead, type OwnWords, ownWords, wordsOf } from './ahead.ts'
@@ -32,7 +32,7 @@ export const forgetSent = (id: string): boolean => sql('DELETE FROM sync_sent WH
 export const areWordsUnderWay = (id: string): boolean => sqlValue('SELECT 1 FROM sync_sent WHERE id = ?').get(id) !== undefined
 
 const isWritten = (type: SyncItemType, row: Row) =>
-  type === 'document' || !textColumn(type) || (WRITTEN_KINDS.includes(String(row.kind)) && wordsOfItsFile(type, row) === undefined)
+  type === 'document' || !textColumn(type) || (JOINED_KINDS.includes(String(row.kind)) && wordsOfItsFile(type, row) === undefined)
 
 const isOfCell = (field: string) => field.startsWith('cells_json.')
 const cellTimes = (times: EditTimes): EditTimes => Object.fromEntries(Object.entries(times).filter(([field]) => isOfCell(field)))

@@ -230,6 +230,7 @@ export class TestDevice {
       'sync_sent',
       'sync_cells',
       'sync_notes',
+      'sync_columns',
       'sync_begun_rows',
       'shared_files',
       'doc_snapshots',

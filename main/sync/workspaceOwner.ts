@@ -45,6 +45,7 @@ function startAnew(): void {
   sql(`DELETE FROM sync_words WHERE id IN (SELECT id FROM widgets WHERE sync_rev = 0)`).run()
   sql(`DELETE FROM sync_cells WHERE id IN (SELECT id FROM zv_rows WHERE sync_rev = 0)`).run()
   sql(`DELETE FROM sync_notes WHERE id IN (SELECT id FROM nodes WHERE sync_rev = 0)`).run()
+  sql(`DELETE FROM sync_columns WHERE id IN (SELECT id FROM zv_tables WHERE sync_rev = 0)`).run()
   sql("UPDATE change_log SET synced = 0, seq = NULL WHERE object_type = 'link'").run()
   writeCursor(PERSONAL_ORG_ID, 0)
   writeCursor(SHARED_DESKS, 0)

@@ -110,6 +110,16 @@ const PLACES: Readonly<Record<string, Place>> = {
       return JSON.stringify({ root: { ...root, children } })
     },
   },
+  'a figure on a shared desk': {
+    ...note,
+    road: sharedRoad,
+    make(core, text) {
+      note.make(core, JSON.stringify({ cells: [{ label: text, value: 1 }] }), 'metrics')
+      core.stampSharedDesk('desk')
+    },
+    words: (content) => JSON.parse(content).cells[0].label,
+    withWords: (content, label) => JSON.stringify({ cells: [{ ...JSON.parse(content).cells[0], label }] }),
+  },
   'a page on a shared desk': {
     ...note,
     road: sharedRoad,

@@ -130,6 +130,7 @@ export function frames(service: Service): Frames {
         from: await accounts.personOf(window.account),
       })
     }),
+    meetingInviteOpen: frame({ roomId }, (window, { roomId: room }) => rooms.tellIfOver(window, room)),
     meetingSignal: frame({ roomId, to, data: raw }, async (window, signal) => {
       if (signal.data.length <= MOST_SIGNAL) await rooms.signal(window, signal)
     }),

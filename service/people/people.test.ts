@@ -116,6 +116,14 @@ test('a meeting passes signals between its members only, and keeps a place throu
   expect(await b.next('meetingInvited')).toMatchObject({ roomId: 'meet-1', title: 'Kiln', from: { accountId: ada.id } })
   e.send('meetingSignal', { roomId: 'meet-1', to: ada.id, data: 'from outside' })
   await settle(e)
+  // While somebody waits there, an invitation stays.
+  let isOver = false
+  b.socket.on('message', (data) => {
+    isOver ||= String(data).includes('meetingInviteOver')
+  })
+  b.send('meetingInviteOpen', { roomId: 'meet-1' })
+  await settle(b)
+  expect(isOver).toBe(false)
   b.send('meetingJoin', { roomId: 'meet-1' })
   expect(await b.next('meetingRoster')).toMatchObject({ peers: [{ accountId: ada.id }] })
   expect(await a.next('meetingPeerJoined')).toMatchObject({ peer: { accountId: ben.id } })
@@ -127,6 +135,10 @@ test('a meeting passes signals between its members only, and keeps a place throu
   await a.next('meetingPeerJoined')
   back.send('meetingLeave', { roomId: 'meet-1' })
   expect(await a.next('meetingPeerLeft')).toEqual({ roomId: 'meet-1', accountId: ben.id })
+  a.send('meetingLeave', { roomId: 'meet-1' })
+  await settle(a)
+  back.send('meetingInviteOpen', { roomId: 'meet-1' })
+  expect(await back.next('meetingInviteOver')).toEqual({ roomId: 'meet-1' })
   for (const { socket } of [a, back, e]) socket.close()
 })
 

@@ -79,6 +79,11 @@ export const roomsOf = perService((service) => {
       if (!found || !(await membersOf(roomId)).includes(found.account)) return
       tell(accountRoom(found.account), 'meetingSignal', { roomId, from: (await personIn(roomId, window.account)).accountId, data })
     },
+    /** For whoever was invited: nobody is in it any more, or they have come in with another window. */
+    async tellIfOver(window: Window, room: string) {
+      const members = await membersOf(room)
+      if (!members.length || members.includes(window.account)) window.tell('meetingInviteOver', { roomId: room })
+    },
     async mayInvite(window: Window, room: string) {
       const [member] = await query(
         'select 1 from in_rooms where room = $1 and account = $2 and not exists (select from doubles where room = $1)',

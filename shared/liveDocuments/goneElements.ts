@@ -76,6 +76,22 @@ function touchedBy(event: Y.YEvent<Type>, isList: IsList): [list: Y.Map<unknown>
   return touched
 }
 
+/** All in which somebody has written or put something: to move or colour an element is not to go on in it. */
+export function goneOnIn(events: readonly Y.YEvent<Type>[], isList: IsList): Type[] {
+  const isNew = (item: Y.Item | undefined, isElement: boolean) => {
+    if (!item || item.deleted) return false
+    return isElement || hasWords(item) || (item.content instanceof Y.ContentType && hasNewWords(item.content.type as Type, {}))
+  }
+  const touched = events.flatMap((event) => {
+    const { target, changes } = event
+    const list: unknown = target.parent
+    const isOfList = isList(list) && (partsOf(list).elements as unknown) === target
+    const items = [...changes.added, ...Array.from(changes.keys.keys(), (key) => target._map.get(key))]
+    return items.some((item) => isNew(item, isOfList)) ? touchedBy(event, isList) : []
+  })
+  return touched.map(([list, id]) => partsOf(list).elements.get(id)).filter((element) => element instanceof Y.AbstractType)
+}
+
 export function bringBackWritten(events: readonly Y.YEvent<Type>[], isList: IsList): void {
   for (const [list, id] of events.flatMap((event) => touchedBy(event, isList))) {
     const { order, elements } = partsOf(list)

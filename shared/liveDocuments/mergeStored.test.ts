@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { seededRandom } from '../draw/seededRandom.ts'
-import { mergeStored } from './mergeStored.ts'
+import { mergeStep, mergeStored } from './mergeStored.ts'
 
 const bodyOf = (lines: readonly string[]) => ({
   type: 'doc',
@@ -55,4 +55,16 @@ test('a word that one has deleted stays away where the other has written around 
   const [old, deleted, written] = ['We do not meet on Friday', 'We do meet on Friday', 'Ida: We do not meet on Friday at nine']
   const merge = (shared: string, stored: string) => mergeStored(bodyOf([old]), bodyOf([shared]), bodyOf([stored]))
   expect([merge(written, deleted), merge(deleted, written)]).toEqual(Array(2).fill(bodyOf(['Ida: We do meet on Friday at nine'])))
+})
+
+test('a slide that one has added stays after Undo where others have put a picture on it; one that others deleted stays away', () => {
+  const slide = (id: string, ...elements: string[]) => ({ id, elements: elements.map((one) => ({ id: one })) })
+  const deckOf = (...slides: object[]) => ({ slides })
+  const [before, added] = [deckOf(slide('a')), deckOf(slide('a'), slide('b', 'title'))]
+  const withPicture = deckOf(slide('a'), slide('b', 'title', 'picture'))
+  expect(mergeStep(added, before, withPicture)).toEqual(withPicture)
+  const moved = deckOf(slide('a'), { ...slide('b', 'title'), hidden: true })
+  expect(mergeStep(added, before, moved)).toEqual(before)
+  // One had taken the picture away, and the others the whole slide.
+  expect(mergeStep(added, withPicture, before)).toEqual(before)
 })

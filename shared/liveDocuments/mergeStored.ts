@@ -29,6 +29,10 @@ const JOIN = { added: unlessHad(joinAdded), changed: unlessHad(joinByWord) }
 /** `ancestor`: as both were when they were the same. */
 export const mergeStored = <Body>(ancestor: Body, shared: Body, stored: Body): Body => mergeJoining(ancestor, shared, stored, JOIN).body
 
-const STEP = { added: joinAdded, changed: (old: string, next: string, step: string) => joinByWord(old, step, next) ?? next }
+const STEP = {
+  added: joinAdded,
+  changed: (old: string, next: string, step: string) => joinByWord(old, step, next) ?? next,
+  keepsAdded: true,
+}
 /** A step of Undo once others have written: it takes back only what was done here. Where they changed the same words, theirs stay. */
 export const mergeStep = <Body>(shown: Body, step: Body, next: Body): Body => keepSame(next, mergeJoining(shown, next, step, STEP).body)

@@ -119,6 +119,27 @@ test('what was typed into a free row is taken back, and what others wrote there 
   expect([ann.sheet.rows[2], ben.sheet.rows[2], ann.sheet.rows.length]).toEqual([['', '7', '', ''], ['', '7', '', ''], 2 + ROWS])
 })
 
+test('a row that one inserts above a total is counted for everybody, and one that is taken back spoils no total', async () => {
+  const rows = [HEAD, ['Rent', '5', '', ''], ['Food', '3', '', ''], ['Total', '=SUM(B2:B3)', '', '']]
+  const body = { ...START, sheets: [{ ...START.sheets[0], rows }] } as SheetBody
+  const start = await seedLiveDocument('t', (doc) => new SharedBody(doc).change(() => body as unknown as Fields, 'seed'))
+  const [ann, ben] = [new Person(), new Person()]
+  for (const { doc } of [ann, ben]) Y.applyUpdate(doc, start, 'remote')
+  const undo = new Y.UndoManager(ann.shared.map, { trackedOrigins: new Set([ann]), captureTimeout: 0 })
+  const totals = () => [ann, ben].map(({ body, sheet }) => [sheet.rows.at(-1)?.[1], new Calculator(body).text(0, sheet.rows.length - 1, 1)])
+  ann.change((now) => insertLines(now, 0, 'row', 3))
+  ann.write('Bus', 2)
+  meet([ann, ben])
+  expect(totals()).toEqual(Array(2).fill(['=SUM(B2:B4)', '10']))
+  ben.change((now) => insertLines(now, 0, 'row', 4))
+  ben.write('Tea', 1)
+  meet([ann, ben])
+  expect(totals()).toEqual(Array(2).fill(['=SUM(B2:B5)', '11']))
+  while (undo.canUndo()) undo.undo()
+  meet([ann, ben])
+  expect(totals()).toEqual(Array(2).fill(['=SUM(B2:B5)', '9']))
+})
+
 test('merged cells, heights, groups, widths and rules stay with their rows while others insert rows above and add their own', async () => {
   const rule = { id: 'old', range: 'B2:B5', op: 'gt' as const, value: '3' }
   const merge = (r: number) => ({ r1: r, c1: 0, r2: r + 1, c2: 1 })

@@ -2,18 +2,24 @@
 import { carryOver } from '../carryOver.ts'
 import { isKeyed } from '../liveDocuments/keyedLists.ts'
 import { mergeJoining, mergeLists, withEmptied, withoutEmptied } from '../liveDocuments/mergeBodies.ts'
-import { type JoinedTexts, joinTexts } from '../mergeTexts.ts'
+import { type JoinedTexts, joinLines, joinTexts } from '../mergeTexts.ts'
 import { isUnnamed } from '../mindmap/content.ts'
 import { isObject, parseJson } from '../records/common.ts'
 
-/** The content of others is an id, or settings that belong together. */
+/** In which people write: what was written in one weighs more than that somebody deleted it. */
 export const WRITTEN_KINDS = [
   ...['sticky', 'note', 'markdown', 'page', 'living-doc', 'card', 'custom-block', 'field'],
   ...['task-list', 'mindmap', 'diagram', 'scratchpad'],
 ]
+/** Two people's changes stay side by side. The content of all others is an id, or settings that belong together. */
+export const JOINED_KINDS = [
+  ...WRITTEN_KINDS,
+  // These may also change by themselves.
+  ...['shape', 'gallery', 'streamdeck', 'custom', 'agent', 'metrics', 'stat-card'],
+]
 
 /** Fields with words that people write, and what stands between two versions that do not go together. */
-const WORDS: Readonly<Record<string, string>> = { label: ' / ', title: ' / ', body: '\n', text: '\n', rationale: '\n' }
+const WORDS: Readonly<Record<string, string>> = { label: ' / ', title: ' / ', body: '\n', text: '\n', rationale: '\n', instruction: '\n' }
 
 export interface MergedContent {
   content: string
@@ -86,9 +92,9 @@ function mergeElements(old: unknown, first: unknown, second: unknown, ways: Ways
 
 /** Of pages: two who write in one paragraph both keep their words. */
 function mergeParagraphs(old: unknown[], first: unknown[], second: unknown[], { join, isCarried }: Ways): unknown[] {
-  const ways = { added: () => null, changed: (...texts: [string, string, string]) => join(...texts, ' / ') }
+  const ways = { added: () => null, changed: (...texts: [string, string, string]) => join(...texts, ' / '), lines: joinLines }
   if (!isCarried) return mergeJoining(old, first, second, ways).body
-  return withoutEmptied(mergeJoining(old, first, withEmptied(old, second), ways).body)
+  return withoutEmptied(mergeJoining(old, first, withEmptied(old, second), { ...ways, lines: undefined }).body)
 }
 
 /** The words of one field or cell, where nothing tells what either already had of the other. */

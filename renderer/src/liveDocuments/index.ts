@@ -1,5 +1,6 @@
 // Documents that several people write in at once. Load it when one is first needed: it brings the library for shared documents with it.
 export { useDocCollabStore } from './docCollabStore.ts'
+export { followRow } from './followRow.ts'
 export { idOfCopy, joinedComments, noteJoined } from './joinedComments.ts'
 export { firstUpdate, isLiveOfficeKind, LiveDocument } from './liveDocument.ts'
 export { liveSchema } from './liveSchema.ts'

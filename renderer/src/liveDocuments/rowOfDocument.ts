@@ -79,6 +79,11 @@ export class RowOfDocument {
     this.id = twin ?? meta.id
   }
 
+  /** Of the stored body that is known here. */
+  get revision(): number {
+    return this.#rev
+  }
+
   takeIn(live: LiveDocument): Promise<void> {
     return this.#inTurn(async () => {
       // What was typed last belongs to it.

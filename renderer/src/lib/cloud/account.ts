@@ -3,6 +3,7 @@ import { formatLongDay } from '../../../../shared/dates.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { accountErrorSentence } from '../../../../shared/service/accountErrors.ts'
 import type { CloseFields, LogInFields, RestoreFields, SignUpFields } from '../../../../shared/service/accounts.ts'
+import { dayText } from '../../../../shared/workItems/localTime.ts'
 import { api } from '../api/index.ts'
 import { accountFetch, type CloudAnswer, cloudRequest, errorTextOf } from './accountService.ts'
 import { syncDeviceId } from './scopeKeys.ts'
@@ -203,8 +204,7 @@ export async function exportAccountData(
     const response = await accountFetch('/accounts/me/export', { headers, signal: AbortSignal.timeout(EXPORT_WAIT_MS) })
     if (response.ok && response.headers.get('content-type')?.includes('application/zip')) {
       const given = /filename="([^"]*)"/.exec(response.headers.get('content-disposition') ?? '')?.[1] ?? ''
-      const today = new Date().toISOString().slice(0, 10)
-      const fileName = given.replace(/[^A-Za-z0-9._-]/g, '') || `ombrixdesk-data-${today}.zip`
+      const fileName = given.replace(/[^A-Za-z0-9._-]/g, '') || `ombrixdesk-data-${dayText(new Date())}.zip`
       return { ok: true, bytes: new Uint8Array(await response.arrayBuffer()), fileName }
     }
     const json: unknown = await response.json().catch(() => null)

@@ -16,6 +16,7 @@ import { useAccountStore } from '../../lib/stores/account.ts'
 import { ownerOfDesk, useDeskOwnerStore } from '../../lib/stores/deskOwners.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { useToday } from '../../lib/useToday.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { isUnopened, useArrivals } from './arrivals.ts'
@@ -122,6 +123,7 @@ function Row({ item, delay }: { item: Entry; delay: number }) {
 }
 
 export default function InboxView() {
+  useToday()
   const accountId = useAccountStore(({ account }) => account?.id)
   const items = useMessagingStore((state) => state.inboxItems)
   const desks = useSharedDesks()

@@ -11,6 +11,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useToday } from '../../lib/useToday.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { conversationTitle, memberName, memberOf, otherMember, previewOf } from '../names.ts'
 import { openChatPanel } from '../panels/panelStore.ts'
@@ -73,6 +74,7 @@ function ConversationRow({ conversation, current, top }: { conversation: TeamCon
 }
 
 export function ConversationList() {
+  useToday()
   const conversations = useMessagingStore((state) => state.conversations)
   const activeId = useMessagingStore((state) => state.activeId)
   const listState = useMessagingStore((state) => state.listState)

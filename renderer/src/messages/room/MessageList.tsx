@@ -8,6 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useToday } from '../../lib/useToday.ts'
 import { useWorkItemStore } from '../../workItems/index.ts'
 import { useTranslateLanguage } from '../language.ts'
 import { captureMessageToFocus, itemsByMessage } from '../message/captureMessage.ts'
@@ -107,6 +108,7 @@ interface Props {
 
 export function MessageList({ conversation, onThread, under }: Props) {
   const { id } = conversation
+  useToday()
   const messages = useMessagingStore((state) => state.messagesByConv[id]) ?? none
   const loadState = useMessagingStore((state) => state.loadState[id])
   const pins = useMessagingStore((state) => state.pinsByConv[id]) ?? none

@@ -23,6 +23,7 @@ import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import {
   anchorHere,
+  followRow,
   LiveDocument,
   marksOf,
   nameOfPlace,
@@ -110,7 +111,11 @@ function useLiveDocument(meta: LiveDocMeta) {
       },
     )
     setOpen({ live, isReady: false })
-    return () => live.end()
+    const stop = followRow(row, live)
+    return () => {
+      stop()
+      live.end()
+    }
   }, [meta.id])
   return { live: open?.isReady ? open.live : null, isKept }
 }
