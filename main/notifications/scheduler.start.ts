@@ -4,6 +4,8 @@ import { runSweepOnce, SWEEP_INTERVAL_MS } from './sweep.ts'
 let timer: NodeJS.Timeout | null = null
 
 function sweep(): void {
+  // Node stays in the zone in which it began. Told that this may be another one, it looks anew: whoever travels wakes the computer elsewhere.
+  if (process.env.TZ === undefined) delete process.env.TZ
   try {
     runSweepOnce()
   } catch (error) {

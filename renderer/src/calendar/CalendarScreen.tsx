@@ -1,5 +1,5 @@
 // The user's time: days, months and years, the planner above them and the open items beside them.
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { listPlannableItems } from '../../../shared/planner/place.ts'
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
@@ -65,6 +65,13 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
   )
   // Whatever days are shown: what slipped last week is waiting for a time, and what is booked isn't, however far ahead.
   const today = startOfDay(now)
+  const openedOn = useRef(today)
+  useEffect(() => {
+    // Left open over night on that day, it shows the next one in the morning.
+    const before = openedOn.current
+    openedOn.current = today
+    setDay((shown) => (shown === before ? today : shown))
+  }, [today])
   useEffect(() => claimBlockRange(addDays(today, -7), addDays(today, 1)), [today])
   const [onCalendar, setOnCalendar] = useState<ReadonlySet<string>>(new Set())
   // biome-ignore lint/correctness/useExhaustiveDependencies: it changes with the blocks, and as they end
@@ -127,7 +134,8 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
         </Button>
         <IconButton icon="tune" label="Calendars and planning" onClick={() => setSettings('calendars')} />
       </header>
-      <IntentBox day={day} slipped={slipped} />
+      {/* Whoever looks back at a day that is over plans today. */}
+      <IntentBox day={Math.max(day, today)} slipped={slipped} />
       <div className={styles.body}>
         {isGrid && (
           <>

@@ -1,10 +1,12 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { PERSONAL_ORG_ID } from '../../../shared/records/common.ts'
 import type { InboxItem, MailAccount, MailMessage, MailTag } from '../../../shared/records/mail.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { useNoticeStore } from '../lib/notice/notices.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useMailModalStore } from '../lib/stores/mailModal.ts'
+import { useOrgStore } from '../lib/stores/organisations.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { splitAddresses } from './compose/addresses.ts'
@@ -396,6 +398,79 @@ test.each([
   useMailStore.getState().closeCompose()
 })
 
+const written = (text: string) => ({ to: 'bo@example.org', cc: '', bcc: '', subject: '', text })
+const inMail = () => {
+  const { composing, aside } = useMailStore.getState()
+  return [composing?.written?.text, aside.map(({ draft }) => draft.written.text)]
+}
+
+test('a letter stays with the mailbox that it was begun in, and with one that was begun before Mail had been opened', async () => {
+  const account = useMailStore.getState().account as MailAccount
+  const open = (orgId: string, user: string) => {
+    const mail = { getAccount: () => ({ ...account, user }), list: () => ({ ok: false as const, error: 'Offline.' }) }
+    core.answer({ mail, session: { setActiveOrg: (id: string) => id } })
+    return useOrgStore.getState().setActive(orgId)
+  }
+  useMailStore.getState().startCompose({ written: written('From Ann') })
+  await open('studio', 'zoe')
+  expect(inMail()).toEqual([undefined, []])
+  useMailStore.getState().startCompose({ written: written('From Zoe') })
+  await open(PERSONAL_ORG_ID, 'ann')
+  expect(inMail()).toEqual([undefined, ['From Ann']])
+
+  useMailStore.getState().startCompose({ written: written('Yesterday') })
+  useMailStore.setState({ ...first, composing: { written: written('To a guest') } })
+  await useMailStore.getState().loadAccount()
+  expect(inMail()).toEqual(['To a guest', ['From Ann', 'Yesterday']])
+  useMailStore.getState().closeCompose()
+  localStorage.clear()
+})
+
+test('a letter that is on its way is not sent again by whoever comes back to it', async () => {
+  let arrive = (_: { ok: true }) => {}
+  core.answer({ mail: { send: () => new Promise((done) => (arrive = done)) as never } })
+  const { startCompose, closeCompose } = useMailStore.getState()
+  startCompose({ written: written('Dear Bo') })
+  const show = () => {
+    const draft = useMailStore.getState().composing
+    return render(draft && <ComposeDialog draft={draft} onClose={closeCompose} onSent={() => {}} />)
+  }
+  const { unmount } = show()
+  fireEvent.click(screen.getByText('Send'))
+  fireEvent.click(screen.getByText('Confirm send'))
+  unmount()
+  show()
+  expect(screen.getByText('Sending…').closest('button')?.disabled).toBe(true)
+  fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'Dear Bo, and Cy' } })
+  expect((screen.getByLabelText('Message') as HTMLTextAreaElement).value).toBe('Dear Bo')
+  await act(async () => arrive({ ok: true }))
+  expect(useMailStore.getState().composing).toBeNull()
+})
+
+test('a reply that fails after its letter was closed waits beside the one that is being written', async () => {
+  let fail = (_: { ok: false; error: string }) => {}
+  const account = useMailStore.getState().account as MailAccount
+  core.answer({
+    mail: {
+      get: () => ({ ok: true, message: message(1) }),
+      getAccount: () => account,
+      send: () => new Promise((done) => (fail = done)) as never,
+    },
+  })
+  useMailStore.getState().startCompose({ written: written('Half a letter') })
+  useMailModalStore.getState().open(1)
+  render(<MailMessageModal />)
+  fireEvent.click(await screen.findByText('Reply'))
+  expect(document.activeElement).toBe(screen.getByLabelText('Your reply'))
+  fireEvent.change(screen.getByLabelText('Your reply'), { target: { value: 'Friday suits me.' } })
+  fireEvent.click(screen.getByText('Send'))
+  fireEvent.click(screen.getByLabelText('Close'))
+  await act(async () => fail({ ok: false, error: 'No line.' }))
+  expect(inMail()).toEqual(['Half a letter', ['Friday suits me.']])
+  useMailStore.getState().closeCompose()
+  localStorage.clear()
+})
+
 test('an answer set aside lets another be written, and both are there after a restart', async () => {
   const account = useMailStore.getState().account as MailAccount
   core.answer({ mail: { getAccount: () => account, list: () => ({ ok: false, error: 'Offline.' }) } })
@@ -567,6 +642,15 @@ test('a tidy-up files what is accepted and says what failed', async () => {
   core.answer({ mail: { bringBack: (uid: number) => ({ ok: true, uid: uid + 10 }) } })
   await act(() => useUndoStore.getState().undo())
   expect(core.argsOf('mail:bringBack')).toHaveLength(1)
+})
+
+test('a key that is held archives one letter', () => {
+  core.answer({ mailTags: { list: () => [] } })
+  const archive = vi.fn(async () => ({ ok: false as const, error: '' }))
+  useMailStore.setState({ messages: [item(1), item(2)], open: message(1), openUid: 1, archive })
+  render(<MailView />)
+  for (const repeat of [false, true, true]) fireEvent.keyDown(document.body, { key: 'a', repeat })
+  expect(archive).toHaveBeenCalledOnce()
 })
 
 test('a link to a letter opens it in Mail, also when it is pressed again', () => {

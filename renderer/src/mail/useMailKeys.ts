@@ -27,8 +27,10 @@ export function useMailKeys(enabled: boolean, others: readonly InboxItem[]): voi
       }
       if (event.key === 'j') go(at + 1)
       else if (event.key === 'k') go(at - 1)
-      else if (event.key === 'r' && shown !== null) void answerOpen(false)
-      else if (event.key === 'a' && shown !== null) {
+      // One press is one letter, however long the key is held.
+      else if (event.repeat || shown === null) return
+      else if (event.key === 'r') void answerOpen(false)
+      else if (event.key === 'a') {
         void archive(shown).then((answer) => {
           if (useMailStore.getState().openUid !== shown) return
           const left = groupWholeThreads(useMailStore.getState().messages, others)

@@ -13,6 +13,7 @@ import { NameField } from '../lib/NameField.tsx'
 import { askForName } from '../lib/prompt/prompts.ts'
 import { takeJustMade } from '../lib/stores/madeHere.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useToday } from '../lib/useToday.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { AddTask } from './AddTask.tsx'
 import { GanttView } from './gantt/GanttView.tsx'
@@ -140,7 +141,8 @@ export function PlanDetail({ planId }: { planId: string }) {
     [],
   )
   const critical = useMemo(() => new Set(plan?.criticalPath), [plan])
-  const late = useMemo(() => (plan ? lateTasks(plan) : new Set<string>()), [plan])
+  const today = useToday()
+  const late = useMemo(() => (plan ? lateTasks(plan, today) : new Set<string>()), [plan, today])
   const selected = plan?.tasks.find(({ id }) => id === selectedId)
 
   if (isGone) {

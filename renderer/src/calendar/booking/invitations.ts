@@ -1,5 +1,6 @@
 // Invitations to a meeting by mail. They wait a little before they go, so that an undo can still hold them back.
 
+import { inThisZone } from '../../../../shared/dates.ts'
 import { meetingUid, roomLinkFor } from '../../../../shared/meetings/room.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { MeetingInMail, OutgoingMail } from '../../../../shared/records/mail.ts'
@@ -35,11 +36,14 @@ export interface SendingResult {
 }
 
 // Read on another day, in another zone: only whole dates with their zone say when. The letters are in English, and so are these.
-const day = new Intl.DateTimeFormat('en-GB', { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
-const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
-const offset = new Intl.DateTimeFormat('en-GB', { timeZoneName: 'shortOffset' })
+const formats = inThisZone(() => ({
+  day: new Intl.DateTimeFormat('en-GB', { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' }),
+  clock: new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' }),
+  offset: new Intl.DateTimeFormat('en-GB', { timeZoneName: 'shortOffset' }),
+}))
 
 export function whenInFull(startMs: number, durationMin: number): string {
+  const { day, clock, offset } = formats()
   const end = startMs + durationMin * 60_000
   const until = startOfDay(end) === startOfDay(startMs) ? clock.format(end) : `${day.format(end)}, ${clock.format(end)}`
   const hours = offset.formatToParts(startMs).find(({ type }) => type === 'timeZoneName')?.value

@@ -4,12 +4,12 @@ import type { RefObject } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { formatLongWeekday, formatTime } from '../../lib/dates.ts'
+import { daysOfEvent } from '../../lib/daysOfEvent.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
 import { LinkedText } from '../../mail/index.ts'
-import { daysOfEvent } from '../overview/diary.ts'
 import styles from './WeekTimeGrid.module.css'
 
 const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ', '#39': "'" }

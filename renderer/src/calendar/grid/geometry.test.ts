@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { daysOfEvent } from '../overview/diary.ts'
+import { daysOfEvent } from '../../lib/daysOfEvent.ts'
 import { boxOf, dayIndex, laneOut, minuteOfDay, partOn, snapTime, timeAt } from './geometry.ts'
 
 test('what overlaps stands side by side, and only that', () => {
@@ -34,5 +34,8 @@ test('what goes on over midnight stands on each of its days', () => {
   expect(daysOfEvent(journey)).toEqual([at(1, 0), at(2, 0), at(3, 0)])
   expect(daysOfEvent({ ...journey, endMs: at(2, 0) })).toEqual([at(1, 0)])
   expect(daysOfEvent({ startMs: Date.UTC(2027, 0, 1), endMs: Date.UTC(2027, 0, 3), allDay: true })).toEqual([at(1, 0), at(2, 0)])
+  expect(daysOfEvent({ startMs: Date.UTC(2027, 0, 1), endMs: Date.UTC(2027, 6, 1), allDay: true }).at(-1)).toBe(
+    new Date(2027, 5, 30).getTime(),
+  )
   expect([1, 2, 3].map((day) => partOn(at(day, 0), journey.startMs, journey.endMs).durationMin / 60)).toEqual([6, 24, 12])
 })

@@ -1,11 +1,11 @@
 // What each day holds, for the views in which days are small.
 import { useEffect, useMemo } from 'react'
-import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import { blockEnd } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { addDays, parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
+import { daysOfEvent } from '../../lib/daysOfEvent.ts'
 import {
   CALENDAR_COLOUR,
   claimEventRange,
@@ -33,21 +33,6 @@ export interface DayDiary {
 }
 const EMPTY: DayDiary = { items: [], desks: [], entries: [] }
 const DAY_MS = 86_400_000
-const MOST_DAYS = 60
-
-/** The local days of an event. Whole days are dates, written as midnights in UTC. */
-export function daysOfEvent({ startMs, endMs, allDay }: Pick<ExternalEvent, 'startMs' | 'endMs' | 'allDay'>): number[] {
-  if (!allDay) {
-    const days = [startOfDay(startMs)]
-    for (let day = addDays(startMs, 1); startOfDay(day) < endMs && days.length < MOST_DAYS; day = addDays(day, 1))
-      days.push(startOfDay(day))
-    return days
-  }
-  const start = new Date(startMs)
-  const first = new Date(start.getUTCFullYear(), start.getUTCMonth(), start.getUTCDate()).getTime()
-  const count = Math.min(MOST_DAYS, Math.max(1, Math.round((endMs - startMs) / 86_400_000)))
-  return Array.from({ length: count }, (_, day) => addDays(first, day))
-}
 
 export function useDiary(from: number, to: number): (day: number) => DayDiary {
   const blocks = useShownBlocks()

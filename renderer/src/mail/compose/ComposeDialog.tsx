@@ -44,9 +44,10 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   const [fields, setFields] = useState(draft.written ?? start)
   const [hadCopies] = useState(Boolean(fields.cc || fields.bcc))
   const [copies, setCopies] = useState(hadCopies)
-  const [state, setState] = useState<'writing' | 'armed' | 'sending'>('writing')
+  const [armed, setArmed] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const sending = state === 'sending'
+  // Whoever comes back meanwhile must not send it twice.
+  const sending = useMailStore((state) => state.sending === fields)
   const ids = useId()
   const [to, cc, bcc] = FIELDS.map((field) => splitAddresses(fields[field])) as [string[], string[], string[]]
 
@@ -70,8 +71,10 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   }, [draft])
 
   const change = (field: keyof typeof fields) => (event: { target: { value: string } }) => {
+    // It would go without these words.
+    if (sending) return
     setFields({ ...fields, [field]: event.target.value })
-    setState('writing')
+    setArmed(false)
   }
 
   async function press() {
@@ -80,26 +83,29 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     if (!to.length) return setError('Add at least one recipient in the To field.')
     if (wrong) return setError(`That does not look like an email address: ${wrong}`)
     setError(null)
-    if (state === 'writing') return setState('armed')
-    setState('sending')
+    if (!armed) return setArmed(true)
+    setArmed(false)
     const { subject, text } = fields
     const { inReplyTo, references, meeting } = draft
     const id = newId()
     noteSending(id)
     const mail = { id, to, cc, bcc, subject, text, inReplyTo, references, meeting }
+    useMailStore.setState({ sending: fields })
     const answer = await send(mail).catch(() => null)
     noteSending(null)
+    useMailStore.setState({ sending: null })
     if (!answer?.ok) {
       const reason = answer?.error || 'Sending failed — nothing left your mailbox.'
       if (!isHere.current) tellNotSent(mail, reason)
-      setState('writing')
       return setError(reason)
     }
     const copied = cc.length + bcc.length
     showNotice({ text: `Sent to ${to.join(', ')}${copied ? ` (+${copied} cc/bcc)` : ''}`, icon: 'send' }, 6000)
     tellRefused(answer)
     onSent()
-    onClose()
+    // Whoever left may be writing another one by now.
+    const { composing } = useMailStore.getState()
+    if (isHere.current || !composing || composing.written === latest.current) onClose()
   }
 
   // The draft of an AI can't be had again either.
@@ -151,6 +157,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     addEventListener('keydown', onKey)
     return () => removeEventListener('keydown', onKey)
   })
+  const nextStep = armed ? 'Confirm send' : 'Send'
   const heading = /^re:/i.test(draft.subject ?? '') ? 'Reply' : 'New message'
   return (
     <Dialog
@@ -161,12 +168,12 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
       testId="mail-compose"
       actions={
         <>
-          <span className={styles.hint}>{state === 'armed' ? `${SEND_KEYS} again to confirm` : `${SEND_KEYS} to send`}</span>
+          <span className={styles.hint}>{armed ? `${SEND_KEYS} again to confirm` : `${SEND_KEYS} to send`}</span>
           <Button onClick={discard} disabled={sending}>
             Discard
           </Button>
           <Button tone="primary" icon="send" onClick={onSend} disabled={sending}>
-            {{ writing: 'Send', armed: 'Confirm send', sending: 'Sending…' }[state]}
+            {sending ? 'Sending…' : nextStep}
           </Button>
         </>
       }
@@ -211,7 +218,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
           aria-label="Message"
           className={styles.text}
         />
-        {state !== 'writing' && (
+        {(armed || sending) && (
           <p className={styles.armed} role="status">
             Sending to {to.join(', ')}
             {cc.length > 0 && ` · cc ${cc.join(', ')}`}

@@ -21,10 +21,10 @@ const ASIDE_KEY = 'zv.mail.aside'
 export const keepDraft = (user: string, draft: ComposeDraft): void => writeStored(DRAFT_KEY, { user, draft })
 export const forgetDraft = (): void => writeStored(DRAFT_KEY, null)
 
-/** Only for the account that it was written from. */
-export function keptDraft(user: string): ComposeDraft | null {
+/** With the account that it was written from. */
+export function keptDraft(): Omit<KeptMail, 'id'> | null {
   const kept = readStored(DRAFT_KEY)
-  return isObject(kept) && kept.user === user && isObject(kept.draft) && isObject(kept.draft.written) ? (kept.draft as ComposeDraft) : null
+  return isKept(kept) ? kept : null
 }
 
 const SENDING_KEY = 'zv.mail.sending'

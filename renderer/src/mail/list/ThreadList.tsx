@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useToday } from '../../lib/useToday.ts'
 import { mailDate } from '../dates.ts'
 import { describeParticipants, type MailThread } from '../store/threads.ts'
 import styles from './list.module.css'
@@ -18,6 +19,7 @@ interface Props {
 const ROW = 62
 
 export function ThreadList({ threads, openUid, onOpen, onTag, foot }: Props) {
+  useToday()
   const scroller = useRef<HTMLDivElement>(null)
   const rows = useVirtualizer({ count: threads.length, getScrollElement: () => scroller.current, estimateSize: () => ROW, overscan: 8 })
   const active = openUid === null ? -1 : threads.findIndex(({ messages }) => messages.some(({ uid }) => uid === openUid))

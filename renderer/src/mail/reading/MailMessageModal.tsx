@@ -15,12 +15,13 @@ import { splitAddresses } from '../compose/addresses.ts'
 import type { ComposeDraft } from '../compose/keptDraft.ts'
 import { tellNotSent, tellRefused } from '../compose/outcome.ts'
 import { fullMailDate } from '../dates.ts'
+import { useMailStore } from '../store/mailStore.ts'
 import { replyTo } from '../store/reply.ts'
 import { openAttachment, saveAttachment } from './attachments.ts'
 import { LinkedText } from './LinkedText.tsx'
 import styles from './modal.module.css'
 
-type Loaded = { message: MailMessage; trail: ThreadMessage[]; own: string } | { error: string } | null
+type Loaded = { message: MailMessage; trail: ThreadMessage[]; user: string; own: string } | { error: string } | null
 const MOST_EARLIER = 8
 
 async function load(uid: number): Promise<Loaded> {
@@ -34,7 +35,7 @@ async function load(uid: number): Promise<Loaded> {
     ])
     api.mail.markSeen(uid).catch(() => {})
     const earlier = thread?.ok ? thread.messages.filter((one) => one.uid !== uid && one.date < message.date) : []
-    return { message, trail: earlier.slice(-MOST_EARLIER), own: account.email || account.user }
+    return { message, trail: earlier.slice(-MOST_EARLIER), user: account.user, own: account.email || account.user }
   } catch (error) {
     return { error: error instanceof Error ? error.message : String(error) }
   }
@@ -166,6 +167,7 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
 }
 
 interface ReplyProps {
+  user: string
   message: MailMessage
   trail: readonly ThreadMessage[]
   draft: ComposeDraft
@@ -176,7 +178,7 @@ interface ReplyProps {
   onSending(state: 'idle' | 'sending' | 'sent'): void
   onCancel(): void
 }
-function Reply({ message, trail, draft, all, text, setText, sending, onSending, onCancel }: ReplyProps) {
+function Reply({ user, message, trail, draft, all, text, setText, sending, onSending, onCancel }: ReplyProps) {
   const [to, setTo] = useState((draft.to ?? []).join(', '))
   const [cc, setCc] = useState((draft.cc ?? []).join(', '))
   const drafted = useRef('')
@@ -223,11 +225,13 @@ function Reply({ message, trail, draft, all, text, setText, sending, onSending, 
     const { subject = '', inReplyTo, references } = draft
     const mail = { to: splitAddresses(to), cc: splitAddresses(cc), bcc: [], subject, text, inReplyTo, references }
     const answer = await api.mail.send(mail).catch(() => ({ ok: false as const, error: 'Sending failed — nothing left your mailbox.' }))
-    onSending(answer.ok ? 'sent' : 'idle')
     tellRefused(answer)
-    if (answer.ok) return
-    setError(answer.error)
-    if (!isHere.current) tellNotSent(mail, answer.error)
+    if (!answer.ok && !isHere.current) {
+      useMailStore.getState().comeBack(user, { subject, inReplyTo, references, written: { to, cc, bcc: '', subject, text } })
+      tellNotSent(mail, answer.error)
+    }
+    onSending(answer.ok || !isHere.current ? 'sent' : 'idle')
+    if (!answer.ok) setError(answer.error)
   }
   return (
     <div className={styles.reply}>
@@ -235,6 +239,8 @@ function Reply({ message, trail, draft, all, text, setText, sending, onSending, 
       {all && <TextField label="Cc" value={cc} onChange={setCc} />}
       <TextArea
         rows={8}
+        // The button that brought it is gone, and with it the focus.
+        autoFocus
         aria-label="Your reply"
         value={text}
         onChange={setText}

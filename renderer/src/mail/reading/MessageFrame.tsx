@@ -60,7 +60,8 @@ export function readLetter(html: string): { page: string; links: MailLink[]; hid
     if (/^(https?|mailto):/i.test(address)) {
       const label = link.textContent?.replace(/\s+/g, ' ').trim() || link.querySelector('img')?.getAttribute('alt')?.trim() || address
       const known = links.get(address) ?? { address, label, places: [] }
-      links.set(address, { ...known, places: [...known.places, link] })
+      known.places.push(link)
+      links.set(address, known)
       link.setAttribute('title', `Opens from the list of links above: ${address}`)
     }
     link.removeAttribute('href')
@@ -70,7 +71,8 @@ export function readLetter(html: string): { page: string; links: MailLink[]; hid
   for (const [address] of clean.textContent?.matchAll(/ombrix:\/\/meet\/?\?room=[\w-]+/g) ?? [])
     links.set(address, { address, label: 'Join the meeting in OmbrixDesk', places: [] })
   const listed = [...links.values()]
-  const alike = listed.filter(({ label }) => listed.filter((one) => one.label === label).length > 1)
+  const labels = Map.groupBy(listed, ({ label }) => label)
+  const alike = listed.filter(({ label }) => (labels.get(label)?.length ?? 0) > 1)
   for (const [at, link] of alike.entries()) {
     link.number = at + 1
     for (const place of link.places) place.setAttribute('data-number', `[${link.number}]`)

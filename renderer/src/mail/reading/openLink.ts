@@ -21,7 +21,8 @@ export function openMailLink(link: string): Promise<unknown> {
   const address = link.startsWith('mailto:') ? link : `mailto:${link}`
   if (!URL.canParse(address)) return openAddress(link)
   const { pathname, searchParams } = new URL(address)
-  const to = decodeURIComponent(pathname)
+  // Addresses in plain texts are written as they are, "50%off@…" too.
+  const to = decodeURIComponent(pathname.replace(/%(?![\da-f]{2})/gi, '%25'))
     .split(',')
     .filter((one) => one.trim())
   return writeMail({ to, subject: searchParams.get('subject') ?? '', text: searchParams.get('body') ?? '' })

@@ -56,6 +56,8 @@ interface MailState {
   /** In the whole inbox, as the server counts; null until it has. */
   unread: number | null
   composing: ComposeDraft | null
+  /** What is on its way, whether its dialog still shows or not. */
+  sending: WrittenMail | null
   /** What was begun and set aside, oldest first. */
   aside: readonly KeptMail[]
   replyDraft: ReplyDraft | null
@@ -86,6 +88,8 @@ interface MailState {
   /** Closes the dialog; one step to undo. */
   discard(draft: ComposeDraft, written: WrittenMail): void
   writeOn(id: string): void
+  /** It opens in Mail, or waits there when something else is being written. */
+  comeBack(user: string, draft: KeptMail['draft']): KeptMail
   replyToOpen(all: boolean): ComposeDraft | null
   /** The same once the whole message is there: the copy on this computer does not say who else got it and where answers go. */
   replyWhenRead(all: boolean): Promise<ComposeDraft | null>
@@ -153,6 +157,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   total: 0,
   unread: null,
   composing: null,
+  sending: null,
   aside: [],
   replyDraft: null,
   draftUid: null,
@@ -163,12 +168,16 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     set({ accountError: null })
     const account = await api.mail.getAccount().catch((error: unknown) => said(error, 'The application did not answer.'))
     if (typeof account === 'string') return set({ accountError: account })
-    const draft = get().composing ?? (account.configured ? keptDraft(account.user) : null)
-    const sending = draft && draft !== get().composing ? takeSending() : null
-    const composing = sending ? null : draft
+    const { composing: begun, loadedAccount } = get()
+    const kept = account.configured && !(begun && loadedAccount) ? keptDraft() : null
+    // Its place is needed for what is written here by now.
+    const isNext = kept?.user === account.user && !begun
+    const sending = kept && takeSending()
+    if (kept && !isNext) setAside(kept, sending)
+    const composing = isNext && !sending ? kept.draft : begun
     const aside = account.configured ? mailAside(account.user) : []
     set({ account: account.configured ? account : null, loadedAccount: true, composing, aside })
-    if (sending && draft) void afterSending(sending, draft)
+    if (isNext && sending) void afterSending(sending, kept.draft)
     if (account.configured) await get().refresh()
   },
   async saveAccount(config) {
@@ -296,7 +305,11 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
 
   // ── writing ────────────────────────────────────────────────────────────────
   send: (mail) => api.mail.send(mail),
-  startCompose: (composing = {}) => set({ composing }),
+  startCompose(composing = {}) {
+    const { account } = get()
+    if (account && composing.written) keepDraft(account.user, composing)
+    set({ composing })
+  },
   closeCompose() {
     forgetDraft()
     set({ composing: null })
@@ -322,10 +335,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
       label: written.subject ? `Discarded “${written.subject}”` : 'Discarded the message',
       toastIcon: 'delete',
       undo: async () => {
-        back = putAside(user, kept)
-        if (get().account?.user !== user) return
-        set({ aside: [...get().aside, back] })
-        get().writeOn(back.id)
+        back = get().comeBack(user, kept)
       },
       redo: async () => {
         const { composing, aside, closeCompose } = get()
@@ -333,7 +343,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
         set({ aside: aside.filter(({ id }) => id !== back?.id) })
         if (!composing || composing !== back?.draft) return
         // With what was written since.
-        kept = { ...kept, written: keptDraft(user)?.written ?? written }
+        kept = { ...kept, written: keptDraft()?.draft.written ?? written }
         closeCompose()
       },
     })
@@ -345,6 +355,14 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     keepDraft(one.user, one.draft)
     forgetAside(id)
     set({ composing: one.draft, aside: aside.filter((kept) => kept !== one) })
+  },
+  comeBack(user, draft) {
+    const one = putAside(user, draft)
+    if (get().account?.user === user) {
+      set({ aside: [...get().aside, one] })
+      get().writeOn(one.id)
+    }
+    return one
   },
   replyToOpen(all) {
     const { open, account } = get()
@@ -371,6 +389,18 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   },
 }))
 
+/** One that has gone meanwhile doesn't wait. */
+function setAside({ user, draft }: Omit<KeptMail, 'id'>, sending: string | null): void {
+  const { id } = putAside(user, draft)
+  forgetDraft()
+  if (!sending) return
+  void api.mail.outcomeOf(sending).then((outcome) => {
+    if (outcome !== 'gone') return
+    forgetAside(id)
+    useMailStore.setState(({ aside }) => ({ aside: aside.filter((one) => one.id !== id) }))
+  })
+}
+
 /** The window ended while this was being sent: nobody is to send it twice, or to take it for sent. */
 async function afterSending(id: string, draft: ComposeDraft): Promise<void> {
   const outcome = await api.mail.outcomeOf(id).catch(() => 'begun' as const)
@@ -389,11 +419,12 @@ async function afterSending(id: string, draft: ComposeDraft): Promise<void> {
 
 /** Each organisation has a mailbox of its own. */
 onOrgSwitch(() => {
-  const { loadedAccount, loadAccount } = useMailStore.getState()
+  const { loadedAccount, loadAccount, account, composing } = useMailStore.getState()
   if (!loadedAccount) return
   gone.clear()
   read.clear()
-  useMailStore.setState({ account: null, loadedAccount: false, ...emptyMailbox })
+  // What is being written from a mailbox is kept with it.
+  useMailStore.setState({ account: null, loadedAccount: false, composing: account ? null : composing, ...emptyMailbox })
   return loadAccount()
 })
 
@@ -426,7 +457,7 @@ async function takeOut(listed: readonly number[], whole: Promise<number[]> | nul
     }
     taken.push(uid)
   }
-  useMailStore.setState(({ moves, total }) => ({ moves: moves + 1, total: Math.max(0, total - taken.length) }))
+  useMailStore.setState(({ moves, total }) => ({ error: null, moves: moves + 1, total: Math.max(0, total - taken.length) }))
   return { ok: true, taken }
 }
 

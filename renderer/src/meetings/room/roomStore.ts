@@ -274,6 +274,7 @@ function takeSignal(from: string, signal: RoomSignal) {
 
 function take({ type, payload }: ReceivedFrame) {
   if (type === 'meetingInvited') return takeInvite(payload)
+  if (type === 'meetingInviteOver') return state().incomingInvite?.roomId === payload.roomId ? state().dismissInvite() : undefined
   if (!room || payload.roomId !== room.id) return
   const from = typeof payload.from === 'string' ? payload.from : null
   switch (type) {

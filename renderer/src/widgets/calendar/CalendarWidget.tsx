@@ -1,6 +1,7 @@
 // A month on a desk: what is due, what is planned, and what subscribed calendars hold.
 
 import { useMemo, useState } from 'react'
+import { isWholeDays } from '../../../../shared/records/timeBlock.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { formatDayAndMonth, formatLongWeekday, formatMonth, formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -11,6 +12,7 @@ import { openFocusItem } from '../../lib/services/focusItem.ts'
 import { nameOfBlock } from '../../lib/services/nameOfBlock.ts'
 import { CALENDAR_COLOUR, useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useToday } from '../../lib/useToday.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -19,7 +21,7 @@ import { mergeFields } from '../kit/mergeEdits.ts'
 import { CalendarDayModal } from './CalendarDayModal.tsx'
 import { CalendarFilterEditor } from './CalendarFilterEditor.tsx'
 import styles from './calendar.module.css'
-import { type CalendarWidgetContent, dayOf, describeCalendarFilter, monthCells, monthOf, readCalendarWidget } from './filter.ts'
+import { type CalendarWidgetContent, describeCalendarFilter, monthCells, monthOf, readCalendarWidget } from './filter.ts'
 import { countOf, type DayBucket, NOTHING, useMonth } from './useMonth.ts'
 
 const WEEKDAYS = ['M', 'T', 'W', 'T', 'F', 'S', 'S']
@@ -34,12 +36,13 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
   const content = useMemo(() => readCalendarWidget(widget.content), [widget.content])
   const { filter, editing } = content
   const { editable } = usePresentation()
-  const today = dayOf(Date.now())
+  const today = useToday()
   const [shownMonth, setShownMonth] = useState<number | null>(null)
   const month = monthOf(shownMonth ?? content.month ?? today)
   const { days, end } = useMemo(() => monthCells(month), [month])
   const { days: buckets, blockError, reload } = useMonth(days[0] ?? month, end, filter, widget.taskId)
-  const [selected, setSelected] = useState(today)
+  const [chosen, setChosen] = useState<number | null>(null)
+  const selected = chosen ?? today
   const [open, setOpen] = useState<number | null>(null)
   // It stays open until the next visit, and only a press of its button is meant to go on by keyboard.
   const [takesKeys, setTakesKeys] = useState(false)
@@ -58,7 +61,8 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
   }
   const show = (next: number) => {
     setShownMonth(next)
-    save({ month: next })
+    // The present month is none that was chosen, or it would still be shown in the next one.
+    save({ month: next === monthOf(today) ? null : next })
   }
   const bucketOf = (day: number): DayBucket => buckets.get(day) ?? NOTHING
   return (
@@ -101,7 +105,7 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
             small
             tone="plain"
             onClick={() => {
-              setSelected(today)
+              setChosen(null)
               show(monthOf(today))
             }}
           >
@@ -125,7 +129,7 @@ export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
                 aria-label={formatDayAndMonth(day)}
                 title={count ? `${count} on this day — double-click to open` : undefined}
                 className={join(styles.cell, monthOf(day) !== month && styles.outside, day === today && styles.today)}
-                onClick={() => setSelected(day)}
+                onClick={() => setChosen(day)}
                 onDoubleClick={() => setOpen(day)}
               >
                 <span>{new Date(day).getDate()}</span>
@@ -166,9 +170,9 @@ function DayStrip({ day, bucket, onOpen }: { day: number; bucket: DayBucket; onO
       {bucket.blocks.map((block) => (
         <button key={block.id} type="button" className={styles.entry} onClick={onOpen}>
           <b style={{ background: colourOf(block.calendarId) }} />
-          <time>{formatTime(block.startMs)}</time>
+          <time>{isWholeDays(block) ? 'all day' : formatTime(block.startMs)}</time>
           <span>{nameOfBlock(block)}</span>
-          <small>{block.durationMin}m</small>
+          {!isWholeDays(block) && <small>{block.durationMin}m</small>}
         </button>
       ))}
       {bucket.events.map(({ id, title, startMs, allDay, calendarId, location }) => (

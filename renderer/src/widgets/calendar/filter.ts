@@ -29,6 +29,7 @@ export interface CalendarEntry {
   inScope: boolean
 }
 
+const DAY_MS = 86_400_000
 const terms = (value: unknown): string[] =>
   Array.isArray(value) ? value.flatMap((one) => (typeof one === 'string' && one.trim().toLowerCase()) || []) : []
 const oneOf = <T extends string>(value: unknown, known: readonly T[]): T => known.find((one) => one === value) ?? (known[0] as T)
@@ -40,7 +41,8 @@ export function readCalendarWidget(content: string): CalendarWidgetContent {
   const sources = isObject(filter.sources) ? filter.sources : {}
   const isOff = (key: string) => sources[key] === false
   return {
-    month: typeof stored.month === 'number' && Number.isFinite(stored.month) ? stored.month : null,
+    // On a computer in the west of the one where it was chosen, its first midnight belongs to the month before.
+    month: typeof stored.month === 'number' && Number.isFinite(stored.month) ? monthOf(stored.month + DAY_MS) : null,
     editing: stored.editing === true,
     filter: {
       // Earlier contents hold the scope alone.

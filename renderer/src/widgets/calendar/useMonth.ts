@@ -2,11 +2,12 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import type { Node } from '../../../../shared/records/node.ts'
-import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { blockEnd, isWholeDays, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue } from '../../../../shared/workItems/due.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { api } from '../../lib/api/index.ts'
+import { daysOfEvent } from '../../lib/daysOfEvent.ts'
 import { nameOfBlock } from '../../lib/services/nameOfBlock.ts'
 import { useExternalCalendarsStore, watchCalendars } from '../../lib/stores/calendars.ts'
 import { withoutHidden } from '../../lib/stores/hiddenCalendars.ts'
@@ -77,12 +78,14 @@ export function useMonth(from: number, to: number, filter: CalendarFilter, deskI
   const days = useMemo(() => {
     const found = new Map<number, DayBucket>()
     const own = new Set([deskId, ...[...nodes, ...items].filter(({ parentId }) => parentId === deskId).map(({ id }) => id)])
-    const add = <K extends keyof DayBucket>(key: K, one: DayBucket[K][number], entry: CalendarEntry) => {
-      if (entry.startMs < from || entry.startMs >= to || !matchesCalendarFilter(entry, filter)) return
-      const day = dayOf(entry.startMs)
-      const bucket = found.get(day) ?? { tasks: [], blocks: [], events: [], items: [] }
-      ;(bucket[key] as DayBucket[K][number][]).push(one)
-      found.set(day, bucket)
+    const add = <K extends keyof DayBucket>(key: K, one: DayBucket[K][number], entry: CalendarEntry, days = [dayOf(entry.startMs)]) => {
+      if (!matchesCalendarFilter(entry, filter)) return
+      for (const day of days) {
+        if (day < from || day >= to) continue
+        const bucket = found.get(day) ?? { tasks: [], blocks: [], events: [], items: [] }
+        ;(bucket[key] as DayBucket[K][number][]).push(one)
+        found.set(day, bucket)
+      }
     }
     const belongs = (id: string | null) => filter.scope === 'all' || (id !== null && own.has(id))
     for (const node of nodes) {
@@ -100,11 +103,14 @@ export function useMonth(from: number, to: number, filter: CalendarFilter, deskI
     }
     for (const block of [...withoutHidden(blocks, calendars)].sort((a, b) => a.startMs - b.startMs)) {
       const { id, startMs, taskId } = block
-      add('blocks', block, { id, source: 'block', title: nameOfBlock(block), startMs, inScope: belongs(taskId) })
+      const entry = { id, source: 'block', title: nameOfBlock(block), startMs, inScope: belongs(taskId) } as const
+      const isJourney = isWholeDays(block) && startMs >= from
+      add('blocks', block, entry, isJourney ? daysOfEvent({ startMs, endMs: blockEnd(block), allDay: false }) : undefined)
     }
     for (const event of [...events].sort((a, b) => a.startMs - b.startMs)) {
-      const { id, title, startMs, calendarId } = event
-      add('events', event, { id, source: 'external', title, startMs, calendarId, inScope: true })
+      const { id, title, startMs, calendarId, allDay } = event
+      const entry = { id, source: 'external', title, startMs, calendarId, inScope: true } as const
+      add('events', event, entry, allDay ? daysOfEvent(event) : undefined)
     }
     return found
   }, [nodes, items, blocks, events, calendars, filter, from, to, deskId])

@@ -61,7 +61,14 @@ function useInbox(scan: number, rules: InboxRules, tag: MailTag | null): [State,
   }, [scan])
   useEffect(() => {
     void load()
-    return api.mail.onNewMail(() => void load())
+    const stops = [
+      api.mail.onNewMail(() => void load()),
+      // What was read there is no longer new.
+      useMailModalStore.subscribe(({ uid }) => uid === null && void load()),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }, [load])
   // With all of the tag: whatever changes in it, the list is read anew.
   const wanted = JSON.stringify(tag ? { ...tag, tagId: tag.id } : { rules })

@@ -7,8 +7,8 @@ import { formatFullMoment } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { openLetter } from '../../lib/services/openLetter.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
-import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -115,7 +115,7 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
               {mode === 'thread' ? 'Show just this message' : 'Show the whole thread'}
             </Button>
           )}
-          <Button tone="plain" small icon="open_in_new" onClick={() => void useViewStore.getState().goMail(String(uid))}>
+          <Button tone="plain" small icon="open_in_new" onClick={() => void openLetter(uid, content.rootMessageId ?? null)}>
             Open in Mail
           </Button>
         </footer>

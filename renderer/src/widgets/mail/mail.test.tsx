@@ -1,9 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { InboxItem, MailAccount, MailTag } from '../../../../shared/records/mail.ts'
+import type { InboxItem, MailAccount, MailMessage, MailTag } from '../../../../shared/records/mail.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { parseMailThreadContent, splitQuotedHistory } from '../../../../shared/widgetContent/mailThread.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useNoticeStore } from '../../lib/notice/notices.ts'
+import { useMailModalStore } from '../../lib/stores/mailModal.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMailTagStore } from '../../mail/index.ts'
 import { effectiveRules, readMailFilter, rulesOfDesk } from './filterContent.ts'
 import MailFilterWidget from './MailFilterWidget.tsx'
@@ -71,19 +74,44 @@ test('a press on "Check for new replies" asks the mail server', async () => {
   await screen.findByText('And when?')
 })
 
-test('a desk that follows a tag shows what was tagged by hand too', async () => {
+test('a card opens its own letter, and no other that has its number in another mailbox', async () => {
+  const letter = { uid: 1, fromName: 'Bo', fromAddress: '', toText: '', subject: 'Kiln', date: 0, seen: true, hasAttachments: false }
+  const own = { ...letter, attachments: [], bodyText: 'It is ready.' }
+  const here = { messageId: 'another' }
+  answerCalls({
+    mail: {
+      storedThread: ({ accountKey }) => ({ ok: true, messages: accountKey ? [own] : [] }),
+      get: () => ({ ok: true, message: here as MailMessage }),
+    },
+  })
+  const content = '{"uids":[1],"rootMessageId":"kiln","accountKey":"ann"}'
+  render(<MailThreadWidget widget={{ id: 'w', kind: 'mail-thread', title: 'Kiln', content } as Widget} />)
+  useViewStore.getState().goHome()
+  fireEvent.click(await screen.findByText('Open in Mail'))
+  await vi.waitFor(() => expect(useNoticeStore.getState().notice?.text).toBe('This message is not in the mailbox that is connected.'))
+  expect(useViewStore.getState().view.kind).toBe('home')
+  here.messageId = 'kiln'
+  fireEvent.click(screen.getByText('Open in Mail'))
+  await vi.waitFor(() => expect(useViewStore.getState().view).toEqual({ kind: 'mail', openUid: '1' }))
+})
+
+test('a desk that follows a tag shows what was tagged by hand too, and as read once it was read there', async () => {
   const tag = { id: 't', name: 'Craftsmen', nodeId: 'd', rules: {}, pinned: [7], excluded: [] } as unknown as MailTag
-  const offer = { uid: 7, fromName: 'Pavel', fromAddress: '', subject: 'Offer', date: 0, seen: true } as InboxItem
+  const offer = { uid: 7, fromName: 'Pavel', fromAddress: '', subject: 'Offer', date: 0, seen: false } as InboxItem
   answerCalls({
     mail: {
       getAccount: () => ({ configured: true }) as MailAccount,
       list: () => ({ ok: true, items: [], hasMore: false, nextCursor: null, total: 1 }),
-      listPart: (part) => ({ ok: true, count: 1, unread: 0, items: 'tagId' in part && part.tagId === 't' ? [offer] : [] }),
+      listPart: (part) => ({ ok: true, count: 1, unread: 0, items: 'tagId' in part && part.tagId === 't' ? [{ ...offer }] : [] }),
     },
   })
   useMailTagStore.setState({ tags: [tag], loaded: true })
   render(<MailFilterWidget widget={{ id: 'w', taskId: 'd', kind: 'mail-filter', title: '', content: '{}' } as Widget} />)
-  await screen.findByText('Offer')
+  fireEvent.click(await screen.findByText('Offer'))
+  screen.getByText('1 new')
+  offer.seen = true
+  useMailModalStore.getState().close()
+  await vi.waitFor(() => expect(screen.queryByText('1 new')).toBeNull())
 })
 
 test('a desk has its own filter, else that of its tag, else its name', () => {

@@ -14,7 +14,7 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { type Activity, setActivity, useVoiceActivity } from './activity.ts'
 import { NotePlayer } from './NotePlayer.tsx'
 import { type CaptureMode, noteText, readNote, type VoiceNote } from './note.ts'
-import { keepNote, rewriteAs, startRecording, stopRecording, transcribeAgain } from './recording.ts'
+import { keepNote, rewriteAs, startRecording, stopRecording, transcribeAgain, whileShown } from './recording.ts'
 import { SendDialog } from './SendDialog.tsx'
 import styles from './voice.module.css'
 
@@ -165,8 +165,7 @@ export default function VoiceWidget({ widget, inline }: WidgetBodyProps) {
   const activity = useVoiceActivity(({ byWidget }) => byWidget[id])
   const note = useMemo(() => readNote(content), [content])
   const [sending, setSending] = useState(false)
-  // What was said so far is kept when the widget goes away.
-  useEffect(() => () => stopRecording(id), [id])
+  useEffect(() => whileShown(id), [id])
 
   const failure = activity?.status === 'error' ? activity : null
   const record = (mode: CaptureMode) => {

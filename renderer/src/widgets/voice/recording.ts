@@ -4,6 +4,7 @@ import { withLength } from '../../../../shared/meetings/webmLength.ts'
 import { api } from '../../lib/api/index.ts'
 import { quitKeys } from '../../lib/computerWords.ts'
 import { onFlush } from '../../lib/link/flush.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { GrowingSound } from '../../lib/sound/growingSound.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -102,6 +103,22 @@ export function stopRecording(widgetId: string): void {
   const recorder = running.get(widgetId)?.recorder
   if (recorder && recorder.state !== 'inactive') recorder.stop()
   else if (useVoiceActivity.getState().byWidget[widgetId]?.status === 'opening') setActivity(widgetId, null)
+}
+
+const shown = new Set<string>()
+/** For the time in which the note is on the screen. Nothing is recorded unseen, and whoever goes on speaking has to know. */
+export function whileShown(widgetId: string): () => void {
+  shown.add(widgetId)
+  return () => {
+    shown.delete(widgetId)
+    // On its way between the desk and the full view it comes back at once.
+    queueMicrotask(() => {
+      if (shown.has(widgetId)) return
+      const text = 'The recording ended when you left its voice note. What was said until then is kept there.'
+      if (running.has(widgetId)) showNotice({ text, icon: 'mic' }, 8000)
+      stopRecording(widgetId)
+    })
+  }
 }
 
 const nameFor = (blob: Blob) => `voice-note-${Date.now()}.${blob.type.includes('webm') ? 'webm' : 'm4a'}`

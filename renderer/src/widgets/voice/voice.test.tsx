@@ -5,6 +5,7 @@ import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { flushPage } from '../../lib/link/flush.ts'
+import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useVoiceActivity } from './activity.ts'
@@ -40,6 +41,7 @@ beforeEach(() => {
   Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: async () => stream }, configurable: true })
   useWidgetStore.setState({ widgets: [widget] })
   useVoiceActivity.setState({ byWidget: {} })
+  useNoticeStore.getState().clear()
   core = answerCalls({
     media: { micStatus: () => 'granted' },
     files: {
@@ -106,6 +108,18 @@ test('nothing is lost when the widget goes away or the window may close', async 
   unmount()
   await waitFor(() => expect(stored()).toMatchObject({ fileId: 'f2', transcript: 'Call Jo' }))
   expect(core.argsOf('files:delete')).toEqual([['f1']])
+})
+
+test('a recording goes on in the full view, and whoever leaves it is told that it has ended', async () => {
+  const { rerender, unmount } = render(<Shown key="desk" />)
+  press('Voice')
+  await screen.findByRole('button', { name: 'Stop' })
+  rerender(<Shown key="full view" />)
+  await act(async () => {})
+  expect([screen.queryByRole('button', { name: 'Stop' }) !== null, useNoticeStore.getState().notice]).toEqual([true, null])
+  unmount()
+  await waitFor(() => expect(stored()).toMatchObject({ fileId: 'f1', transcript: 'Call Jo' }))
+  expect(useNoticeStore.getState().notice?.text).toMatch(/^The recording ended/)
 })
 
 test('a recording goes to the disk while it is made, and an end by force leaves it in its widget', async () => {
