@@ -13,8 +13,8 @@ interface Source {
   kind: string
   id: string
 }
-function insertKnowledge({ title, body, tags, pinned }: KnowledgeDraft, source: Source | null): string {
-  const id = newId()
+function insertKnowledge({ id: given, title, body, tags, pinned }: KnowledgeDraft, source: Source | null): string {
+  const id = given && !getKnowledge(given) ? given : newId()
   const now = Date.now()
   sql(
     `INSERT INTO zv_knowledge (id, title, body, tags_json, pinned, created_at, updated_at, org_id, source_kind, source_id)

@@ -4,7 +4,7 @@ import { appendMessage, createConversation } from '../../ai/chat/conversations.t
 import { createTimeBlock } from '../../calendar/blocks.ts'
 import { createCalendar, replaceEventsInWindow } from '../../calendar/calendars.ts'
 import { createDocument } from '../../db/documents.ts'
-import { getKnowledge, listKnowledge, searchKnowledge } from '../../db/knowledge.ts'
+import { deleteKnowledge, getKnowledge, listKnowledge, searchKnowledge } from '../../db/knowledge.ts'
 import { createNode } from '../../db/nodes.ts'
 import { setActiveOrgId } from '../../db/session.ts'
 import { createRows, createTable } from '../../db/tables.ts'
@@ -169,6 +169,13 @@ test('knowledge entries are written, mirrored from their sources and searched', 
   ])
   upsertKnowledgeBySource('desk', 'd2', { title: 'C' })
   expect([pruneKnowledgeSources(new Set(['desk:d1'])), listKnowledge().length]).toEqual([1, 3])
+})
+
+test('a deleted entry comes back as the one it was, and a draft takes no place that is taken', () => {
+  const { id } = createKnowledge({ title: 'Clay' })
+  expect(createKnowledge({ id, title: 'Glaze' }).id).not.toBe(id)
+  deleteKnowledge(id)
+  expect(createKnowledge({ id, title: 'Clay' }).id).toBe(id)
 })
 
 test('a changed text loses its old meaning', () => {

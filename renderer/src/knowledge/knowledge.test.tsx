@@ -137,6 +137,15 @@ test('an answer is still there after a look at its source, and so is a question 
   unmount()
   render(<KnowledgeBaseView />)
   expect([screen.getByText('18.7 million'), screen.getByDisplayValue('Who pays?')]).toHaveLength(2)
+  // Left in the middle of its answer.
+  fireEvent.click(screen.getByRole('button', { name: 'Ask' }))
+  await later()
+  const requestId = core.argsOf('workspace:askStream').at(-1)?.[2]
+  act(() => core.tell(`workspace:askStream:${requestId}`, { type: 'delta', payload: 'The harbour and' }))
+  cleanup()
+  render(<KnowledgeBaseView />)
+  const shown = [screen.getByText('The harbour and'), screen.getByText(/^This answer was cut off/), screen.getByDisplayValue('Who pays?')]
+  expect(shown).toHaveLength(3)
   fireEvent.click(screen.getByRole('button', { name: 'Start anew' }))
   expect(screen.queryByText('18.7 million')).toBeNull()
 })
@@ -165,6 +174,7 @@ test('an entry is written, tagged, deleted and brought back', async () => {
   expect([entries, screen.queryByTestId('knowledge-editor')]).toEqual([[], null])
   await act(() => useUndoStore.getState().undo())
   expect(entries).toMatchObject([{ title: 'Who fixes the kiln', body: 'Jonas', tags: ['kiln', 'people'] }])
+  expect(core.argsOf('knowledge:create').at(-1)).toMatchObject([{ id: core.argsOf('knowledge:delete')[0]?.[0] }])
 })
 
 test('what was typed is kept on the way to another entry; a mirror is only read', async () => {

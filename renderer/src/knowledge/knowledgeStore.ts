@@ -79,13 +79,10 @@ export const useKnowledgeStore = createWindowStore<KnowledgeState>((set, get) =>
         return fail('This entry could not be deleted.')
       }
       const { title, body, tags, pinned } = entry
-      let current = id
       recordUndoWithToast({
         label: `Deleted "${title || 'Untitled'}"`,
-        undo: async () => {
-          current = (await create({ title, body, tags, pinned })).id
-        },
-        redo: () => remove(current),
+        undo: () => create({ id, title, body, tags, pinned }),
+        redo: () => remove(id),
       })
     },
   }

@@ -43,6 +43,8 @@ interface AskEntry {
   proposals: readonly ChatProposal[]
   grounding?: ChatGrounding
   researched?: readonly WebResearchSource[]
+  /** There would have been more. */
+  isCut?: true
 }
 
 export interface WorkspaceAskCardProps {
@@ -108,17 +110,17 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES, 
     if (typed === text) setText('')
     setEntries((all) => [...all, { question, answer: '', sources: [], citedDocIds: [], proposals: [] }])
     let heard = ''
-    /** Without an answer the question goes back into the field. */
-    const takeBack = () => {
-      changeLast(() => null)
-      setText((now) => now || question)
+    /** What had come stays. The question goes back into the field, unless the user has heard enough. */
+    const breakOff = (isEnough = false) => {
+      const hasWords = heard.trim() !== ''
+      changeLast((entry) => (hasWords ? { ...entry, answer: heard, isCut: true } : null))
+      if (!hasWords || !isEnough) setText((now) => now || question)
     }
     const fail = (said: string) => {
-      takeBack()
+      breakOff()
       setError(said)
     }
-    // What had come stays.
-    own.signal.addEventListener('abort', () => heard.trim() || takeBack())
+    own.signal.addEventListener('abort', () => breakOff(isThere.current))
     const onDelta = (piece: string) => {
       if (own.signal.aborted) return
       heard += piece
@@ -239,7 +241,7 @@ interface EntryProps {
   onConsume: (id: string) => void
 }
 function Entry({ entry, isAnswered, isCopied, onCopy, onInsert, applied, consumed, ...changes }: EntryProps) {
-  const { question, answer, sources, citedDocIds, proposals, grounding, researched = [] } = entry
+  const { question, answer, sources, citedDocIds, proposals, grounding, researched = [], isCut } = entry
   const cited = citedDocIds.flatMap((id, at) => {
     const source = sources.find(({ docId }) => docId === id)
     return source ? [{ ...source, n: at + 1, title: source.title || 'Untitled' }] : []
@@ -256,6 +258,7 @@ function Entry({ entry, isAnswered, isCopied, onCopy, onInsert, applied, consume
         <div className={styles.answer}>
           <GroundedAnswerText text={answer} grounding={grounding} sources={isAnswered ? cited : undefined} onOpenSource={open} />
           <GroundingNote grounding={grounding} />
+          {isCut && <p className={styles.quiet}>This answer was cut off before its end.</p>}
         </div>
       )}
       {cited.length > 0 && (

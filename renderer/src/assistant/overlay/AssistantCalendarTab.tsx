@@ -1,16 +1,17 @@
 // The user's day beside their work, and the month to choose another one from.
 import { useEffect, useState } from 'react'
 import { formatDayOfWeek, formatLongWeekday, formatMonth, weekdayNames } from '../../../../shared/dates.ts'
+import { blockEnd } from '../../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../../shared/workItems/due.ts'
 import { BlockEditorDialog, type EditorRequest, WeekTimeGrid } from '../../calendar/index.ts'
 import { api } from '../../lib/api/index.ts'
+import { daysOfEvent } from '../../lib/daysOfEvent.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './calendar.module.css'
 
-const NINE = 9 * 60 * 60_000
 const monthOf = (time: number, by = 0) => {
   const date = new Date(time)
   return new Date(date.getFullYear(), date.getMonth() + by, 1).getTime()
@@ -34,9 +35,8 @@ function useBookedDays(days: readonly number[]): ReadonlySet<number> {
     let wanted = true
     Promise.all([api.timeBlocks.list(from, to), api.externalCalendars.listEvents(from, to)]).then(
       ([blocks, events]) => {
-        // Whole days are dates, written in UTC.
-        const starts = events.map(({ startMs, allDay }) => (allDay ? startMs + new Date(startMs).getTimezoneOffset() * 60_000 : startMs))
-        if (wanted) setBooked(new Set([...blocks.map(({ startMs }) => startMs), ...starts].map(startOfDay)))
+        const own = blocks.map((block) => ({ startMs: block.startMs, endMs: blockEnd(block), allDay: false }))
+        if (wanted) setBooked(new Set([...own, ...events].flatMap(daysOfEvent)))
       },
       // Only dots: the days themselves can be opened even so.
       () => {},
@@ -91,7 +91,10 @@ export default function AssistantCalendarTab() {
   }
   const step = (by: 1 | -1) => (isDay ? show(addDays(day, by)) : setMonth(monthOf(month, by)))
   const book = (on: number) =>
-    setRequest({ startMs: on === today ? Math.ceil(Date.now() / 1_800_000) * 1_800_000 : on + NINE, durationMin: 30 })
+    setRequest({
+      startMs: on === today ? Math.ceil(Date.now() / 1_800_000) * 1_800_000 : new Date(on).setHours(9, 0, 0, 0),
+      durationMin: 30,
+    })
   const dayLabel = formatDayOfWeek(day)
   return (
     <div className={styles.tab}>

@@ -10,6 +10,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { spacedKeys } from '../../lib/kit/keyNames.ts'
+import { useToday } from '../../lib/useToday.ts'
 import styles from './panel.module.css'
 
 export interface ConversationListProps {
@@ -57,6 +58,7 @@ export function ConversationList({ conversations, failed, activeId, onOpen, onNe
   const wanted = search.trim().toLowerCase()
   const titleOf = ({ title }: ChatConversationMeta) => title || 'Untitled conversation'
   const shown = conversations.filter((meta) => titleOf(meta).toLowerCase().includes(wanted))
+  useToday()
   const now = Date.now()
   let group = ''
   return (

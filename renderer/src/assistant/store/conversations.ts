@@ -22,6 +22,7 @@ import {
   type SetChat,
   without,
 } from './chatState.ts'
+import { takeCutOffAnswer } from './growingAnswer.ts'
 import { useAssistantPanelStore } from './panelStore.ts'
 
 /** The thread of a running turn. It changes its key when its conversation gets stored. */
@@ -238,6 +239,7 @@ export function conversationActions(set: SetChat, get: GetChat, creation: Creati
       const own = ++asked
       let stored: StoredConversation | null
       try {
+        if (!get().sendingByThread[id]) await takeCutOffAnswer(id)
         stored = await api.aiChat.getConversation(id)
       } catch (error) {
         console.error('[assistant] getConversation failed for', id, error)

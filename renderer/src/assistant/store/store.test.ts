@@ -8,6 +8,7 @@ import type {
 } from '../../../../shared/assistant/types.ts'
 import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { flushPage } from '../../lib/link/flush.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { humaniseChatError } from './chatError.ts'
 import { PENDING_THREAD_KEY, useChatStore } from './chatStore.ts'
@@ -103,6 +104,20 @@ test('an answer keeps the conversation it began in, wherever the user has gone m
   await sent
   expect(texts('c1')).toEqual(['user: One', 'assistant: On it.'])
   expect(stored.c1).toHaveLength(2)
+})
+
+test('what had come of an answer when the program ended is there at the next start, once', async () => {
+  useChatStore.setState({ activeConversationId: 'c1' })
+  void store().send(null, 'What is open?', 'c1')
+  await settled()
+  say('reply-delta', 'Three things: the')
+  say('reply-delta', 'Three things: the roof, the')
+  await flushPage()
+  // As after a new start.
+  useChatStore.setState(first)
+  await Promise.all([store().openConversation('c1'), store().openConversation('c1')])
+  expect(texts('c1')).toEqual(['user: What is open?', 'assistant: Three things: the roof, the'])
+  expect(Object.values(store().traceByMessage)).toMatchObject([{ status: 'error', error: expect.stringContaining('was closed') }])
 })
 
 test('an answer that comes while another organisation is open is kept once its own one is open again', async () => {

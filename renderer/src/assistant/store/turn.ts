@@ -27,12 +27,14 @@ import {
 } from './chatState.ts'
 import { type Creation, keepApplied, type LiveTurn } from './conversations.ts'
 import { packDeskContext } from './deskContext.ts'
+import { growAnswer } from './growingAnswer.ts'
 import { takeMarked } from './marked.ts'
 import { openContent } from './openContent.ts'
 import { speakAnswer } from './speech.ts'
 
 const FAILED = 'Something went wrong.'
 const STOPPED = 'Stopped.'
+const CUT_OFF = 'OmbrixDesk was closed before this answer was complete. Ask again for the rest.'
 
 const newRequestId = () => `chat-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 const newTrace = (): TurnTrace => ({
@@ -119,8 +121,17 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
         const live = liveTraceByThread[turn.key]
         return live ? { liveTraceByThread: { ...liveTraceByThread, [turn.key]: { ...live, ...change(live) } } } : {}
       })
+    const growing =
+      conversationId &&
+      growAnswer(conversationId, () => {
+        const live = get().liveTraceByThread[turn.key]
+        if (replyTs === null || !live) return null
+        const cut: TurnTrace = { ...live, status: 'error', activity: null, error: CUT_OFF, completedAt: Date.now() }
+        return { role: 'assistant', content: written, ts: replyTs, trace: cut }
+      })
     const write = (content: string) => {
       written = content
+      if (growing) growing.grown()
       if (replyTs === null) {
         if (!content.trim()) return
         const ts = nextTs()
@@ -175,6 +186,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
       if (response.ok && response.proposals) noteArrivals(response.proposals)
       if (response.ok && response.mentions) resolve(response.mentions)
       if (!response.ok && response.needsApiKey) set({ hasApiKey: false })
+      if (growing) growing.end()
       // Taken from here and not from the thread: the user may have cut that short meanwhile.
       const content = written
       if (response.ok && content) void speakAnswer(content)
