@@ -1,8 +1,12 @@
-import { expect, test } from 'vitest'
-import { clockOf, daysIntoWeek, formatDay, formatDayOfWeek, formatNearDay, weekdayNames } from './dates.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { clockOf, daysIntoWeek, formatDay, formatDayOfWeek, formatLongDay, formatNearDay, formatTime, weekdayNames } from './dates.ts'
 
 const at = (year: number, month: number, day: number, hour = 9) => new Date(year, month - 1, day, hour, 5).getTime()
 const now = at(2026, 12, 31, 23)
+
+afterEach(() => {
+  vi.unstubAllEnvs()
+})
 
 test.each([
   ['en-US', '3:05 PM', '12 AM', '12p'],
@@ -26,4 +30,17 @@ test('a day says its year only when it is another one, and has its name when it 
 test('weeks begin on the day whose name heads the first column', () => {
   expect(weekdayNames()[daysIntoWeek(at(2027, 1, 3))]).toBe('Sun')
   expect(weekdayNames()[0]).toBe('Mon')
+})
+
+test('after a journey days and times are those of the new zone, as the days of the calendar are', () => {
+  const time = Date.UTC(2027, 2, 27, 23, 30)
+  const shown = ['Europe/Berlin', 'America/New_York', 'Asia/Tokyo'].map((zone) => {
+    vi.stubEnv('TZ', zone)
+    return [formatLongDay(time).match(/\b\d\d\b/)?.[0], Number.parseInt(formatTime(time), 10) % 12]
+  })
+  expect(shown).toEqual([
+    ['28', 0],
+    ['27', 7],
+    ['28', 8],
+  ])
 })

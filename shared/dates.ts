@@ -2,6 +2,23 @@
 // and whether the clock has 12 or 24 hours is the user's region's. Formatters are kept: making one takes longer than writing a hundred dates with it.
 import { calendarDaysBetween } from './workItems/due.ts'
 
+const JANUARY = new Date(2000, 0, 15)
+const JULY = new Date(2000, 6, 15)
+/**
+ * Keeps what was made for as long as the computer is in one time zone. A formatter stays in the zone in which it was made, and whoever
+ * travels wakes a computer that is in another one.
+ */
+export function inThisZone<T>(make: () => T): () => T {
+  let zone = Number.NaN
+  let made: T
+  return () => {
+    const now = JANUARY.getTimezoneOffset() * 10_000 + JULY.getTimezoneOffset()
+    if (now !== zone) made = make()
+    zone = now
+    return made
+  }
+}
+
 /** "Mar 12" or "12 Mar" */
 function writesMonthFirst(): boolean {
   const parts = new Intl.DateTimeFormat().formatToParts(0).map(({ type }) => type)
@@ -10,12 +27,11 @@ function writesMonthFirst(): boolean {
 let dayLocale: string | undefined
 
 const written = (options: Intl.DateTimeFormatOptions) => {
-  let formatter: Intl.DateTimeFormat | undefined
+  const formatter = inThisZone(() => new Intl.DateTimeFormat(dayLocale, options))
   return (time: number): string => {
     if (!Number.isFinite(time)) return ''
     dayLocale ??= writesMonthFirst() ? 'en-US' : 'en-GB'
-    formatter ??= new Intl.DateTimeFormat(dayLocale, options)
-    const text = formatter.format(time)
+    const text = formatter().format(time)
     // After the weekday some browsers set a comma where none belongs.
     return dayLocale === 'en-GB' ? text.replace(/^(\p{L}+),/u, '$1') : text
   }
@@ -41,11 +57,7 @@ export function clockOf(locale?: string) {
   }
 }
 
-let own: ReturnType<typeof clockOf> | undefined
-const clock = () => {
-  own ??= clockOf()
-  return own
-}
+const clock = inThisZone(() => clockOf())
 export const formatTime = (time: number): string => clock().time(time)
 export const formatHour = (hour: number, compact?: boolean): string => clock().hour(hour, compact)
 /** "3:00 PM – 3:30 PM" */

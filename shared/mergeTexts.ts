@@ -96,6 +96,11 @@ export function joinTexts(base: string, mine: string, theirs: string, between = 
   const isCut = (words: string, at: number) => words !== '' && !words.endsWith('\n') && stretches.slice(at + 1).some(Boolean)
   return { text: stretches.map((words, at) => (isCut(words, at) ? `${words}\n` : words)).join(''), areApart }
 }
+/** Null where both have replaced the same words. */
+export function joinLines(base: string, mine: string, theirs: string): string | null {
+  const { text, areApart } = joinTexts(base, mine, theirs)
+  return areApart ? null : text
+}
 export const mergeTexts = (base: string, mine: string, theirs: string): string => joinTexts(base, mine, theirs).text
 
 /** What lies between the lines that all three share: who has written at both ends of a long note has not written all that is between. */

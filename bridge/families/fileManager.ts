@@ -65,6 +65,8 @@ export const fileManager = {
   locateDocument: call<(docId: string) => FileLocation | null>([string]),
   /** Asks for files and stores them; those that held work widgets became widgets again and are not in the answer. */
   pickFiles: call<(parentId: string | null) => FileRecord[]>([nullable(string)]),
+  /** The same, for whoever takes it back: the ids of all new entries. */
+  pickEntries: call<(parentId: string | null) => string[]>([nullable(string)]),
   /** In the system's file manager. */
   reveal: call<(id: string) => { ok: boolean }>([string]),
 }

@@ -33,7 +33,7 @@ import {
 import { byOrigin } from '../db/origin.ts'
 import { takeCutOffImports } from '../files/begunImports.ts'
 import { revealFile } from '../files/ingest.ts'
-import { pickFilesIntoFolder, pickFolderInto, takePathsIn } from '../files/takeIn.ts'
+import { pickEntriesIntoFolder, pickFilesIntoFolder, pickFolderInto, takePathsIn } from '../files/takeIn.ts'
 import type { Handlers } from './handlers.ts'
 import { asText, asTexts } from './readArguments.ts'
 
@@ -67,6 +67,7 @@ export const handlers: Handlers<typeof fileManager> = {
   locateDocument,
   importFolder: pickFolderInto,
   pickFiles: pickFilesIntoFolder,
+  pickEntries: pickEntriesIntoFolder,
   takeIn: (paths, parentId) => takePathsIn(asTexts(paths), parentId),
   takeCutOffImports,
   reveal: revealFile,

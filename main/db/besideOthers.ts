@@ -1,7 +1,7 @@
 // A window saves whole texts. What others have written since it read the old one stays.
 import { joinTexts, mergeTexts } from '../../shared/mergeTexts.ts'
 import type { Cells } from '../../shared/records/table.ts'
-import { mergeContent, WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
+import { JOINED_KINDS, mergeContent } from '../../shared/sync/mergeContent.ts'
 
 /** `began`: the content from which the new one was written, if that is known. */
 export function besideOthers<Patch extends { content?: string }>(
@@ -10,7 +10,7 @@ export function besideOthers<Patch extends { content?: string }>(
   began: string | undefined,
 ): Patch {
   if (patch.content === undefined || began === undefined) return patch
-  if (began === content || patch.content === content || !WRITTEN_KINDS.includes(kind)) return patch
+  if (began === content || patch.content === content || !JOINED_KINDS.includes(kind)) return patch
   const joined = mergeContent(began, patch.content, content)
   return joined ? { ...patch, content: joined.content } : patch
 }

@@ -3,6 +3,7 @@ import type { Snippet } from '../../shared/records/snippet.ts'
 import { listClusters, saveCluster } from './clusters.ts'
 import { loadDeskLayout, saveDeskLayout, saveWorkcentre } from './deskLayouts.ts'
 import { listDocSnapshots } from './documentSnapshots.ts'
+import { trashDocument } from './documents.ts'
 import { completeFocusSession, recentFocusSessions, startFocusSession } from './focusSessions.ts'
 import { getRecentHistory, recordHistory } from './history.ts'
 import { setActiveOrgId } from './session.ts'
@@ -20,7 +21,7 @@ let workspace: TestDatabase
 beforeAll(() => {
   workspace = openTestDatabase()
   const insert = workspace.db.prepare("INSERT INTO nodes (id, kind, title, created_at, updated_at) VALUES (?, 'task', ?, 0, 0)")
-  for (const id of ['desk', 'other', 'third', 'fourth']) insert.run(id, id)
+  for (const id of ['desk', 'other', 'third', 'fourth', 'fifth']) insert.run(id, id)
 })
 afterAll(() => workspace.end())
 
@@ -77,6 +78,16 @@ test('a widget that is long gone comes back in step with its file', () => {
   expect([getWidget(note.id)?.content, getWidgetFile(file)?.content]).toEqual(['Then', 'Then'])
   const [version] = listDocSnapshots(file)
   expect(version?.label).toBe('Before restore')
+})
+
+test('a widget whose file is in the trash comes back with that file, and what was placed since does not', () => {
+  const note = createWidget({ taskId: 'fifth', kind: 'note', content: 'Then' })
+  const before = createSnapshot('fifth')
+  const file = note.syncGroupId?.slice(3) ?? ''
+  placeWidgetFile(file, { taskId: 'fifth' })
+  trashDocument(file)
+  expect(restoreSnapshot(before.id)?.widgets).toMatchObject([{ id: note.id, content: 'Then', syncGroupId: note.syncGroupId }])
+  expect(getWidgetFile(file)?.trashed).toBe(false)
 })
 
 test('the oldest of 40 snapshots can be restored, and what came later is in the trash', () => {

@@ -126,11 +126,13 @@ export function deleteDocumentEntries(docId: string): void {
   sql('DELETE FROM zv_files WHERE doc_id = ?').run(docId)
 }
 
-/** Entries whose folder is in the trash would be nowhere to be found, so they come to the top level. */
+/** Entries whose folder or plan is in the trash would be nowhere to be found, so they come to the top level. */
 export function liftFromTrashedFolders(ids: readonly string[]): void {
+  const isTrashed = (table: 'zv_files' | 'nodes') =>
+    `EXISTS (SELECT 1 FROM ${table} p WHERE p.id = zv_files.parent_id AND p.trashed_at IS NOT NULL)`
   sql(
     `UPDATE zv_files SET parent_id = NULL WHERE id IN (SELECT value FROM json_each(?)) AND trashed_at IS NULL
-     AND EXISTS (SELECT 1 FROM zv_files p WHERE p.id = zv_files.parent_id AND p.trashed_at IS NOT NULL)`,
+     AND (${isTrashed('zv_files')} OR ${isTrashed('nodes')})`,
   ).run(JSON.stringify(ids))
 }
 

@@ -5,7 +5,7 @@ import type { DocType } from '../../shared/records/document.ts'
 import type { FileEntry, FileLocation, FolderEntry, FolderStep } from '../../shared/records/file.ts'
 import { everyIdIn } from '../../shared/widgetContent/names.ts'
 import { onDatabaseClose } from './database.ts'
-import { restoreDocument, updateDocument } from './documents.ts'
+import { purgeDocument, restoreDocument, updateDocument } from './documents.ts'
 import {
   entriesNamed,
   entrySubtree,
@@ -15,6 +15,7 @@ import {
   placeDocument,
   selectEntries,
   selectTrashedEntries,
+  WIDGET_KIND_COL,
 } from './fileEntries.ts'
 import { fileBlobs } from './files.ts'
 import { notify } from './notices.ts'
@@ -229,9 +230,18 @@ export function restoreFileEntryDeep(id: string): boolean {
 
 export const listTrashedFileEntries = selectTrashedEntries
 
-/** Deletes the trashed entry and the trashed ones below it for good, with the bytes of their files. Documents stay. */
+/**
+ * Deletes the trashed entry and the trashed ones below it for good, with the bytes of their files. Documents stay, except those that went to
+ * the trash themselves. Of a table its file stays in there, too: it tells that nobody is to be offered the table.
+ */
 export function purgeFileEntry(id: string): boolean {
-  return deleteForGood(entrySubtree(id, 'trashed')) > 0
+  const entries = entrySubtree(id, 'trashed')
+  const documents = sqlValue<[string], string>(
+    `SELECT d.id FROM zv_files e JOIN documents d ON d.id = e.doc_id AND d.trashed_at = e.trashed_at
+     WHERE e.id IN (SELECT value FROM json_each(?)) AND ${WIDGET_KIND_COL} IS NOT 'table'`,
+  ).all(JSON.stringify(entries.map((entry) => entry.id)))
+  inTransaction(() => documents.forEach(purgeDocument))
+  return deleteForGood(entries) > 0
 }
 
 function deleteForGood(entries: readonly { id: string; kind: string; ext: string }[]): number {

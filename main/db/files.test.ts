@@ -27,8 +27,11 @@ import {
 } from './fileManager.ts'
 import { deleteFile, fileBlobs, filesMissingBytes, getFile, hasFileBytes, ingestFromBuffer, readFileBytes } from './files.ts'
 import { addEntryTags, createSmartFolder, entriesByTag, listAllTags, smartFolderEntries, untaggedEntries } from './fileTags.ts'
+import { createNode } from './nodes.ts'
 import { createTemplate } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
+import { trashNode } from './trash.ts'
+import { createWidgetFile } from './widgetFiles.ts'
 
 let workspace: TestDatabase
 beforeAll(() => {
@@ -171,6 +174,25 @@ test('a document’s entry and the document go separate ways, unless they went t
   trashDocument(id)
   restoreDocument(id)
   expect(locateDocument(id)?.entryId).toBe(entry?.id)
+})
+
+test('a folder that is deleted for good takes along what was deleted in it, and no other document', () => {
+  const folder = createFolder(null, 'Notes').id
+  const [kept = '', gone = '', table = ''] = ['note', 'note', 'table'].map((kind) => createWidgetFile({ kind, parentId: folder }).id)
+  for (const id of [gone, table]) trashDocument(id)
+  trashFileEntry(folder)
+  expect(purgeFileEntry(folder)).toBe(true)
+  expect([kept, gone, table].map((id) => getDocument(id) !== null)).toEqual([true, false, true])
+  expect(listFileEntries(null)).toContainEqual(expect.objectContaining({ docId: kept }))
+})
+
+test('a file that comes back while its plan is in the trash lies at the top', async () => {
+  const plan = createNode({ kind: 'folder', parentId: null, title: 'Fair', isPlan: true }).id
+  const { id } = await ingest('stall.txt', undefined, plan)
+  trashFileEntry(id)
+  trashNode(plan)
+  restoreFileEntries([id])
+  expect(getFileEntry(id)?.parentId).toBeNull()
 })
 
 test('widget files are filed at the top by themselves', () => {

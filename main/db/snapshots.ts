@@ -5,7 +5,7 @@ import type { BranchedDesk, Snapshot, SnapshotMeta } from '../../shared/records/
 import type { Widget } from '../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { captureDocSnapshot } from './documentSnapshots.ts'
-import { isLiveWidgetFile } from './documents.ts'
+import { isLiveWidgetFile, restoreDocument } from './documents.ts'
 import { createNode } from './nodes.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { copyWidgets } from './widgetCopies.ts'
@@ -69,6 +69,7 @@ export function restoreSnapshot(id: string): { taskId: string; widgets: Widget[]
     if (!snapshot) return null
     const { taskId } = snapshot.meta
     createSnapshot(taskId, 'Before restore')
+    snapshot.widgets.forEach(bringFileBack)
     const kept = new Set(snapshot.widgets.map((widget) => widget.id))
     for (const widget of listWidgetsByTask(taskId)) if (!kept.has(widget.id)) deleteWidget(widget.id)
     for (const widget of snapshot.widgets) writeBack({ ...widget, taskId })
@@ -76,9 +77,17 @@ export function restoreSnapshot(id: string): { taskId: string; widgets: Widget[]
   })
 }
 
+const groupsOf = ({ id, syncGroupId }: Widget) => [getWidget(id)?.syncGroupId ?? null, syncGroupId]
+
+/** Beside a file that stayed in the trash the widget would get a second one with the same words. */
+function bringFileBack(widget: Widget): void {
+  const groups = groupsOf(widget)
+  if (!groups.some(isLiveWidgetFile)) groups.some((group) => restoreDocument(fromWidgetFileRef(group) ?? ''))
+}
+
 /** The instance of a file shows what the file holds, so what the widget showed then goes into the file, whose version is kept. */
 function writeBack(widget: Widget): void {
-  const group = [getWidget(widget.id)?.syncGroupId, widget.syncGroupId].find((one) => one && isLiveWidgetFile(one))
+  const group = groupsOf(widget).find(isLiveWidgetFile)
   const file = getWidgetFile(fromWidgetFileRef(group) ?? '')
   if (!group || !file) {
     writeWidgetBack(widget)

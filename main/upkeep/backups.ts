@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import type { BackupInfo, BackupResult, RestoreResult } from '../../bridge/families/backup.ts'
+import { dayText } from '../../shared/workItems/localTime.ts'
 import { BACKUP_ENDING, type BackupFile, backupTime, checkBackup, listBackups } from '../db/backup.ts'
 import { noteDamage } from '../db/damage.ts'
 import { getDb } from '../db/database.ts'
@@ -116,7 +117,7 @@ export async function revealBackups(): Promise<{ ok: boolean }> {
 export async function exportBackup(): Promise<BackupResult> {
   const path = await platform().dialogs.saveAs({
     title: 'Export a OmbrixDesk backup',
-    startAt: `OmbrixDesk-${new Date().toISOString().slice(0, 10)}${BACKUP_ENDING}`,
+    startAt: `OmbrixDesk-${dayText(new Date())}${BACKUP_ENDING}`,
     filters: [{ name: 'OmbrixDesk backup', extensions: ['zvbackup'] }],
   })
   if (!path) return { ok: false, canceled: true }

@@ -62,7 +62,7 @@ function block(id: string, start: number): void {
 
 test('a day with its items, into summer time', async () => {
   const { title, dueAt, intentClass } = await classifyCapture('remind me to call dana tomorrow')
-  expect(dueAt).toBe(new Date(at(29, 17)).toISOString())
+  expect(Date.parse(dueAt ?? '')).toBe(at(29, 17))
   const call = capture(title, { dueAt, intentClass })
   const thought = capture('A blue door', { intentClass: 'to_remember' })
   block('block', at(28, 11))

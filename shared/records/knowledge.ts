@@ -11,4 +11,5 @@ export interface KnowledgeEntry {
   /** What of the workspace it mirrors: its words are written anew whenever that changes. */
   source?: { kind: string; id: string }
 }
-export type KnowledgeDraft = Partial<Pick<KnowledgeEntry, 'title' | 'body' | 'tags' | 'pinned'>>
+/** `id`: that of an entry which was deleted and comes back, so that answers which name it still find it. */
+export type KnowledgeDraft = Partial<Pick<KnowledgeEntry, 'id' | 'title' | 'body' | 'tags' | 'pinned'>>

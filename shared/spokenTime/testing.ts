@@ -13,6 +13,8 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
   ['Dentist 15.1. 14:30', 'Dentist', '15 Jan 14:30'],
   ['Zahnarzt 15.01.2027 um 14:30 Uhr', 'Zahnarzt', '15 Jan 14:30'],
   ['Dentist 15/1 at 14:30', 'Dentist', '15 Jan 14:30'],
+  ['Dentist 22/1, 10am', 'Dentist', '22 Jan 10:00'],
+  ['Dentist 22/1 from 10 to 12', 'Dentist', '22 Jan 10:00 +120'],
   ['Dentist 2027-01-15 14:30', 'Dentist', '15 Jan 14:30'],
   ['Dentist tomorrow at 3, bring the card', 'Dentist, bring the card', '14 Jan 15:00'],
   ['Dentist (tomorrow at 3)', 'Dentist', '14 Jan 15:00'],

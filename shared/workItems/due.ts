@@ -23,7 +23,8 @@ export function looksAllDay(time: number): boolean {
   return time === startOfDay(time) || (hour === DUE_HOUR && minute === 0 && at.getSeconds() === 0 && at.getMilliseconds() === 0)
 }
 
-const CALENDAR_DATE = /^(\d{4})-(\d{2})-(\d{2})(?:T00:00(?::00(?:\.0+)?)?Z)?$/
+/** A date, midnight in UTC, or what `dueOnDay` writes. */
+const CALENDAR_DATE = /^(\d{4})-(\d{2})-(\d{2})(?:T00:00(?::00(?:\.0+)?)?Z|(T17:00:00\.000)[+-]\d{2}:\d{2})?$/
 
 export function parseDueValue(value: string | number | null | undefined): { ms: number; allDay: boolean } | null {
   if (value === null || value === undefined || value === '') return null
@@ -31,9 +32,9 @@ export function parseDueValue(value: string | number | null | undefined): { ms: 
   const date = typeof value === 'string' ? CALENDAR_DATE.exec(value) : null
   if (date) {
     const [year, month, day] = [Number(date[1]), Number(date[2]) - 1, Number(date[3])]
-    const midnight = new Date(2000, 0, 1)
-    midnight.setFullYear(year, month, day)
-    return midnight.getMonth() === month && midnight.getDate() === day ? { ms: midnight.getTime(), allDay: true } : null
+    const at = new Date(2000, 0, 1, date[4] ? DUE_HOUR : 0)
+    at.setFullYear(year, month, day)
+    return at.getMonth() === month && at.getDate() === day ? { ms: at.getTime(), allDay: true } : null
   }
   const ms = typeof value === 'number' ? value : Date.parse(value)
   return Number.isFinite(ms) && Math.abs(ms) <= 8.64e15 ? { ms, allDay: looksAllDay(ms) } : null
@@ -88,7 +89,14 @@ export function formatDueLabel({ days, overdue }: Pick<DueInfo, 'days' | 'overdu
   return days === 1 ? 'Due tomorrow' : `Due in ${days} days`
 }
 
-/** The chosen calendar day at the hour at which things are due, as it is stored. */
+const two = (value: number) => String(value).padStart(2, '0')
+/**
+ * The chosen calendar day at the hour at which things are due, as it is stored: by the clock of this place, with how far that is from UTC.
+ * So it is the same day on a computer far away, where the moment alone may lie on the next one.
+ */
 export function dueOnDay(time: number): string {
-  return momentText(new Date(time).setHours(DUE_HOUR, 0, 0, 0))
+  const at = new Date(time).setHours(DUE_HOUR, 0, 0, 0)
+  const ahead = -new Date(at).getTimezoneOffset()
+  const distance = `${ahead < 0 ? '-' : '+'}${two(Math.floor(Math.abs(ahead) / 60))}:${two(Math.abs(ahead) % 60)}`
+  return new Date(at + ahead * 60_000).toISOString().replace('Z', distance)
 }

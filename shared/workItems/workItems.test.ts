@@ -101,6 +101,21 @@ describe('a due time', () => {
     vi.stubEnv('TZ', 'Europe/Berlin')
   })
 
+  test('that names only a day is that day on every computer, and a time is the same moment', () => {
+    const zones = ['Pacific/Honolulu', 'America/New_York', 'Europe/London', 'Asia/Kolkata', 'Pacific/Auckland']
+    for (const there of zones) {
+      vi.stubEnv('TZ', there)
+      const [day, three] = [dueOnDay(new Date(2026, 6, 14, 9).getTime()), new Date(2026, 6, 14, 15).getTime()]
+      expect([storedDue(day), Date.parse(day)]).toEqual([day, new Date(2026, 6, 14, 17).getTime()])
+      for (const here of zones) {
+        vi.stubEnv('TZ', here)
+        expect(resolveDueInfo(day, new Date(2026, 6, 14, 20).getTime())).toMatchObject({ days: 0, allDay: true, overdue: false })
+        expect(resolveDueInfo(new Date(three).toISOString(), three)?.ms).toBe(three)
+      }
+    }
+    vi.stubEnv('TZ', 'Europe/Berlin')
+  })
+
   test('is a whole day also where clocks go forward at midnight', () => {
     vi.stubEnv('TZ', 'Africa/Cairo')
     const day = new Date(2026, 3, 24).getTime()

@@ -1,7 +1,7 @@
 // What syncing needs in the database itself: when each field was last edited, what was deleted for good,
 // the log of edits and the published desks. The triggers see every write, whichever store makes it.
 import type { SyncItemType } from '../../../shared/sync/items.ts'
-import { WRITTEN_KINDS } from '../../../shared/sync/mergeContent.ts'
+import { JOINED_KINDS } from '../../../shared/sync/mergeContent.ts'
 import { type Db, ensureColumns, ensureTable, ensureTrigger, hasTable, tableColumns } from './tools.ts'
 
 /** The synced kinds of items and their tables. */
@@ -60,6 +60,7 @@ export function ensureSyncSchema(db: Db): void {
     CREATE TABLE IF NOT EXISTS sync_sent (id TEXT PRIMARY KEY, words TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_cells (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, cells_json TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_notes (id TEXT PRIMARY KEY REFERENCES nodes(id) ON DELETE CASCADE, description TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_columns (id TEXT PRIMARY KEY REFERENCES zv_tables(id) ON DELETE CASCADE, schema_json TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
     CREATE TABLE IF NOT EXISTS shared_files (scope TEXT NOT NULL, id TEXT NOT NULL, state TEXT NOT NULL, name TEXT NOT NULL DEFAULT '',
       ext TEXT NOT NULL DEFAULT '', mime_type TEXT, size_bytes INTEGER NOT NULL DEFAULT 0, noted_at INTEGER NOT NULL, PRIMARY KEY (scope, id)) WITHOUT ROWID;
@@ -96,7 +97,7 @@ END`,
     db,
     'widgets_base',
     `CREATE TRIGGER widgets_base BEFORE UPDATE OF content ON widgets
-  WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN (${WRITTEN_KINDS.map((kind) => `'${kind}'`).join(', ')})
+  WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN (${JOINED_KINDS.map((kind) => `'${kind}'`).join(', ')})
     AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_words VALUES (OLD.id, coalesce(OLD.content, ''));
 END`,
@@ -115,6 +116,14 @@ END`,
     `CREATE TRIGGER nodes_base BEFORE UPDATE OF description ON nodes
   WHEN NEW.description IS NOT OLD.description AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_notes VALUES (OLD.id, coalesce(OLD.description, ''));
+END`,
+  )
+  ensureTrigger(
+    db,
+    'zv_tables_base',
+    `CREATE TRIGGER zv_tables_base BEFORE UPDATE OF schema_json ON zv_tables
+  WHEN NEW.schema_json IS NOT OLD.schema_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_columns VALUES (OLD.id, OLD.schema_json);
 END`,
   )
   // Where two people begin the same empty row, each gets one.
@@ -223,7 +232,7 @@ END`,
     SELECT '${type}', OLD.id, ${scopeExpression(type, 'OLD')}, OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND ${goesWithOwner(type)})
     WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = '${type}' AND id = OLD.id;
-${['widget', 'document', 'row', 'node'].includes(type) ? FORGET_WORDS : ''}END`,
+${['widget', 'document', 'row', 'node', 'table'].includes(type) ? FORGET_WORDS : ''}END`,
   )
   ensureMoveTrigger(db, type, table)
   ensureRestoreTrigger(db, type, table)

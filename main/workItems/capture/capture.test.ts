@@ -258,6 +258,8 @@ describe('a capture is read', () => {
     })
     // The fourth of March to some, the third of April to others.
     expect((await classifyCapture('I must hand it in on 3/4', THURSDAY)).clarify).toEqual({ kind: 'deadline', phrase: 'on 3/4' })
+    const { title, dueAt } = await classifyCapture('Call Ana 3/4 from 10 to 12', THURSDAY)
+    expect([title, dueAt]).toEqual(['Call Ana 3/4 from 10 to 12', null])
     const marks = (await classifyCapture('ask Mark about it', THURSDAY)).personClarify
     expect([marks?.phrase, marks?.candidates.map(({ hint }) => hint)]).toEqual(['Mark', ['mhill', 'mboyle']])
     expect((await classifyCapture('mark it done', THURSDAY)).personClarify).toBeNull()

@@ -55,7 +55,7 @@ const AHEAD_OF = wholeWords('(?<!\\b(?:in|for) )(?:\\d+|an?|two|three|four|five|
 /** Ends the day that is spoken of. */
 const MIDNIGHT = wholeWords('(?<=\\b(?:at|by|before|until|till|around|tonight|tomorrow|\\w+day)\\s+)midnight')
 /** "Next Friday at 3" and "3/4 at 10" could be either of two days. */
-const OPEN_DAY = wholeWords(`next\\s+(?:${WEEKDAY})|(?<!/)\\d{1,2}/\\d{1,2}`)
+const OPEN_DAY = wholeWords(`next\\s+(?:${WEEKDAY})|(?<!/)(?:0?[1-9]|1[0-2])/(?:0?[1-9]|1[0-2])`)
 
 const OF_A_WEEK = wholeWords(DAY_OF_A_WEEK)
 
@@ -69,11 +69,14 @@ export function scanDeadline(text: string, now: number): Deadline | null {
   const isTold = TOLD.test(plain)
   const moment = readMoment(written, now)
   const minutes = moment?.minute ?? (MIDNIGHT.test(plain) ? 24 * 60 - 1 : undefined)
-  if (moment?.day && !isTold && !OPEN_DAY.test(plain)) return { phrase: '', dueAt: dueAt(moment.day, minutes) }
+  const openDay = OPEN_DAY.exec(plain)?.[0]
+  if (moment?.day && !isTold && !openDay) return { phrase: '', dueAt: dueAt(moment.day, minutes) }
   const ofWeek = isTold ? null : OF_A_WEEK.exec(plain)
   const named = ofWeek && { phrase: ofWeek[0], day: dayOfWords(ofWeek[0], now) }
   const found = named ?? wantedDay(plain, now) ?? (isTold ? null : otherDay(plain, now))
   if (found) return { phrase: found.phrase, dueAt: found.day === null ? null : dueAt(found.day, minutes) }
+  // Beside such a day an hour is none of today.
+  if (moment?.day && !isTold && openDay) return { phrase: openDay, dueAt: null }
   return (isTold ? null : comingMoment(plain, now, minutes)) ?? vagueDeadline(plain)
 }
 
@@ -111,7 +114,7 @@ const TOLD = wholeWords(
 const ORDINAL = '(\\d{1,2})(?:st|nd|rd|th)?'
 /** The end of the capture or of a part of it, or a time of day. */
 const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|(?:early |late )?(?:morning|afternoon|evening|night)\\b|noon|midday|midnight|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
-const A_TIME = `,?\\s+(?:(?:at\\s+)?${SURE_TIME}|at\\s+\\d)`
+const A_TIME = `,?\\s+(?:(?:(?:at|around|about|after|before|by|from)\\s+)?${SURE_TIME}|at\\s+(?:\\d|midnight))`
 /** Each reads one way to name a day. A span ("12-15 June") and a change ("from Thursday to Friday") name no deadline. */
 const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: number) => number | null])[] = [
   [wholeWords(`end of ${MONTH}`), ([, month], now) => comingMonthEnd(now, monthOf(month))],

@@ -22,7 +22,7 @@ const PERSON_CALLED = /^(?:call|email|text|ping|ask|tell|meet|message|remind)\s+
 /** After such a verb, these are no names. */
 const NAME_STOPWORDS = new Set(
   `the a an my our your his her their them him me back in on at to with about up everyone someone anybody people team again now today
-  tomorrow tonight abt and asap by everybody for from how if into it nobody of off one or out re some somebody that this via what when where
+  tomorrow tonight abt and asap by everybody for from how if into it next nobody of off one or out re some somebody that this via what when where
   whether which who why bank boss dentist doctor garage insurance landlord office plumber school teacher vet work`.split(/\s+/),
 )
 

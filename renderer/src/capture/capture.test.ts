@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
-import { momentText } from '../../../shared/workItems/due.ts'
+import { dueOnDay } from '../../../shared/workItems/due.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
@@ -52,7 +52,7 @@ test.each<[string, string[] | null]>([
 
 test('a due day is a day where the user is', () => {
   const friday = new Date(2026, 2, 13, 9).getTime()
-  const at = (date: number) => momentText(new Date(2026, 2, date, 17).getTime())
+  const at = (date: number) => dueOnDay(new Date(2026, 2, date).getTime())
   expect(dueTimeOf({ choice: 'week', day: '' }, friday)).toBe(at(13))
   expect(dueTimeOf({ choice: 'week', day: '' }, friday + 86_400_000)).toBe(at(20))
   expect(dueTimeOf({ choice: 'date', day: '0002-03-20' }, friday)).toBeNull()

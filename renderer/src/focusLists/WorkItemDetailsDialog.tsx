@@ -42,7 +42,7 @@ export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkIte
   const [message, setMessage] = useState('')
   const [busy, setBusy] = useState(false)
   const [changed, setChanged] = useState(false)
-  const state = useWorkItemStore(({ items }) => items.find(({ id }) => id === item.id)?.workItemState ?? item.workItemState)
+  const state = useWorkItemStore(({ items }) => items.find(({ id }) => id === item.id)?.workItemState ?? current.workItemState)
   const isItem = item.kind === 'work_item'
 
   const close = async () => {

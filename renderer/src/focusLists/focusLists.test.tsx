@@ -1,17 +1,18 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../shared/records/node.ts'
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
-import { momentText } from '../../../shared/workItems/due.ts'
+import { dueOnDay, momentText } from '../../../shared/workItems/due.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { cloudEndpoints } from '../lib/cloud/endpoints.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { openFocusItem, useOpenItemStore } from '../lib/services/focusItem.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
-import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
 import { AttentionWidget } from './AttentionWidget.tsx'
@@ -21,6 +22,7 @@ import { buildMultiItemPrompt } from './itemPrompts.ts'
 import { changeItemOfBlock } from './meetingTimes.ts'
 import { buildNodeMenuItems } from './menus.ts'
 import { archiveNodes, deleteNodePermanently } from './nodeActions.ts'
+import OpenItemDialog from './OpenItemDialog.tsx'
 import { type FocusSection, readSection, selectSectionItems } from './sections.ts'
 import { privateGroupName, shareNodeWithTeam } from './shareFlow.ts'
 import { WorkItemDetailsDialog } from './WorkItemDetailsDialog.tsx'
@@ -143,7 +145,9 @@ test('only what was changed is written', () => {
     meetStartAt: day(14, 8, 45),
     tags: 'x',
   })
-  expect(itemPatch(item('x'), { ...edits, title: 'x', dueDay: '2026-03-20', dueTime: '' })).toMatchObject({ dueAt: day(20) })
+  expect(itemPatch(item('x'), { ...edits, title: 'x', dueDay: '2026-03-20', dueTime: '' })).toMatchObject({
+    dueAt: dueOnDay(Date.parse(day(20))),
+  })
   expect(itemPatch({ ...due, kind: 'task' }, { ...edits, tags: [], urgency: 'high', dueDay: '' })).toEqual({ dueAt: null })
 })
 
@@ -193,6 +197,29 @@ test('what was changed in the editor waits while one is elsewhere, and nothing w
   open({ intentClass: 'to_meet', dueAt: '2026-03-20' })
   expect(value('Due')).toBe('2026-03-20')
   screen.getByText('colours')
+})
+
+test('a colleague’s task opens from a search with its present state, and it is said when it has gone', async () => {
+  let theirs: WorkItem | null = item('Order chairs', { assigneeIds: '["ben"]' })
+  core.answer({
+    workItems: {
+      get: () => theirs,
+      setState: (_id: string, workItemState: WorkItem['workItemState']) => {
+        theirs = theirs && { ...theirs, workItemState }
+        return true
+      },
+    },
+  })
+  useWorkItemStore.setState({ items: [], loaded: true })
+  render(<OpenItemDialog />)
+  act(() => openFocusItem('Order chairs'))
+  expect(await screen.findByRole('textbox', { name: 'Title' })).toHaveProperty('value', 'Order chairs')
+  await act(() => useWorkItemStore.getState().setState('Order chairs', 'in_progress'))
+  await screen.findByRole('button', { name: /In progress/ })
+  theirs = null
+  act(() => announceWorkItems())
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(useOpenItemStore.getState().itemId).toBeNull()
 })
 
 test('a changed title can be had back, and nothing else is undone for it', async () => {

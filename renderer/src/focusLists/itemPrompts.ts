@@ -1,4 +1,5 @@
 // Hands items to the assistant as a question the user can still change.
+import { inThisZone } from '../../../shared/dates.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { parseDueValue } from '../../../shared/workItems/due.ts'
@@ -10,8 +11,8 @@ import { useViewStore } from '../lib/view/viewStore.ts'
 import { resolveItemContext } from '../workItems/index.ts'
 
 type Nodes = ReadonlyMap<string, Node>
-const weekdayDay = new Intl.DateTimeFormat('en-GB', { weekday: 'long', month: 'long', day: 'numeric' })
-const monthDay = new Intl.DateTimeFormat('en-GB', { month: 'short', day: 'numeric' })
+const weekdayDay = inThisZone(() => new Intl.DateTimeFormat('en-GB', { weekday: 'long', month: 'long', day: 'numeric' }))
+const monthDay = inThisZone(() => new Intl.DateTimeFormat('en-GB', { month: 'short', day: 'numeric' }))
 
 const CLOSING: Record<IntentClass, string> = {
   to_do: 'Help me get started: what is the first small step, and what do you need from me?',
@@ -31,7 +32,7 @@ function factsOf(item: WorkItem, nodes: Nodes, day: Intl.DateTimeFormat) {
 }
 
 export function buildWorkItemPrompt(item: WorkItem, nodes: Nodes): string {
-  const { desk, plan, due, urgency } = factsOf(item, nodes, weekdayDay)
+  const { desk, plan, due, urgency } = factsOf(item, nodes, weekdayDay())
   const description = item.description.trim()
   const facts = Object.entries({ Where: desk, Plan: plan, Due: due, Urgency: urgency, Tags: parseTags(item.tags).join(', ') })
   return [
@@ -47,7 +48,7 @@ export function buildMultiItemPrompt(items: readonly WorkItem[], nodes: Nodes): 
   if (!first) return ''
   if (items.length === 1) return buildWorkItemPrompt(first, nodes)
   const lines = items.map((item) => {
-    const { desk, due, urgency } = factsOf(item, nodes, monthDay)
+    const { desk, due, urgency } = factsOf(item, nodes, monthDay())
     const facts = [desk, due && `due ${due}`, urgency].filter(Boolean).join(' · ')
     return `- ${item.title || 'Untitled task'}${facts && ` (${facts})`}`
   })

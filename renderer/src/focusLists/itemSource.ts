@@ -1,19 +1,12 @@
 // Goes to where an item came from: a meeting, a chat message, a mail, or a page.
 import { parseConversationLink } from '../../../shared/workItems/conversationLink.ts'
 import { parseMailLink } from '../../../shared/workItems/mailLink.ts'
-import { api } from '../lib/api/index.ts'
+import { openLetter } from '../lib/services/openLetter.ts'
 import { useWebPanel } from '../lib/stores/webPanel.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { askWindow } from '../lib/view/windowEvents.ts'
 
 const MEETING = 'ombrix://meeting/'
-
-/** By its id, since the server may have counted its messages anew. */
-async function openMail(uid: number, messageId: string | null): Promise<void> {
-  const request = { mode: 'one', uids: [uid], ...(messageId && { rootMessageId: messageId }) } as const
-  const found = await api.mail.storedThread({ ...request, uids: [uid] }).catch(() => null)
-  useViewStore.getState().goMail(String((found?.ok && found.messages[0]?.uid) || uid))
-}
 
 export function openItemSource(address: string): void {
   if (address.startsWith(MEETING)) {
@@ -23,7 +16,7 @@ export function openItemSource(address: string): void {
     return
   }
   const mail = parseMailLink(address)
-  if (mail) return void openMail(mail.uid, mail.messageId)
+  if (mail) return void openLetter(mail.uid, mail.messageId)
   const place = parseConversationLink(address)
   if (place) {
     useViewStore.getState().goMessages()

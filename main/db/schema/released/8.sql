@@ -93,6 +93,7 @@ CREATE TABLE sync_applying (one INTEGER PRIMARY KEY);
 CREATE TABLE sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
 CREATE TABLE sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
 CREATE TABLE sync_cells (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, cells_json TEXT NOT NULL);
+CREATE TABLE sync_columns (id TEXT PRIMARY KEY REFERENCES zv_tables(id) ON DELETE CASCADE, schema_json TEXT NOT NULL);
 CREATE TABLE sync_edits (type TEXT NOT NULL, id TEXT NOT NULL, times TEXT NOT NULL, PRIMARY KEY (type, id)) WITHOUT ROWID;
 CREATE TABLE sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, base_rev INTEGER NOT NULL, sent INTEGER NOT NULL,
       noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
@@ -432,7 +433,7 @@ CREATE TRIGGER widgets_arrived AFTER INSERT ON widgets BEGIN
   UPDATE widgets SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
 END;
 CREATE TRIGGER widgets_base BEFORE UPDATE OF content ON widgets
-  WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN ('sticky', 'note', 'markdown', 'page', 'living-doc', 'card', 'custom-block', 'field', 'task-list', 'mindmap', 'diagram', 'scratchpad')
+  WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN ('sticky', 'note', 'markdown', 'page', 'living-doc', 'card', 'custom-block', 'field', 'task-list', 'mindmap', 'diagram', 'scratchpad', 'shape', 'gallery', 'streamdeck', 'custom', 'agent', 'metrics', 'stat-card')
     AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_words VALUES (OLD.id, coalesce(OLD.content, ''));
 END;
@@ -564,11 +565,17 @@ CREATE TRIGGER zv_tables_arrived AFTER INSERT ON zv_tables BEGIN
   DELETE FROM sync_gone WHERE type = 'table' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, nullif('org:' || NEW.org_id, 'org:personal'), 'personal');
   UPDATE zv_tables SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
 END;
+CREATE TRIGGER zv_tables_base BEFORE UPDATE OF schema_json ON zv_tables
+  WHEN NEW.schema_json IS NOT OLD.schema_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_columns VALUES (OLD.id, OLD.schema_json);
+END;
 CREATE TRIGGER zv_tables_gone BEFORE DELETE ON zv_tables BEGIN
   INSERT OR REPLACE INTO sync_gone (type, id, scope, base_rev, sent)
     SELECT 'table', OLD.id, coalesce('desk:' || OLD.shared_root_id, nullif('org:' || OLD.org_id, 'org:personal'), 'personal'), OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND 0)
     WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = 'table' AND id = OLD.id;
+  DELETE FROM sync_ahead WHERE id = OLD.id;
+  DELETE FROM sync_sent WHERE id = OLD.id;
 END;
 CREATE TRIGGER zv_tables_mark_dirty AFTER UPDATE ON zv_tables WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN

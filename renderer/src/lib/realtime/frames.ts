@@ -51,6 +51,8 @@ export interface SentFrames {
   meetingJoin: { roomId: string; title?: string }
   meetingLeave: { roomId: string }
   meetingInvite: { roomId: string; to: string; title?: string }
+  /** Answered by `meetingInviteOver` once nobody is there any more. */
+  meetingInviteOpen: { roomId: string }
   /** `data`: the JSON text of one signalling message. */
   meetingSignal: { roomId: string; to: string; data: string }
 }
@@ -97,7 +99,7 @@ export interface RealtimeHandlers {
   sharedWorkspace: (rootId: string) => void
   /** `callIncoming`, `callAccepted`, `callDeclined`, `callEnded`, `callSignal`. */
   call: (frame: ReceivedFrame) => void
-  /** `meetingRoster`, `meetingPeerJoined`, `meetingPeerLeft`, `meetingSignal`, `meetingInvited`. */
+  /** `meetingRoster`, `meetingPeerJoined`, `meetingPeerLeft`, `meetingSignal`, `meetingInvited`, `meetingInviteOver`. */
   meeting: (frame: ReceivedFrame) => void
   /** The service no longer knows this session. */
   signedOut: () => void

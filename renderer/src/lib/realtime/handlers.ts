@@ -54,6 +54,7 @@ const WITH_KIND: Readonly<Record<string, RealtimeSlot>> = {
   meetingPeerLeft: 'meeting',
   meetingSignal: 'meeting',
   meetingInvited: 'meeting',
+  meetingInviteOver: 'meeting',
 }
 
 export function readFrame(text: string): ReceivedFrame | null {

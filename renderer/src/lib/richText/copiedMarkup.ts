@@ -1,5 +1,5 @@
 // What is copied from a document, as other programs read it: footnotes the way word processors write them, since their words would be lost
-// otherwise, tasks with a sign, and tables with lines. Pasted here again, `officeMarkup.ts` reads them back.
+// otherwise, tasks with a sign, tables with lines, and pictures as they are shown. Pasted here again, `officeMarkup.ts` reads them back.
 import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
@@ -49,11 +49,48 @@ export function writeOfficeMarkup(copied: DocumentFragment): void {
   }
 }
 
+/** Clipboards leave longer texts out altogether: what is beyond goes without its pictures. */
+const MOST_PICTURE_TEXT = 3_000_000
+const WIDEST = 1600
+/** Larger ones would take long to write, and much room. */
+const MOST_EXACT_DOTS = 400_000
+
+function drawnAddress(shown: HTMLImageElement): string | undefined {
+  const width = Math.min(shown.naturalWidth, WIDEST, Math.max(1, shown.width) * 2)
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, { width, height: Math.round((width * shown.naturalHeight) / shown.naturalWidth) })
+  const context = canvas.getContext('2d')
+  if (!context) return undefined
+  context.drawImage(shown, 0, 0, canvas.width, canvas.height)
+  if (canvas.width * canvas.height <= MOST_EXACT_DOTS) return canvas.toDataURL()
+  context.globalCompositeOperation = 'destination-over'
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL('image/jpeg', 0.9)
+}
+
+/** No other program can load a stored picture by its address. */
+function takePicturesAlong(copied: DocumentFragment, text: HTMLElement): void {
+  let left = MOST_PICTURE_TEXT
+  for (const picture of copied.querySelectorAll<HTMLImageElement>('img[data-src]')) {
+    const shown = [...text.querySelectorAll('img')].find((one) => one.dataset.src === picture.dataset.src && one.naturalWidth)
+    const address = shown && drawnAddress(shown)
+    if (!address) continue
+    if (address.length > left) return
+    left -= address.length
+    picture.setAttribute('src', address)
+  }
+}
+
 class CopySerializer extends DOMSerializer {
+  text: () => HTMLElement = () => document.body
+
   override serializeFragment(content: Fragment, options?: { document?: Document }, into?: HTMLElement | DocumentFragment) {
     const made = super.serializeFragment(content, options, into)
     // Those with a place to go are the inner ones.
-    if (!into) writeOfficeMarkup(made as DocumentFragment)
+    if (into) return made
+    writeOfficeMarkup(made as DocumentFragment)
+    takePicturesAlong(made as DocumentFragment, this.text())
     return made
   }
 }
@@ -61,8 +98,10 @@ class CopySerializer extends DOMSerializer {
 export const copiedMarkup = Extension.create({
   name: 'copiedMarkup',
   addProseMirrorPlugins() {
-    const { schema } = this.editor
+    const { editor } = this
+    const { schema } = editor
     const serializer = new CopySerializer(DOMSerializer.nodesFromSchema(schema), DOMSerializer.marksFromSchema(schema))
+    serializer.text = () => editor.view.dom
     return [new Plugin({ key: new PluginKey('copiedMarkup'), props: { clipboardSerializer: serializer } })]
   },
 })

@@ -17,6 +17,7 @@ import { FootnoteNode, OfficeEmbed, SnippetEmbed, TableOfContents, WidgetEmbed }
 import { headerRepeat } from './headerRepeat.ts'
 import { HeardCaret } from './heardCaret.ts'
 import { withMarkdownForm } from './markdownForm.ts'
+import { PastedEnd } from './pastedEnd.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
 import { PastedTable } from './pastedTable.ts'
 import { PasteStep } from './pasteStep.ts'
@@ -129,7 +130,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     UnknownMark,
     Picture,
     ...(interactive
-      ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown, PastedTable, PasteStep, HeardCaret]
+      ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown, PastedEnd, PastedTable, PasteStep, HeardCaret]
       : []),
   ]
 }

@@ -197,6 +197,29 @@ test('what somebody else wrote in the same cell stays when all of one’s own wo
   }
 })
 
+test('a column, a choice and a figure that somebody else has set since stay when one’s own are taken back', async () => {
+  const id = await tableOf('1')
+  const rowId = store().rows[id]?.[0]?.id ?? ''
+  const numbers = { columns: [column('a'), column('b', 'number'), column('c', 'attachment')] }
+  await store().change(id, { schema: numbers, cells: [{ id: rowId, cells: { b: 3, c: ['old'] } }] })
+  const cells = [{ id: rowId, cells: { b: 5, c: ['old', 'mine'] } }]
+  await store().change(id, { schema: { columns: [...numbers.columns, column('mine')] }, cells }, 'Add')
+  await settle()
+  db.updateTable(id, { schema: { columns: [...numbers.columns, column('mine'), column('theirs')] } })
+  db.updateRow(rowId, { cells: { a: '1', b: 7, c: ['old', 'mine', 'theirs'], theirs: 'Roses' } })
+  await settle()
+  const names = () => db.getTable(id)?.schema.columns.map((one) => one.id)
+  await useUndoStore.getState().undo()
+  await settle()
+  const left = { a: '1', b: 7, theirs: 'Roses' }
+  expect([names(), cellsStored(id)]).toEqual([['a', 'b', 'c', 'theirs'], [{ ...left, c: ['old', 'theirs'] }]])
+  await useUndoStore.getState().redo()
+  await settle()
+  const [row] = cellsShown(id) ?? []
+  expect([names()?.sort(), row]).toMatchObject([['a', 'b', 'c', 'mine', 'theirs'], left])
+  expect((row?.c as string[] | undefined)?.toSorted()).toEqual(['mine', 'old', 'theirs'])
+})
+
 test('a row added to a list that was not loaded joins the others; an order drops nobody', async () => {
   const { id } = db.createTable({})
   const [one, two, three] = db.createRows(id, [{ cells: { n: 1 } }, { cells: { n: 2 } }, { cells: { n: 3 } }])

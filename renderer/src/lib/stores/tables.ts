@@ -1,4 +1,5 @@
 // The user's tables and their rows as the window knows them. Every change that the window makes to one goes through here.
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { newId } from '../../../../shared/newId.ts'
 import {
   type Cells,
@@ -68,6 +69,7 @@ function progressOf(id: string): Progress {
   return own
 }
 
+const isSameCell = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 const isSame = (a: TableRow, b: TableRow) => a.sortOrder === b.sortOrder && JSON.stringify(a.cells) === JSON.stringify(b.cells)
 
 /** A list to choose from, with what is chosen already: a table in the trash is not offered, but it stays where it was chosen. */
@@ -289,15 +291,40 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     }
   }
 
+  const wordColumns = (id: string) =>
+    new Set(get().tables[id]?.schema.columns.flatMap((column) => (column.type.startsWith('text-') ? column.id : [])))
+
   /** The texts without what others have joined to them since: that is there already, and would come a second time. */
   function asWritten(id: string, next: TableStep, { change: { cells = [] } }: TableStep): TableStep {
-    const ofWords = new Set(get().tables[id]?.schema.columns.flatMap((column) => (column.type.startsWith('text-') ? column.id : [])))
+    const ofWords = wordColumns(id)
     const written = new Map(cells.map((patch) => [patch.id, Object.entries(patch.cells).filter(([column]) => ofWords.has(column))]))
     const own = next.change.cells?.map((patch) => ({
       ...patch,
       cells: { ...patch.cells, ...Object.fromEntries(written.get(patch.id) ?? []) },
     }))
     return { ...next, change: { ...next.change, ...(own && { cells: own }) } }
+  }
+
+  /** Takes back what `from` says and no more: columns and values that others have set since stay. Words are joined as they are stored. */
+  function besideSince(id: string, step: TableStep, from: Pick<TableChange, 'cells'> & { schema: TableSchema | undefined }): TableStep {
+    const { schema, cells } = step.change
+    const columns = get().tables[id]?.schema
+    const ofWords = wordColumns(id)
+    const rows = new Map(get().rows[id]?.map((row) => [row.id, row.cells]))
+    const left = new Map(from.cells?.map((patch) => [patch.id, patch.cells]))
+    const besideOthers = (rowId: string, [column, value]: [string, unknown]): [string, unknown][] => {
+      const [there, wrote] = [rows.get(rowId), left.get(rowId)]
+      if (ofWords.has(column) || !there || !wrote || !(column in wrote)) return [[column, value]]
+      const [now, own] = [there[column], wrote[column]]
+      if (isSameCell(now, own)) return [[column, value]]
+      return Array.isArray(now) && Array.isArray(own) ? [[column, mergeBodies(own, Array.isArray(value) ? value : [], now)]] : []
+    }
+    const own = cells?.map((patch) => ({
+      ...patch,
+      cells: Object.fromEntries(Object.entries(patch.cells).flatMap((cell) => besideOthers(patch.id, cell))),
+    }))
+    const merged = schema && from.schema && columns ? mergeBodies(from.schema, schema, columns) : schema
+    return { ...step, change: { ...step.change, ...(merged && { schema: merged }), ...(own && { cells: own }) } }
   }
 
   const tableOfRow = (rowId: string) => Object.entries(get().rows).find(([, rows]) => rows.some((row) => row.id === rowId))?.[0]
@@ -312,9 +339,12 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     if (label) {
       let again: Promise<TableStep> | undefined
       let written = step.change.cells ?? []
-      const replay = (next: TableStep) => {
+      let columns = step.change.schema
+      const replay = (given: TableStep) => {
         const from = entry.step && replayed?.step === entry.step ? replayed.cells : written
+        const next = besideSince(id, given, { schema: columns, cells: from })
         written = next.change.cells ?? []
+        columns = next.change.schema
         replayed = entry.step ? { step: entry.step, cells: written } : null
         return run(id, next, from)
       }

@@ -70,6 +70,13 @@ test('a file goes with its places on the desks, and one Undo brings all of it ba
   expect(core.argsOf('documents:restore')).toEqual([['a']])
 })
 
+test('Undo brings the widgets back, too, when an earlier state of the desk has brought back the file alone', async () => {
+  await store().trashMany(['a'])
+  gone = new Set(['a1'])
+  await useUndoStore.getState().undo()
+  expect(useWidgetStore.getState().widgets.map(({ id }) => id)).toEqual(['a1', 'b1', 'own'])
+})
+
 test('what went to the Trash before a failure can be undone, and the failure is told', async () => {
   const trash = (id: string) => {
     if (id === 'b') throw new Error('disk full')

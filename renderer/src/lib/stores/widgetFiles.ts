@@ -158,7 +158,7 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
     trash: async (id) => (await get().trashMany([id])) > 0,
 
     async trashMany(given) {
-      const trashed: { id: string; title: string }[] = []
+      const trashed: { id: string; title: string; widgetIds: string[] }[] = []
       const desks = new Set<string>()
       let failure: unknown
       for (const id of new Set(given)) {
@@ -169,7 +169,7 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
           const instances = await api.widgetFiles.instances(id).catch(() => [])
           if (!(await trashOne(id))) continue
           for (const { taskId } of instances) desks.add(taskId)
-          trashed.push({ id, title: file ? widgetName(file) : 'Work widget' })
+          trashed.push({ id, title: file ? widgetName(file) : 'Work widget', widgetIds: instances.map((widget) => widget.id) })
         } catch (error) {
           // What is in the Trash already must stay undoable.
           failure ??= error
@@ -195,7 +195,11 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
         toastIcon: 'delete',
         trashed: trashed.map(({ id }) => id),
         async undo() {
-          for (const { id } of trashed) await api.documents.restore(id)
+          for (const { id, widgetIds } of trashed) {
+            // A desk that was taken back to an earlier state, and left that again, has brought back the file alone.
+            if ((await api.documents.restore(id)) || !(await api.widgetFiles.get(id))) continue
+            for (const widgetId of widgetIds) await api.widgets.restore(widgetId)
+          }
           scheduleChangeNotice()
           for (const { id } of trashed) void get().load(id)
           refreshWidgetPlacements()

@@ -50,7 +50,12 @@ export function announceWorkItems(): void {
 export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
   // An answer that was asked for before the newest write would take it back on the screen.
   let writes = 0
-  const keep = (item: WorkItem) => set(({ items }) => ({ items: items.map((one) => (one.id === item.id ? item : one)) }))
+  const keep = (item: WorkItem) => {
+    const { items, refresh } = useWorkItemStore.getState()
+    if (items.some(({ id }) => id === item.id)) set({ items: items.map((one) => (one.id === item.id ? item : one)) })
+    // A colleague's task may be one's own now.
+    else void refresh()
+  }
   /** The task lists of desks show the tree. */
   const readTree = (item: WorkItem | null) => item?.kind === 'task' && void useNodeStore.getState().refresh()
   const write = async <T>(work: () => Promise<T>): Promise<T> => {

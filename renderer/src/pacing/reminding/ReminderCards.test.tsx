@@ -1,13 +1,17 @@
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { addDays, dueOnDay } from '../../../../shared/workItems/due.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
-import { formatTime } from '../../lib/dates.ts'
+import { formatDay, formatTime } from '../../lib/dates.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import ReminderCards from './ReminderCards.tsx'
 import { useReminderStore } from './reminders.ts'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
 
 test.each([
   [-4, (time: string) => `Started at ${time}, 4 minutes ago.`],
@@ -19,6 +23,21 @@ test.each([
   useReminderStore.setState({ waiting: [reminder] })
   render(<ReminderCards />)
   expect(screen.getByText(words(formatTime(startMs)))).toBeTruthy()
+})
+
+const noon = new Date().setHours(12, 0, 0, 0)
+test.each([
+  ['It is time.', noon - 30_000, 'It is time.'],
+  ['It is time.', addDays(noon, -1) + 60_000, `It was due yesterday at ${formatTime(noon + 60_000)}.`],
+  ['Due within 24 hours.', addDays(noon, 1), 'Due within 24 hours.'],
+  ['Due within 24 hours.', Date.parse(dueOnDay(addDays(noon, -2))), `It was due on ${formatDay(addDays(noon, -2))}.`],
+  ['Due within 24 hours.', addDays(noon, 6), 'Due in 6 days.'],
+])('a card that waited says how its item stands by now: %s, due %d', (body, dueAt, words) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: noon })
+  useWorkItemStore.setState({ items: [{ id: 'a', workItemState: 'open', dueAt: new Date(dueAt).toISOString() } as WorkItem] })
+  useReminderStore.setState({ waiting: [{ ref: 'a', key: 'a', title: 'Bins', body, about: 'item', startMs: null, joinUrl: null }] })
+  render(<ReminderCards />)
+  expect(screen.getByText(words)).toBeTruthy()
 })
 
 test('a card goes with what it reminds of, wherever that was done or deleted', async () => {

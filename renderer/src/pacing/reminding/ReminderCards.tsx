@@ -2,12 +2,13 @@
 import { useEffect } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { formatDueLabel, resolveDueInfo } from '../../../../shared/workItems/due.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { closeItem, openFocusItem, snoozeItem, useNow } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
-import { formatTime } from '../../lib/dates.ts'
+import { formatDay, formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -31,6 +32,7 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
   const minutes = startMs === null ? 0 : Math.round((startMs - now) / 60_000)
   const close = () => useReminderStore.getState().dismiss(key)
   useGoneWithItem(reminder)
+  const item = useWorkItemStore(({ items }) => items.find(({ id }) => about === 'item' && id === reminder.ref))
   return (
     <Dialog
       title={title}
@@ -67,7 +69,7 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
         </>
       }
     >
-      <p>{startMs === null || minutes === 0 ? body : sayStart(startMs, minutes)}</p>
+      <p>{startMs === null || minutes === 0 ? ((item && sayDue(item, now)) ?? body) : sayStart(startMs, minutes)}</p>
     </Dialog>
   )
 }
@@ -96,6 +98,17 @@ const sayStart = (startMs: number, minutes: number): string =>
   minutes > 0
     ? `Starts at ${formatTime(startMs)}, in ${counted(minutes, 'minute')}.`
     : `Started at ${formatTime(startMs)}, ${counted(-minutes, 'minute')} ago.`
+
+const JUST_NOW_MS = 90_000
+/** Null while the words of the reminder still hold: the card may have waited over night, or the item was given another day. */
+function sayDue({ dueAt, intentClass }: WorkItem, now: number): string | null {
+  const due = resolveDueInfo(dueAt, now)
+  if (!due || intentClass === 'to_know') return null
+  if (!due.overdue) return due.days > 1 ? `${formatDueLabel(due)}.` : null
+  if (now - due.ms < JUST_NOW_MS) return null
+  const day = due.days === -1 ? ' yesterday' : due.days < 0 ? ` on ${formatDay(due.ms, now)}` : ''
+  return `It was due${day}${due.allDay ? '' : ` at ${formatTime(due.ms)}`}.`
+}
 
 function ItemActions({ reminder: { ref }, onDone }: { reminder: WaitingReminder; onDone(): void }) {
   const item = useWorkItemStore(({ items }) => items.find(({ id }) => id === ref))

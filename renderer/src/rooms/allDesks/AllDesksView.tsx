@@ -2,6 +2,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { EnergyLevel } from '../../../../shared/records/focus.ts'
 import type { Node } from '../../../../shared/records/node.ts'
+import { useNow } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
@@ -56,20 +57,19 @@ export default function AllDesksView() {
   const [search, setSearch] = useState('')
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
 
+  const now = useNow()
   const { desks, counts } = useMemo(() => {
-    const now = Date.now()
     const all = listDesks(nodes)
     const count = (key: DeskBucket) => all.filter((desk) => inDeskBucket(desk, key, now)).length
     return { desks: all, counts: Object.fromEntries(BUCKETS.map((key) => [key, count(key)])) as Record<DeskBucket, number> }
-  }, [nodes])
+  }, [nodes, now])
   const shown = useMemo(() => {
-    const now = Date.now()
     const query = search.trim().toLowerCase()
     const found = desks.filter(
       (desk) => inDeskBucket(desk, bucket, now) && `${desk.title} ${desk.description}`.toLowerCase().includes(query),
     )
     return sortDesks(found, sort, now, energy)
-  }, [desks, bucket, sort, search, energy])
+  }, [desks, bucket, sort, search, energy, now])
   const parents = useMemo(() => new Map(nodes.map((node): [string, Node] => [node.id, node])), [nodes])
   const total = counts.open + counts.done
 

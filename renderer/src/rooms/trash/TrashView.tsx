@@ -225,9 +225,9 @@ function useElsewhere(): readonly Elsewhere[] | null {
     }
     const count = async () => {
       const [files, documents] = await Promise.all([read(api.fileManager.listTrashed()), read(api.documents.listTrashed())])
-      // A document that was filed lies in both.
+      // A document that was filed lies in both. The Documents screen has no work widgets.
       const filed = new Set(files?.flatMap((entry) => (entry.kind === 'doc' ? [entry.docId] : [])))
-      const others = documents?.filter(({ id }) => !filed.has(id))
+      const others = documents?.filter(({ id, docType }) => docType !== 'widget' && !filed.has(id))
       if (isHere) setCounts({ files: files?.length ?? null, documents: others?.length ?? null })
     }
     void count()

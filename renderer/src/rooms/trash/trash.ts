@@ -24,8 +24,9 @@ export async function restoreFromTrash(entries: readonly TrashedNode[]): Promise
   const stayed: string[] = []
   for (const entry of entries) {
     try {
-      tellNodeChange({ type: 'restored', ids: await api.nodes.restoreTree(entry.id) })
-      noteLeftTrash([entry.id])
+      const ids = await api.nodes.restoreTree(entry.id)
+      tellNodeChange({ type: 'restored', ids })
+      noteLeftTrash(ids)
     } catch (error) {
       console.error('[trash] something could not be restored', error)
       stayed.push(`“${nameOf(entry)}”`)

@@ -12,7 +12,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { heightAbove } from '../../lib/widgetFrame/useAutoHeight.ts'
-import { mergeFields } from '../kit/mergeEdits.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 import { useWidgetDraft } from '../kit/useDraft.ts'
 import { noteUse, takeFirstHeight, tellError } from './build.ts'
 import styles from './custom.module.css'
@@ -107,7 +107,7 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     read: (text) => parseCustomWidgetContent(text).state,
     // Description, code or permissions may have changed while the page thought.
     write: (state) => writeCustomWidgetContent({ ...parseCustomWidgetContent(widgetById(id)?.content ?? newest.current.content), state }),
-    merge: mergeFields,
+    merge: mergeElements,
     delay: SAVE_MS,
   })
   const shown = useRef<Sandbox>(null)

@@ -43,7 +43,7 @@ function keepWordBeside({ currentTarget: box, clientX, clientY }: MouseEvent<HTM
 }
 
 /** As the browser does it, with the caret where the text differs. */
-function putStep(box: HTMLTextAreaElement, text: string, inputType: string) {
+export function putStep(box: HTMLInputElement | HTMLTextAreaElement, text: string, inputType: string) {
   const { from, to, words } = findChange(box.value, text)
   box.setRangeText(words, from, to, 'end')
   box.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }))

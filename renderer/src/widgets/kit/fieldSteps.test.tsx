@@ -1,22 +1,37 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { type ComponentType, useRef } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { GrowingText } from './GrowingText.tsx'
+import { useKeptCaret } from './useKeptCaret.ts'
 
 afterEach(cleanup)
 
-test("undo and redo in a text take one's own words, also once somebody else has written in it", () => {
-  const onChange = vi.fn()
-  const text = (value: string) => <GrowingText value={value} onChange={onChange} />
+interface Props {
+  value: string
+  onChange: (text: string) => void
+}
+function ShownText({ value, onChange }: Props) {
+  const field = useRef<HTMLInputElement>(null)
+  useKeptCaret(field, value)
+  return <input ref={field} value={value} onChange={(event) => onChange(event.target.value)} />
+}
+
+test.each<[string, ComponentType<Props>]>([
+  ['a text', GrowingText],
+  ['a field that React fills', ShownText],
+])("undo and redo in %s take one's own words, also once somebody else has written in it", (_, Field) => {
+  const onChange = vi.fn((value: string) => rerender(text(value)))
+  const text = (value: string) => <Field value={value} onChange={onChange} />
   const { rerender } = render(text('Sofa.'))
   const field = screen.getByRole<HTMLTextAreaElement>('textbox')
   const press = (key: string, shiftKey = false) => fireEvent.keyDown(field, { key, shiftKey, ctrlKey: true })
   field.focus()
-  fireEvent.change(field, { target: { value: 'Sofa. Lamp.' } })
+  fireEvent.input(field, { target: { value: 'Sofa. Lamp.' } })
   // Until then the browser knows best.
   expect(press('z')).toBe(true)
   rerender(text('Sofa. Lamp.'))
   rerender(text('Bell! Sofa. Lamp.'))
-  fireEvent.change(field, { target: { value: 'Bell! Sofa. Lamp. Rug.' } })
+  fireEvent.input(field, { target: { value: 'Bell! Sofa. Lamp. Rug.' } })
   const seen = [false, false, false, true, true, true].map((isRedo) => {
     expect(press('z', isRedo)).toBe(false)
     return field.value

@@ -1,3 +1,5 @@
+import { useRef } from 'react'
+import { useKeptCaret } from '../kit/useKeptCaret.ts'
 import type { CustomBlockField } from './formBlock.ts'
 import styles from './sketch.module.css'
 
@@ -9,6 +11,9 @@ interface Props {
 
 export function CustomBlockFieldView({ field, disabled, onValue }: Props) {
   const { type, label, required, options = [] } = field
+  const value = typeof field.value === 'string' ? field.value : ''
+  const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
+  useKeptCaret(box, value)
   if (type === 'heading') return <strong>{label}</strong>
   if (type === 'divider') return <hr />
   const name = label + (required ? ' *' : '')
@@ -20,14 +25,13 @@ export function CustomBlockFieldView({ field, disabled, onValue }: Props) {
       </label>
     )
   }
-  const value = typeof field.value === 'string' ? field.value : ''
   const own = { className: 'zv-field', disabled, required, value }
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: one of the three stands inside
     <label className={styles.entry}>
       <span>{name}</span>
       {type === 'textarea' ? (
-        <textarea {...own} onChange={(event) => onValue(event.target.value)} />
+        <textarea ref={box} {...own} onChange={(event) => onValue(event.target.value)} />
       ) : type === 'select' ? (
         <select {...own} onChange={(event) => onValue(event.target.value)}>
           <option value="">—</option>
@@ -36,7 +40,7 @@ export function CustomBlockFieldView({ field, disabled, onValue }: Props) {
           ))}
         </select>
       ) : (
-        <input {...own} type={type} onChange={(event) => onValue(event.target.value)} />
+        <input ref={box} {...own} type={type} onChange={(event) => onValue(event.target.value)} />
       )}
     </label>
   )

@@ -1,6 +1,7 @@
 import '@xyflow/react/dist/base.css'
 import { addEdge, Background, Controls, Handle, type NodeProps, Position, ReactFlow, ReactFlowProvider, useReactFlow } from '@xyflow/react'
 import { createContext, useContext, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
 import { useUnmountFlush } from '../../lib/drafts.ts'
 import { typeIntoNext } from '../../lib/earlyKeys.ts'
@@ -44,6 +45,9 @@ const Rename = createContext<{ widgetId: string; rename: (id: string, label: str
 /** The node that was just added: whoever adds one says next what it is. */
 const Added = createContext<{ current: string | null }>({ current: null })
 
+/** The canvas makes each node a control of its own. */
+const nodeAround = (place: Element | null) => place?.closest<HTMLElement>('.react-flow__node')
+
 function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: NodeProps<BoxNode>) {
   const sketch = useContext(Rename)
   const added = useContext(Added)
@@ -70,6 +74,24 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
   }
   // The desk or the window may be left in mid-word.
   useUnmountFlush(sketch?.widgetId ?? '', write)
+  const place = useRef<HTMLDivElement>(null)
+  /** Words for a node that is only chosen, or was named a moment ago, are its own: to the desk each letter is a command. */
+  const writeOn = useRef((_event: KeyboardEvent) => {})
+  writeOn.current = (event) => {
+    const isLetter = [...event.key].length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey
+    if (!isLetter || !sketch || shape === 'image' || event.target !== event.currentTarget) return
+    event.stopPropagation()
+    began.current = label
+    // The browser puts the letter, and its accent, into the field that has the focus by then.
+    flushSync(() => setDraft(label && `${label} `))
+    field.current?.setSelectionRange(label.length + 1, label.length + 1)
+  }
+  useEffect(() => {
+    const control = nodeAround(place.current)
+    const answer = (event: KeyboardEvent) => writeOn.current(event)
+    control?.addEventListener('keydown', answer)
+    return () => control?.removeEventListener('keydown', answer)
+  }, [])
   const end = () => {
     void write()
     setDraft(null)
@@ -78,6 +100,7 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the canvas makes the node a control of its own
     <div
+      ref={place}
       className={join(styles.node, styles[shape], selected && styles.selected)}
       style={{ '--node': color } as React.CSSProperties}
       onDoubleClick={() => {
@@ -109,8 +132,10 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
           onKeyDown={(event) => {
             event.stopPropagation()
             // There is no earlier label to bring back.
-            if (event.key === 'Enter' || (event.key === 'Escape' && isFirst.current)) end()
-            else if (event.key === 'Escape') setDraft(null)
+            if (event.key === 'Enter' || (event.key === 'Escape' && isFirst.current)) {
+              end()
+              if (event.key === 'Enter') nodeAround(place.current)?.focus({ preventScroll: true })
+            } else if (event.key === 'Escape') setDraft(null)
           }}
         />
       )}

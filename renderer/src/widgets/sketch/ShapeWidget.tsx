@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -6,11 +6,33 @@ import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
+import { useKeptCaret } from '../kit/useKeptCaret.ts'
 import { ShapeGraphic } from './ShapeGraphic.tsx'
 import { isOpen, readShape, SHAPES, type ShapeContent, type ShapeName } from './shapes.ts'
 import styles from './sketch.module.css'
 
 const FORM = { read: readShape, write: (shape: ShapeContent) => JSON.stringify(shape), merge: mergeFields, delay: 250, hasSteps: true }
+
+function LabelField({ label, onChange, onDone }: { label: string; onChange: (label: string) => void; onDone: () => void }) {
+  const field = useRef<HTMLInputElement>(null)
+  useKeptCaret(field, label)
+  return (
+    <input
+      ref={field}
+      // biome-ignore lint/a11y/noAutofocus: the press that opened it asked to type
+      autoFocus
+      className={styles.label}
+      aria-label="Label"
+      value={label}
+      onChange={(event) => onChange(event.target.value)}
+      onBlur={(event) => isBorrowed(event) || onDone()}
+      onKeyDown={(event) => {
+        event.stopPropagation()
+        if (event.key === 'Enter' || event.key === 'Escape') onDone()
+      }}
+    />
+  )
+}
 
 export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
@@ -24,19 +46,7 @@ export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
       <div className={styles.shapeBody} data-open={isOpen(shape) || undefined}>
         <ShapeGraphic {...content} />
         {naming ? (
-          <input
-            // biome-ignore lint/a11y/noAutofocus: the press that opened it asked to type
-            autoFocus
-            className={styles.label}
-            aria-label="Label"
-            value={label}
-            onChange={(event) => set({ label: event.target.value })}
-            onBlur={(event) => isBorrowed(event) || done()}
-            onKeyDown={(event) => {
-              event.stopPropagation()
-              if (event.key === 'Enter' || event.key === 'Escape') done()
-            }}
-          />
+          <LabelField label={label} onChange={(next) => set({ label: next })} onDone={done} />
         ) : editable ? (
           <button
             type="button"

@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
@@ -209,4 +210,20 @@ test('the name of a new box is kept when another widget is pressed, or the desk 
   await name('Gard')
   unmount()
   await expect.poll(labels).toEqual(['Kitchen', 'Gard'])
+})
+
+test('what is typed after the name of a box and Enter goes on in it, and does nothing on the desk', async () => {
+  const user = userEvent.setup()
+  const sketch = widget('diagram')
+  useWidgetStore.setState({ widgets: [sketch], activeWidgetId: 'w' })
+  const heard: string[] = []
+  const hear = ({ key, target }: KeyboardEvent) => void ((target as Element).matches('input') || heard.push(key))
+  addEventListener('keydown', hear)
+  render(<DiagramWidget widget={sketch} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Add Box' }))
+  await user.type(await screen.findByLabelText('Label'), 'Process{Enter}', { initialSelectionStart: 0, initialSelectionEnd: 4 })
+  await user.keyboard('check{Enter}')
+  removeEventListener('keydown', hear)
+  await expect.poll(() => readDiagram(saved.at(-1) ?? '').nodes.map(({ data }) => data.label)).toEqual(['Process check'])
+  expect(heard).toEqual([])
 })

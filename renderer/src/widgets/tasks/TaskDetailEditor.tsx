@@ -1,6 +1,5 @@
 // Everything about one task, open below its row: dates, what it waits for, notes, files and subtasks.
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { findChange } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { type ReactNode, useRef, useState } from 'react'
 import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import type { Node, NodePatch, NodeStatus } from '../../../../shared/records/node.ts'
 import { DUE_HOUR } from '../../../../shared/workItems/due.ts'
@@ -13,6 +12,7 @@ import { join } from '../../lib/kit/join.ts'
 import { useSavedText } from '../../lib/savedText.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useFileRecord } from '../fields/fileRecords.ts'
+import { useKeptCaret } from '../kit/useKeptCaret.ts'
 import { AddTask } from './AddTask.tsx'
 import { CompactSelect } from './CompactSelect.tsx'
 import { DayField } from './DayField.tsx'
@@ -215,20 +215,7 @@ function Notes({ task, onPatch }: PartProps) {
     join: mergeTexts,
   })
   const field = useRef<HTMLTextAreaElement>(null)
-  const caret = useRef({ text, at: 0 })
-  const noteCaret = ({ value, selectionStart }: HTMLTextAreaElement) => {
-    caret.current = { text: value, at: selectionStart }
-  }
-  // Words of others come in while one writes: the caret stays where it was among one's own.
-  useLayoutEffect(() => {
-    const before = caret.current
-    if (!field.current || field.current !== document.activeElement || before.text === text) return
-    const { from, to, words } = findChange(before.text, text)
-    const behind = before.at < to ? from + words.length : before.at + text.length - before.text.length
-    const at = before.at <= from ? before.at : behind
-    field.current.setSelectionRange(at, at)
-    caret.current = { text, at }
-  }, [text])
+  useKeptCaret(field, text)
   return (
     <textarea
       ref={field}
@@ -237,11 +224,7 @@ function Notes({ task, onPatch }: PartProps) {
       rows={1}
       placeholder="Anything worth remembering about this task"
       value={text}
-      onSelect={({ currentTarget }) => noteCaret(currentTarget)}
-      onChange={({ target }) => {
-        noteCaret(target)
-        type(target.value)
-      }}
+      onChange={({ target }) => type(target.value)}
       onBlur={() => void flush()}
     />
   )

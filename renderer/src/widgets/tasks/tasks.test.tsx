@@ -115,8 +115,8 @@ test.each<[string, ReturnType<typeof parseTaskLines>]>([
 test('days are named as the user counts them', () => {
   const chips = [9, 11, 12, 13, 14, 18, 19].map((date) => dueChipFor(day(date, 0), NOW)?.text)
   expect(chips).toEqual(['3d overdue', 'Yesterday', 'Today', 'Tomorrow', 'Sat', 'Wed', formatDay(day(19, 0), NOW)])
-  const pills = [30, -10, -30, 7].map((hours) => duePill(NOW + hours * 3_600_000, NOW)?.text)
-  expect(pills).toEqual(['due in 2d', 'due today', '1d late', 'due today'])
+  const pills = [38, 30, 7, -10, -17, -36].map((hours) => duePill(NOW + hours * 3_600_000, NOW)?.text)
+  expect(pills).toEqual(['due in 2d', 'due tomorrow', 'due today', 'due today', '1d late', '2d late'])
   expect([timeOfDay('', 12), timeOfDay('0002-03-12', 12), timeOfDay('2026-03-12', 12)]).toEqual([null, undefined, day(12, 12)])
 })
 
@@ -273,7 +273,7 @@ test('a day chosen in an own list names no hour in Focus, and a new name leaves 
   })
   await show(TaskListWidget, { content: JSON.stringify({ scope: 'own', items: [{ id: 'a', title: 'Tea' }] }) })
   fireEvent.change(screen.getByLabelText('Due date of “Tea”'), { target: { value: '2031-05-12' } })
-  await vi.waitFor(() => expect(patches).toEqual([{ title: 'Tea', dueAt: new Date(2031, 4, 12, 17).toISOString() }]))
+  await vi.waitFor(() => expect(patches).toEqual([{ title: 'Tea', dueAt: dueOnDay(new Date(2031, 4, 12).getTime()) }]))
   expect(storedItems()).toMatchObject([{ dueAt: new Date(2031, 4, 12, 12).getTime() }])
   await userEvent.dblClick(screen.getByText('Tea'))
   await userEvent.keyboard('Green tea{Enter}')

@@ -14,6 +14,7 @@ import { GrowingText } from '../kit/GrowingText.tsx'
 import { useTextareaInsertTarget } from '../kit/insertTargets.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
+import { useKeptCaret } from '../kit/useKeptCaret.ts'
 import { renderCardBody } from './CardBody.tsx'
 import styles from './card.module.css'
 import { CARD_ACCENTS, type CardContent, readCard } from './cardText.ts'
@@ -39,6 +40,8 @@ export default function CardWidget({ widget, inline }: WidgetBodyProps) {
   const [card, change, flush] = useDraft(widget, formOf(widget.id))
   const { editable, display } = usePresentation()
   const field = useRef<HTMLTextAreaElement>(null)
+  const titleField = useRef<HTMLInputElement>(null)
+  useKeptCaret(titleField, card.title)
   const [isWriting, setWriting] = useState(false)
   const set = (patch: Partial<CardContent>) => change((before) => ({ ...before, ...patch }))
   const insertTarget = useTextareaInsertTarget(
@@ -59,6 +62,7 @@ export default function CardWidget({ widget, inline }: WidgetBodyProps) {
       <i className={join('tinted', styles.ground, card.bgFill && styles.filled)} style={{ '--tint': card.accent } as CSSProperties} />
       <Emoji icon={card.icon} disabled={!editable} onPick={(icon) => set({ icon })} />
       <input
+        ref={titleField}
         className={styles.title}
         value={card.title}
         placeholder="Title"

@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { mergeJoining, withEmptied, withoutEmptied } from '../../../../shared/liveDocuments/mergeBodies.ts'
-import { joinTexts } from '../../../../shared/mergeTexts.ts'
+import { joinLines, joinTexts } from '../../../../shared/mergeTexts.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { bodyWithTree, type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../../lib/richText/body.ts'
 import { readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
@@ -29,7 +29,7 @@ export const pageForm: TextForm = {
   /** Two who write at once both keep their words, as the core does it. */
   merge(editor, ...texts) {
     const [base = [], mine = [], theirs = []] = texts.map((text) => blocksOf(editor, text))
-    const { body: content } = mergeJoining(base, theirs, mine, { added: () => null, changed })
+    const { body: content } = mergeJoining(base, theirs, mine, { added: () => null, changed, lines: joinLines })
     return JSON.stringify(bodyWithTree(parseJson(texts[2]), { type: 'doc', content }))
   },
   /** What was written here goes, also where somebody has written on right below it. */
