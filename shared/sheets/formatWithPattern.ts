@@ -24,16 +24,31 @@ function daysOf(value: Value, isLength: boolean): number | undefined {
   return time === undefined ? undefined : time / DAY + EPOCH
 }
 
+/** "TT.MM.JJJJ" and "#.##0,00": workbooks made in German hold patterns as they were typed there, and only these mean nothing in English. */
+function fromGerman(pattern: string): string | undefined {
+  const signs = pattern.replace(/"[^"]*"/g, '')
+  const translate = (change: (part: string) => string) =>
+    pattern
+      .split(/("[^"]*")/)
+      .map((part) => (part.startsWith('"') ? part : change(part)))
+      .join('')
+  if (/[tj]/i.test(signs) && /^[tjmhs.,:/ -]+$/i.test(signs)) return translate((part) => part.replace(/t/gi, 'd').replace(/j/gi, 'y'))
+  if (!/#\.##0|(?:^|[^\d#.,])[#0]*0,00(?![\d#.,])/.test(signs)) return undefined
+  return translate((part) => part.replace(/[.,]/g, (sign) => (sign === ',' ? '.' : ',')))
+}
+
 export function formatWithPattern(value: Value, pattern: string): string {
-  const trimmed = pattern.trim()
+  const german = fromGerman(pattern)
+  const options = german === undefined ? OPTIONS : { ...OPTIONS, locale: 'de' }
+  const trimmed = (german ?? pattern).trim()
   if (!trimmed || /^general$/i.test(trimmed)) return toText(value)
   try {
     if (isDateFormat(trimmed)) {
       const days = daysOf(value, isForTimes(trimmed))
-      return days === undefined ? toText(value) : format(trimmed, days, OPTIONS)
+      return days === undefined ? toText(value) : format(trimmed, days, options)
     }
     const number = typeof value === 'string' ? readAmount(value) : value
-    return format(trimmed, number ?? value, OPTIONS)
+    return format(trimmed, number ?? value, options)
   } catch {
     // The pattern does not read.
     return fail('#VALUE!')

@@ -12,6 +12,11 @@ test.each([
   [1234567.891, '#,##0.00', '1,234,567.89'],
   [0.285, '0%', '29%'],
   ['1899-12-31', 'yyyy-mm-dd', '1899-12-31'],
+  ['2026-03-04', 'TT.MM.JJJJ', '04.03.2026'],
+  ['2026-03-04', '"am "T. MMMM JJJJ', 'am 4. März 2026'],
+  [1234.5, '#.##0,00 "€ brutto."', '1.234,50 € brutto.'],
+  [1234.5, '0,00', '1234,50'],
+  [1234567, '0,000', '1,234,567'],
 ])('%s by the pattern %s is %s', (value, pattern, written) => {
   expect(formatWithPattern(value, pattern)).toBe(written)
 })

@@ -26,8 +26,12 @@ export interface PlainTables {
 
 export function tablesOf(text: string): PlainTables {
   if (/^\s*</.test(text) && /<table[\s>]/i.test(text)) return { tables: tablesOfPage(text), decimalComma: false }
-  return { tables: [parseSeparatedRows(text, MOST_CELLS)], decimalComma: isPartedBySemicolons(text) }
+  const rows = parseSeparatedRows(text, MOST_CELLS)
+  return { tables: [text.includes('="') ? rows.map((row) => row.map(withoutFormula)) : rows], decimalComma: isPartedBySemicolons(text) }
 }
+
+/** Some programs write `="01067"`, so that others leave the code as it is. */
+const withoutFormula = (cell: string) => /^="([^"]*)"$/.exec(cell)?.[1] ?? cell
 
 const MOST_SPANNED = 1000
 const spanOf = (given = '') => Math.min(MOST_SPANNED, Number.parseInt(given, 10) || 1)
@@ -38,11 +42,16 @@ function tablesOfPage(markup: string): string[][][] {
   /** How many further rows the cell above takes, by column. */
   let above: number[] = []
   let cell: { text: string; columns: number; rows: number } | null = null
+  let count = 0
+  /** A few spans can claim any number of cells; whoever reads the tables refuses so many. */
+  const put = (text: string, rows: number) => {
+    if (count > MOST_CELLS) return
+    count++
+    above[row.length] = rows
+    row.push(text)
+  }
   const passTaken = () => {
-    for (let left = above[row.length]; left; left = above[row.length]) {
-      above[row.length] = left - 1
-      row.push('')
-    }
+    for (let left = above[row.length]; left && count <= MOST_CELLS; left = above[row.length]) put('', left - 1)
   }
   const parser = new Parser({
     onopentag(name, { colspan, rowspan }) {
@@ -62,10 +71,7 @@ function tablesOfPage(markup: string): string[][][] {
       if (name === 'tr') passTaken()
       if (!cell || (name !== 'td' && name !== 'th')) return
       passTaken()
-      for (let at = 0; at < cell.columns; at++) {
-        above[row.length] = cell.rows - 1
-        row.push(at ? '' : cell.text.trim())
-      }
+      for (let at = 0; at < cell.columns; at++) put(at ? '' : cell.text.trim(), cell.rows - 1)
       cell = null
     },
   })

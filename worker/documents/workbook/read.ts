@@ -15,7 +15,7 @@ import { formulaFromWorkbook } from '../../../shared/sheets/language/workbookFor
 import { isNumeric, plainNumber } from '../../../shared/sheets/numbers.ts'
 import { readIsoDate, timeText } from '../../../shared/sheets/values.ts'
 import { Losses } from '../losses.ts'
-import { type OfficeParts, openParts } from '../package.ts'
+import { childOf, childrenOf, type OfficeParts, openParts } from '../package.ts'
 import { DAMAGED, packAgain, Refusal, refuseNoBook, refuseOle } from '../unpack.ts'
 import { colorReader } from './colors.ts'
 import { countDrawn } from './drawn.ts'
@@ -357,6 +357,7 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
     }
     if (parts && part) losses.addAll(countDrawn(parts, part))
     losses.add('link to another workbook', countLinks(sheet))
+    losses.add('link behind a cell', countHiddenLinks(sheet, part))
     losses.add('word or unit beside a number', countWorded(sheet))
     losses.add('formula not known here', keepResults(sheet, known))
     const [rows, columns] = [foldHidden(sheet['!rows'], area?.r2), foldHidden(sheet['!cols'], area?.c2)]
@@ -449,6 +450,14 @@ function countWorded(sheet: WorkSheet): number {
   }
   return count
 }
+
+/** Cells hold an address only as their words. */
+const countHiddenLinks = (sheet: WorkSheet, part: TabPart | undefined): number =>
+  childrenOf(childOf(part?.root, 'hyperlinks')).filter(({ attribs }) => {
+    const place = parseRange(attribs.ref ?? '')
+    const words = place && cellsOf(sheet)[place.r1]?.[place.c1]?.v
+    return !!attribs['r:id'] && !!words && !/^(?:https?:|www\.|\S+@\S+$)/i.test(String(words))
+  }).length
 
 function countLinks(sheet: WorkSheet): number {
   let count = 0

@@ -51,6 +51,7 @@ test('a picture that is named as a text or a workbook makes no rows', () => {
 
 test.each([
   ['a text', 'Laden;Betrag;PLZ\nMüsli;1.234,50;01067\n'],
+  ['a text with codes as formulas', 'Laden;Betrag;PLZ\nMüsli;1.234,50;="01067"\n'],
   [
     'a web page',
     '<html><table><tr><th rowspan=2>Laden<th>Betrag<th>PLZ</tr><tr><td colspan="2"></tr><tr><td>M&uuml;sli<td>1.234,50<td>01067</table></html>',
@@ -63,6 +64,12 @@ test.each([
     isSettled: true,
     body: { sheets: [{ rows: expect.arrayContaining([['Müsli', '1.234,50', '01067']]) }] },
   })
+})
+
+test('a few spans of a web page make no endless table', () => {
+  const page = strToU8(`<table>${'<tr><td colspan="1000" rowspan="1000">x</td></tr>'.repeat(5000)}</table>`)
+  expect(() => readWorkbook(page, 'x.xls')).toThrow(/more than 2,000,000 cells/)
+  expect(readGrid(page, '.xls')).toEqual({ ok: false, error: expect.stringMatching(/more than 2,000,000 cells/) })
 })
 
 test('whole thousands between semicolons are no small fractions, whoever reads them', async () => {

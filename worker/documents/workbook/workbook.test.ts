@@ -98,15 +98,16 @@ test.each([
   ['@', undefined],
 ])('the format %s', (code, format) => expect(mapNumFmt(code)).toEqual(format))
 
-test('a number that is shown without its unit is told', () => {
-  const sheet = utils.aoa_to_sheet([
-    [
-      { t: 'n', v: 4.5, z: '0.0" kg"' },
-      { t: 'n', v: 2, z: '"CHF "0.00' },
-    ],
-  ])
-  const book = utils.book_new(sheet, 'a')
-  expect(readWorkbook(write(book, { type: 'array', bookType: 'xlsx' }), 'x.xlsx').notKept).toBe('1 word or unit beside a number')
+test('a unit beside a number and an address behind words have no place here, and are told', () => {
+  const cells = [
+    { t: 'n', v: 4.5, z: '0.0" kg"' },
+    { t: 'n', v: 2, z: '"CHF "0.00' },
+    { t: 's', v: 'Offer', l: { Target: 'https://example.org/offer' } },
+    { t: 's', v: 'https://example.org', l: { Target: 'https://example.org' } },
+  ]
+  const book = utils.book_new(utils.aoa_to_sheet([cells]), 'a')
+  const { notKept } = readWorkbook(write(book, { type: 'buffer', bookType: 'xlsx' }), 'x.xlsx')
+  expect(notKept).toBe('1 link behind a cell, 1 word or unit beside a number')
 })
 
 test('old days, escapes and long lists of choices come back as they were', async () => {

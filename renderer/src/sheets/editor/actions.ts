@@ -1,10 +1,12 @@
 // Everything that a user can do with a sheet, by name. Menus, strips, rail and keys reach it through the commands.
 
+import { counted } from '../../../../shared/counted.ts'
 import { formatRange } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, NumberFormat } from '../../../../shared/sheets/body.ts'
 import { currencyOf, currencyOfRegion } from '../../../../shared/sheets/currencies.ts'
 import { changeFormats, formatAt } from '../../../../shared/sheets/formats.ts'
 import { deleteLines, type Line } from '../../../../shared/sheets/structure.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { mergeOf, setCell, toggleMerge } from '../tools/cells.ts'
 import { dataRegion } from '../tools/region.ts'
@@ -186,7 +188,13 @@ export function createSheetActions(session: SheetSession): SheetActions {
       commitEdit(session)
       const { selection } = session
       const { r0, c0, r1, c1 } = selection
+      const filled = () => session.sheet.rows.slice(r0, r1 + 1).flatMap((row) => row.slice(c0, c1 + 1).filter(Boolean)).length
+      const before = filled()
       session.change((sheet) => toggleMerge(sheet, selection), { anchor: { r: r1, c: c1 }, active: { r: r0, c: c0 } })
+      const emptied = before - filled()
+      if (!emptied) return
+      const text = `Only the first cell keeps its content: ${counted(emptied, 'cell')} emptied. Undo brings ${emptied === 1 ? 'it' : 'them'} back.`
+      showNotice({ text, icon: 'info' }, 10_000)
     },
     conditionalFormat: dialog('conditionalFormat'),
     insertRowAbove: insert('row', false),

@@ -6,6 +6,7 @@ import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { NUMBER_FORMAT_PRESETS } from '../../../../shared/sheets/presets.ts'
 import { moveLines } from '../../../../shared/sheets/structure.ts'
 import type { LivePeople } from '../../lib/documents/liveEditing.ts'
+import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { createSheetActions } from './actions.ts'
 import { arrivingCells } from './arriving.ts'
 import { clearCells, copyCells, pasteCells } from './clipboard.ts'
@@ -402,8 +403,10 @@ test('undo takes back what is still being typed, and a merge is one cell whereve
   actions.undo()
   expect([session.sheet.rows[0]?.[0], session.state.canRedo]).toEqual(['7', true])
   actions.mergeCells()
+  pasteCells(session, '7\t9')
   actions.mergeCells()
-  expect(session.sheet.merges).toHaveLength(1)
+  expect([session.sheet.merges?.length, session.sheet.rows[0]]).toEqual([1, ['7', '']])
+  expect(useNoticeStore.getState().notice?.text).toMatch(/3 cells emptied/)
 })
 
 test('a formula takes its cells from another tab, and is written where it was begun', () => {

@@ -7,7 +7,7 @@ import { isPlaceholderWidgetFileTitle } from '../../../../shared/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { recentStep } from '../../lib/undo/undo.ts'
 import { type ContentStep, recordContentStep } from '../kit/contentStep.ts'
-import { mergeFields } from '../kit/mergeEdits.ts'
+import { mergeElements } from '../kit/mergeEdits.ts'
 import { type DraftState, useDraft } from '../kit/useDraft.ts'
 
 interface Figures {
@@ -39,7 +39,7 @@ export function useFigureDraft<T extends Figures>(
   return useDraft<T>(widget, {
     read,
     write: (value) => JSON.stringify(value),
-    merge: mergeFields,
+    merge: mergeElements,
     async save(content, began) {
       // Not of the newest widget: a body that goes on with another one saves for the old one first.
       const { id, kind } = widget

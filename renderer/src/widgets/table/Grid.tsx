@@ -18,7 +18,7 @@ import { attachmentIds } from '../fields/attachmentDrop.ts'
 import { readFileRecords } from '../fields/fileRecords.ts'
 import { readRecordNames, shownName } from '../fields/shownNames.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
-import { addColumn, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
+import { addColumn, hasTimes, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
 import { filterRows } from './filters/rules.ts'
 import { GridEditor } from './GridEditor.tsx'
 import type { RowActions } from './GridRow.tsx'
@@ -112,7 +112,9 @@ export function Grid(props: GridProps) {
   const setConfig = (column: TableColumn, next: ColumnConfig) => {
     const lost = chosenBesides(next.options ?? [], column, allRows).map(({ label }) => `“${label}”`)
     const label = lost.length ? `Delete the option ${lost.join(', ')}` : 'Change column'
-    void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), label, { toast: lost.length > 0 })
+    const said = !next.withTime && hasTimes(column, allRows) ? `Took the times out of “${column.label}”.` : undefined
+    const options = said ? { toast: 'schedule', said } : { toast: lost.length > 0 }
+    void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), label, options)
   }
   const setType = async ({ id, label, type: before }: TableColumn, type: FieldType) => {
     // In rows out of sight nobody has read the names of their files.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
-import { newColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
+import { hasTimes, newColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
 
 const column = (id: string, type: TableColumn['type']): TableColumn => ({ id, type, label: id, config: {} })
 const table = { schema: { columns: [column('t', 'text-short'), column('d', 'date')] } }
@@ -66,8 +66,10 @@ test('with a time or without, a date stays on its day', () => {
   const edit = setColumnConfig(table, rows, 'd', { withTime: true })
   const local = new Date(2026, 2, 1).getTime()
   expect(edit.cells).toEqual(local === day ? [] : [{ id: 'r1', cells: { d: local } }])
-  const timed = { schema: { columns: [{ ...column('d', 'date'), config: { withTime: true } }] } }
+  const due = { ...column('d', 'date'), config: { withTime: true } }
+  const timed = { schema: { columns: [due] } }
   const late = [row('r1', { d: new Date(2026, 2, 1, 23, 30).getTime() })]
+  expect([hasTimes(due, late), hasTimes(due, [row('r1', { d: local })])]).toEqual([true, false])
   expect(retypeColumn(timed, late, 'd', 'text-short')?.edit.cells).toEqual([{ id: 'r1', cells: { d: '2026-03-01T23:30' } }])
 })
 

@@ -45,6 +45,14 @@ const changedCells = (rows: readonly TableRow[], id: string, convert: (value: un
     return JSON.stringify(next) === JSON.stringify(value) ? [] : [{ id: row.id, cells: { [id]: next } }]
   })
 
+/** Whether cells say more than their day, which a column without a time does not hold. */
+export const hasTimes = (column: TableColumn, rows: readonly TableRow[]): boolean =>
+  column.type === 'date' &&
+  rows.some(({ cells }) => {
+    const date = cellDate(column, cells[column.id])
+    return date !== null && date.getHours() + date.getMinutes() > 0
+  })
+
 export function setColumnConfig(table: Known, rows: readonly TableRow[], id: string, config: ColumnConfig): TableEdit {
   const before = table.schema.columns.find((column) => column.id === id)
   const edit = replaced(table, id, (column) => ({ ...column, config }))

@@ -101,5 +101,6 @@ test('copied cells come back as they were', () => {
   ]
   expect(splitTextRows(cellsAsText(texts))).toEqual(texts)
   expect(cellsAsHtml([['a & b', '<i>']])).toBe('<table><tr><td>a &amp; b</td><td>&lt;i&gt;</td></tr></table>')
+  expect(cellsAsHtml([['01067']])).toContain('mso-number-format')
   expect(textsOf(rows, columns, range(0, 0, 0, 1))).toEqual([['Item 1', '1']])
 })
