@@ -17,6 +17,7 @@ const PLURALS = {
   'hidden column': 'hidden columns',
   'hidden row': 'hidden rows',
   'hidden text': 'hidden texts',
+  'link behind a cell': 'links behind cells',
   'link on a slide': 'links on slides',
   'link to another workbook': 'links to other workbooks',
   'macro project': 'macro projects',

@@ -3,6 +3,7 @@ import type { ChainedCommands, Editor } from '@tiptap/core'
 import type { CommandId } from '../../../shared/commands.ts'
 import { commandRegistry, type EditorCommand, readOnlyGate, verbCommand } from '../editorKit/index.ts'
 import { redoDepth, undoDepth } from './steps.ts'
+import { clearFormatting } from './textStyle.ts'
 
 export type DocDialog = 'wordcount' | 'a11y'
 
@@ -136,16 +137,10 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
     edit((chain) => chain.toggleHighlight()),
     { keywords: 'mark' },
   )
-  verb(
-    'Format',
-    'clear-format',
-    'clearFormatting',
-    edit((chain) => chain.unsetAllMarks().clearNodes()),
-    {
-      ...gate,
-      keywords: 'remove strip reset marks',
-    },
-  )
+  verb('Format', 'clear-format', 'clearFormatting', edit(clearFormatting), {
+    ...gate,
+    keywords: 'remove strip reset marks',
+  })
 
   const style = (id: string, label: string, icon: string, state: Details, run: () => unknown, keywords: string) =>
     add('Style', id, label, icon, run, { ...state, keywords })

@@ -22,7 +22,7 @@ import { keepSteps, recallSteps } from './keptSteps.ts'
 import { pasteRows } from './pasteText.ts'
 import { besideWords } from './pictures.ts'
 import { redoKey } from './steps.ts'
-import { applyStyleEverywhere, captureStyle, describeCapturedStyle } from './textStyle.ts'
+import { applyStyleEverywhere, captureStyle, clearFormattingKey, describeCapturedStyle } from './textStyle.ts'
 import { insertImported } from './useDocActions.ts'
 
 const made: Editor[] = []
@@ -416,6 +416,17 @@ test('what is typed after adding rows and columns stands in their first cells', 
   }
   const rows = [...editor.view.dom.querySelectorAll('tr')].map(({ cells }) => [...cells].map(({ textContent }) => textContent).join('|'))
   expect(rows).toEqual(['Item|l|Price|r', 'a|||', 'Arch||480|', 'b|||'])
+})
+
+test('the key that clears the formatting decides about no suggestion', () => {
+  const editor = new Editor({ element: null, extensions: buildDocEditorExtensions({ more: [trackChanges, clearFormattingKey] }) })
+  made.push(editor)
+  editor.mount(document.createElement('div'))
+  editor.commands.setContent('<h2><b>Ask</b> <del class="tc-delete">the Harpers</del><ins class="tc-insert">Ana</ins></h2>')
+  editor.commands.selectAll()
+  key(editor, '\\', true)
+  expect(marked(editor)).toBe('Ask |the Harpers[-]|Ana[+]')
+  expect(editor.getHTML()).toMatch(/^<p>Ask </)
 })
 
 test('with nothing left to redo the key takes no step back, also with Caps Lock', () => {

@@ -1,7 +1,13 @@
-// The look of some words, taken to give it to all the others.
-import type { Editor } from '@tiptap/core'
+// The look of some words: taken to give it to all the others, or cleared.
+import { type ChainedCommands, type Editor, Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { fontName } from '../editorKit/index.ts'
+
+export const clearFormatting = (chain: ChainedCommands): ChainedCommands => chain.unsetAllMarks().clearNodes()
+export const clearFormattingKey = Extension.create({
+  name: 'clearFormattingKey',
+  addKeyboardShortcuts: () => ({ 'Mod-\\': ({ editor }) => clearFormatting(editor.chain()).run() }),
+})
 
 /** What holds for every one of the words; the rest is absent. */
 export interface CapturedStyle {

@@ -33,6 +33,7 @@ import { comingPaste, finishPaste, storePaste, takeLongText } from './pasteLongT
 import { pasteRows } from './pasteText.ts'
 import { describePicture, pictureAt, takePictures } from './pictures.ts'
 import { redoKey } from './steps.ts'
+import { clearFormattingKey } from './textStyle.ts'
 
 export interface DocEditorOptions {
   documentId: string
@@ -67,6 +68,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
           trackChanges,
           insertParts,
           redoKey,
+          clearFormattingKey,
           mentionQuery,
           ContentsView,
           FootnoteView,

@@ -10,6 +10,7 @@ import { Drawings, type Drawn, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
 import { leaveOutHidden } from './hidden.ts'
 import { listNumbers } from './numbers.ts'
+import { highlightName } from './tree.ts'
 
 export interface Look {
   color?: string
@@ -169,6 +170,12 @@ function groundOf(shade: Xml | undefined): string {
   return ground === 'ffffff' ? '' : `#${ground}`
 }
 
+/** Dark words can be read on it. */
+function isPale(ground: string): boolean {
+  const [r = 0, g = 0, b = 0] = channelsOf(ground.slice(1), 0)
+  return 0.3 * r + 0.59 * g + 0.11 * b >= 100
+}
+
 interface Around {
   change?: Look['change']
   /** Of the paragraph's style. */
@@ -288,6 +295,11 @@ class Preparation {
     if (!node.children.includes(properties as never)) node.children.unshift(properties as never)
     const style = valOf(properties, 'w:rStyle')
     if (this.styles.isMeant(style) && !change) return
+    // Some programs write a highlight as the ground of the words.
+    const ground = groundOf(childOf(properties, 'w:shd'))
+    if (ground && isPale(ground) && !childOf(properties, 'w:highlight')) {
+      add(properties, element('w:highlight', { 'w:val': highlightName(ground) }))
+    }
     const inherited = [...this.styles.chain(style), ...base].map((one) => childOf(one, 'w:rPr'))
     // The converter takes these from the words alone, not from their style.
     for (const name of ['w:b', 'w:i', 'w:u', 'w:strike', 'w:vertAlign']) {

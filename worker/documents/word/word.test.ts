@@ -423,6 +423,12 @@ test('words of a field that says its command beside them stay', async () => {
   )
 })
 
+test('words that other programs highlight by their ground stay so, and white words on black can be read', async () => {
+  const run = (fill: string) => `<w:r><w:rPr><w:shd w:val="clear" w:fill="${fill}"/></w:rPr><w:t>${fill}</w:t></w:r>`
+  const { html } = await withBody(`<w:p>${['FFFF00', '000000', 'FFFFFF'].map(run).join('')}</w:p>`)
+  expect(html).toBe('<p><mark data-color="#fdf0c4" style="background-color: #fdf0c4">FFFF00</mark>000000FFFFFF</p>')
+})
+
 test('grey patterns and the fonts of the theme stay', async () => {
   const cell = (shade: string) => `<w:tc><w:tcPr><w:shd ${shade}/></w:tcPr><w:p/></w:tc>`
   const shades = [
