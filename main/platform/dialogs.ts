@@ -6,6 +6,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { AppWindow, Dialogs, FileFilter, PickOptions } from './contract.ts'
+import { withEnding } from './fileEnding.ts'
 import type { Link } from './link.ts'
 import { askPortal } from './portal.ts'
 
@@ -99,7 +100,10 @@ export function makeDialogs(around: Surroundings): Dialogs {
 
   return {
     pick: (what, options) => choose(what, options),
-    saveAs: async (options) => (await choose('save', options))[0] ?? null,
+    async saveAs(options) {
+      const [path] = await choose('save', options)
+      return path === undefined ? null : withEnding(path, options)
+    },
     async ask(question) {
       const window = over(question.over)
       if (!window) return around.askAlone(question)

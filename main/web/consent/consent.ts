@@ -21,14 +21,7 @@ function known(): Map<string, string> {
   return grants
 }
 
-function save(): void {
-  const all = Object.fromEntries([...known()].map(([host, grantedAt]) => [host, { grantedAt }]))
-  try {
-    writeJsonFile(FILE, { v: 1, grants: all })
-  } catch (error) {
-    console.warn('[browser-agent] the list of allowed sites could not be written:', error)
-  }
-}
+const save = () => writeJsonFile(FILE, { v: 1, grants: Object.fromEntries([...known()].map(([host, grantedAt]) => [host, { grantedAt }])) })
 
 /** With its port: devices at home and programs of this computer differ by that alone. */
 export const consentHostOf = (address: string): string | null =>
@@ -40,10 +33,16 @@ export const hasConsent = (host: string): boolean => known().has(host)
 
 export function grantConsent(host: string): void {
   known().set(host, new Date().toISOString())
-  save()
+  try {
+    save()
+  } catch (error) {
+    console.warn('[browser-agent] the list of allowed sites could not be written:', error)
+  }
 }
+/** Fails when it could not be written: the next start would allow the site again. */
 export function revokeConsent(host: string): void {
-  if (known().delete(host)) save()
+  known().delete(host)
+  save()
 }
 export const listConsent = (): BrowserConsent[] =>
   [...known()].map(([host, grantedAt]) => ({ host, grantedAt })).sort((a, b) => a.host.localeCompare(b.host))
