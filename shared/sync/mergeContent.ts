@@ -2,6 +2,7 @@
 import { carryOver } from '../carryOver.ts'
 import { isKeyed } from '../liveDocuments/keyedLists.ts'
 import { mergeJoining, mergeLists, withEmptied, withoutEmptied } from '../liveDocuments/mergeBodies.ts'
+import { mergePlainLines } from '../liveDocuments/plainLines.ts'
 import { type JoinedTexts, joinLines, joinTexts } from '../mergeTexts.ts'
 import { isUnnamed } from '../mindmap/content.ts'
 import { isObject, parseJson } from '../records/common.ts'
@@ -94,7 +95,8 @@ function mergeElements(old: unknown, first: unknown, second: unknown, ways: Ways
 function mergeParagraphs(old: unknown[], first: unknown[], second: unknown[], { join, isCarried }: Ways): unknown[] {
   const ways = { added: () => null, changed: (...texts: [string, string, string]) => join(...texts, ' / '), lines: joinLines }
   if (!isCarried) return mergeJoining(old, first, second, ways).body
-  return withoutEmptied(mergeJoining(old, first, withEmptied(old, second), { ...ways, lines: undefined }).body)
+  const lines = mergePlainLines(old, first, second, carryOver)
+  return lines ?? withoutEmptied(mergeJoining(old, first, withEmptied(old, second), { ...ways, lines: undefined }).body)
 }
 
 /** The words of one field or cell, where nothing tells what either already had of the other. */

@@ -2,6 +2,7 @@
 export { useDocCollabStore } from './docCollabStore.ts'
 export { followRow } from './followRow.ts'
 export { idOfCopy, joinedComments, noteJoined } from './joinedComments.ts'
+export { keepOpenAsOwn } from './keepUnsentWords.ts'
 export { firstUpdate, isLiveOfficeKind, LiveDocument } from './liveDocument.ts'
 export { liveSchema } from './liveSchema.ts'
 export { liveCarets, liveText, seedLiveText, textOf } from './liveText.ts'

@@ -14,6 +14,7 @@ import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useDocCollabStore } from './docCollabStore.ts'
 import type { LiveDocument } from './liveDocument.ts'
 import { saveLiveBody } from './service.ts'
+import { keepUnsentBody } from './unsent.ts'
 
 type Body = Readonly<Record<string, unknown>>
 export interface Ancestor {
@@ -113,6 +114,7 @@ export class RowOfDocument {
     const { sessionToken } = useAccountStore.getState()
     const { id, orgId, role } = this.#meta
     if (isOwn && sessionToken) void saveLiveBody(sessionToken, id, { body: JSON.stringify(body) })
+    if (!this.#isThere && live.connection.hasNews) keepUnsentBody(id, { docType: live.docType, title: this.#title, body })
     // The stored document of an organisation is everybody's: who wrote the words writes them there too.
     if ((isOwn || !orgId) && this.#isThere && role !== 'viewer') void this.#inTurn(() => this.#write(live, body))
   }

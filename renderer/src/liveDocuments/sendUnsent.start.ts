@@ -1,15 +1,27 @@
 // Edits that were left behind go out as soon as the line is back, also when nobody opens their document again.
 import { onRealtime } from '../lib/realtime/handlers.ts'
 import { sendRealtimeFrame, useRealtimeStore } from '../lib/realtime/socket.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
 import { isDocumentOpen } from './openDocuments.ts'
+
+async function isTaken(docId: string): Promise<boolean> {
+  const { sessionToken } = useAccountStore.getState()
+  const { readLiveDocument } = await import('./service.ts')
+  return sessionToken !== null && (await readLiveDocument(sessionToken, docId)).status === 'gone'
+}
 
 export function sendUnsentEdits(): () => void {
   const send = async () => {
-    const { unsentDocuments, unsentEdits, forgetUnsent } = await import('./unsent.ts')
+    const { unsentDocuments, unsentEdits, unsentBody, forgetUnsent } = await import('./unsent.ts')
     const { encodeBytes } = await import('./liveConnection.ts')
     for (const docId of unsentDocuments()) {
       const update = isDocumentOpen(docId) ? null : unsentEdits(docId)
       if (!update) continue
+      const whole = unsentBody(docId)
+      if (whole && (await isTaken(docId))) {
+        await (await import('./keepUnsentWords.ts')).keepAsOwn(docId, whole)
+        continue
+      }
       const stop = onRealtime('yjs', ({ type, payload }) => {
         if (type !== 'yjsKept' || payload.docId !== docId || payload.number !== 0) return
         stop()

@@ -1,6 +1,7 @@
 // What was written in a live document and never reached the service, because the line was down when the document or the window closed.
 import * as Y from 'yjs'
 import { isObject } from '../../../shared/records/common.ts'
+import type { DocType } from '../../../shared/records/document.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { decodeBytes, encodeBytes } from './liveConnection.ts'
 
@@ -30,7 +31,30 @@ export function keepUnsent(docId: string, update: Uint8Array): void {
   writeStored(KEY, { ...read(), [docId]: encodeBytes(before ? Y.mergeUpdates([before, update]) : update) })
 }
 
+const WHOLE = 'zv.liveDocuments.unsentBodies'
+/** Beside others, longer ones would take the room of everything else that is remembered so. */
+const LONGEST_BODY = 500_000
+/** The whole document with the unsent words, for when nobody gives out the rest of it any more. */
+export interface UnsentBody {
+  docType: DocType
+  title: string
+  body: Readonly<Record<string, unknown>>
+}
+const readBodies = (): Record<string, unknown> => {
+  const known = readStored(WHOLE)
+  return isObject(known) ? known : {}
+}
+export function unsentBody(docId: string): UnsentBody | null {
+  const found = readBodies()[docId]
+  return isObject(found) && isObject(found.body) ? (found as unknown as UnsentBody) : null
+}
+export function keepUnsentBody(docId: string, whole: UnsentBody): void {
+  if (JSON.stringify(whole).length <= LONGEST_BODY) writeStored(WHOLE, { ...readBodies(), [docId]: whole })
+}
+
 export function forgetUnsent(docId: string): void {
+  const { [docId]: body, ...bodies } = readBodies()
+  if (body !== undefined) writeStored(WHOLE, bodies)
   const { [docId]: gone, ...others } = read()
   if (gone !== undefined) writeStored(KEY, others)
 }

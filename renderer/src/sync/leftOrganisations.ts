@@ -24,6 +24,8 @@ export async function letGoOfLeftOrganisations({ token }: SyncPass, accountId: s
   const { orgs, listedFor } = useOrgStore.getState()
   if (listedFor !== token) return
   const now = orgs.filter((org) => !isPersonalOrg(org)).map(({ id, name }) => ({ id, name }))
+  // Whoever came back may leave once more.
+  for (const { id } of now) asked.delete(id)
   for (const left of await api.workspaceSync.findLeftOrganisations(accountId, now)) {
     if (asked.has(left.id) || !(await isRefused(token, left.id))) continue
     asked.add(left.id)
@@ -43,9 +45,13 @@ async function isRefused(token: string, orgId: string): Promise<boolean> {
   return status === 403 || status === 404
 }
 
+const isIn = ({ id }: Left): boolean => useOrgStore.getState().orgs.some((org) => org.id === id)
+
 async function ask(left: Left): Promise<void> {
   const token = useAccountStore.getState().sessionToken
   const name = nameOf(left)
+  // The notice may be older than an invitation.
+  if (isIn(left)) return showNotice({ text: `You are in ${name} again. Its desks are in the menu of workspaces.`, icon: 'apartment' })
   const answer = left.unsent
     ? await askToChoose({
         title: `Keep what never reached ${name}?`,
@@ -61,8 +67,7 @@ async function ask(left: Left): Promise<void> {
         choices: [{ value: 'remove', label: 'Remove them', danger: true }],
       })
   // Invited again, or somebody else by now.
-  const isIn = useOrgStore.getState().orgs.some(({ id }) => id === left.id)
-  if (answer && !isIn && useAccountStore.getState().sessionToken === token) await remove(left, answer === 'keep')
+  if (answer && !isIn(left) && useAccountStore.getState().sessionToken === token) await remove(left, answer === 'keep')
 }
 
 async function remove(left: Left, keepsUnsent: boolean): Promise<void> {

@@ -18,8 +18,10 @@ export function LiveCollaboratorsStrip({ meta, people }: { meta: LiveDocMeta; pe
       const you = accountId === myId
       return { accountId, name: name || handle, colour: colourOfPerson(handle), you, editing: you || names.has(name) || names.has(handle) }
     })
-    return badges.sort((a, b) => Number(b.editing) - Number(a.editing))
-  }, [meta.members, here, myId])
+    // In an organisation everybody could open it.
+    const shown = meta.orgId ? badges.filter(({ editing }) => editing) : badges
+    return shown.sort((a, b) => Number(b.editing) - Number(a.editing))
+  }, [meta.members, meta.orgId, here, myId])
   if (!list.length) return null
   return (
     <div className={styles.strip} data-tip="People with access" data-testid="live-collaborators">

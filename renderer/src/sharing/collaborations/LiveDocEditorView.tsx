@@ -24,6 +24,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import {
   anchorHere,
   followRow,
+  keepOpenAsOwn,
   LiveDocument,
   marksOf,
   nameOfPlace,
@@ -40,6 +41,7 @@ import { collaborationKind } from './kinds.ts'
 import { LiveCollaboratorsStrip } from './LiveCollaboratorsStrip.tsx'
 import styles from './LiveDocEditorView.module.css'
 import { useSharedDrawing } from './useSharedDrawing.ts'
+import { useTeamMembers } from './useTeamMembers.ts'
 
 const LiveWriting = lazy(loadLiveWriting)
 const CommentsPane = lazy(async () => ({ default: (await loadCommentsPane()).CommentsPane }))
@@ -93,6 +95,12 @@ export function LiveDocEditorView({ liveDocId }: { liveDocId: string }) {
 }
 export default LiveDocEditorView
 
+/** It is no longer shared with this person, or only to be read. */
+function isTaken({ id, role }: LiveDocMeta): boolean {
+  const { openId, fault, meta } = useDocCollabStore.getState()
+  return openId === id && (fault === 'gone' || (role !== 'viewer' && meta?.role === 'viewer'))
+}
+
 function useLiveDocument(meta: LiveDocMeta) {
   const [open, setOpen] = useState<{ live: LiveDocument; isReady: boolean } | null>(null)
   const [isKept, setKept] = useState(true)
@@ -114,6 +122,7 @@ function useLiveDocument(meta: LiveDocMeta) {
     const stop = followRow(row, live)
     return () => {
       stop()
+      if (live.connection.hasNews && !ownIdOf(meta) && isTaken(meta)) void keepOpenAsOwn(meta, live)
       live.end()
     }
   }, [meta.id])
@@ -149,6 +158,7 @@ async function renameShared(id: string, title: string): Promise<boolean> {
 
 function OpenDocument({ meta }: { meta: LiveDocMeta }) {
   const { live, isKept } = useLiveDocument(meta)
+  const team = useTeamMembers(meta)
   const [showsPeople, setShowsPeople] = useState(false)
   const kind = collaborationKind(meta.docType)
   const documentOps = useOwnActions(meta)
@@ -167,7 +177,7 @@ function OpenDocument({ meta }: { meta: LiveDocMeta }) {
         <State meta={meta} isKept={isKept} />
         <span className={styles.grow} />
         <DocumentChatButton id={meta.id} title={meta.title} />
-        <LiveCollaboratorsStrip meta={meta} people={live?.people} />
+        <LiveCollaboratorsStrip meta={team} people={live?.people} />
         <Button icon="group_add" onClick={() => setShowsPeople(true)} data-testid="live-people">
           {meta.role === 'owner' ? 'Share' : 'People'}
         </Button>
@@ -176,10 +186,10 @@ function OpenDocument({ meta }: { meta: LiveDocMeta }) {
         <ErrorBoundary scope="screen" resetKey={meta.id}>
           <Suspense fallback={<Skeleton className={styles.bones} lines={8} />}>
             {!live && <Skeleton className={styles.bones} lines={8} />}
-            {live && meta.docType === 'doc' && <LiveWriting live={live} meta={meta} documentOps={documentOps} />}
-            {live && meta.docType === 'draw' && <Drawing live={live} meta={meta} documentOps={documentOps} />}
+            {live && meta.docType === 'doc' && <LiveWriting live={live} meta={team} documentOps={documentOps} />}
+            {live && meta.docType === 'draw' && <Drawing live={live} meta={team} documentOps={documentOps} />}
             {live && meta.docType !== 'doc' && meta.docType !== 'draw' && (
-              <OfficeEditor live={live} meta={meta} documentOps={documentOps} />
+              <OfficeEditor live={live} meta={team} documentOps={documentOps} />
             )}
           </Suspense>
         </ErrorBoundary>
