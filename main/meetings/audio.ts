@@ -234,14 +234,11 @@ export function getAudioRetention(): AudioRetention {
   return retention
 }
 
+/** On disk first: the next start would delete recordings that somebody was told are kept. */
 export function setAudioRetention(mode: unknown): void {
   if (!isRetention(mode)) throw new Error('Recordings cannot be kept for that long.')
+  writeJsonFile(RETENTION_FILE, { mode, v: 1 })
   retention = mode
-  try {
-    writeJsonFile(RETENTION_FILE, { mode, v: 1 })
-  } catch (error) {
-    console.warn('[meetings] how long recordings are kept could not be saved:', error)
-  }
 }
 
 /** Days for a recording that nobody has written down yet, where none is kept: it is all there is of its meeting. */

@@ -162,6 +162,10 @@ test('the sweep removes what is older than the user wants to keep', async () => 
   setAudioRetention('keep')
   expect(await sweepMeetingAudio(now + 900 * DAY)).toBe(0)
   expect(() => setAudioRetention('1')).toThrow()
+  // What could not be saved would not hold after the next start.
+  await mkdir(join(workspace.folder, 'meeting-audio-retention.json.writing'))
+  expect(() => setAudioRetention('7')).toThrow()
+  expect(getAudioRetention()).toBe('keep')
 })
 
 test('a search gives a few lines of each meeting, the best first', () => {

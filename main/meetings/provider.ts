@@ -34,11 +34,14 @@ export async function setTranscriptionProvider(provider: string): Promise<Provid
     const loaded = await preloadLocalWhisper()
     if (!loaded.ok) return { ...loaded, ...transcriptionProviderState() }
   }
-  chosen = provider === 'local' ? 'local' : 'cloud'
+  const wanted = provider === 'local' ? 'local' : 'cloud'
   try {
-    writeJsonFile(FILE, { provider: chosen, v: 1 })
+    // On disk first: after the next start recordings would leave a computer that was to keep them.
+    writeJsonFile(FILE, { provider: wanted, v: 1 })
   } catch (error) {
     console.warn('[voiceProviderPref] save failed:', error)
+    return { ok: false, error: 'The choice could not be saved.', ...transcriptionProviderState() }
   }
+  chosen = wanted
   return { ok: true, ...transcriptionProviderState() }
 }

@@ -6,6 +6,7 @@ import { clampLag } from '../../shared/plans/graph.ts'
 import { readLinkType, type TaskDependency } from '../../shared/plans/types.ts'
 import { parseJson } from '../../shared/records/common.ts'
 import type { NodeStatus } from '../../shared/records/node.ts'
+import { sameDayHere } from '../../shared/workItems/due.ts'
 import { sql } from '../db/statements.ts'
 
 export interface TaskRow {
@@ -43,6 +44,8 @@ const TIMES = ['planStart', 'planDue', 'completedAt', 'mustStart', 'deadline'] a
 /** Columns hold what other versions and devices wrote: a date that is none counts as missing. */
 function readTask(row: TaskRow): TaskRow {
   for (const key of TIMES) if (row[key] !== null && !isTime(row[key])) row[key] = null
+  for (const key of ['planStart', 'mustStart'] as const) row[key] = row[key] && sameDayHere(row[key], 'start')
+  for (const key of ['planDue', 'deadline'] as const) row[key] = row[key] && sameDayHere(row[key], 'end')
   return row
 }
 
@@ -103,7 +106,10 @@ function readCalendar(row: CalendarRow | undefined): ProjectCalendar {
   const days = parseJson(row?.workingDays)
   const holidays = parseJson(row?.holidays, [])
   if (!row || !Array.isArray(days) || days.length !== 7) return DEFAULT_CALENDAR
-  return { workingDays: days.map((day) => day === true), holidays: Array.isArray(holidays) ? holidays.filter(isTime) : [] }
+  return {
+    workingDays: days.map((day) => day === true),
+    holidays: (Array.isArray(holidays) ? holidays : []).filter(isTime).map((day) => sameDayHere(day, 'start')),
+  }
 }
 export const loadProjectCalendar = (planId: string): ProjectCalendar =>
   readCalendar(sql<[string], CalendarRow>(`${CALENDARS} WHERE project_id = ?`).get(planId))

@@ -232,3 +232,20 @@ test('the exported file is well-formed and holds every task', async () => {
   expect(one('Assignment')).toEqual([])
   expect(text.match(/<ResourceUID>1</g)).toHaveLength(2)
 })
+
+test('whoever opens a plan in another zone finds it on the same days', () => {
+  const task = add('Fire', { planStart: at(3, 30), planDue: dueOn(4, 2), mustStartMs: at(3, 30), deadlineMs: dueOn(4, 9) })
+  saveProjectCalendar(plan, { holidays: [at(4, 1)] })
+  for (const zone of ['Europe/London', 'Europe/Helsinki', 'America/Los_Angeles', 'Asia/Tokyo', 'Europe/Berlin']) {
+    process.env.TZ = zone
+    const { planStart, dueDate, deadline } = getNode(task) ?? {}
+    const days = [planStart, dueDate, deadline, ...(loadProjectCalendar(plan).holidays ?? [])].map((time) =>
+      new Date(time ?? 0).toDateString(),
+    )
+    expect([zone, shown(), days]).toEqual([
+      zone,
+      ['Fire 30/3-2/4'],
+      ['Mon Mar 30 2026', 'Thu Apr 02 2026', 'Thu Apr 09 2026', 'Wed Apr 01 2026'],
+    ])
+  }
+})

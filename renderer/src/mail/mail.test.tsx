@@ -89,6 +89,12 @@ test('an answer to all leaves out the user and goes where the sender wants it', 
   })
 })
 
+test('an answer to an endless letter is short enough to be kept', () => {
+  const quoteOf = (text: string) => replyTo(message(1, { text }), false, 'ann@example.org').text?.split('wrote:\n')[1]
+  expect(quoteOf('12345678\n'.repeat(20_000))).toBe(`${'> 12345678\n'.repeat(11_111)}> …\n`)
+  expect(quoteOf('x'.repeat(200_000))).toBe(`> ${'x'.repeat(100_000)}\n> …\n`)
+})
+
 test('an answer to a letter of one’s own goes on to those it went to', () => {
   const given = message(1, {
     fromAddress: 'Ann@example.org',
@@ -414,6 +420,9 @@ test('a letter stays with the mailbox that it was begun in, and with one that wa
   useMailStore.getState().startCompose({ written: written('From Ann') })
   await open('studio', 'zoe')
   expect(inMail()).toEqual([undefined, []])
+  await open(PERSONAL_ORG_ID, 'ann')
+  expect(inMail()).toEqual(['From Ann', []])
+  await open('studio', 'zoe')
   useMailStore.getState().startCompose({ written: written('From Zoe') })
   await open(PERSONAL_ORG_ID, 'ann')
   expect(inMail()).toEqual([undefined, ['From Ann']])
@@ -567,7 +576,8 @@ test('neither a drafted reply nor a press of Escape costs what was written over 
   expect((await reply(2, 'two')).value).toBe('')
   fireEvent.change(await reply(3, 'three'), { target: { value: 'Monday' } })
   expect((await reply(2, 'two')).value).toBe('')
-  expect((await reply(3, 'three')).value).toBe('Monday')
+  const kept = await reply(3, 'three')
+  expect([kept.value, kept.selectionStart]).toEqual(['Monday', 'Monday'.length])
   act(() => useMailModalStore.getState().close())
   expect((await reply(3, 'of another mailbox')).value).toBe('')
 })

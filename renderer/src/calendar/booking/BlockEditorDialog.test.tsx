@@ -46,3 +46,10 @@ test('what was begun about a meeting waits, and costs no guest who was asked els
   expect(open('bo@example.org', 'cy@example.org').value).toBe('Bricks, sand')
   expect(screen.getAllByRole('button', { name: /^Remove / })).toHaveLength(2)
 })
+
+test('no time is booked in the year 27 while the year is being typed', async () => {
+  render(<BlockEditorDialog request={{ startMs: Date.now(), durationMin: 30 }} onClose={() => {}} />)
+  fireEvent.change(screen.getByLabelText('Day'), { target: { value: '0027-04-05' } })
+  fireEvent.submit(screen.getByLabelText<HTMLInputElement>('Title').form as HTMLFormElement)
+  expect((await screen.findByRole('alert')).textContent).toBe('Give it a day and a time.')
+})

@@ -9,10 +9,10 @@ export function timeField(ms: number): string {
   const at = new Date(ms)
   return `${two(at.getHours())}:${two(at.getMinutes())}`
 }
-/** null while one of them is incomplete. */
+/** null while one of them is incomplete: of a year that is being typed, the field reports 0002 and 0027. */
 export function readFields(date: string, time: string): number | null {
   const ms = new Date(`${date}T${time}:00`).getTime()
-  return date && time && Number.isFinite(ms) ? ms : null
+  return date >= '1900' && time && Number.isFinite(ms) ? ms : null
 }
 
 // Up to a long night shift: what runs past midnight cannot be drawn into the calendar.

@@ -1,4 +1,5 @@
 // How days are planned.
+import { useState } from 'react'
 import { durationLabel } from '../../../../shared/bookingText.ts'
 import type { PlannerSettings } from '../../../../shared/planner/settings.ts'
 import { Switch } from '../../lib/kit/Check.tsx'
@@ -15,31 +16,56 @@ const LENGTHS: readonly { key: Minutes; label: string; values: readonly number[]
   { key: 'maxDailyPlannedMin', label: 'Most planned in a day', values: [120, 180, 240, 300, 360, 420, 480, 600] },
 ]
 
-const asTime = (minutes: number) => `${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`
+type Edge = 'dayStartMin' | 'dayEndMin'
+const MIDNIGHT = 24 * 60
+const SHORTEST_DAY = 30
+
+const asTime = (minutes: number) => `${String(Math.floor(minutes / 60) % 24).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`
 function asMinutes(time: string): number | null {
   const [hours, minutes] = time.split(':').map(Number)
   return hours === undefined || minutes === undefined || Number.isNaN(hours + minutes) ? null : hours * 60 + minutes
 }
 
-export function PlannerSettingsForm() {
+/** Whoever moves the whole day changes one time after the other: until both make a day, what was typed waits. */
+function DayHours() {
   const settings = usePlannerSettings()
-  const time = (key: 'dayStartMin' | 'dayEndMin', label: string) => (
+  const [typed, setTyped] = useState<Partial<Record<Edge, string>>>({})
+  const [left, setLeft] = useState<Edge | null>(null)
+  const change = (edge: Edge, text: string) => {
+    const next = { ...typed, [edge]: text }
+    const read = (one: Edge) => (next[one] === undefined ? settings[one] : asMinutes(next[one]))
+    const dayStartMin = read('dayStartMin')
+    const end = read('dayEndMin')
+    const dayEndMin = end === 0 ? MIDNIGHT : end
+    const isDay = dayStartMin !== null && dayEndMin !== null && dayEndMin - dayStartMin >= SHORTEST_DAY
+    if (isDay) changePlannerSettings({ dayStartMin, dayEndMin })
+    setTyped(isDay ? {} : next)
+    setLeft(null)
+  }
+  const time = (edge: Edge, label: string) => (
     <TextField
       label={label}
       type="time"
-      value={asTime(settings[key])}
-      onChange={(text) => {
-        const minutes = asMinutes(text)
-        const next = { ...settings, ...(minutes !== null && { [key]: minutes }) }
-        if (next.dayEndMin - next.dayStartMin >= 30) changePlannerSettings(next)
-      }}
+      value={typed[edge] ?? asTime(settings[edge])}
+      error={left === edge && typed[edge] !== undefined && 'Not kept yet: the day has to end half an hour after it begins, or later.'}
+      onChange={(text) => change(edge, text)}
+      onBlur={() => setLeft(edge)}
     />
   )
   return (
-    <div className={styles.form}>
-      <p>Proposals stay within these hours and keep this much room.</p>
+    <>
       {time('dayStartMin', 'The day begins')}
       {time('dayEndMin', 'The day ends')}
+    </>
+  )
+}
+
+export function PlannerSettingsForm() {
+  const settings = usePlannerSettings()
+  return (
+    <div className={styles.form}>
+      <p>Proposals stay within these hours and keep this much room.</p>
+      <DayHours />
       {LENGTHS.map(({ key, label, values }) => (
         <SelectField
           key={key}

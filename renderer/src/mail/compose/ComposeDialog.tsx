@@ -13,7 +13,7 @@ import { AddressInput } from './AddressInput.tsx'
 import { looksLikeAddress, splitAddresses } from './addresses.ts'
 import styles from './compose.module.css'
 import type { ComposeDraft } from './keptDraft.ts'
-import { keepDraft, noteSending } from './keptDraft.ts'
+import { forgetDraft, keepDraft, noteSending } from './keptDraft.ts'
 import { tellNotSent, tellRefused } from './outcome.ts'
 
 interface Props {
@@ -88,6 +88,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     const { subject, text } = fields
     const { inReplyTo, references, meeting } = draft
     const id = newId()
+    keepNow.current()
     noteSending(id)
     const mail = { id, to, cc, bcc, subject, text, inReplyTo, references, meeting }
     useMailStore.setState({ sending: fields })
@@ -103,6 +104,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     showNotice({ text: `Sent to ${to.join(', ')}${copied ? ` (+${copied} cc/bcc)` : ''}`, icon: 'send' }, 6000)
     tellRefused(answer)
     onSent()
+    forgetDraft(account?.user ?? '')
     // Whoever left may be writing another one by now.
     const { composing } = useMailStore.getState()
     if (isHere.current || !composing || composing.written === latest.current) onClose()

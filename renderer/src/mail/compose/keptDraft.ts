@@ -18,13 +18,27 @@ export interface KeptMail {
 const DRAFT_KEY = 'zv.mail.draft'
 const ASIDE_KEY = 'zv.mail.aside'
 
-export const keepDraft = (user: string, draft: ComposeDraft): void => writeStored(DRAFT_KEY, { user, draft })
-export const forgetDraft = (): void => writeStored(DRAFT_KEY, null)
-
-/** With the account that it was written from. */
-export function keptDraft(): Omit<KeptMail, 'id'> | null {
+function readDraft(): Omit<KeptMail, 'id'> | null {
   const kept = readStored(DRAFT_KEY)
   return isKept(kept) ? kept : null
+}
+export function keepDraft(user: string, draft: ComposeDraft): void {
+  const before = readDraft()
+  // Another mailbox was left with it, and has it among its own.
+  if (before && before.user !== user) {
+    putAside(before.user, before.draft)
+    noteSending(null)
+  }
+  writeStored(DRAFT_KEY, { user, draft })
+}
+export function forgetDraft(user: string): void {
+  if (readDraft()?.user === user) writeStored(DRAFT_KEY, null)
+}
+
+/** Only for the account that it was written from. */
+export function keptDraft(user: string): KeptMail['draft'] | null {
+  const kept = readDraft()
+  return kept?.user === user ? kept.draft : null
 }
 
 const SENDING_KEY = 'zv.mail.sending'

@@ -7,7 +7,7 @@ import { openFocusItem } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
-import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { selectKept, useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
@@ -77,7 +77,7 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
       }
     >
       <div style={{ display: 'grid', gap: 'var(--space-12)' }}>
-        <TextField label="Task" placeholder={NO_SUBJECT} value={title} onChange={setTitle} error={error} />
+        <TextField ref={selectKept} label="Task" placeholder={NO_SUBJECT} value={title} onChange={setTitle} error={error} />
         <SelectField
           label="Desk (optional)"
           value={deskId}

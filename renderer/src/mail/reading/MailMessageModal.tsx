@@ -10,6 +10,7 @@ import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { goOnBehind } from '../../lib/services/textField.ts'
 import { useMailModalStore } from '../../lib/stores/mailModal.ts'
 import { splitAddresses } from '../compose/addresses.ts'
 import type { ComposeDraft } from '../compose/keptDraft.ts'
@@ -241,6 +242,7 @@ function Reply({ user, message, trail, draft, all, text, setText, sending, onSen
         rows={8}
         // The button that brought it is gone, and with it the focus.
         autoFocus
+        ref={goOnBehind}
         aria-label="Your reply"
         value={text}
         onChange={setText}

@@ -169,15 +169,14 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const account = await api.mail.getAccount().catch((error: unknown) => said(error, 'The application did not answer.'))
     if (typeof account === 'string') return set({ accountError: account })
     const { composing: begun, loadedAccount } = get()
-    const kept = account.configured && !(begun && loadedAccount) ? keptDraft() : null
-    // Its place is needed for what is written here by now.
-    const isNext = kept?.user === account.user && !begun
+    const kept = account.configured && !(begun && loadedAccount) ? keptDraft(account.user) : null
     const sending = kept && takeSending()
-    if (kept && !isNext) setAside(kept, sending)
-    const composing = isNext && !sending ? kept.draft : begun
+    // Its place is needed for what is written by now.
+    if (kept && begun) setAside(account.user, kept, sending)
+    const composing = begun ?? (sending ? null : kept)
     const aside = account.configured ? mailAside(account.user) : []
     set({ account: account.configured ? account : null, loadedAccount: true, composing, aside })
-    if (isNext && sending) void afterSending(sending, kept.draft)
+    if (kept && sending && !begun) void afterSending(sending, kept, account.user)
     if (account.configured) await get().refresh()
   },
   async saveAccount(config) {
@@ -311,7 +310,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     set({ composing })
   },
   closeCompose() {
-    forgetDraft()
+    forgetDraft(get().account?.user ?? '')
     set({ composing: null })
   },
   keepWritten(draft, written) {
@@ -323,7 +322,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   keepForLater(draft, written) {
     const { account, aside } = get()
     const one = putAside(account?.user ?? '', { ...draft, written })
-    forgetDraft()
+    forgetDraft(one.user)
     set({ composing: null, aside: [...aside, one] })
   },
   discard(draft, written) {
@@ -343,7 +342,7 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
         set({ aside: aside.filter(({ id }) => id !== back?.id) })
         if (!composing || composing !== back?.draft) return
         // With what was written since.
-        kept = { ...kept, written: keptDraft()?.draft.written ?? written }
+        kept = { ...kept, written: keptDraft(user)?.written ?? written }
         closeCompose()
       },
     })
@@ -390,9 +389,9 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
 }))
 
 /** One that has gone meanwhile doesn't wait. */
-function setAside({ user, draft }: Omit<KeptMail, 'id'>, sending: string | null): void {
+function setAside(user: string, draft: KeptMail['draft'], sending: string | null): void {
   const { id } = putAside(user, draft)
-  forgetDraft()
+  forgetDraft(user)
   if (!sending) return
   void api.mail.outcomeOf(sending).then((outcome) => {
     if (outcome !== 'gone') return
@@ -402,15 +401,12 @@ function setAside({ user, draft }: Omit<KeptMail, 'id'>, sending: string | null)
 }
 
 /** The window ended while this was being sent: nobody is to send it twice, or to take it for sent. */
-async function afterSending(id: string, draft: ComposeDraft): Promise<void> {
+async function afterSending(id: string, draft: KeptMail['draft'], user: string): Promise<void> {
   const outcome = await api.mail.outcomeOf(id).catch(() => 'begun' as const)
-  const to = draft.written?.to ?? ''
-  if (outcome === 'gone') {
-    forgetDraft()
-    return showNotice({ text: `Your message to ${to} was sent.`, icon: 'send' })
-  }
-  const { composing, startCompose } = useMailStore.getState()
-  if (!composing) startCompose(draft)
+  const { to } = draft.written
+  forgetDraft(user)
+  if (outcome === 'gone') return showNotice({ text: `Your message to ${to} was sent.`, icon: 'send' })
+  useMailStore.getState().comeBack(user, draft)
   if (outcome === 'begun') {
     const text = `OmbrixDesk ended while your message to ${to} was being sent. Check your sent mail before you send it again.`
     showNotice({ text, icon: 'warning' })

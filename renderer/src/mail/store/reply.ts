@@ -9,6 +9,14 @@ function withName(fromName: string, address: string): string {
   return /[,;:<>@()]/.test(name) ? `"${name}" <${address}>` : `${name} <${address}>`
 }
 
+/** The end of a longer letter is left out: with all of it, what is written above could not be kept. */
+const MOST_QUOTED = 100_000
+function quote(text: string): string {
+  const end = text.length > MOST_QUOTED ? text.lastIndexOf('\n', MOST_QUOTED) : text.length
+  const lines = text.slice(0, end < 0 ? MOST_QUOTED : end).split('\n')
+  return [...lines, ...(end < text.length ? ['…'] : [])].map((line) => `> ${line}`).join('\n')
+}
+
 /**
  * An answer to a message. To all means everybody but the user and those it goes to already. Whoever answers a letter of their own
  * writes on to those it went to.
@@ -22,14 +30,13 @@ export function replyTo(message: MailMessage, all: boolean, own: string): Compos
     const key = address.toLowerCase()
     return address && !taken.has(key) && taken.add(key)
   })
-  const quoted = message.text.split('\n').map((line) => `> ${line}`)
   const sender = to ? [message.replyTo ? to : withName(message.fromName, to)] : []
   return {
     to: written.length ? written : sender,
     cc: all ? others : [],
     bcc: [],
     subject: /^re:/i.test(message.subject) ? message.subject : `Re: ${message.subject}`,
-    text: `\n\nOn ${fullMailDate(message.date)}, ${message.fromName} <${message.fromAddress}> wrote:\n${quoted.join('\n')}\n`,
+    text: `\n\nOn ${fullMailDate(message.date)}, ${message.fromName} <${message.fromAddress}> wrote:\n${quote(message.text)}\n`,
     inReplyTo: message.messageId ?? undefined,
     references: [...message.references, ...(message.messageId ? [message.messageId] : [])],
   }
