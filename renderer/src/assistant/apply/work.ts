@@ -103,14 +103,12 @@ export const workHandlers: Handlers<
 
   async 'create-knowledge-entry'({ id, title, body, tags = [] }, { resolvedIds }) {
     const draft = { title, body, tags }
-    let entry = await api.knowledge.create(draft)
+    const entry = await api.knowledge.create(draft)
     resolvedIds.set(id, entry.id)
     recordUndo({
       label: `Add “${title}” to OmbrixBrain`,
       undo: () => api.knowledge.delete(entry.id),
-      async redo() {
-        entry = await api.knowledge.create(draft)
-      },
+      redo: () => api.knowledge.create({ ...draft, id: entry.id }),
     })
     return done(`Added "${title}" to OmbrixBrain`)
   },

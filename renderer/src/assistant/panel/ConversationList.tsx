@@ -46,7 +46,8 @@ export function ConversationList({ conversations, failed, activeId, onOpen, onNe
   useEffect(() => {
     if (!closes) return
     const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
+      // A question in front of the list is answered first.
+      if (event.key !== 'Escape' || document.querySelector('[aria-modal="true"]')) return
       event.preventDefault()
       event.stopImmediatePropagation()
       close.current?.()

@@ -22,7 +22,7 @@ import {
   type SetChat,
   without,
 } from './chatState.ts'
-import { takeCutOffAnswer } from './growingAnswer.ts'
+import { forgetCutOffAnswer, takeCutOffAnswer } from './growingAnswer.ts'
 import { useAssistantPanelStore } from './panelStore.ts'
 
 /** The thread of a running turn. It changes its key when its conversation gets stored. */
@@ -269,6 +269,7 @@ export function conversationActions(set: SetChat, get: GetChat, creation: Creati
         console.error('[assistant] deleteConversation failed for', id, error)
         return failed('This conversation could not be deleted.')
       }
+      forgetCutOffAnswer(id)
       set(({ draftDocByThread }) => ({ draftDocByThread: without(draftDocByThread, id) }))
       if (get().activeConversationId === id) get().newConversation()
       await get().refreshConversations()

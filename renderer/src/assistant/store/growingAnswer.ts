@@ -23,17 +23,19 @@ export function growAnswer(conversationId: string, soFar: () => ChatMessageDraft
     /** The whole is kept from here on. */
     end() {
       endFlush()
-      forgetStored(keyOf(conversationId))
+      forgetCutOffAnswer(conversationId)
     },
   }
 }
+
+export const forgetCutOffAnswer = (conversationId: string) => forgetStored(keyOf(conversationId))
 
 /** Puts what a forced end has left of an answer into its conversation. */
 export async function takeCutOffAnswer(conversationId: string): Promise<void> {
   const left = readStored(keyOf(conversationId))
   if (!isObject(left)) return
   // First, so that whoever asks at the same moment does not add it again.
-  forgetStored(keyOf(conversationId))
+  forgetCutOffAnswer(conversationId)
   try {
     await api.aiChat.appendMessage(conversationId, left as unknown as ChatMessageDraft)
   } catch (error) {
