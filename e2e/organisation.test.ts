@@ -159,3 +159,36 @@ test('what is written without a line in a sheet of an organisation reaches whoev
     await leave()
   }
 }, 300_000)
+
+test('what is written on a card of an organisation’s desk reaches whoever has the document open', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const here = studio.page
+  const there = shop.page
+  const { deskId, id } = await inPage<{ deskId: string; id: string }>(
+    there,
+    `(async () => {
+      const { id: taskId } = await api.nodes.create({ kind: 'task', title: 'Opening' })
+      const body = { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Doors at six' }] }] }
+      const { id } = await api.documents.create({ docType: 'doc', title: 'Programme', body })
+      await api.widgets.create({ taskId, kind: 'doc', title: 'Programme', content: id, x: 0, y: 90, width: 560, height: 420 })
+      await __zvNodes.getState().refresh()
+      return { deskId: taskId, id }
+    })()`,
+  )
+  await expect.poll(() => inPage(here, `api.documents.get('${id}').then(Boolean)`), { timeout: 60_000 }).toBe(true)
+  await inPage(here, `__zvView.getState().goDocument('${id}')`)
+  const live = here.getByTestId('live-document').getByTestId('doc-text')
+  await live.getByText('Doors at six').waitFor()
+
+  await inPage(there, `__zvView.getState().goTask('${deskId}')`)
+  const card = there.locator('[data-widget-kind=doc]').getByTestId('doc-text')
+  await card.getByText('Doors at six').click()
+  await there.keyboard.press('Control+End')
+  await there.keyboard.type(', cake at nine')
+  await live.getByText('Doors at six, cake at nine', { exact: true }).waitFor()
+  line.cut()
+  await there.keyboard.type(', band at ten')
+  await expect.poll(() => inPage(there, `api.documents.get('${id}').then((found) => JSON.stringify(found))`)).toContain('band at ten')
+  line.mend()
+  await live.getByText('Doors at six, cake at nine, band at ten', { exact: true }).waitFor()
+}, 240_000)

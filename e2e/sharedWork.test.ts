@@ -333,6 +333,45 @@ test('pictures, files and documents with pictures on a shared desk are there for
   await expect.poll(() => widthOf(there, '[data-widget-kind=file] img'), { timeout: 90_000 }).toBe(1100)
 })
 
+test('what one is typing into a tool of their own making stays when the other enters something', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const { page: here } = studio
+  const there = shop.page
+  const code = `<input id=field style="width: 90%; height: 30px"><script>
+    field.onkeydown = ({ key }) => {
+      if (key !== 'Enter') return
+      ombri.setState({ items: [...(ombri.getState().items ?? []), field.value] })
+      field.value = ''
+    }
+  </script>`
+  const content = JSON.stringify({ spec: 'A list', code, state: { items: ['Tea'] } })
+  const deskId = await inPage<string>(
+    here,
+    `(async () => {
+      const { id: taskId } = await api.nodes.create({ kind: 'task', title: 'Shopping' })
+      await api.widgets.create({ taskId, kind: 'custom', title: 'List', content: ${JSON.stringify(content)}, x: 0, y: 80, width: 400, height: 300 })
+      await __zvNodes.getState().refresh()
+      return taskId
+    })()`,
+  )
+  await go(here, { kind: 'task', taskId: deskId })
+  await here.getByTestId('desk-context-trigger').click()
+  await here.getByTestId('desk-context-share').click()
+  await shareWith(here, ben)
+  await here.getByText('Shared with 1 person.').waitFor()
+  await here.keyboard.press('Escape')
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Shopping').click()
+  for (const page of [here, there]) await page.frameLocator('[data-widget-kind=custom] iframe').locator('input').click()
+  const items = (page: Page) =>
+    inPage<string>(page, `api.widgets.listByTask('${deskId}').then(([{ content }]) => JSON.parse(content).state.items.join('|'))`)
+  await there.keyboard.type('Soup')
+  await Promise.all([here.keyboard.type('Milk for the house', { delay: 200 }), there.keyboard.press('Enter')])
+  await here.keyboard.press('Enter')
+  for (const page of [here, there])
+    await expect.poll(() => items(page)).toMatch(/^Tea\|(Soup\|Milk for the house|Milk for the house\|Soup)$/)
+})
+
 test('in a shared sheet both write, and a comment stands at its cell', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const { page: here } = studio
@@ -432,4 +471,30 @@ test('a folder that is no longer shared stays with its owner, with what the othe
   await there.getByText('This folder is no longer shared with you').waitFor()
   await here.getByTestId('live-folder').waitFor({ state: 'detached' })
   for (const name of ['menu.txt', 'From Ben']) await here.getByText(name).first().waitFor()
+})
+
+test('what is written without a line in a document that is taken back meanwhile stays with whoever wrote it', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const { page: here } = studio
+  const there = shop.page
+  const id = await inPage<string>(there, `api.documents.create({ docType: 'doc', title: 'Speech' }).then(({ id }) => id)`)
+  await go(there, { kind: 'document', documentId: id })
+  await button(there, 'Share this file').click()
+  await shareWith(there, ada)
+  await there.getByTestId('live-document').waitFor()
+  await go(here, { kind: 'collaborations' })
+  await collaboration(here, 'Speech').click()
+  await text(here).click()
+  await here.keyboard.type('Dear guests')
+  await text(there).getByText('Dear guests').waitFor()
+
+  line.cut()
+  await here.keyboard.type(', thank you for coming')
+  await there.getByTestId('live-people').click()
+  await there.getByRole('listitem').filter({ hasText: 'Ada Lind' }).getByRole('button', { name: 'Remove access' }).click()
+  await there.getByRole('listitem').filter({ hasText: 'Ada Lind' }).waitFor({ state: 'detached' })
+  line.mend()
+  await here.getByText('This document is no longer shared with you').waitFor()
+  await button(here, 'Open it').click()
+  await text(here).getByText('Dear guests, thank you for coming').waitFor()
 })

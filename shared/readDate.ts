@@ -73,7 +73,8 @@ const MONTHS = new Map(
 /** Counted from 1; 0 for a word that is no month. */
 const monthOf = (name = '') => MONTHS.get(name.toLowerCase()) ?? 0
 
-function fullYear(text = ''): number {
+/** "27" is 2027, and "85" is 1985. */
+export function fullYear(text = ''): number {
   const year = Number(text)
   if (text.length > 2) return year
   return year < 50 ? 2000 + year : 1900 + year

@@ -2,6 +2,7 @@
 import { isAscii } from 'node:buffer'
 import type { Node } from '../../shared/records/node.ts'
 import { WORK_ITEM_COLUMNS } from '../../shared/records/workItemColumns.ts'
+import { sameDayHere } from '../../shared/workItems/due.ts'
 import { sql, sqlValue } from './statements.ts'
 
 export type NodeRow = Readonly<Record<string, unknown>>
@@ -10,6 +11,9 @@ type Reader = (stored: unknown) => unknown
 
 const asStored: Reader = (stored) => stored ?? null
 const flag: Reader = (stored) => stored === 1
+/** Whole days, which may have been chosen on a computer in another zone. */
+const dayStart: Reader = (stored) => (typeof stored === 'number' ? sameDayHere(stored, 'start') : null)
+const dayEnd: Reader = (stored) => (typeof stored === 'number' ? sameDayHere(stored, 'end') : null)
 const otherwise =
   (fallback: unknown): Reader =>
   (stored) =>
@@ -36,12 +40,12 @@ const OWN_FIELDS = {
   trashedAt: ['trashed_at', asStored],
   estimateMinutes: ['estimate_minutes', asStored],
   extensionsMinutes: ['extensions_minutes', otherwise(0)],
-  dueDate: ['due_date', asStored],
-  planStart: ['plan_start', asStored],
+  dueDate: ['due_date', dayEnd],
+  planStart: ['plan_start', dayStart],
   isMilestone: ['is_milestone', flag],
   progressPct: ['progress_pct', otherwise(0)],
-  mustStart: ['must_start', asStored],
-  deadline: ['deadline', asStored],
+  mustStart: ['must_start', dayStart],
+  deadline: ['deadline', dayEnd],
   cost: ['cost', asStored],
   isPlan: ['is_plan', flag],
   resumeMarkdown: ['resume_markdown', asStored],
@@ -49,7 +53,7 @@ const OWN_FIELDS = {
   sharedFromHandle: ['shared_from_handle', asStored],
   sharedRootId: ['shared_root_id', asStored],
   teamId: ['team_id', asStored],
-  plannedStartAt: ['planned_start_at', asStored],
+  plannedStartAt: ['planned_start_at', dayStart],
   assignee: ['assignee', asStored],
   dependsOn: ['depends_on', asStored],
   lagDays: ['lag_days', asStored],

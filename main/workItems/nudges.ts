@@ -1,7 +1,7 @@
 // One word about what is due: at its time when one was named, else within the day before.
 
 import { formatTime } from '../../shared/dates.ts'
-import { DAY_MS, dueOnDay, parseDueValue, startOfDay } from '../../shared/workItems/due.ts'
+import { DAY_MS, dueOnDay, parseDueValue, sameDayHere, startOfDay } from '../../shared/workItems/due.ts'
 import { ACTIONABLE_INTENTS } from '../../shared/workItems/intents.ts'
 import { ACTIVE_WORK_ITEM_STATES } from '../../shared/workItems/states.ts'
 import { inTransaction, sql, sqlValue } from '../db/statements.ts'
@@ -74,7 +74,9 @@ export function postDeadlineNudges(now = Date.now()): number {
        WHERE kind = 'task' AND org_id IN (SELECT DISTINCT org_id FROM nodes) AND due_date > @from AND due_date < @to
          AND coalesce(intent_class, 'to_do') IN (${ACTIONABLE})
          AND ${IS_FOCUS_ITEM} AND ${EFFECTIVE_STATE} IN (${ACTIVE}) AND ${condition}`,
-    ).all({ ...args, from, to }),
+    )
+      .all({ ...args, from, to })
+      .map((task) => ({ ...task, due: sameDayHere(Number(task.due), 'end') })),
   ]
   return inTransaction(() => near.filter((item) => nudge(item, now)).length)
 }

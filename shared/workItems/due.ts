@@ -73,6 +73,16 @@ export function addDays(time: number, days: number): number {
   return date.setDate(date.getDate() + days)
 }
 
+const QUARTER_MS = 900_000
+/**
+ * A whole day is kept by its first moment, or by its last second, where it was chosen. One zone further that lies on the day beside it. This
+ * gives the same day as it begins or ends here; what is no such moment stays as it is.
+ */
+export function sameDayHere(time: number, kept: 'start' | 'end'): number {
+  const midnight = kept === 'start' ? time : time + 1000
+  return midnight % QUARTER_MS ? time : startOfDay(midnight + DAY_MS / 2) - (midnight - time)
+}
+
 // Rounded: a day on which clocks change has 23 or 25 hours.
 export const calendarDaysBetween = (from: number, to: number): number => Math.round((startOfDay(to) - startOfDay(from)) / DAY_MS) || 0
 

@@ -260,6 +260,9 @@ describe('a capture is read', () => {
     expect((await classifyCapture('I must hand it in on 3/4', THURSDAY)).clarify).toEqual({ kind: 'deadline', phrase: 'on 3/4' })
     const { title, dueAt } = await classifyCapture('Call Ana 3/4 from 10 to 12', THURSDAY)
     expect([title, dueAt]).toEqual(['Call Ana 3/4 from 10 to 12', null])
+    expect((await classifyCapture('Add 3/4 of the salt in 20 minutes', THURSDAY)).dueAt).toBe(
+      new Date(THURSDAY + 20 * 60_000).toISOString(),
+    )
     const marks = (await classifyCapture('ask Mark about it', THURSDAY)).personClarify
     expect([marks?.phrase, marks?.candidates.map(({ hint }) => hint)]).toEqual(['Mark', ['mhill', 'mboyle']])
     expect((await classifyCapture('mark it done', THURSDAY)).personClarify).toBeNull()

@@ -75,8 +75,8 @@ export function scanDeadline(text: string, now: number): Deadline | null {
   const named = ofWeek && { phrase: ofWeek[0], day: dayOfWords(ofWeek[0], now) }
   const found = named ?? wantedDay(plain, now) ?? (isTold ? null : otherDay(plain, now))
   if (found) return { phrase: found.phrase, dueAt: found.day === null ? null : dueAt(found.day, minutes) }
-  // Beside such a day an hour is none of today.
-  if (moment?.day && !isTold && openDay) return { phrase: openDay, dueAt: null }
+  // Beside such a day an hour is none of today, but "in 20 minutes" is.
+  if (moment?.day && !isTold && openDay && !WAIT.test(plain)) return { phrase: openDay, dueAt: null }
   return (isTold ? null : comingMoment(plain, now, minutes)) ?? vagueDeadline(plain)
 }
 

@@ -7,6 +7,7 @@ import type { WorkItemState } from '../../../shared/workItems/states.ts'
 import { askToChoose } from '../lib/prompt/prompts.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 import { subtreeOf } from './itemTree.ts'
 import { changeStates } from './stateUndo.ts'
 
@@ -32,11 +33,24 @@ export function deskOfItem(item: WorkItem, items: ById<WorkItem>, nodes: ById<No
 type ById<T> = ReadonlyMap<string, T>
 const byId = <T extends { id: string }>(list: readonly T[]): ById<T> => new Map(list.map((one) => [one.id, one]))
 
-/** Wherever it is pressed, it can be taken back. */
-export const closeTask = (item: WorkItem, state: WorkItemState): Promise<void> =>
-  changeStates(`${closeActionFor(item.intentClass).label}: “${item.title || 'Untitled task'}”`, 'check_circle', () => close(item, state))
+/** Wherever it is pressed, it can be taken back, and its desk with it. */
+export async function closeTask(item: WorkItem, state: WorkItemState): Promise<void> {
+  const label = `${closeActionFor(item.intentClass).label}: “${item.title || 'Untitled task'}”`
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  let isJoined = false
+  // Not before the questions are answered: what is saved behind them is no part of the step.
+  const joinDesk = () => {
+    isJoined = true
+    beginBatch()
+  }
+  try {
+    await changeStates(label, 'check_circle', () => close(item, state, joinDesk))
+  } finally {
+    if (isJoined) endBatch(label)
+  }
+}
 
-async function close(item: WorkItem, state: WorkItemState): Promise<void> {
+async function close(item: WorkItem, state: WorkItemState, joinDesk: () => void): Promise<void> {
   const { items, setState } = useWorkItemStore.getState()
   const below = subtreeOf(item.id, items)
   const subtasks = items.filter((one) => one.id !== item.id && below.has(one.id) && isLiveWorkItem(one))
@@ -75,5 +89,7 @@ async function close(item: WorkItem, state: WorkItemState): Promise<void> {
       { value: 'no', label: 'Leave it as is' },
     ],
   })
-  if (answer === 'done') await update(desk.id, { status: 'done' })
+  if (answer !== 'done') return
+  joinDesk()
+  await update(desk.id, { status: 'done' })
 }

@@ -162,6 +162,7 @@ test('a selection moves as one block, and its members change the queue with it',
 test('closing asks about subtasks and about the desk on which nothing is left', async () => {
   const desk = { id: 'desk', kind: 'task', title: 'Opening', status: 'open', parentId: null } as Node
   useNodeStore.setState({ nodes: [desk] })
+  core.answer({ nodes: { update: () => desk } })
   const all = [
     item('lead', { parentId: 'desk' }),
     item('know', { groupId: 'lead', intentClass: 'to_know', parentId: 'desk' }),
@@ -184,6 +185,7 @@ test('closing asks about subtasks and about the desk on which nothing is left', 
   // From wherever it was closed.
   await useUndoStore.getState().undo()
   expect(states()).toEqual({ lead: 'open', know: 'open', lost: 'open' })
+  expect(core.argsOf('nodes:update').at(-1)?.slice(0, 2)).toEqual(['desk', { status: 'open' }])
 })
 
 test('notes taken back where the task stands on a desk are taken back in Focus too', async () => {

@@ -1,4 +1,5 @@
-// Follows one pressed pointer until it is released. Escape, a lost pointer and a second gesture call it off.
+// Follows one pressed pointer until it is released. Escape, a lost pointer, another screen and a second gesture call it off.
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { markMoving } from './moving.ts'
 
 interface Follower {
@@ -15,6 +16,7 @@ export function followPointer({ pointerId }: PointerEvent, capture: Element | nu
   const mine = (event: PointerEvent) => event.pointerId === pointerId
   const stop = () => {
     running = null
+    stay()
     removeEventListener('pointermove', onMove, true)
     removeEventListener('pointerup', onUp, true)
     removeEventListener('pointercancel', onCancel, true)
@@ -44,6 +46,7 @@ export function followPointer({ pointerId }: PointerEvent, capture: Element | nu
     callOff()
   }
   running = callOff
+  const stay = useViewStore.subscribe(({ view }, before) => view !== before.view && callOff())
   addEventListener('pointermove', onMove, true)
   addEventListener('pointerup', onUp, true)
   addEventListener('pointercancel', onCancel, true)

@@ -5,6 +5,7 @@ import { widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { finishWidgetDrag, finishWidgetResize, sectionUnderPoint } from './dropWidget.ts'
 import { growWidget, shrinkWidget } from './frameActions.ts'
 import { addFrameElement } from './frameElements.ts'
@@ -77,6 +78,14 @@ test('a frame rests where it was dropped, also when a picture of the drag was st
   dispatchEvent(pointer('pointerup', 103))
   await new Promise(requestAnimationFrame)
   expect([element.style.left, element.style.translate, useWidgetStore.getState().dragOverride]).toEqual(['100px', '', null])
+
+  // Whoever leaves the desk in the middle has not put it anywhere.
+  dragFrame(pointer('pointerdown', 0), 'a')
+  dispatchEvent(pointer('pointermove', 90))
+  useViewStore.getState().goHome()
+  dispatchEvent(pointer('pointerup', 300))
+  await new Promise(requestAnimationFrame)
+  expect([spot('a')[0], useWidgetStore.getState().dragOverride]).toEqual([100, null])
   forget()
 })
 

@@ -81,11 +81,15 @@ it.each([
 
 it('takes back a name at once, however often it was stored while it was typed', async () => {
   const named = widget('note', { title: 'Plan' })
-  answerCalls({ widgets: { update: (_id, patch) => ({ ...named, ...patch }) } })
+  const core = answerCalls({ widgets: { update: (_id, patch) => ({ ...named, ...patch }) } })
   useWidgetStore.setState({ deskId: 'desk', widgets: [named] })
   const [typing, title] = [Symbol('typing'), () => useWidgetStore.getState().widgets[0]?.title]
   for (const name of ['Ga', 'Gard', 'Garden']) await asOneStep(typing, () => renameWidget('w', name))
   expect(title()).toBe('Garden')
   await useUndoStore.getState().undo()
   expect(title()).toBe('Plan')
+  // Its desk has been left with the last letters still on their way.
+  useWidgetStore.setState({ deskId: null, widgets: [] })
+  await renameWidget('w', 'Garden gate')
+  expect(core.argsOf('widgets:update').at(-1)?.slice(0, 2)).toEqual(['w', { title: 'Garden gate' }])
 })

@@ -32,9 +32,11 @@ export async function changeWidget(id: string, patch: WidgetPatch, label: string
 export async function renameWidget(id: string, title: string) {
   const step = currentStep()
   const before = widgetById(id)?.title
-  if (before === undefined || before === title) return
+  if (before === title) return
   const write = (name: string) => () => store().update(id, { title: name }, { record: false })
   await write(title)()
+  // The last letters arrive when its desk has been left.
+  if (before === undefined) return
   recordUndo({ label: 'Rename work widget', step, undo: write(before), redo: write(title) })
 }
 

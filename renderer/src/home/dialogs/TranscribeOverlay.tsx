@@ -4,6 +4,7 @@ import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Row } from '../../lib/kit/Row.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
@@ -11,6 +12,7 @@ import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { putOnDesk } from '../../lib/services/putOnDesk.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { saveMeetingTranscriptDoc, transcribeRecording } from '../../meetings/index.ts'
 import { EMPTY_NOTE } from '../../widgets/index.ts'
@@ -21,8 +23,10 @@ interface Heard {
   transcript: string
   fileId: string
   durationSec: number
-  language: string | null
+  /** Empty where it is not known. */
+  language: string
 }
+const NOTHING: Heard = { transcript: '', fileId: '', durationSec: 0, language: '' }
 type State = { at: 'recording' | 'transcribing' } | ({ at: 'wrapup' } & Heard) | { at: 'error'; message: string; canRetry: boolean }
 
 const MOST_DESKS = 12
@@ -53,7 +57,11 @@ function Clock({ since }: { since: number }) {
 }
 
 export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
-  const [state, setState] = useState<State>({ at: 'recording' })
+  const [organisation] = useState(() => useOrgStore.getState().activeOrgId)
+  // What was heard and not put anywhere when the window closed is there again, in place of a new recording.
+  const [heard, setHeard, forgetHeard] = useKeptWords(`transcript ${organisation}`, NOTHING)
+  const [isLeft] = useState(heard.transcript !== '')
+  const [state, setState] = useState<State>(isLeft ? { at: 'wrapup', ...heard } : { at: 'recording' })
   const [recording, setRecording] = useState<SpeechRecording | null>(null)
   const [caption, setCaption] = useState('')
   const [name, setName] = useState(DEFAULT_NAME)
@@ -76,12 +84,15 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
       const heard = await transcribeRecording(own.bytes, own.mimeType).catch((fault) => ({ ok: false as const, error: reasonOf(fault) }))
       if (!heard.ok) return fail(`The recording is safe in Files, but transcription failed: ${heard.error}`, true)
       const { transcript, language } = heard
-      setState({ at: 'wrapup', transcript: transcript.trim(), fileId, language, durationSec: Math.round(own.ms / 1000) })
+      const words: Heard = { transcript: transcript.trim(), fileId, language: language ?? '', durationSec: Math.round(own.ms / 1000) }
+      setHeard(words)
+      setState({ at: 'wrapup', ...words })
     },
-    [fail],
+    [fail, setHeard],
   )
 
   useEffect(() => {
+    if (isLeft) return
     let isHere = true
     let own: SpeechRecording | null = null
     recordSpeech(setCaption).then(
@@ -104,8 +115,12 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
       isHere = false
       own?.stop()
     }
-  }, [transcribe, fail])
+  }, [transcribe, fail, isLeft])
 
+  const end = () => {
+    forgetHeard()
+    onClose()
+  }
   const close = async () => {
     const isUnsaved = state.at === 'error' && sound.current && !sound.current.fileId
     const question =
@@ -114,7 +129,9 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
         : isUnsaved && { title: 'Discard this recording?', body: 'It could not be saved to Files yet.' }
     if (question && !(await askToConfirm({ ...question, confirmLabel: 'Discard', danger: true }))) return
     if (isUnsaved) void sound.current?.growing.forget()
-    onClose()
+    // What could not be put in its place is tried again from here next time.
+    if (state.at === 'error') onClose()
+    else end()
   }
   const title = name.trim() || DEFAULT_NAME
   const once = (work: () => Promise<unknown>) => async () => {
@@ -126,19 +143,19 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
   const toDesk = ({ transcript, fileId, durationSec, language }: Heard, deskId: string) =>
     once(async () => {
       try {
-        const content = JSON.stringify({ ...EMPTY_NOTE, fileId, transcript, language, durationSec })
+        const content = JSON.stringify({ ...EMPTY_NOTE, fileId, transcript, language: language || null, durationSec })
         await putOnDesk(deskId, { kind: 'voice-recorder', title, content })
       } catch (fault) {
         return fail(`Could not place the widget on that desk: ${reasonOf(fault)}`)
       }
-      onClose()
+      end()
       openDeskById(deskId)
     })
   const toDocuments = ({ transcript }: Heard) =>
     once(async () => {
       const id = await saveMeetingTranscriptDoc(title, transcript, null)
       if (!id) return fail('Could not create the transcript document. The recording is safe in Files.')
-      onClose()
+      end()
       useViewStore.getState().goDocument(id)
     })
 

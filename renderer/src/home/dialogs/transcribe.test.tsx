@@ -89,4 +89,14 @@ test('a transcript that nobody has put anywhere is not thrown away unasked', asy
   usePromptStore.getState().settle(null)
   await Promise.resolve()
   expect(onClose).not.toHaveBeenCalled()
+
+  // Closed with the window, it is there again until it has its place.
+  cleanup()
+  render(<TranscribeOverlay onClose={onClose} />)
+  expect([screen.getByText('The last crane falls.'), screen.queryByTestId('home-transcribe-stop')]).toMatchObject([{}, null])
+  fireEvent.click(screen.getByTestId('home-transcribe-to-documents'))
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  cleanup()
+  render(<TranscribeOverlay onClose={onClose} />)
+  expect(screen.getByTestId('home-transcribe-recording')).toBeTruthy()
 })

@@ -18,15 +18,16 @@ const OPENED = 'ombrix.documents.openedFiles'
 const MOST_REMEMBERED = 500
 const SLOW_MS = 700
 
-function openedBefore(fileId: string): string | null {
+/** `size`: of the file then; what another program has saved since is not in the document. */
+function openedBefore(fileId: string): { id: string; size: unknown } | null {
   const stored = readStored(OPENED)
-  const id = Array.isArray(stored) ? stored.find((pair) => Array.isArray(pair) && pair[0] === fileId)?.[1] : null
-  return typeof id === 'string' ? id : null
+  const [, id, size] = (Array.isArray(stored) && stored.find((one) => Array.isArray(one) && one[0] === fileId)) || []
+  return typeof id === 'string' ? { id, size } : null
 }
-function rememberOpened(fileId: string, documentId: string): void {
+function rememberOpened(fileId: string, documentId: string, size: number | undefined): void {
   const stored = readStored(OPENED)
-  const others = Array.isArray(stored) ? stored.filter((pair) => Array.isArray(pair) && pair[0] !== fileId) : []
-  writeStored(OPENED, [[fileId, documentId], ...others].slice(0, MOST_REMEMBERED))
+  const others = Array.isArray(stored) ? stored.filter((one) => Array.isArray(one) && one[0] !== fileId) : []
+  writeStored(OPENED, [[fileId, documentId, size], ...others].slice(0, MOST_REMEMBERED))
 }
 
 const tell = (text: string, icon: string) => showNotice({ text, icon }, 10_000)
@@ -54,7 +55,7 @@ export async function officeSourceOf(file: File): Promise<OfficeSource> {
 }
 
 /** Null when it could not be read, which the user has been told. */
-export async function documentOfFile(source: OfficeSource): Promise<Document | null> {
+export async function documentOfFile(source: OfficeSource, isChanged = false): Promise<Document | null> {
   // Most files are there at once; only a long one says that something is going on.
   const waiting = setTimeout(() => tell('Opening the file…', 'hourglass_empty'), SLOW_MS)
   try {
@@ -71,7 +72,10 @@ export async function documentOfFile(source: OfficeSource): Promise<Document | n
     if ('comments' in read) await addComments(document.id, read.comments ?? [])
     await useDocumentsStore.getState().refresh()
     const boxes = 'skippedShapes' in read && read.skippedShapes ? ` Shapes that became plain boxes: ${read.skippedShapes}.` : ''
-    tell(`Opened a copy of “${read.fileName}”. The file itself stays as it is.${boxes}${tellNotKept(read.notKept)}`, 'check_circle')
+    const about = isChanged
+      ? `“${read.fileName}” has changed since, so this is a new copy. The one before stays among your documents.`
+      : `Opened a copy of “${read.fileName}”. The file itself stays as it is.`
+    tell(`${about}${boxes}${tellNotKept(read.notKept)}`, 'check_circle')
     return document
   } catch (fault) {
     console.error('[documents] a file could not be opened', fault)
@@ -96,17 +100,22 @@ export function openOfficeFile(source: OfficeSource): Promise<boolean> {
 
 async function openOnce(source: OfficeSource): Promise<boolean> {
   const fileId = 'fileId' in source ? source.fileId : null
+  const size = fileId ? (await api.files.get(fileId).catch(() => null))?.sizeBytes : undefined
   const known = fileId && openedBefore(fileId)
+  let isChanged = false
   if (known) {
     await useDocumentsStore.getState().refresh()
-    if (useDocumentsStore.getState().list.some(({ id }) => id === known)) {
-      useViewStore.getState().goDocument(known)
+    const isThere = useDocumentsStore.getState().list.some(({ id }) => id === known.id)
+    isChanged = isThere && typeof known.size === 'number' && size !== undefined && size !== known.size
+    if (isThere && !isChanged) {
+      if (typeof known.size !== 'number') rememberOpened(fileId, known.id, size)
+      useViewStore.getState().goDocument(known.id)
       return true
     }
   }
-  const document = await documentOfFile(source)
+  const document = await documentOfFile(source, isChanged)
   if (!document) return false
-  if (fileId) rememberOpened(fileId, document.id)
+  if (fileId) rememberOpened(fileId, document.id, size)
   useViewStore.getState().goDocument(document.id)
   return true
 }

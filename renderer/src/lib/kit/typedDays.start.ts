@@ -1,6 +1,6 @@
 // Date fields take a day as it is written. The browser waits for a second digit of the month and passes over the slash, so that
 // "1/15/2027" would become November 5.
-import { readDate } from '../../../../shared/readDate.ts'
+import { fullYear, readDate } from '../../../../shared/readDate.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 
 const DAY = String.raw`(?:\d{1,2}([/.-])\d{1,2}\1\d{4}|\d{4}-\d{1,2}-\d{1,2})`
@@ -9,6 +9,8 @@ const NAMED_DAY = String.raw`(?:\d{1,2}\.? ?\p{L}{3,}\.?,?|\p{L}{3,}\.? \d{1,2},
 const BEGUN_DAY = /^(?:\d{1,2}\.?(?: ?\p{L}+\.?,?)?|\p{L}+\.?(?: \d{1,2},?)?) $/u
 /** Whole only when nothing follows: the browser takes "26" for the year 26. */
 const SHORT_DAY = /^\d{1,2}([/.-])\d{1,2}\1\d{2}$/
+/** "20" alone is more likely a year that is not finished. */
+const SHORT_YEAR = /^00(?!20)[1-9]\d-/
 const DAY_WITHOUT_YEAR = /^(?:\d{1,2}\.? ?\p{L}{3,}\.?|\p{L}{3,}\.? \d{1,2})$/u
 const WRITTEN = { date: new RegExp(`^(?:${DAY}|${NAMED_DAY})$`, 'u'), 'datetime-local': new RegExp(`^${DAY}(?: [\\d: apm]*)?$`, 'i') }
 
@@ -29,6 +31,9 @@ export function takeTypedDays(region = regionOf()): void {
     const time = last?.type === 'date' && last === document.activeElement ? readDate(day, region.monthFirst) : null
     forget()
     if (last && time !== null) putValue(last, new Date(time).toISOString().slice(0, 10))
+    // Digits alone are the browser's own: "040527" is a day of the year 27 to it.
+    else if (last === document.activeElement && last && SHORT_YEAR.test(last.value))
+      putValue(last, `${fullYear(last.value.slice(2, 4))}${last.value.slice(4)}`)
   }
   addEventListener('pointerdown', finish, true)
   // Whoever moves between the parts of the date, or empties one, goes on part by part.

@@ -32,4 +32,12 @@ test('a day that is typed as people write it is that day', () => {
   // No such day is none, and digits alone are the browser's own.
   expect(['2/31/2027', '01152027'].map((text) => type(text))).toEqual(['', ''])
   expect(type('1/15/2027 9:30 pm', 'datetime-local')).toBe('2027-01-15T21:30')
+
+  type('0')
+  const field = document.activeElement as HTMLInputElement
+  for (const [year, whole] of Object.entries({ '0027': '2027', '0085': '1985' })) {
+    field.value = `${year}-04-05`
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+    expect([field.value, told.at(-1)]).toEqual(Array(2).fill(`${whole}-04-05`))
+  }
 })

@@ -5,6 +5,8 @@ const fromData = (name: string) => (element: HTMLElement) => element.getAttribut
 
 export const CommentMark = Mark.create({
   name: 'comment',
+  // What people said is no formatting, and stays when that is cleared.
+  clearable: false,
   inclusive: false,
   excludes: '',
   addAttributes: () => ({
@@ -26,6 +28,7 @@ const colourStyle = (color: unknown) =>
 function changeMark(name: 'insertion' | 'deletion', tag: 'ins' | 'del', className: string) {
   return Mark.create({
     name,
+    clearable: false,
     // What is typed beside a suggestion is no part of it.
     inclusive: false,
     addAttributes: () => ({

@@ -39,6 +39,7 @@ export const UnknownInline = Node.create({
 })
 export const UnknownMark = Mark.create({
   name: 'unknownMark',
+  clearable: false,
   excludes: '',
   addAttributes: () => part,
   parseHTML: () => [{ tag: `span[${MARKER}]:not(.zv-unknown)` }],

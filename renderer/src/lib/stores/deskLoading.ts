@@ -1,5 +1,5 @@
 // Opening a desk: its widgets, and how this device last saw them. What the user leaves behind is saved before the next desk opens.
-import type { DeskLayout } from '../../../../shared/records/desk.ts'
+import type { DeskLayout, DeskLayoutObject } from '../../../../shared/records/desk.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../api/index.ts'
 import { scheduleDeskSnapshot } from '../deskGeometry/deskSnapshots.ts'
@@ -26,6 +26,16 @@ let current: GetWidgets | undefined
 /** Whose view of the open desk is shown. */
 let seenBy = ''
 
+const MOST_AWAY = 200
+/** Where this device has the free widgets of the open desk. Those in the Trash are among them, since they come back to their places. */
+let places: readonly DeskLayoutObject[] = []
+function placesNow(widgets: readonly Widget[]): readonly DeskLayoutObject[] {
+  const here = new Set(widgets.map(({ id }) => id))
+  const away = places.filter(({ objectId }) => !here.has(objectId)).slice(-MOST_AWAY)
+  places = [...away, ...captureDeviceLayout(widgets)]
+  return places
+}
+
 function layoutOf(state: WidgetState, deskId: string): DeskLayout {
   const { widgets, customLayout, panX, panY, dockInset, selectedIds, zoom } = state
   return {
@@ -33,7 +43,7 @@ function layoutOf(state: WidgetState, deskId: string): DeskLayout {
     deskId,
     deviceClass: DEVICE,
     customLayout,
-    objects: customLayout ? captureDeviceLayout(widgets) : [],
+    objects: customLayout ? [...placesNow(widgets)] : [],
     scroll: { x: panX - dockInset, y: panY },
     selectedObjectIds: selectedIds,
     zoom,
@@ -123,7 +133,7 @@ export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState,
       if (loadingFor !== deskId) return
       const merged = merge(listed, widgets)
       // Positions that only this device keeps are no part of the list.
-      set({ widgets: customLayout ? applyDeviceLayout(merged, captureDeviceLayout(widgets)) : merged, loadingFor: null, loadError: null })
+      set({ widgets: customLayout ? applyDeviceLayout(merged, placesNow(widgets)) : merged, loadingFor: null, loadError: null })
     } catch (error) {
       if (get().loadingFor === deskId) set({ loadingFor: null })
       throw error
@@ -153,6 +163,7 @@ export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState,
       if (isOld()) return
       unreadView = read === 'failed' ? deskId : ''
       const layout = read === 'failed' ? null : read
+      places = layout?.customLayout === true && Array.isArray(layout.objects) ? layout.objects : []
       // What is in sight comes first, so that a desk of thousands opens as soon as one of ten.
       const seen = layout?.customLayout ? null : await api.widgets.listInView(deskId, viewOf(layout)).catch(() => null)
       if (isOld()) return
@@ -186,6 +197,7 @@ export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState,
       const deskId = get().layoutHydratedFor
       if (!deskId) return
       set({ customLayout: on })
+      places = []
       await saveView()
       if (!on) await refresh(deskId)
     },

@@ -73,6 +73,19 @@ test('finishing a desk is told once', async () => {
   await useUndoStore.getState().undo()
 })
 
+test('a day and a file that somebody else has set since stay when one’s own are taken back', async () => {
+  const files = (...ids: string[]) => JSON.stringify(ids.map((id) => ({ id })))
+  await store().update('a', { title: 'Tent', assignee: 'Ada', attachmentsJson: files('plan') })
+  const theirs = { assignee: 'Ben', attachmentsJson: files('plan', 'photo') }
+  tree.set('a', { ...(tree.get('a') as Node), ...theirs })
+  await store().refresh()
+  const shown = () => store().nodes.find(({ id }) => id === 'a')
+  await useUndoStore.getState().undo()
+  expect(shown()).toMatchObject({ title: 'a', assignee: 'Ben', attachmentsJson: files('photo') })
+  await useUndoStore.getState().redo()
+  expect(shown()).toMatchObject({ title: 'Tent', ...theirs })
+})
+
 /** As the core joins notes. */
 const joinNotes = () =>
   core.answer({

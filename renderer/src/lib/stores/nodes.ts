@@ -1,4 +1,6 @@
 // The tree of rooms and desks as the window knows it, with the desk that is open. Every change of the tree goes through here.
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { parseJson } from '../../../../shared/records/common.ts'
 import type { Node, NodeDraft, NodePatch } from '../../../../shared/records/node.ts'
 import { api } from '../api/index.ts'
 import { playHapticCue } from '../sound/haptics.ts'
@@ -35,6 +37,20 @@ const UNDOABLE = [
   ...(['title', 'description', 'status', 'priority', 'interest', 'importance', 'dueDate', 'estimateMinutes', 'isPlan'] as const),
   ...(['plannedStartAt', 'assignee', 'dependsOn', 'lagDays', 'attachmentsJson'] as const),
 ]
+const pick = (from: NodePatch, fields: readonly (typeof UNDOABLE)[number][]): NodePatch =>
+  Object.fromEntries(fields.map((key) => [key, from[key]]))
+/** What somebody else has set since stays, and so do the files that they attached. */
+function besideOthers(wanted: NodePatch, left: NodePatch, now: NodePatch): NodePatch {
+  const own = Object.entries(wanted).flatMap(([name, value]) => {
+    const key = name as keyof NodePatch
+    if (left[key] === now[key]) return [[key, value]]
+    if (key !== 'attachmentsJson') return []
+    const [before, files, theirs] = [left[key], value, now[key]].map((list) => parseJson(list) ?? [])
+    const merged = mergeBodies(before, files, theirs) as unknown[]
+    return [[key, merged.length ? JSON.stringify(merged) : null]]
+  })
+  return Object.fromEntries(own)
+}
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 const counted = (count: number) => `Delete ${count} ${count === 1 ? 'item' : 'items'}`
 
@@ -148,16 +164,23 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       tellNodeChange({ type: 'updated', id, patch })
       const changed = UNDOABLE.filter((key) => key in patch)
       if (before && changed.length) {
-        const values = (from: NodePatch): NodePatch => Object.fromEntries(changed.map((key) => [key, from[key]]))
-        const replay = (wanted: NodePatch, instead: NodePatch) => async () => {
+        const fields = changed.filter((key) => key !== 'description')
+        const notes = { before: before.description, after: patch.description }
+        const ends = { before: pick(before, fields), after: pick(after, fields) }
+        const replay = (to: keyof typeof ends, from: keyof typeof ends) => async () => {
           const isWithin = replayed?.id === id && replayed.step === step
-          await write(id, wanted, isWithin ? replayed?.notes : instead.description)
+          const now = find(id)
+          if (now && !isWithin) ends[to] = besideOthers(ends[to], ends[from], now)
+          // The other way leads back to exactly this.
+          if (now) ends[from] = pick(now, Object.keys(ends[to]) as typeof fields)
+          const wanted = { ...ends[to], ...(changed.includes('description') && { description: notes[to] }) }
+          await write(id, wanted, isWithin ? replayed?.notes : notes[from])
           replayed = step ? { id, step, notes: wanted.description } : null
           await refresh()
           tellNodeChange({ type: 'updated', id, patch: wanted })
         }
         const label = changed.includes('title') ? `Rename ${before.kind}` : changed.includes('status') ? 'Change status' : 'Edit'
-        recordUndo({ label, step, undo: replay(values(before), patch), redo: replay(values(patch), before) })
+        recordUndo({ label, step, undo: replay('before', 'after'), redo: replay('after', 'before') })
       }
       if (isFinished) {
         playCompletionFanfare()

@@ -218,6 +218,39 @@ test('a column, a choice and a figure that somebody else has set since stay when
   const [row] = cellsShown(id) ?? []
   expect([names()?.sort(), row]).toMatchObject([['a', 'b', 'c', 'mine', 'theirs'], left])
   expect((row?.c as string[] | undefined)?.toSorted()).toEqual(['mine', 'old', 'theirs'])
+
+  // A date or figure that is stored several times while it is typed is one's own to its first value.
+  const typing = Symbol('typing')
+  for (const b of [1, 12, 120, 1200]) await asOneStep(typing, () => store().change(id, { cells: [{ id: rowId, cells: { b } }] }, 'Write'))
+  await settle()
+  for (const [step, b] of [
+    ['undo', 7],
+    ['redo', 1200],
+    ['undo', 7],
+  ] as const) {
+    await useUndoStore.getState()[step]()
+    await settle()
+    expect(cellsShown(id)?.[0]?.b).toBe(b)
+  }
+})
+
+test('a new row in which somebody else has written stays when it is taken back, and one’s own goes', async () => {
+  const id = await tableOf('1')
+  const [own] = await store().change(id, { create: [{}] }, 'Insert row')
+  const [shared] = await store().change(id, { create: [{ a: '2' }] }, 'Insert row')
+  await store().change(id, { cells: [{ id: own?.id ?? '', cells: { a: 'mine' } }] }, 'Write')
+  await settle()
+  db.updateRow(shared?.id ?? '', { cells: { a: '2', b: 'theirs' } })
+  await settle()
+  for (const left of [
+    [{ a: '1' }, { a: null }, { a: '2', b: 'theirs' }],
+    [{ a: '1' }, { a: null }, { a: '2', b: 'theirs' }],
+    [{ a: '1' }, { a: '2', b: 'theirs' }],
+  ]) {
+    await useUndoStore.getState().undo()
+    await settle()
+    expect([cellsShown(id), cellsStored(id)]).toEqual([left, left])
+  }
 })
 
 test('a row added to a list that was not loaded joins the others; an order drops nobody', async () => {

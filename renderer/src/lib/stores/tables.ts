@@ -69,6 +69,13 @@ function progressOf(id: string): Progress {
   return own
 }
 
+/** What a step has left in a table. */
+interface Left extends Pick<TableChange, 'cells'> {
+  schema: TableSchema | undefined
+  /** Those that it has made or brought back. */
+  rows: readonly TableRow[]
+}
+const isFilled = (value: unknown) => !!value && (!Array.isArray(value) || value.length > 0)
 const isSameCell = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 const isSame = (a: TableRow, b: TableRow) => a.sortOrder === b.sortOrder && JSON.stringify(a.cells) === JSON.stringify(b.cells)
 
@@ -305,9 +312,12 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     return { ...next, change: { ...next.change, ...(own && { cells: own }) } }
   }
 
-  /** Takes back what `from` says and no more: columns and values that others have set since stay. Words are joined as they are stored. */
-  function besideSince(id: string, step: TableStep, from: Pick<TableChange, 'cells'> & { schema: TableSchema | undefined }): TableStep {
-    const { schema, cells } = step.change
+  /**
+   * Takes back what `from` says and no more: columns and values that others have set since stay, and rows that it made and they have written
+   * in. Words are joined as they are stored.
+   */
+  function besideSince(id: string, step: TableStep, from: Left): TableStep {
+    const { schema, cells, remove } = step.change
     const columns = get().tables[id]?.schema
     const ofWords = wordColumns(id)
     const rows = new Map(get().rows[id]?.map((row) => [row.id, row.cells]))
@@ -324,7 +334,16 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       cells: Object.fromEntries(Object.entries(patch.cells).flatMap((cell) => besideOthers(patch.id, cell))),
     }))
     const merged = schema && from.schema && columns ? mergeBodies(from.schema, schema, columns) : schema
-    return { ...step, change: { ...step.change, ...(merged && { schema: merged }), ...(own && { cells: own }) } }
+    const made = new Map(from.rows.map((row) => [row.id, { ...row.cells, ...left.get(row.id) }]))
+    const isWrittenIn = (rowId: string) => {
+      const known = made.get(rowId)
+      return (
+        !!known && Object.entries(rows.get(rowId) ?? {}).some(([column, value]) => isFilled(value) && !isSameCell(value, known[column]))
+      )
+    }
+    const gone = remove?.filter((rowId) => !isWrittenIn(rowId))
+    const change = { ...step.change, ...(merged && { schema: merged }), ...(own && { cells: own }), ...(gone && { remove: gone }) }
+    return { ...step, change }
   }
 
   const tableOfRow = (rowId: string) => Object.entries(get().rows).find(([, rows]) => rows.some((row) => row.id === rowId))?.[0]
@@ -340,11 +359,13 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       let again: Promise<TableStep> | undefined
       let written = step.change.cells ?? []
       let columns = step.change.schema
+      let made = step.rows
       const replay = (given: TableStep) => {
         const from = entry.step && replayed?.step === entry.step ? replayed.cells : written
-        const next = besideSince(id, given, { schema: columns, cells: from })
+        const next = besideSince(id, given, { schema: columns, cells: from, rows: made })
         written = next.change.cells ?? []
         columns = next.change.schema
+        made = next.rows
         replayed = entry.step ? { step: entry.step, cells: written } : null
         return run(id, next, from)
       }

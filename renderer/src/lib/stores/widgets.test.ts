@@ -174,6 +174,24 @@ test('positions that only this device keeps are not sent, and come back by undo'
   expect(stored.get('b')?.x).toBe(70)
 })
 
+test('what comes back from the Trash stands where this device had it, also after the desk was left', async () => {
+  layouts.set('desk', { customLayout: true, objects: [{ objectId: 'a', x: 50, y: 60, width: 300, height: 200, zIndex: 1 }] })
+  core.answer({ deskLayout: { save: (layout) => void layouts.set('desk', layout) } })
+  await open(widget('a'), widget('b'))
+  trashed.add('a')
+  await store().loadForTask('desk', { refresh: true })
+  await store().update('b', { x: 8 })
+  trashed.delete('a')
+  await store().loadForTask('desk', { refresh: true })
+  expect(shown('a')?.x).toBe(50)
+  trashed.add('a')
+  await store().loadForTask('desk', { refresh: true })
+  store().clear()
+  trashed.delete('a')
+  await open()
+  expect([shown('a')?.x, shown('b')?.x]).toEqual([50, 8])
+})
+
 test('a widget made for another desk does not appear on this one; undoing one made here removes it', async () => {
   await open()
   await store().create({ taskId: 'other', kind: 'note' })

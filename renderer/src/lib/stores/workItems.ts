@@ -102,6 +102,8 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
         readTree(item)
       } else tellFields(id, patch)
       announceWorkItems()
+      // In a team it is only in the lists of those it is given to.
+      if ('assigneeIds' in patch) void useWorkItemStore.getState().refresh()
       return item
     },
     async setState(id, state) {

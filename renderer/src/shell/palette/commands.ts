@@ -12,6 +12,7 @@ import { closeCommandPalette, type PaletteRow } from '../../lib/services/command
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
 import { startBlankDocument } from '../../lib/services/newDocument.ts'
 import { openShareDialog, requestDeskShare } from '../../lib/services/shareDialog.ts'
+import { showDesk } from '../../lib/services/showDesk.ts'
 import { openShortcuts } from '../../lib/shortcuts/overlay.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type IntentKey, usePendingIntentStore } from '../../lib/stores/pendingIntents.ts'
@@ -281,6 +282,16 @@ function shareDesk() {
   if (desk) openShareDialog({ kind: 'task', id: desk.id, title: desk.title || 'Untitled' })
 }
 
+/** The desk is shown for it: from another screen nobody would see what changes. */
+const onShownDesk = (look: () => void) =>
+  closing(async () => {
+    const { activeTaskId } = useNodeStore.getState()
+    if (!activeTaskId) return
+    await showDesk(activeTaskId)
+    // The canvas needs a frame to know its own size.
+    requestAnimationFrame(look)
+  })
+
 const ofDesk: Command[] = [
   {
     id: 'desk:share',
@@ -323,7 +334,7 @@ const ofDesk: Command[] = [
     hint: 'On this desk',
     icon: 'zoom_in',
     words: 'reset view size',
-    run: closing(() => {
+    run: onShownDesk(() => {
       const { zoomTowardPoint, dockInset } = useWidgetStore.getState()
       const { width, height } = measureCanvasViewport()
       zoomTowardPoint(1, dockInset + width / 2, height / 2)
@@ -335,7 +346,7 @@ const ofDesk: Command[] = [
     hint: 'On this desk',
     icon: 'center_focus_strong',
     words: 'reset view pan scroll origin',
-    run: closing(() => {
+    run: onShownDesk(() => {
       const { setZoom, setPan, dockInset } = useWidgetStore.getState()
       setZoom(1)
       setPan(dockInset, 0)

@@ -7,6 +7,7 @@ import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, offerEditorCommands, useCommandPalette } from '../../lib/services/commandPalette.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { defineScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { CommandPalette } from './CommandPalette.tsx'
@@ -141,6 +142,17 @@ test.each(['New document', 'New spreadsheet', 'New deck', 'New room', 'New desk'
   press({ key: 'k', ctrlKey: true })
   type(name.toLowerCase())
   expect(rows()[0]?.textContent).toContain(name)
+})
+
+test('what changes the view of the desk shows the desk', async () => {
+  useNodeStore.setState({ nodes: [node('d', 'Kitchen')], activeTaskId: 'd' })
+  useWidgetStore.setState({ layoutHydratedFor: 'd', zoom: 0.5 })
+  useViewStore.getState().goMail()
+  press({ key: 'k', ctrlKey: true })
+  type('zoom to 100%')
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  await later(50)
+  expect([useViewStore.getState().view, useWidgetStore.getState().zoom]).toEqual([{ kind: 'task', taskId: 'd' }, 1])
 })
 
 test('a web address is opened, and nothing that only looks like one', () => {

@@ -116,17 +116,30 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
   const mark = markOf(content.code)
   const query = `${scheme}v=${mark}${content.net ? 'n' : ''}${turn || ''}`
 
-  useEffect(
-    () =>
-      draft.watch(() => {
-        const state = JSON.stringify(draft.value)
-        if (state === known.current) return
-        known.current = state
-        // Changed on another device, or taken back: the page begins anew with it.
-        setTurn((before) => before + 1)
-      }),
-    [draft],
-  )
+  /** While the page has yet to begin anew with what came from elsewhere. */
+  const behind = useRef<ReturnType<typeof setTimeout>>(undefined)
+
+  useEffect(() => {
+    const follow = () => {
+      behind.current = undefined
+      const state = JSON.stringify(draft.value)
+      if (state === known.current) return
+      // What somebody is typing in it would be gone.
+      if (shown.current && shown.current.wasPressed() !== 'no') {
+        behind.current = setTimeout(follow, CALM_MS)
+        return
+      }
+      known.current = state
+      // Changed on another device, or taken back: the page begins anew with it.
+      setTurn((before) => before + 1)
+    }
+    const forget = draft.watch(() => behind.current ?? follow())
+    return () => {
+      forget()
+      clearTimeout(behind.current)
+      behind.current = undefined
+    }
+  }, [draft])
 
   useLayoutEffect(() => {
     const slot = place.current
@@ -143,9 +156,11 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     const takeState = (state: State) => {
       const text = JSON.stringify(state)
       if (text.length > MOST_STATE_BYTES) return tellError(id, TOO_MUCH)
+      // The page does not know yet what came from elsewhere, and would take it away.
+      const whole = behind.current ? mergeElements(known.current, text, JSON.stringify(draft.value)) : text
       // The last words of an earlier version: the page that has taken its place begins anew with them.
       if (shown.current === sandbox) known.current = text
-      draft.set(state)
+      draft.set(JSON.parse(whole))
     }
     const answer = async (requestId: string, action: unknown) => {
       const result = await actions.run(requestId, action)
