@@ -1,5 +1,6 @@
 // The numbers a chart widget draws from the rows of a table.
 
+import { cellDay } from '../cells/cellDates.ts'
 import { filledRows } from '../cells/filledRows.ts'
 import { optionLabels, readLeadingNumber } from '../cellValues.ts'
 import type { Aggregation, ChartConfig, ChartSeries, TableColumn, TableRow } from '../records/table.ts'
@@ -88,7 +89,8 @@ export function computeChartData(
   const rows = filledRows(all, columns)
   const empty = rows.length === 0
   if (config.type === 'kpi') return { data: [], kpi: aggregate(numbersOf(rows, first.columnId, columns), first.agg, rows.length), empty }
-  const x = columns.find((column) => column.id === config.xColumnId)?.id
+  const grouping = columns.find((column) => column.id === config.xColumnId)
+  const x = grouping?.id
   const groups = new Map<string, Row[]>()
   for (const row of rows) {
     const label = x === undefined ? 'All' : (labelFor?.(x, row.cells[x]) ?? cellToLabel(row.cells[x]))
@@ -96,7 +98,13 @@ export function computeChartData(
     if (group) group.push(row)
     else groups.set(label, [row])
   }
-  const data = Array.from(groups, ([label, group]) => {
+  const grouped = [...groups]
+  if (grouping?.type === 'date') {
+    // Time does not run back and forth, however the rows lie. Those without a day come last.
+    const days = new Map(grouped.map(([label, [row]]) => [label, cellDay(grouping, row?.cells[grouping.id]) ?? Number.MAX_VALUE]))
+    grouped.sort(([one], [other]) => (days.get(one) ?? 0) - (days.get(other) ?? 0))
+  }
+  const data = grouped.map(([label, group]) => {
     const values = config.series.map((series, index) => [
       seriesKey(series, index),
       aggregate(numbersOf(group, series.columnId, columns), series.agg, group.length),

@@ -35,6 +35,10 @@ test('rows are grouped by their label in the order they come', () => {
     empty: false,
   })
   expect(computeChartData(chart({ xColumnId: 'gone' }), rows, columns).data.map((point) => point.x)).toEqual(['All'])
+  const due: TableColumn = { id: 'due', label: 'Due', type: 'date', config: {} }
+  const days = [Date.UTC(2026, 2, 3), null, Date.UTC(2026, 0, 12)].map((day, at) => ({ id: String(at), cells: { who: 'Ann', due: day } }))
+  const { data } = computeChartData(chart({ xColumnId: 'due' }), days, [...columns, due], (_, day) => String(day))
+  expect(data.map(({ x }) => x)).toEqual([days[2], days[0], days[1]].map((row) => String(row?.cells.due)))
   expect(computeChartData(chart({ type: 'kpi', series: [{ columnId: 'who', agg: 'avg' }] }), rows, columns).kpi).toBeNull()
   const texts = ['n/a', true, '1.250,50 €', '12.5 kg', 'about 12', 'No. 7', '- 5', '8:30', '2026-03-01', '1.3.2026']
   expect(texts.map(cellToNumber)).toEqual([null, 1, 1250.5, 12.5, 12, 7, -5, 8.5, null, null])

@@ -1,7 +1,7 @@
 // The names of a chart's groups.
 
 import { cellDay, formatDateCell } from '../cells/cellDates.ts'
-import { cellDisplayText } from '../cells/cellText.ts'
+import { cellDisplayText, valueInWords } from '../cells/cellText.ts'
 import type { TableColumn } from '../records/table.ts'
 import { cellToLabel } from './chartData.ts'
 
@@ -17,6 +17,8 @@ export function groupLabeller(columns: readonly TableColumn[]) {
       days.set(value, label)
       return label
     }
+    // A box that nobody has touched is not ticked either.
+    if (column?.type === 'checkbox') return valueInWords(column, value)
     const isSelect = column?.type === 'single-select' || column?.type === 'multi-select'
     return column && isSelect ? cellDisplayText(column, value) || '(empty)' : cellToLabel(value)
   }

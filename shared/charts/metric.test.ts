@@ -63,7 +63,6 @@ test.each([
 test('a series runs from the oldest month on, by the day that the cell shows', () => {
   const { series } = computeMetric(rows, measure({ groupBy: { columnId: 'due', bucket: 'month' } }), columns)
   expect(series).toEqual([
-    { key: '—', value: 1 },
     { key: '2026-01', value: 1 },
     { key: '2026-03', value: 1 },
   ])
@@ -72,6 +71,12 @@ test('a series runs from the oldest month on, by the day that the cell shows', (
   const keys = (['day', 'week', 'quarter', 'year'] as const).map((bucket) => metricBucketKey(day(3, 1), bucket, columns[3]))
   expect(keys).toEqual(['2026-03-01', '2026-02-23', '2026 Q1', '2026'])
   expect(groupLabeller(columns)('due', day(3, 1))).toContain('1')
+  // A box that nobody has touched and one that is no longer ticked are one group.
+  const unticked = [null, undefined, false].map((value) => [
+    groupLabeller(columns)('paid', value),
+    metricBucketKey(value, undefined, columns[4]),
+  ])
+  expect(new Set(unticked.flat())).toEqual(new Set(['No']))
 })
 
 test.each([

@@ -1,7 +1,7 @@
 // A figure measured from a table: which rows count, what is added up, and how the result is written.
 
 import { cellDate, cellDay, dateCellText, readDateCell } from '../cells/cellDates.ts'
-import { cellDisplayText, isMoney } from '../cells/cellText.ts'
+import { cellDisplayText, isMoney, valueInWords } from '../cells/cellText.ts'
 import { filledRows } from '../cells/filledRows.ts'
 import { readNumber } from '../cellValues.ts'
 import { hasTime } from '../grids.ts'
@@ -104,7 +104,8 @@ type Columns = readonly TableColumn[]
 const isEmpty = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
 const plainText = (value: unknown) => (value == null ? '' : String(value))
 /** As the user reads it: the label of an option, the day of a date. */
-const shownText = (value: unknown, column: TableColumn | undefined) => (column ? cellDisplayText(column, value) : plainText(value))
+const shownText = (value: unknown, column: TableColumn | undefined) =>
+  column?.type === 'checkbox' ? valueInWords(column, value) : column ? cellDisplayText(column, value) : plainText(value)
 const NO_TIME = { config: {} }
 const dateOf = (value: unknown, column: TableColumn | undefined) =>
   cellDate(column ?? NO_TIME, typeof value === 'string' ? readDateCell(column ?? NO_TIME, value) : value)
@@ -187,9 +188,11 @@ export function aggregateMetricValues(values: readonly unknown[], agg: string, c
   }
 }
 
+const NOTHING = '—'
+
 export function metricBucketKey(value: unknown, bucket?: MetricBucket, column?: TableColumn): string {
   const date = bucket ? dateOf(value, column) : null
-  if (!date) return shownText(value, column) || '—'
+  if (!date) return shownText(value, column) || NOTHING
   const [year = '', month = ''] = dateCellText({ config: { withTime: true } }, date.getTime()).split('-')
   if (bucket === 'year') return year
   if (bucket === 'quarter') return `${year} Q${Math.ceil(Number(month) / 3)}`
@@ -215,6 +218,8 @@ export function computeMetric(all: readonly Row[], binding: MetricBinding, colum
     const column = columnOf(columns, groupBy.columnId)
     for (const row of matched) {
       const key = metricBucketKey(row.cells[groupBy.columnId], groupBy.bucket, column)
+      // What has no day is no month before all others.
+      if (groupBy.bucket && key === NOTHING) continue
       const group = groups.get(key)
       if (group) group.push(row)
       else groups.set(key, [row])

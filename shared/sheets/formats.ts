@@ -14,8 +14,16 @@ export interface FormattedArea {
   c1: number
 }
 
-/** Gives every cell of an area the format that `change` makes of its own; null takes it away. */
-export function changeFormats(sheet: Sheet, area: FormattedArea, change: (before: CellFormat | undefined) => CellFormat | null): Sheet {
+/**
+ * Gives every cell of an area the format that `change` makes of its own; null takes it away. The rows in `except` keep theirs, unless
+ * whole columns are meant.
+ */
+export function changeFormats(
+  sheet: Sheet,
+  area: FormattedArea,
+  change: (before: CellFormat | undefined) => CellFormat | null,
+  except?: ReadonlySet<number>,
+): Sheet {
   const { r0, c0, r1, c1 } = area
   const columnFormats = { ...sheet.columnFormats }
   const formats = { ...sheet.formats }
@@ -37,7 +45,10 @@ export function changeFormats(sheet: Sheet, area: FormattedArea, change: (before
     }
     return { ...sheet, formats, columnFormats }
   }
-  for (let r = r0; r <= r1; r++) for (let c = c0; c <= c1; c++) put(cellKey(r, c), c, change(formatAt(sheet, r, c)))
+  for (let r = r0; r <= r1; r++) {
+    if (except?.has(r)) continue
+    for (let c = c0; c <= c1; c++) put(cellKey(r, c), c, change(formatAt(sheet, r, c)))
+  }
   return { ...sheet, formats }
 }
 

@@ -29,3 +29,32 @@ test.each<[what: string, kind: Line, at: number, formulas: string[], after: stri
   expect([end[1], end.at(-1), plan?.rows[1]?.at(-1), sum?.rows[0]?.[0]]).toEqual(after)
   expect(sum?.rows[1]).toEqual(['=sum( B2:B3 )'])
 })
+
+test.each([
+  ['=SUMIFS(B2:B3, A2:A3, "Rent")', '=SUMIFS(B2:B4, A2:A4, "Rent")'],
+  ['=SUMPRODUCT(B2:B3, C2:C3)', '=SUMPRODUCT(B2:B4, C2:C4)'],
+  ['=SUMPRODUCT(B2:B3, Sum!B2:B3)', '=SUMPRODUCT(B2:B3, Sum!B2:B3)'],
+])('after a row above a total %s still has ranges of one length', (formula, after) => {
+  const [plan] = insertLines(bodyOf('=SUM(B2:B3)', formula, formula), 0, 'row', 3).sheets
+  expect([plan?.rows[1]?.at(-1), plan?.rows.at(-1)]).toEqual([after, ['Total', '=SUM(B2:B4)', '', after]])
+})
+
+test('a row above a total leaves the balance of the last row as it is, and the shares count it', () => {
+  const rows = [
+    ['5', '=SUM(A$1:A1)', '=A1/SUM(A$1:A$2)'],
+    ['3', '=SUM(A$1:A2)', '=A2/SUM(A$1:A$2)'],
+    ['=SUM(A1:A2)', '', ''],
+  ]
+  const [sheet] = insertLines(
+    { version: 2, activeSheet: 0, sheets: [{ id: 'a', name: 'A', columns: ['A', 'B', 'C'], rows }] },
+    0,
+    'row',
+    2,
+  ).sheets
+  expect(sheet?.rows).toEqual([
+    ['5', '=SUM(A$1:A1)', '=A1/SUM(A$1:A$3)'],
+    ['3', '=SUM(A$1:A2)', '=A2/SUM(A$1:A$3)'],
+    ['', '', ''],
+    ['=SUM(A1:A3)', '', ''],
+  ])
+})

@@ -245,6 +245,8 @@ test('named ranges, other tabs and sparklines', () => {
     '9',
     { values: [4, 5], type: 'bar' },
   ])
+  const amounts = new Calculator(bodyOf([['€1,204.10', '12:00', 'free', '=SPARKLINE(A1:C1)']]))
+  expect(amounts.sparkline(0, 0, 3)?.values).toEqual([1204.1, 0.5])
 })
 
 test.each([

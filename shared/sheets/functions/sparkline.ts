@@ -1,7 +1,7 @@
 // The values that a SPARKLINE formula draws.
 import type { Run } from '../engine/run.ts'
-import { readNumber } from '../numbers.ts'
-import { type Content, toText } from '../values.ts'
+import { readAmount } from '../numbers.ts'
+import { type Content, readTime, toText } from '../values.ts'
 import { type Arguments, isMany } from './define.ts'
 
 export interface Sparkline {
@@ -10,7 +10,7 @@ export interface Sparkline {
 }
 
 const asNumber = (content: Content): number | undefined =>
-  typeof content === 'string' ? readNumber(content) : typeof content === 'number' ? content : undefined
+  typeof content === 'string' ? (readAmount(content) ?? readTime(content)) : typeof content === 'number' ? content : undefined
 
 export function readSeries(args: Arguments, run: Run): Sparkline {
   const last = args.at(-1)

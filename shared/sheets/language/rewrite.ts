@@ -211,15 +211,26 @@ export function readAddedLines(body: SheetBody, { tab, kind, at, many }: AddedLi
         return node
       })
   if (!counted.size) return body
+  /** A balance beside the last amount, "=SUM(B$2:B9)" in row 9, ends with its own line. */
+  const isBalance = (node: RangeNode, r: number, c: number) => (kind === 'row' ? r === at - 1 && !node.absR2 : c === at - 1 && !node.absC2)
+  const linesOf = ({ r1, c1, r2, c2 }: RangeNode) => (kind === 'row' ? r2 - r1 : c2 - c1)
   const sheets = body.sheets.map((one, home) =>
-    rewriteFormulas(one, (text) => {
-      let hasGrown = false
-      const grown = change(text, home, (node) => {
-        if (!counted.has(cellsOf(node))) return node
-        hasGrown = true
+    rewriteFormulas(one, (text, r, c) => {
+      const stays = (node: RangeNode) => home === tab && isBalance(node, r, c)
+      const lengths = new Set<number>()
+      change(text, home, (node) => {
+        if (counted.has(cellsOf(node)) && !stays(node)) lengths.add(linesOf(node))
+        return node
+      })
+      if (!lengths.size) return text
+      // SUMIFS and SUMPRODUCT read one range beside another: they grow together, or not at all.
+      let isEven = true
+      const grown = rewrite(text, (node) => {
+        if (node.kind !== 'range' || !lengths.has(linesOf(node)) || stays(node)) return node
+        isEven &&= endsHere(node) && isOfTab(node, home)
         return kind === 'row' ? { ...node, r2: node.r2 + many } : { ...node, c2: node.c2 + many }
       })
-      return hasGrown ? grown : text
+      return isEven ? grown : text
     }),
   )
   return { ...body, sheets }

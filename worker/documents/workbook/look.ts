@@ -11,7 +11,6 @@ const decimalsOf = (code: string): number => /\.(0+)/.exec(code)?.[1]?.length ??
 /** Hours or seconds, outside of words and the names of languages and colours. */
 const hasTime = (code: string): boolean => /[hs]/i.test(code.replace(/"[^"]*"|\\.|\[\$[^\]]*\]|\[[a-z]{3,}\d*\]/gi, ''))
 
-/** Of a code with several parts, the first one is that of ordinary numbers. */
 /** Currencies that are written with letters. */
 const IN_LETTERS =
   /"\s*((?:AUD|BRL|CAD|CHF|CNY|CZK|DKK|EUR|GBP|HUF|INR|JPY|NOK|NZD|PLN|RON|SEK|TRY|USD|ZAR)|S?Fr\.?|kr\.?|zł|Kč|Ft|lei)\s*"/u
@@ -20,6 +19,7 @@ const IN_LETTERS =
 export const hidesWords = (code: unknown): boolean =>
   typeof code === 'string' && /"[^"]*\p{L}[^"]*"/u.test(code) && !SSF.is_date(code) && mapNumFmt(code)?.kind !== 'currency'
 
+/** Of a code with several parts, the first one is that of ordinary numbers. */
 export function mapNumFmt(code: string | undefined): NumberFormat | undefined {
   if (!code || /^general$/i.test(code)) return undefined
   // A time is written out in its cell, and the format of days would hide it.

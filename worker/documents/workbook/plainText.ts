@@ -5,8 +5,9 @@ import { isPartedBySemicolons, parseSeparatedRows } from '../../../shared/delimi
 import { MOST_CELLS } from '../../../shared/grids.ts'
 import { isBook, refuseNoBook } from '../unpack.ts'
 
-/** Workbooks of 2003 are XML, and hold the values themselves. */
-const XML_BOOK = /<(?:\w+:)?Workbook[\s>]/
+/** Workbooks of 2003 are XML, and some old ones a line for each cell: they hold the values themselves. */
+const isTextBook = (text: string): boolean =>
+  /<(?:\w+:)?Workbook[\s>]/.test(text.slice(0, 4096)) || (text.startsWith('ID;P') && text.trimEnd().endsWith('\nE'))
 
 /** Undefined for a workbook. `name`: of the file, or its extension. */
 export function plainTextOf(bytes: Uint8Array, name: string): string | undefined {
@@ -14,7 +15,7 @@ export function plainTextOf(bytes: Uint8Array, name: string): string | undefined
   if (!bytes.length || isBook(bytes)) return undefined
   refuseNoBook(bytes)
   const text = decodeText(bytes)
-  return XML_BOOK.test(text.slice(0, 4096)) ? undefined : text
+  return isTextBook(text) ? undefined : text
 }
 
 export interface PlainTables {

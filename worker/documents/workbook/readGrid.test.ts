@@ -66,6 +66,12 @@ test.each([
   })
 })
 
+test('an old workbook with a line for each cell is no text', () => {
+  const rowsOf = (content: string) => readGrid(strToU8(content), '.xls')
+  expect(rowsOf('ID;PX;N;E\r\nC;Y1;X1;K"Shop"\r\nC;Y2;X1;K12.5\r\nE\r\n')).toMatchObject({ grid: { rows: [{ Shop: '12.5' }] } })
+  expect(rowsOf('ID;Price\nE;12,50\n')).toMatchObject({ grid: { rows: [{ ID: 'E', Price: '12,50' }] } })
+})
+
 test('a few spans of a web page make no endless table', () => {
   const page = strToU8(`<table>${'<tr><td colspan="1000" rowspan="1000">x</td></tr>'.repeat(5000)}</table>`)
   expect(() => readWorkbook(page, 'x.xls')).toThrow(/more than 2,000,000 cells/)

@@ -147,10 +147,10 @@ const harmless = (text: string, content: CellContent): string =>
 
 const quoted = (field: string) => (/[",\n\r]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field)
 
-/** Formulas as they were typed, numbers as they are shown. */
 /** The most usual spreadsheet program tells by it that "ü" is one letter. */
 const BYTE_ORDER_MARK = '\ufeff'
 
+/** Formulas as they were typed, numbers as they are shown. */
 export function writeCsv({ sheets, activeSheet }: SheetBody): string {
   const { rows, formats = {} } = sheets[activeSheet] ?? sheets[0] ?? { rows: [] }
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)

@@ -57,6 +57,30 @@ export function chartDataFromRange(
   }
 }
 
+/**
+ * Of a list in which words stand among the figures, as in "Date, Shop, Amount, Paid": the figures beside a column, and what names them.
+ * Null without any.
+ */
+export function figuresAround(block: Selection, column: number, cellText: CellText): Selection | null {
+  const { r0, c0, r1, c1 } = block
+  // "01067" is a code.
+  const isFigure = (text: string) => readTime(text) !== undefined || (readAmount(text) !== undefined && !/^0\d/.test(text))
+  const holdsFigures = (c: number) => {
+    const texts = Array.from({ length: r1 - r0 + 1 }, (_, at) => cellText(r0 + at, c)).filter((text) => text !== '')
+    // The first may be the heading, and one of them a remark.
+    const below = texts.length > 1 ? texts.slice(1) : texts
+    return below.filter(isFigure).length * 2 > below.length
+  }
+  const figures = new Set(Array.from({ length: c1 - c0 + 1 }, (_, at) => c0 + at).filter(holdsFigures))
+  // The first column names the points, also where it counts them.
+  const first = [column, ...figures].find((c) => c > c0 && figures.has(c)) ?? c0
+  if (!figures.has(first)) return null
+  let [from, to] = [first, first]
+  while (figures.has(from - 1)) from -= 1
+  while (figures.has(to + 1)) to += 1
+  return { r0, r1, c0: Math.max(c0, from - 1), c1: to }
+}
+
 /** Beside other figures it is a name, among years a figure. */
 const YEAR = /^(?:19|20)\d\d$/
 

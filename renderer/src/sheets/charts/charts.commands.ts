@@ -6,13 +6,21 @@ import { commitEdit } from '../editor/editing.ts'
 import type { CommandContext } from '../editor/parts.ts'
 import type { SheetSession } from '../editor/session.ts'
 import { dataRegion } from '../tools/region.ts'
-import { newChart } from './chartSpec.ts'
+import { withoutTotals } from '../tools/sort.ts'
+import { figuresAround, newChart } from './chartSpec.ts'
 
 export function insertChart(session: SheetSession, type: SeriesChartType): void {
   commitEdit(session)
-  const region = dataRegion(session.sheet, session.selection, session.cellText)
-  const chart = newChart(`ch-${newId()}`, type, region, session.cellText)
-  session.change((sheet) => ({ ...sheet, charts: [...(sheet.charts ?? []), { ...chart }] }))
+  const { sheet, selection, cellText } = session
+  const block = dataRegion(sheet, selection, cellText)
+  const isOneCell = selection.r0 === selection.r1 && selection.c0 === selection.c1
+  const region = isOneCell ? figuresAround(withoutTotals(sheet, block, cellText), selection.c0, cellText) : block
+  if (!region) {
+    session.tell('There are no figures here to draw. Choose a cell of your figures first.')
+    return
+  }
+  const chart = newChart(`ch-${newId()}`, type, region, cellText)
+  session.change((now) => ({ ...now, charts: [...(now.charts ?? []), { ...chart }] }))
 }
 
 export const commands = ({ session }: CommandContext): readonly EditorCommand[] =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { chartSeriesToRows } from '../../../../shared/charts/series.ts'
-import { chartDataFromRange, newChart } from './chartSpec.ts'
+import { chartDataFromRange, figuresAround, newChart } from './chartSpec.ts'
 
 const reader = (rows: readonly string[]) => {
   const cells = rows.map((row) => row.split('|'))
@@ -64,4 +64,16 @@ test('series keep their values whatever they are called', () => {
     rows: [{ name: 'Jan', values: [1, 2, 3, 4] }],
     keys: ['name', 'Sales', 'Sales (2)', 'Series 4'],
   })
+})
+
+test.each([
+  [['Date|Shop|Paid|Note', '2026-03-01|Bakery|€4.20|x', '2026-03-02|Kiosk|€9|'], 0, [1, 2]],
+  [['Kind|2025|2026', 'Bar|90|80', 'Fuel|30|n/a', 'Tea|1|2', 'Ink|3|4'], 2, [0, 2]],
+  [['No|Name|Code|Hours', '1|Ann|01067|8:30', '2|Bob|01069|7:00'], 0, [2, 3]],
+  [['Year|Members', '2024|325', '2025|340'], 0, [0, 1]],
+  [['5', '6'], 0, [0, 0]],
+  [['Name|Town', 'Ann|Ulm'], 1, null],
+])('one cell of %j stands for the figures around it and their names', (rows, column, columns) => {
+  const found = figuresAround(whole(rows), column, reader(rows))
+  expect(found && [found.c0, found.c1]).toEqual(columns)
 })

@@ -13,7 +13,7 @@ import { setCell } from '../tools/cells.ts'
 import { fillCells, fillEnd, fillTarget } from '../tools/fill.ts'
 import { cellsTarget, copyCells, pasteData } from './clipboard.ts'
 import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
-import { enterHead, fitColumn, pressHead, releaseHead, selectedBand, startResize } from './heads.ts'
+import { enterHead, fitColumn, pressHead, releaseHead, selectedBand, selectLines, startResize } from './heads.ts'
 import { answerKey } from './keys.ts'
 import { cellMenu, lineMenu } from './menus.ts'
 import { OthersCells } from './OthersCells.tsx'
@@ -68,7 +68,11 @@ function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     onHeaderRelease: () => releaseHead(session),
     onHeaderRename: (c, text) =>
       void session.change((sheet) => ({ ...sheet, columns: sheet.columns.with(c, text) }), { run: `header ${session.tab} ${c}` }),
+    onHeaderNameEntered(c) {
+      if (!session.state.edit) selectLines(session, 'col', c, c)
+    },
     onHeaderNameLeft: () => session.endRun(),
+    onHeaderNameUndo: (isRedo) => void (isRedo ? session.redo() : session.undo()),
     onColResizeStart: (c, event) => startResize(session, 'col', c, event),
     ...(!readOnly && { onRowResizeStart: (r, event) => startResize(session, 'row', r, event) }),
     onColAutoFit: (c) => fitColumn(session, c),

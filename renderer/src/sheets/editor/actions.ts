@@ -10,7 +10,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { mergeOf, setCell, toggleMerge } from '../tools/cells.ts'
 import { dataRegion } from '../tools/region.ts'
-import { sortSheet } from '../tools/sort.ts'
+import { sortSheet, withoutTotals } from '../tools/sort.ts'
 import { clearCells, pasteFromClipboard } from './clipboard.ts'
 import { commitEdit } from './editing.ts'
 import { insertLine, selectedBand, wholeLines } from './heads.ts'
@@ -107,7 +107,8 @@ export function createSheetActions(session: SheetSession): SheetActions {
       made.set(before, next)
       return next
     }
-    session.change((sheet) => changeFormats(sheet, session.selection, changed), run === undefined ? {} : { run })
+    const { selection, filteredRows } = session
+    session.change((sheet) => changeFormats(sheet, selection, changed, filteredRows), run === undefined ? {} : { run })
   }
   /** What is selected afterwards: a whole line when whole lines were, else the cell. */
   const selectAt = (kind: Line, at: number) => {
@@ -205,7 +206,8 @@ export function createSheetActions(session: SheetSession): SheetActions {
     deleteCol: remove('col'),
     insertPivot() {
       commitEdit(session)
-      session.openDialog('pivot', { range: rangeOf(dataRegion(session.sheet, session.selection, session.cellText)) })
+      const { sheet, selection, cellText } = session
+      session.openDialog('pivot', { range: rangeOf(withoutTotals(sheet, dataRegion(sheet, selection, cellText), cellText)) })
     },
     insertSparkline() {
       commitEdit(session)

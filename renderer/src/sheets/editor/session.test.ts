@@ -246,6 +246,9 @@ test('what is done to the rows around them leaves rows alone that a filter hides
   expect(afterwards((session) => pasteCells(session, 'New'))).toEqual(['New', 'Done', 'New', 'Last'])
   expect(afterwards((session) => pasteCells(session, 'One\nTwo\nThree'))).toEqual(['One', 'Done', 'Two', 'Three'])
   expect(afterwards((session) => createSheetActions(session).deleteRow())).toEqual(['Done', 'Last'])
+  const marked = filtered()
+  createSheetActions(marked).format({ bg: '#fef9c3' })
+  expect(Object.keys(marked.sheet.formats ?? {})).toEqual(['0,0', '2,0'])
 })
 
 test('a filter that hides everything leaves the headings', () => {

@@ -43,7 +43,9 @@ interface ColumnHeadsProps extends HeadProps {
   filters: Readonly<Record<number, readonly string[]>> | undefined
   openFilter: number | null
   onRename: (c: number, text: string) => void
+  onEnterName: (c: number) => void
   onLeaveName: () => void
+  onUndo: (isRedo: boolean) => void
 }
 
 export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
@@ -88,9 +90,15 @@ export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
           readOnly={readOnly}
           tabIndex={-1}
           onChange={(event) => props.onRename(c, event.target.value)}
+          onFocus={() => props.onEnterName(c)}
           onBlur={props.onLeaveName}
           onKeyDown={(event) => {
             event.stopPropagation()
+            if ((event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)) {
+              // A name is a step like any other, and a command of the bar may have come since.
+              event.preventDefault()
+              props.onUndo(event.shiftKey || event.key === 'y')
+            }
             if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
             // The key ends the name, and the keyboard goes back to the cells without it.
             event.preventDefault()

@@ -38,7 +38,10 @@ export interface GridGestures {
   /** The button is let go after a press on a head. */
   onHeaderRelease: () => void
   onHeaderRename: (c: number, text: string) => void
+  /** What is done next is meant for this column. */
+  onHeaderNameEntered: (c: number) => void
   onHeaderNameLeft: () => void
+  onHeaderNameUndo: (isRedo: boolean) => void
   onColResizeStart: (c: number, event: PointerEvent) => void
   onColAutoFit: (c: number) => void
   onSetColumnFilter: (c: number, hidden: string[]) => void
@@ -253,7 +256,9 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
     filters: tab.filters,
     openFilter,
     onRename: gestures.onHeaderRename,
+    onEnterName: gestures.onHeaderNameEntered,
     onLeaveName: gestures.onHeaderNameLeft,
+    onUndo: gestures.onHeaderNameUndo,
   }
   const rowHeads = {
     axis: rows,

@@ -9,6 +9,15 @@ import type { Selection } from '../grid/types.ts'
 const SAMPLE = 100
 /** Over other figures it is a name, among years a record. */
 const YEAR = /^(?:19|20)\d\d$/
+/** Two of them in a row head a list of words, in which nothing else tells headings from records. */
+const USUAL = new Set(
+  (
+    'name,first name,last name,full name,surname,title,author,company,task,item,owner,status,category,type,priority,date,due,email,e-mail,' +
+    'phone,address,street,city,town,country,notes,description,vorname,nachname,firma,aufgabe,kategorie,datum,telefon,adresse,straße,ort,land'
+  ).split(','),
+)
+/** Telephone numbers, streets and addresses of mail are no figures, and yet no names. */
+const CODE = /[\d@]/
 type Shown = (r: number, c: number) => string
 export const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
 
@@ -28,7 +37,11 @@ export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: 
   )
   const isName = (c: number, index: number) =>
     !isFigure(shown(r0, c)) || (YEAR.test(shown(r0, c)) && below[index]?.some((text) => !YEAR.test(text)))
-  return filled.every(isName) && below.some((texts) => texts.length > 1 && texts.every(isFigure))
+  if (!filled.every(isName)) return false
+  if (filled.filter((c) => USUAL.has(shown(r0, c).trim().toLowerCase())).length > 1) return true
+  const areCodes = (texts: readonly string[], index: number) =>
+    texts.length > 2 && !CODE.test(shown(r0, filled[index] ?? c0)) && texts.every((text) => CODE.test(text))
+  return below.some((texts, index) => (texts.length > 1 && texts.every(isFigure)) || areCodes(texts, index))
 }
 
 /** Words alone in their row, as above the headings of an offer. */

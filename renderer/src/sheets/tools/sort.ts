@@ -64,6 +64,15 @@ function groupsOf(sheet: Sheet, records: Selection): Selection[] {
   return [{ ...records, r1: hasTotal ? r1 - 1 : r1 }]
 }
 
+/** A block without the totals below its records, which would count everything twice. Subtotals among them stay. */
+export function withoutTotals(sheet: Sheet, block: Selection, shown: Shown): Selection {
+  const [records, another] = groupsOf(sheet, hasHeadings(sheet, block, shown) ? { ...block, r0: block.r0 + 1 } : block)
+  if (!records || another) return block
+  // A sum in the middle of a list ends nothing.
+  const below = sheet.rows.slice(records.r1 + 1, block.r1 + 1)
+  return below.every((row) => row.some((text) => text.startsWith('='))) ? { ...block, r1: records.r1 } : block
+}
+
 export interface SortOrder {
   column: number
   direction: 'asc' | 'desc'
@@ -122,6 +131,8 @@ function keepColumns(moved: Sheet, before: Sheet, staying: ReadonlySet<number>):
 }
 
 export function sortSheet(sheet: Sheet, by: SortOrder, shown: Shown): { sheet: Sheet } | { refused: string } {
+  if (!sheet.rows.some((_, r) => shown(r, by.column) !== ''))
+    return { refused: 'This column is empty. Choose a cell in the column to sort by.' }
   const groups = groupsToSort(sheet, by, shown)
   if (sheet.merges?.some(({ r1, r2 }) => r1 !== r2 && groups.some((group) => r1 <= group.r1 && r2 >= group.r0)))
     return { refused: 'Merged cells that span several rows cannot be sorted. Unmerge them first.' }

@@ -10,7 +10,7 @@ import { buildSheetPrintModel, sheetUsedRange } from './printModel.ts'
 import { applyQuery, describeQueryStep, type QueryStep, readQuery } from './query.ts'
 import { buildRangeCopySnapshot } from './rangeSnapshot.ts'
 import { dataRegion } from './region.ts'
-import { sortSheet } from './sort.ts'
+import { sortSheet, withoutTotals } from './sort.ts'
 
 /** Rows are written as "a|b|c". */
 const sheet = (rows: readonly string[], more: Partial<Sheet> = {}): Sheet => {
@@ -162,11 +162,21 @@ test('sorting takes whole rows along, keeps frozen headings above and blanks bel
       ['b|1999', 'c|2001', 'a|1987'],
       ['a|1987', 'b|1999', 'c|2001'],
     ],
+    // Lists without any figure.
+    [
+      ['Name|Town', 'Zoë|Ulm', 'Adam|Bonn'],
+      ['Name|Town', 'Adam|Bonn', 'Zoë|Ulm'],
+    ],
+    [
+      ['Guest|Reach', 'Zoë|z@mail.test', 'Eve|0171/55 66 77', 'Adam|Elm Road 3'],
+      ['Guest|Reach', 'Adam|Elm Road 3', 'Eve|0171/55 66 77', 'Zoë|z@mail.test'],
+    ],
   ] as const) {
     const plain = sheet(rows)
     const answer = sortSheet(plain, ascending, reader(plain))
     expect('sheet' in answer && written(answer.sheet)).toEqual(after)
   }
+  expect(sortSheet(sheet(['a|', 'b|']), { ...ascending, column: 1 }, (_, c) => (c ? '' : 'a'))).toHaveProperty('refused')
   expect(sortSheet(sheet(['a', 'b'], { merges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] }), ascending, () => 'a')).toHaveProperty('refused')
 })
 
@@ -225,6 +235,18 @@ test.each([
   const calculator = new Calculator({ sheets: [before] })
   const sorted = sortSheet(before, { ...ascending, selection: area(selection) }, (r, c) => calculator.text(0, r, c))
   expect('sheet' in sorted && written(sorted.sheet)).toEqual(after)
+})
+
+test.each([
+  [['Item|Cost', 'b|2', 'a|1', 'Total|=SUM(B2:B3)', 'Tax|=B4*0.2'], 2],
+  [['Item|Cost', 'b|2', 'a|1'], 2],
+  [['Month|Cost|So far', 'Jan|2|', 'Feb|1|', 'Mar|5|=SUM(B2:B3)', 'Apr|6|'], 4],
+  [['Fruit|', 'b|2', 'a|1', 'Sum|=SUM(B2:B3)', 'Tools|', 'd|4', 'c|3', 'Sum|=SUM(B6:B7)'], 7],
+])('records end above their total: %j', (rows, last) => {
+  const list = sheet(rows)
+  const calculator = new Calculator({ sheets: [list] })
+  const block = { r0: 0, c0: 0, r1: rows.length - 1, c1: 2 }
+  expect(withoutTotals(list, block, (r, c) => calculator.text(0, r, c))).toEqual({ ...block, r1: last })
 })
 
 test('sorting a list from a file, whose rows end with their last cell, keeps the sums beside it', () => {

@@ -4,6 +4,7 @@ import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { MenuRow } from '../../lib/kit/Menu.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -98,9 +99,9 @@ function DocumentChoice({ anchor, docType, onPick, onClose }: DocumentChoiceProp
       .refresh()
       .catch(() => {})
   }, [])
-  const text = wanted.trim().toLowerCase()
+  const isSought = findWords(wanted)
   const found = list
-    .filter((one) => one.docType !== 'widget' && (!docType || one.docType === docType) && one.title.toLowerCase().includes(text))
+    .filter((one) => one.docType !== 'widget' && (!docType || one.docType === docType) && isSought(one.title))
     .slice(0, MOST)
   return (
     <ChoiceList
@@ -110,7 +111,7 @@ function DocumentChoice({ anchor, docType, onPick, onClose }: DocumentChoiceProp
       head={
         <ChoiceSearch label="Find an office file" value={wanted} onChange={setWanted} onEnter={() => found[0] && onPick(found[0].id)} />
       }
-      empty={!found.length && (text ? 'No office file has that name.' : 'No office files yet.')}
+      empty={!found.length && (wanted.trim() ? 'No office file has that name.' : 'No office files yet.')}
     >
       {found.map(({ id, title, docType: type }) => (
         <MenuRow key={id} picture={<DocTypeIcon type={type} size={16} />} label={title || 'Untitled'} onClick={() => onPick(id)} />

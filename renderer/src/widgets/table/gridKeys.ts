@@ -3,6 +3,7 @@ import type { KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { takesText } from '../../../../shared/fieldTypes.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
+import { api } from '../../lib/api/index.ts'
 import { takesAccent } from '../../lib/deadKey.ts'
 import { typeInto } from '../../lib/services/textField.ts'
 import type { Cell } from './ranges.ts'
@@ -137,7 +138,8 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     grid.clear()
     return true
   }
-  if (key.length !== 1 || altKey) return false
+  // On a Mac the key writes signs: "@" and "[" on a German one.
+  if (key.length !== 1 || (altKey && api.platform !== 'darwin')) return false
   // Nobody means to write over a cell that they did not choose.
   if (!active && !grid.isFirstBlank) return true
   const cell = active ?? first
