@@ -1,4 +1,5 @@
 // Where elements stand towards each other. Nothing here changes its input.
+import { movedTogether } from '../movedTogether.ts'
 import { newId } from '../newId.ts'
 import type { Box, LineElement, SlideElement } from './types.ts'
 
@@ -63,46 +64,55 @@ export const moveElements = (elements: Elements, ids: Chosen, dx: number, dy: nu
   elements.map((element) => (ids.has(element.id) ? moveElement(element, dx, dy) : element))
 
 export type AlignKind = 'left' | 'centerX' | 'right' | 'top' | 'middleY' | 'bottom'
-export function alignElements(elements: Elements, ids: Chosen, kind: AlignKind): SlideElement[] {
-  const bounds = boundsOf(elements.filter(({ id }) => ids.has(id)))
-  if (!bounds) return [...elements]
-  const { x, y, w, h } = bounds
-  const to = (element: SlideElement): readonly [number, number] => {
-    const box = boxOf(element)
-    const offsets: Readonly<Record<AlignKind, readonly [number, number]>> = {
-      left: [x - box.x, 0],
-      centerX: [x + w / 2 - box.x - box.w / 2, 0],
-      right: [x + w - box.x - box.w, 0],
-      top: [0, y - box.y],
-      middleY: [0, y + h / 2 - box.y - box.h / 2],
-      bottom: [0, y + h - box.y - box.h],
-    }
-    return offsets[kind]
-  }
-  return elements.map((element) => (ids.has(element.id) ? moveElement(element, ...to(element)) : element))
-}
+type Way = readonly [dx: number, dy: number]
 
-/** The same room between each two, from the outermost on either side. */
-export function distributeElements(elements: Elements, ids: Chosen, axis: 'h' | 'v'): SlideElement[] {
-  const [at, size] = axis === 'h' ? (['x', 'w'] as const) : (['y', 'h'] as const)
-  const chosen = elements.filter(({ id }) => ids.has(id))
-  const bounds = boundsOf(chosen)
-  if (!bounds || chosen.length < 3) return [...elements]
-  const boxes = chosen.map((element) => ({ id: element.id, box: boxOf(element) })).sort((a, b) => a.box[at] - b.box[at])
-  const gap = (bounds[size] - boxes.reduce((sum, { box }) => sum + box[size], 0)) / (boxes.length - 1)
-  let next = bounds[at]
-  const places = new Map(
-    boxes.map(({ id, box }) => {
-      const place = next
-      next += box[size] + gap
-      return [id, place - box[at]]
-    }),
-  )
+/** Each unit of the chosen ones by its own way. */
+function moveUnits(elements: Elements, ids: Chosen, ways: (boxes: readonly Box[], bounds: Box) => readonly Way[]): SlideElement[] {
+  const units = movedTogether(elements.filter(({ id }) => ids.has(id)))
+  const boxes = units.map((unit) => boundsOf(unit) as Box)
+  const bounds = boundsOf(units.flat())
+  if (!bounds) return [...elements]
+  const found = ways(boxes, bounds)
+  const byId = new Map(units.flatMap((unit, at) => unit.map(({ id }) => [id, found[at]] as const)))
   return elements.map((element) => {
-    const by = places.get(element.id) ?? 0
-    return axis === 'h' ? moveElement(element, by, 0) : moveElement(element, 0, by)
+    const [dx, dy] = byId.get(element.id) ?? [0, 0]
+    return moveElement(element, dx, dy)
   })
 }
+
+export const alignElements = (elements: Elements, ids: Chosen, kind: AlignKind): SlideElement[] =>
+  moveUnits(elements, ids, (boxes, { x, y, w, h }) =>
+    boxes.map((box) => {
+      const offsets: Readonly<Record<AlignKind, Way>> = {
+        left: [x - box.x, 0],
+        centerX: [x + w / 2 - box.x - box.w / 2, 0],
+        right: [x + w - box.x - box.w, 0],
+        top: [0, y - box.y],
+        middleY: [0, y + h / 2 - box.y - box.h / 2],
+        bottom: [0, y + h - box.y - box.h],
+      }
+      return offsets[kind]
+    }),
+  )
+
+/** The same room between each two, from the outermost on either side. */
+export const distributeElements = (elements: Elements, ids: Chosen, axis: 'h' | 'v'): SlideElement[] =>
+  moveUnits(elements, ids, (boxes, bounds) => {
+    const [at, size] = axis === 'h' ? (['x', 'w'] as const) : (['y', 'h'] as const)
+    if (boxes.length < 3) return []
+    const gap = (bounds[size] - boxes.reduce((sum, box) => sum + box[size], 0)) / (boxes.length - 1)
+    let next = bounds[at]
+    const ways = new Map(
+      boxes
+        .toSorted((a, b) => a[at] - b[at])
+        .map((box) => {
+          const by = next - box[at]
+          next += box[size] + gap
+          return [box, axis === 'h' ? ([by, 0] as const) : ([0, by] as const)]
+        }),
+    )
+    return boxes.map((box) => ways.get(box) ?? [0, 0])
+  })
 
 export const inFront = (elements: Elements): SlideElement[] => [...elements].sort((a, b) => a.z - b.z)
 /** In front of everything, and never behind what the first decks placed. */

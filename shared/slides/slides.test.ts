@@ -208,6 +208,11 @@ test('elements line up, spread out and change their order', () => {
   const xs = (elements: readonly SlideElement[]) => elements.map(({ x }) => x)
   expect(xs(alignElements(three, all, 'right'))).toEqual([110, 110, 100])
   expect(xs(distributeElements([shape('a', 0, 0), shape('b', 15, 0), shape('c', 100, 0)], all, 'h'))).toEqual([0, 50, 100])
+  // A group stays as it is among itself.
+  const grouped = [...three.slice(0, 2).map((element) => ({ ...element, groupId: 'g' })), three[2] as SlideElement]
+  expect(xs(alignElements(grouped, all, 'right'))).toEqual([60, 110, 100])
+  expect(xs(distributeElements(grouped, all, 'h'))).toEqual([0, 50, 100])
+  expect(xs(alignElements(grouped, new Set(['a', 'b']), 'left'))).toEqual([0, 0, 100])
   const order = (elements: readonly SlideElement[]) =>
     inFront(elements)
       .map(({ id }) => id)

@@ -1,4 +1,5 @@
 // A saved piece on one line, and the name it is offered.
+import { titleMatchScore } from '../mentions/titleMatch.ts'
 import type { Snippet, SnippetBody, SnippetQuery } from '../records/snippet.ts'
 
 const many = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
@@ -51,6 +52,5 @@ export function matchesQuery(
   { kinds, scope: wanted, search = '' }: SnippetQuery,
 ): boolean {
   if ((kinds && !kinds.includes(kind)) || (wanted && scope !== wanted)) return false
-  const text = [name, description, ...tags, body.kind === 'doc' ? body.text : ''].join(' ').toLowerCase()
-  return text.includes(search.trim().toLowerCase())
+  return titleMatchScore([name, description, ...tags, body.kind === 'doc' ? body.text : ''].join(' '), search) > 0
 }

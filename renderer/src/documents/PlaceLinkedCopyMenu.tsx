@@ -5,6 +5,7 @@ import { Button } from '../lib/kit/Button.tsx'
 import { MenuRow } from '../lib/kit/Menu.tsx'
 import { Popover } from '../lib/kit/Popover.tsx'
 import { showNotice } from '../lib/notice/notices.ts'
+import { findWords } from '../lib/page/FindField.tsx'
 import { placeDocumentOnDesk } from '../lib/services/placeDocument.ts'
 import { showOnDesk } from '../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -58,10 +59,10 @@ function Desks({ onPick }: { onPick: (id: string, title: string) => void }) {
   const nodes = useNodeStore((state) => state.nodes)
   const [text, setText] = useState('')
   const tasks = new Set(nodes.filter(({ kind }) => kind === 'task').map(({ id }) => id))
-  const wanted = text.trim().toLowerCase()
+  const isSought = findWords(text)
   const desks = nodes
     .filter(({ kind, archived, parentId }) => kind === 'task' && !archived && !(parentId && tasks.has(parentId)))
-    .filter(({ title }) => title.toLowerCase().includes(wanted))
+    .filter(({ title }) => isSought(title))
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, MOST)
   return (
@@ -75,7 +76,7 @@ function Desks({ onPick }: { onPick: (id: string, title: string) => void }) {
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={({ key, nativeEvent }) => {
-          if (key === 'Enter' && wanted && desks[0] && !nativeEvent.isComposing) onPick(desks[0].id, desks[0].title)
+          if (key === 'Enter' && text.trim() && desks[0] && !nativeEvent.isComposing) onPick(desks[0].id, desks[0].title)
         }}
       />
       {!desks.length && <p>No desks match.</p>}

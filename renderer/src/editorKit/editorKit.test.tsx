@@ -7,6 +7,7 @@ import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { takeKeysFromFields } from '../lib/shortcuts/keysFromFields.early.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { noteWork } from '../lib/undo/workOnDesk.ts'
+import { matchesKeys } from './bar/commands.ts'
 import { followVisits } from './embeds/stepsInWidget.ts'
 import {
   BarColorSwatch,
@@ -442,4 +443,13 @@ test('beside an editor on a desk Undo means what was done last: its work, a step
     [false, 4],
   ])
   removeEventListener('keydown', onDesk)
+})
+
+test.each([
+  ['a German minus in the place of the slash', '-', 'Slash', ['mod', '/'], false],
+  ['a German Y in the place of Z', 'y', 'KeyZ', ['mod', 'z'], false],
+  ['a German Ü in the place of the bracket', 'ü', 'BracketLeft', ['mod', '['], true],
+  ['a French digit', 'à', 'Digit0', ['mod', '0'], true],
+])('a shortcut of an editor goes by what the key writes: %s', (_key, key, code, keys, expected) => {
+  expect(matchesKeys(keys, new KeyboardEvent('keydown', { key, code, ctrlKey: true }))).toBe(expected)
 })

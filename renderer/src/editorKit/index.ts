@@ -1,5 +1,5 @@
 // The frame and the controls that every office editor is built with.
-export { AiMarkup, cleanAiMarkup } from './ai/AiMarkup.tsx'
+export { AiMarkup, cleanAiMarkup, isMarkup } from './ai/AiMarkup.tsx'
 export { AiProgress } from './ai/AiProgress.tsx'
 export { AiPrompt } from './ai/AiPrompt.tsx'
 export { type AiRequest, answered, createAiRequest, useAiRequest } from './ai/aiRequest.ts'

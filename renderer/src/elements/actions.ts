@@ -53,11 +53,19 @@ export function styleLines(host: ElementHost, style: LineLook): void {
   else changeTexts(host, (element) => styleParagraphs(element, style))
 }
 
+const runsOf = (chosen: ElementHost['chosen']) =>
+  chosen.filter(hasWords).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.runs))
 /** Of the words that are typed, else of the first selected text that has any. */
 export function textStyleOf({ words, chosen }: Pick<ElementHost, 'words' | 'chosen'>): RunLook | undefined {
   if (words.current) return words.current.look
-  const runs = chosen.filter(hasWords).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.runs))
+  const runs = runsOf(chosen)
   return runs.find(({ text }) => text.trim()) ?? runs[0]
+}
+/** Several sizes are no number. */
+export function textSizeOf(host: Pick<ElementHost, 'words' | 'chosen'>): number | undefined {
+  const size = textStyleOf(host)?.fontSize
+  const others = host.words.current ? [] : runsOf(host.chosen).filter(({ text }) => text.trim())
+  return others.every(({ fontSize }) => fontSize === size) ? size : Number.NaN
 }
 export const lineStyleOf = ({ words, chosen }: Pick<ElementHost, 'words' | 'chosen'>): LineLook | undefined =>
   words.current?.line ?? chosen.find(hasWords)?.paragraphs[0]

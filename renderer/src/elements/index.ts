@@ -14,6 +14,7 @@ export {
   selectAll,
   styleLines,
   styleText,
+  textSizeOf,
   textStyleOf,
   toggleMark,
   ungroup,

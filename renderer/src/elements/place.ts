@@ -98,16 +98,16 @@ export function measurePicture(src: string): Promise<{ width: number; height: nu
   })
 }
 
-/** `more`: what else is to be known of it. */
+/** `more`: what else is to be known of it. `pageId`: where it goes, when another page may be open by now. */
 export async function placePicture(
   host: ElementHost,
   dataUrl: string,
   alt = '',
   at?: Point,
   more: Partial<Pick<ImageElement, 'logo'>> = {},
-): Promise<void> {
   // Reading it takes a while, in which another slide may be opened.
-  const pageId = host.pageId
+  pageId = host.pageId,
+): Promise<void> {
   const [{ width, height }, stored] = await Promise.all([measurePicture(dataUrl), storePictureSource(dataUrl, alt)])
   const held = at || pageId !== host.pageId ? null : pictureRoom(host.elements)
   const scale = held

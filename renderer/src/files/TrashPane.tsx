@@ -35,7 +35,7 @@ export function TrashPane() {
   const deleteForGood = async ({ id, name, kind }: FileEntry) => {
     const isShown = await api.fileManager.isStillShown(id)
     const body = [
-      kind === 'folder' && 'The files in it go with it. Documents and work widgets in it stay.',
+      kind === 'folder' && 'The files in it go with it, and what was deleted in it before. Other documents and work widgets stay.',
       isShown &&
         `${kind === 'folder' ? 'Some of it' : 'It'} still stands on a desk, in a document or in a task, and will be missing there.`,
       'This cannot be undone.',

@@ -99,6 +99,10 @@ test('a draft comes formatted, without pictures from elsewhere, and goes to the 
   expect(await asked[0]?.apply?.(result)).toBeNull()
   expect(editor.getHTML()).toContain('First <strong>tea</strong>')
   expect(textsOf(editor)[0]).toBe('Before')
+  // Not every model keeps to the form that it is asked for.
+  answerCalls({ ai: { suggestDocContent: () => ({ ok: true, html: '## Cakes\n\nFirst **plum**' }) } })
+  expect(await asked[0]?.apply?.((await asked[0]?.make?.('A plan')) ?? '')).toBeNull()
+  expect(editor.getHTML()).toMatch(/<h2[^>]*>Cakes<\/h2><p>First <strong>plum<\/strong>/)
 })
 
 test('a summary is made of the whole document, however long', async () => {

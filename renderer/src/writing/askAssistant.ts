@@ -2,7 +2,7 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import { createElement } from 'react'
 import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
-import { AiMarkup, answered, cleanAiMarkup } from '../editorKit/index.ts'
+import { AiMarkup, answered, cleanAiMarkup, isMarkup } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { assistant } from '../lib/services/assistant.ts'
@@ -39,11 +39,15 @@ const addWords = (editor: Editor) => async (result: string) => addAtCaret(editor
 /** Formatted text from an instruction, put where the caret is. */
 const formatted = (editor: Editor) => ({
   text: '',
-  make: async (prompt: string) => cleanAiMarkup((await answered(api.ai.suggestDocContent({ prompt }))).html),
+  async make(prompt: string) {
+    const { html } = await answered(api.ai.suggestDocContent({ prompt }))
+    return isMarkup(html) ? cleanAiMarkup(html) : html
+  },
   show: (html: string) => createElement(AiMarkup, { html }),
-  async apply(html: string) {
+  async apply(text: string) {
+    if (!isMarkup(text)) return addWords(editor)(text)
     const { htmlToNodes } = await import('../lib/pastePayload/htmlNodes.ts')
-    return addAtCaret(editor, htmlToNodes(html))
+    return addAtCaret(editor, htmlToNodes(text))
   },
 })
 

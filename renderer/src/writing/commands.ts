@@ -1,5 +1,7 @@
 // Everything the user can do in a document, once: menus, strips, rail, palette and the list of shortcuts are made from it.
 import type { ChainedCommands, Editor } from '@tiptap/core'
+import { GapCursor } from '@tiptap/pm/gapcursor'
+import { NodeSelection, Selection } from '@tiptap/pm/state'
 import type { CommandId } from '../../../shared/commands.ts'
 import { commandRegistry, type EditorCommand, readOnlyGate, verbCommand } from '../editorKit/index.ts'
 import { redoDepth, undoDepth } from './steps.ts'
@@ -45,6 +47,14 @@ type Details = Partial<EditorCommand>
 export function buildWriteCommands({ editor, readOnly, pageView, actions }: WriteCommandsProps): ReadonlyMap<string, EditorCommand> {
   const gate = readOnlyGate(readOnly)
   const edit = (run: (chain: ChainedCommands) => ChainedCommands) => () => run(editor.chain().focus()).run()
+  /** What is inserted goes behind chosen words or pictures, never in their place. */
+  const behind = (run: () => unknown) => () => {
+    const { selection, tr } = editor.state
+    const { $to, empty } = selection
+    const isBlock = selection instanceof NodeSelection && !$to.parent.inlineContent
+    if (!empty) editor.view.dispatch(tr.setSelection(isBlock ? new GapCursor($to) : Selection.near($to, -1)))
+    return run()
+  }
   /** Cut and copy belong to the page, which asks what has the focus. */
   const page = (name: 'cut' | 'copy') => () => {
     editor.view.focus()
@@ -204,9 +214,9 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
     editor.view.focus()
     edit((chain) => chain.insertFootnote())()
   }
-  insert('insert-image', 'Insert image', 'Image', 'image', actions.insertImage, 'picture photo')
-  insert('insert-table', 'Insert table', 'Table', 'grid_on', table, 'grid')
-  insert('insert-toc', 'Insert table of contents', 'Table of contents', 'toc', contents, 'toc outline contents')
+  insert('insert-image', 'Insert image', 'Image', 'image', behind(actions.insertImage), 'picture photo')
+  insert('insert-table', 'Insert table', 'Table', 'grid_on', behind(table), 'grid')
+  insert('insert-toc', 'Insert table of contents', 'Table of contents', 'toc', behind(contents), 'toc outline contents')
   insert('insert-footnote', 'Insert footnote', 'Footnote', 'superscript', footnote, 'note reference citation')
   insert('insert-link', 'Insert link', 'Link', 'link', actions.insertLink, 'url hyperlink')
   insert(
@@ -214,20 +224,20 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
     'Insert horizontal line',
     'Horizontal line',
     'horizontal_rule',
-    edit((chain) => chain.setHorizontalRule()),
+    behind(edit((chain) => chain.setHorizontalRule())),
     'horizontal rule separator divider',
   )
-  verb('Insert', 'insert-snippet', 'insertSnippet', actions.insertSnippet, {
+  verb('Insert', 'insert-snippet', 'insertSnippet', behind(actions.insertSnippet), {
     ...gate,
     barLabel: 'Saved snippet…',
     keywords: 'saved reusable component template',
   })
-  verb('Insert', 'insert-widget', 'workWidgetFromDesk', actions.insertWidget, {
+  verb('Insert', 'insert-widget', 'workWidgetFromDesk', behind(actions.insertWidget), {
     ...gate,
     icon: 'widgets',
     keywords: 'embed desk canvas',
   })
-  insert('insert-doc', 'Insert office file', undefined, 'description', actions.insertDoc, 'embed document sheet slides ombrioffice')
+  insert('insert-doc', 'Insert office file', undefined, 'description', behind(actions.insertDoc), 'embed document sheet slides ombrioffice')
 
   const view = (id: string, label: string, icon: string, run: () => unknown, keywords: string, more: Details = {}) =>
     add('View', id, label, icon, run, { keywords, ...more })
@@ -248,7 +258,7 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
   add('AI', 'ai-draft', 'Draft with AI', 'auto_awesome', actions.draftAi, { ...gate, keywords: 'generate write' })
   add('AI', 'ai-rewrite', 'Rewrite selection with AI', 'auto_awesome', actions.rewriteAi, { ...gate, keywords: 'improve tone' })
 
-  add('File', 'import-docx', 'Import Word (.docx)', 'upload_file', actions.importDocx, { ...gate, keywords: 'open word' })
+  add('File', 'import-docx', 'Import Word (.docx)', 'upload_file', behind(actions.importDocx), { ...gate, keywords: 'open word' })
   const save = (id: string, label: string, shortLabel: string, icon: string, run: () => unknown, keywords: string) =>
     add('File', id, label, icon, run, { shortLabel, keywords })
   const { exportDocx, exportPdf, exportHtml } = actions

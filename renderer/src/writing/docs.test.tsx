@@ -2,7 +2,9 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { Editor } from '@tiptap/core'
 import { type ComponentType, Suspense } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SlideElement } from '../../../shared/slides/types.ts'
 import { READ_ONLY_REASON } from '../editorKit/index.ts'
+import { textSizeOf } from '../elements/index.ts'
 import { answerCalls } from '../lib/api/fakeApi.ts'
 import { type DocumentEditorProps, documentEditorOf } from '../lib/documents/editors.tsx'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
@@ -18,6 +20,7 @@ import { countKeptInNotes, docSearch, getSearchPosition, wordsOfNote } from './e
 import { findSlashCommands, slashCommand } from './extensions/slashCommand.ts'
 import { insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
+import { watchFacts } from './facts.ts'
 import { keepSteps, recallSteps } from './keptSteps.ts'
 import { pasteRows } from './pasteText.ts'
 import { besideWords } from './pictures.ts'
@@ -641,6 +644,50 @@ test('whoever left a document while suggesting changes goes on suggesting there'
   expect(back.state()).toEqual(['true', true])
   fireEvent.click(back.button)
   expect(open('suggested').state()).toEqual(['false', false])
+})
+
+test('what is inserted from the menu goes behind chosen words', () => {
+  for (const id of ['doc-insert-table', 'doc-insert-toc', 'doc-divider']) {
+    const editor = write('one two', 'last')
+    const commands = buildWriteCommands({ editor, readOnly: false, pageView: false, actions: {} as DocActions })
+    editor.commands.setTextSelection({ from: 1, to: 8 })
+    commands.get(id)?.run()
+    expect(editor.getText()).toContain('one two')
+    editor.commands.selectAll()
+    commands.get(id)?.run()
+    expect(editor.getText()).toMatch(/one two.*last/s)
+  }
+})
+
+test('a list or table is quoted as a whole and back, lines become one piece of code, and raised words are not lowered too', () => {
+  const editor = write('a', 'b', 'c')
+  const kinds = () => (editor.getJSON().content ?? []).map(({ type, content }) => `${type} ${content?.map((one) => one.type).join(' ')}`)
+  editor.chain().selectAll().toggleBulletList().setTextSelection(8).run()
+  const list = editor.getJSON()
+  editor.commands.toggleBlockquote()
+  expect(kinds()[0]).toBe('blockquote bulletList')
+  editor.commands.toggleBlockquote()
+  expect(editor.getJSON()).toEqual(list)
+  editor.commands.setContent('<p>a</p><p>b</p><p>c</p>')
+  editor.chain().selectAll().toggleCodeBlock().run()
+  expect(editor.getJSON().content?.[0]).toMatchObject({ type: 'codeBlock', content: [{ text: 'a\nb\nc' }] })
+  editor.chain().setContent('<p>a</p>').selectAll().toggleSubscript().toggleSuperscript().run()
+  expect(editor.isActive('subscript')).toBe(false)
+  expect(editor.isActive('superscript')).toBe(true)
+  editor.commands.setContent('<table><tr><td>x</td><td>y</td></tr></table>')
+  editor.chain().setTextSelection({ from: 4, to: 9 }).toggleBlockquote().run()
+  expect(kinds()[0]).toBe('blockquote table')
+})
+
+test('words of several sizes show none, so that any one can be typed for all', () => {
+  const editor = write('one', 'two')
+  editor.chain().setTextSelection({ from: 1, to: 4 }).setFontSize('24px').run()
+  expect(watchFacts(editor).get().fontSize).toBe(24)
+  editor.commands.selectAll()
+  expect(watchFacts(editor).get()).toMatchObject({ fontSize: null, shownSize: undefined })
+  const sized = (fontSize: number) => ({ type: 'text', paragraphs: [{ runs: [{ text: 'a', fontSize }] }] }) as SlideElement
+  const sizeOf = (...sizes: number[]) => textSizeOf({ words: { current: null }, chosen: sizes.map(sized) })
+  expect([sizeOf(40, 40), sizeOf(40, 18)]).toEqual([40, Number.NaN])
 })
 
 test('an imported title keeps its side in an empty document', () => {

@@ -1,6 +1,7 @@
 // What the controls around a text show of it. It is read once after a change has been painted, and each control draws anew
 // only when its own part is different.
 import type { Editor } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import { changeAt } from './extensions/trackChanges.ts'
 import { redoDepth, undoDepth } from './steps.ts'
@@ -22,7 +23,7 @@ export interface DocFacts {
   fontFamily: string | null
   /** Set on the text itself, in pixels. */
   fontSize: number | null
-  /** As it is drawn, wherever it comes from. */
+  /** As it is drawn, wherever it comes from; none for words of several sizes. */
   shownSize: number | undefined
   color: string | null
   highlight: string | null
@@ -32,6 +33,8 @@ export interface DocFacts {
   hasSelection: boolean
   inTable: boolean
   headerRepeats: boolean
+  /** Several cells are chosen, or one that was merged. */
+  canMerge: boolean
   /** The cursor is in a suggested change. */
   inChange: boolean
   cellColour: string | null
@@ -77,7 +80,24 @@ export function currentFontSizeAt(editor: Editor): number | undefined {
   }
 }
 
+/** Set on the words, or that of their kind of paragraph. */
+function hasOneSize({ doc, selection: { empty, from, to } }: EditorState): boolean {
+  let first: unknown
+  let isOne = true
+  doc.nodesBetween(from, empty ? from : to, (node, _at, parent) => {
+    if (node.isText) {
+      const set = node.marks.find(({ type }) => type.name === 'textStyle')?.attrs.fontSize
+      const size = set || `${parent?.type.name} ${parent?.attrs.level}`
+      first ??= size
+      isOne &&= size === first
+    }
+    return isOne
+  })
+  return isOne
+}
+
 function read(editor: Editor): DocFacts {
+  const isOneSize = hasOneSize(editor.state)
   const style = editor.getAttributes('textStyle')
   const around = aroundSelection(editor)
   const { isIn, attributesOf } = around
@@ -97,8 +117,8 @@ function read(editor: Editor): DocFacts {
     align: wordOf(textAlign) ?? 'left',
     lineHeight: wordOf(lineHeight),
     fontFamily: style.fontFamily ?? null,
-    fontSize: Number.parseFloat(style.fontSize) || null,
-    shownSize: currentFontSizeAt(editor),
+    fontSize: (isOneSize && Number.parseFloat(style.fontSize)) || null,
+    shownSize: isOneSize ? currentFontSizeAt(editor) : undefined,
     color: style.color ?? null,
     highlight: editor.getAttributes('highlight').color ?? null,
     isHighlighted: editor.isActive('highlight'),
@@ -106,6 +126,7 @@ function read(editor: Editor): DocFacts {
     canRedo: redoDepth(editor.state) > 0,
     hasSelection: !selection.empty,
     inTable: isIn('table'),
+    canMerge: isIn('table') && editor.can().mergeOrSplit(),
     headerRepeats: attributesOf('table').headerRepeat === true,
     inChange: changeAt(editor.state) !== null,
     cellColour: wordOf(attributesOf('tableCell').background ?? attributesOf('tableHeader').background),

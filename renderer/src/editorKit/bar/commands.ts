@@ -3,6 +3,7 @@
 import { type CommandId, MENU, type MenuCommand, shortcutLabel } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import type { ContextMenuItem, MenuAction } from '../../lib/menu/items.ts'
+import { isAtPlace } from '../../lib/shortcuts/keyPlace.ts'
 import type { OfficeMenuItem } from './types.ts'
 
 export interface EditorCommand {
@@ -136,9 +137,9 @@ export function matchesKeys(keys: readonly string[], event: KeyPress): boolean {
   const wantsMeta = onMac && held.has('mod')
   if (event.ctrlKey !== wantsCtrl || event.metaKey !== wantsMeta) return false
   if (event.altKey !== held.has('alt') || event.shiftKey !== held.has('shift')) return false
-  const code = event.code.replace(/^(Key|Digit)/, '').toLowerCase()
-  const places: Readonly<Record<string, string>> = { '[': 'bracketleft', ']': 'bracketright', '/': 'slash', '\\': 'backslash' }
-  return event.key.toLowerCase() === (KEY_NAMES[key] ?? key) || ((held.size > 0 || key.length > 1) && code === (places[key] ?? key))
+  const places: Readonly<Record<string, string>> = { '[': 'BracketLeft', ']': 'BracketRight', '/': 'Slash', '\\': 'Backslash' }
+  const place = places[key] ?? (/^\d$/.test(key) ? `Digit${key}` : key.length > 1 ? key : `Key${key}`)
+  return event.key.toLowerCase() === (KEY_NAMES[key] ?? key) || ((held.size > 0 || key.length > 1) && isAtPlace(event, place))
 }
 
 /** Runs the command whose keys were pressed; true when there was one. */

@@ -1,7 +1,7 @@
 // The strip for words.
 import { hasWords } from '../../../../shared/slides/text.ts'
 import { BarColorSwatch, BarFontSizeInput, BarGroup, BarToggle, FontPicker } from '../../editorKit/index.ts'
-import { canStyleText, changeTexts, lineStyleOf, styleLines, styleText, textStyleOf } from '../actions.ts'
+import { canStyleText, changeTexts, lineStyleOf, styleLines, styleText, textSizeOf, textStyleOf } from '../actions.ts'
 import { paletteOf } from './palette.ts'
 import { ToolButton, useElements, useElementTools } from './tools.tsx'
 
@@ -21,6 +21,7 @@ export function TextControls() {
   const theme = useElements((one) => one.theme)
   const text = useElements(({ chosen }) => chosen.find(hasWords))
   const style = useElements(textStyleOf)
+  const size = useElements(textSizeOf)
   const line = useElements(lineStyleOf)
   const isOn = useElements(canStyleText)
   const off = isOn ? {} : { disabled: true, disabledReason: 'Select a text first.' }
@@ -37,7 +38,7 @@ export function TextControls() {
         />
       </BarGroup>
       <BarFontSizeInput
-        value={isOn ? (style?.fontSize ?? theme.bodyStyle.fontSize) : undefined}
+        value={isOn && !Number.isNaN(size) ? (size ?? theme.bodyStyle.fontSize) : undefined}
         min={6}
         max={400}
         presets={SIZES}

@@ -19,7 +19,7 @@ const marksAtCaret = ({ storedMarks, selection }: EditorState): readonly Mark[] 
   return parent.isTextblock && !parent.childCount ? marksOf(parent.attrs.empty as RunLook) : selection.$from.marks()
 }
 
-/** Of what is marked: bold only when all of it is. */
+/** Of what is marked: bold only when all of it is, and several sizes are no number. */
 export function lookIn(state: EditorState): RunLook {
   const { empty, from, to } = state.selection
   if (empty) return lookOf(marksAtCaret(state))
@@ -27,7 +27,8 @@ export function lookIn(state: EditorState): RunLook {
   state.doc.nodesBetween(from, to, (node) => void (node.isText && looks.push(lookOf(node.marks))))
   const [first = lookOf(marksAtCaret(state))] = looks
   const all = (name: 'bold' | 'italic' | 'underline') => (looks.length ? looks.every((look) => look[name]) : first[name] === true)
-  return { ...first, bold: all('bold'), italic: all('italic'), underline: all('underline') }
+  const hasSizes = looks.some(({ fontSize }) => fontSize !== first.fontSize)
+  return { ...first, ...(hasSizes && { fontSize: Number.NaN }), bold: all('bold'), italic: all('italic'), underline: all('underline') }
 }
 export const lineIn = ({ selection, doc }: EditorState): LineLook =>
   ((selection.$from.depth ? selection.$from.parent : doc.firstChild)?.attrs.look ?? {}) as LineLook

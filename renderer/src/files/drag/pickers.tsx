@@ -11,6 +11,7 @@ import { join } from '../../lib/kit/join.ts'
 import { Row } from '../../lib/kit/Row.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { docTypeOfKind } from '../../lib/widgetFrame/bodyHelpers.ts'
@@ -51,10 +52,9 @@ async function loadWidgets(): Promise<Group[]> {
 
 /** A desk whose name matches keeps everything on it. */
 function matching(groups: readonly Group[], query: string): Group[] {
-  const wanted = query.trim().toLowerCase()
-  const has = (text: string) => text.toLowerCase().includes(wanted)
+  const has = findWords(query)
   return groups.flatMap((group) => {
-    if (!wanted || has(group.title)) return [group]
+    if (has(group.title)) return [group]
     const widgets = group.widgets.filter((widget) => has(widgetName(widget)) || has(widget.kind))
     return widgets.length ? [{ ...group, widgets }] : []
   })
@@ -150,10 +150,8 @@ export function OfficeFilePickerDialog({ title = 'Choose an office file', onlyTy
       () => setDocuments([]),
     )
   }, [onlyType])
-  const wanted = query.trim().toLowerCase()
-  const shown = (documents ?? []).filter(
-    ({ docType, title: name }) => (type === 'all' || docType === type) && name.toLowerCase().includes(wanted),
-  )
+  const isSought = findWords(query)
+  const shown = (documents ?? []).filter(({ docType, title: name }) => (type === 'all' || docType === type) && isSought(name))
   const onDesk = useWidgetStore((state) => state.widgets)
   const here = shown.filter(({ id }) => onDesk.some(({ kind, content }) => docTypeOfKind(kind) && content.trim() === id))
   const others = shown.filter((document) => !here.includes(document))

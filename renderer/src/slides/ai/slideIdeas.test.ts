@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
 import { fillToCss } from '../../../../shared/slides/paint.ts'
+import { withPlainText } from '../../../../shared/slides/text.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { SlidesSession } from '../editor/session.ts'
 import { applyGenerated, createSlideIdeas, linesOfHtml, slideText } from './slideIdeas.ts'
@@ -45,4 +46,27 @@ test('a rewrite goes to the slide it was asked for, whatever is open by then', a
   session.goTo(1)
   ideas.apply()
   expect(session.state.deck.slides.map(slideText)).toEqual(['Shorter', 'Mine'])
+})
+
+test('a rewrite and notes leave alone what was written since they were asked for, and can still be copied', async () => {
+  answerCalls({
+    ai: { rewriteSelection: () => ({ ok: true, html: '<p>Shorter</p>' }), suggestDocContent: () => ({ ok: true, html: '<p>Hello</p>' }) },
+  } as object)
+  const session = new SlidesSession(deckOf('editorial', { id: 'a', title: 'Long words', notes: 'Mine' }), {
+    readOnly: false,
+    onChange() {},
+  })
+  const ideas = createSlideIdeas(session)
+  await ideas.transform('Shorten', 'Shorten text')
+  const [title] = session.slide?.elements ?? []
+  session.changeElement(title?.id ?? '', (element) => (element.type === 'text' ? withPlainText(element, 'Long words, and more') : element))
+  ideas.apply()
+  expect([slideText(session.slide), ideas.store.getState().result]).toEqual(['Long words, and more', 'Shorter'])
+  await ideas.draftNotes()
+  session.changeSlide((slide) => ({ ...slide, notes: 'Mine, and more' }))
+  ideas.apply()
+  expect([session.slide?.notes, ideas.store.getState().result]).toEqual(['Mine, and more', 'Hello'])
+  await ideas.draftNotes()
+  ideas.apply()
+  expect([session.slide?.notes, ideas.store.getState().result]).toEqual(['Hello', null])
 })

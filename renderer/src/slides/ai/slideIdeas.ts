@@ -54,6 +54,8 @@ export function linesOfHtml(html: string): string {
     .join('\n')
 }
 
+const CHANGED = 'These words have changed since. Ask again, or copy the result.'
+
 type Answer = { ok: true; html: string } | { ok: false; error: string }
 async function wordsOf(answer: Promise<Answer>): Promise<string> {
   const given = await answer
@@ -104,9 +106,10 @@ export function createSlideIdeas(session: SlidesSession) {
       ask(`${instruction}\n\n${text() || '(no text yet)'}`),
     )
 
-  const putText = (result: string): string | null => {
+  const putText = (result: string, before: string): string | null => {
     const target = textToRewrite(session.slide)
     if (!target) return 'This slide has no text element to apply the rewrite to.'
+    if (elementText(target) !== before) return CHANGED
     session.changeElement(target.id, (element) => (element.type === 'text' ? withPlainText(element, result) : element))
     return null
   }
@@ -135,7 +138,7 @@ export function createSlideIdeas(session: SlidesSession) {
       store.setState(NOTHING)
     },
     apply() {
-      const { kind, result, slideId } = store.getState()
+      const { kind, result, before, slideId } = store.getState()
       if (result === null) return
       const put = (): string | null => {
         if (kind === 'design') return putTheme(result)
@@ -143,13 +146,15 @@ export function createSlideIdeas(session: SlidesSession) {
         const at = session.state.deck.slides.findIndex(({ id }) => id === slideId)
         if (at < 0) return 'The slide this was made for is not there any more.'
         session.goTo(at)
-        if (kind === 'transform') return putText(result)
+        if (kind === 'transform') return putText(result, before)
+        if ((session.slide?.notes ?? '') !== before) return CHANGED
         session.changeSlide((slide) => ({ ...slide, notes: result }))
         return null
       }
       const refusal = put()
+      // What could not be applied can still be copied.
       if (refusal) session.tell(refusal)
-      store.setState(NOTHING)
+      else store.setState(NOTHING)
     },
   }
 }

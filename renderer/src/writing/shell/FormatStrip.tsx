@@ -189,10 +189,13 @@ function MoreText() {
 function LineSpacing() {
   const { editor } = useDocSession()
   const spacing = useFact((facts) => facts.lineHeight)
+  const isFixed = useFact(({ block }) => /^h\d|codeblock/.test(block))
   return (
     <BarDropdownMenu
       icon="format_line_spacing"
       label="Line spacing"
+      disabled={isFixed}
+      disabledReason="Headings and code have a spacing of their own."
       showLabel={false}
       testid="doc-line-spacing"
       items={LINE_SPACINGS.map(({ label, value }) => ({

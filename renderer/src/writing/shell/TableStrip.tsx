@@ -11,8 +11,9 @@ export function TableStrip() {
   const { editor } = useDocSession()
   const colour = useFact((facts) => facts.cellColour)
   const repeats = useFact((facts) => facts.headerRepeats)
-  const button = (icon: string, label: string, run: (chain: ChainedCommands) => ChainedCommands) => (
-    <BarButton icon={icon} label={label} onClick={() => run(editor.chain().focus()).run()} />
+  const canMerge = useFact((facts) => facts.canMerge)
+  const button = (icon: string, label: string, run: (chain: ChainedCommands) => ChainedCommands, more = {}) => (
+    <BarButton icon={icon} label={label} onClick={() => run(editor.chain().focus()).run()} {...more} />
   )
   return (
     <>
@@ -21,7 +22,10 @@ export function TableStrip() {
       {button('add_column_left', 'Add a column at the left', (chain) => addCells(chain, 'left'))}
       {button('add_column_right', 'Add a column at the right', (chain) => addCells(chain, 'right'))}
       <Rule />
-      {button('cell_merge', 'Merge or split the selected cells', (chain) => chain.mergeOrSplit())}
+      {button('cell_merge', 'Merge or split the selected cells', (chain) => chain.mergeOrSplit(), {
+        disabled: !canMerge,
+        disabledReason: 'Select several cells, or one that was merged.',
+      })}
       {button('toolbar', 'First row is a header', (chain) => chain.toggleHeaderRow())}
       <BarToggle
         icon="repeat"
