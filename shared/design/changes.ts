@@ -16,10 +16,11 @@ export const goToPage = (design: DesignBody, index: number): DesignBody =>
     ? design
     : withPages({ ...design, editingMasterId: null }, design.pages, index)
 
-/** The later design, open at what is different in it. */
+/** The later design, open at what is different in it; where a page has only gone, as it was. */
 export function openAtChange(before: DesignBody, after: DesignBody): DesignBody {
-  const isChanged = (page: DesignPage | undefined, at: number) => page !== before.pages[at]
-  if (isChanged(after.pages[after.activePage], after.activePage) && after.editingMasterId === null) return after
+  const known = new Set(before.pages)
+  const isChanged = (page: DesignPage | undefined) => !!page && !known.has(page)
+  if (isChanged(after.pages[after.activePage]) && after.editingMasterId === null) return after
   const page = after.pages.findIndex(isChanged)
   if (page >= 0) return goToPage(after, page)
   const master = after.masters?.find((one, at) => one !== before.masters?.[at])

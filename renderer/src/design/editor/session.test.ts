@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { newDesignBody, normalizeDesignBody } from '../../../../shared/design/body.ts'
+import { duplicatePage } from '../../../../shared/design/pageList.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import { DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import { addElement, nudge, removeSelection } from '../../elements/index.ts'
@@ -58,6 +59,9 @@ test('turning a page is no step, but undo shows the page it changes', () => {
   session.redo()
   expect(session.elements[0]?.x).toBe(10)
   expect(session.state.canRedo).toBe(false)
+  session.changeDesign((design) => duplicatePage(design, 0))
+  session.undo()
+  expect([session.design.activePage, session.design.pages.length]).toEqual([0, 2])
 })
 
 test('undo shows the page it changes also once somebody else has changed another', () => {

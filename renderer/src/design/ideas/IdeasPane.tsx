@@ -4,6 +4,7 @@ import { designTextDigest, typographyFindings } from '../../../../shared/design/
 import { describeDesignForAi } from '../../../../shared/design/describe.ts'
 import { isTextFrame, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
+import type { SlideElement } from '../../../../shared/slides/types.ts'
 import { AiRouteNote, RequestSources, useRequestSources } from '../../aiRuntime/index.ts'
 import { AiProgress, answered, useAiRequest, useDocumentAround } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -119,14 +120,21 @@ function plainTextOf(html: string): string {
   return (body.textContent ?? '').replace(/\n{2,}/g, '\n').trim()
 }
 
-/** The words change, their look stays. */
-function replaceWords(session: DesignSession, id: string, words: string): void {
-  session.changeElement(id, (element) => {
-    if (element.type !== 'text') return element
+interface Rewritten {
+  id: string
+  pageId: string
+  before: string
+  text: string
+}
+/** The words change, their look stays. False when they are no longer those that were rewritten. */
+function replaceWords(session: DesignSession, { id, pageId, before, text: words }: Rewritten): boolean {
+  const put = (element: SlideElement): SlideElement => {
+    if (element.type !== 'text' || wordsOf(element as DesignElement) !== before) return element
     const [first] = element.paragraphs
     const [run] = first?.runs ?? []
     return { ...element, paragraphs: words.split('\n').map((text) => ({ ...first, runs: [{ ...run, text }] })) }
-  })
+  }
+  return session.changeElement(id, put, { pageId })
 }
 
 const INSTRUCTIONS = ['Make it shorter', 'Make it warmer', 'Say it plainly'] as const
@@ -135,12 +143,13 @@ function Rewrite({ session, onStart }: PartProps) {
   const element = useDesign((state) => chosenOf(state).find((one) => wordsOf(one as DesignElement)))
   const words = wordsOf(element as DesignElement | undefined)
   const { busy, error, run: request, stop } = useAiRequest()
-  const [result, setResult] = useState<{ id: string; text: string } | null>(null)
+  const [result, setResult] = useState<Rewritten | null>(null)
   const [instruction, setInstruction, , spendInstruction] = useKeptWords(`change for ${useDocumentAround()}`, '')
   const run = async (wanted: string) => {
     if (busy || !wanted.trim() || !element) return
     setResult(null)
     onStart()
+    const { pageId } = session
     const text = await request(async () => {
       const { html } = await answered(api.ai.rewriteSelection({ text: words, instruction: wanted }))
       if (!html) throw new Error('The AI returned nothing.')
@@ -148,7 +157,7 @@ function Rewrite({ session, onStart }: PartProps) {
     })
     if (text === undefined) return
     spendInstruction()
-    setResult({ id: element.id, text })
+    setResult({ id: element.id, pageId, before: words, text })
   }
   return (
     <section aria-label="Words">
@@ -183,8 +192,8 @@ function Rewrite({ session, onStart }: PartProps) {
             small
             disabled={session.readOnly}
             onClick={() => {
-              replaceWords(session, result.id, result.text)
-              setResult(null)
+              if (replaceWords(session, result)) setResult(null)
+              else session.tell('This text has changed since. Ask again.')
             }}
           >
             Replace the text

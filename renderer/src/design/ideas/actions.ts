@@ -66,12 +66,17 @@ async function ask<Answer extends { ok: true } | Refusal>(
 export async function generatePicture(session: DesignSession, prompt: string): Promise<boolean> {
   if (!prompt.trim()) return false
   const { w: width, h: height } = session.size
+  const { pageId } = session
   const answer = await ask(session, 'Generating image…', () => api.design.generateImage({ prompt, width, height }), {
     key: 'Add your OpenAI API key in Settings → AI · API keys to generate images.',
     other: 'Image generation failed.',
   })
-  if (answer) await placePicture(session, answer.dataUrl, prompt.trim().slice(0, 120))
-  return !!answer
+  if (!answer) return false
+  const { pages, masters = [] } = session.design
+  const isElsewhere = pageId !== session.pageId && [...pages, ...masters].some(({ id }) => id === pageId)
+  await placePicture(session, answer.dataUrl, prompt.trim().slice(0, 120), undefined, {}, isElsewhere ? pageId : undefined)
+  if (isElsewhere) session.tell('The image is on the page it was asked for.')
+  return true
 }
 
 export async function searchPhotos(session: DesignSession, query: string): Promise<readonly StockPhoto[]> {
@@ -144,22 +149,27 @@ export function putLayout(session: DesignSession, made: DesignBody): boolean {
 export async function generateDesign(session: DesignSession, prompt: string, sources?: ResearchOptions): Promise<boolean> {
   if (!prompt.trim()) return false
   const designKind = kindOfDesign(session.design)
+  const page = openPageOf(session)
   const answer = await ask(session, 'Designing…', () => api.design.generateContent({ prompt, designKind, ...sources }), {
     key: NEEDS_ANTHROPIC,
     other: 'Design generation failed.',
   })
   if (!answer) return false
   const made = layoutConcept(sizeOf(session.design), session.kit, answer.content)
-  if (!session.elements.length) return putLayout(session, made)
+  if (!session.elements.length && page === openPageOf(session)) return putLayout(session, made)
   // What stands there would go: it is looked at first.
-  offer(session, [made])
+  offer(session, [made], page)
   return false
 }
 
 /** Those to choose from in the dialog "variations". */
 const offered = new WeakMap<DesignSession, readonly DesignBody[]>()
 export const offeredDesigns = (session: DesignSession): readonly DesignBody[] => offered.get(session) ?? []
-function offer(session: DesignSession, designs: readonly DesignBody[]): void {
+const openPageOf = ({ design }: DesignSession): string | undefined => design.pages[design.activePage]?.id
+/** `page`: the one that they were made for, which is opened again as long as it is there. */
+function offer(session: DesignSession, designs: readonly DesignBody[], page: string | undefined): void {
+  const at = session.design.pages.findIndex(({ id }) => id === page)
+  if (at >= 0 && page !== openPageOf(session)) session.goTo(at)
   offered.set(session, designs)
   session.openDialog('variations')
 }
@@ -168,6 +178,7 @@ export async function generateVariations(session: DesignSession, prompt: string,
   if (!prompt.trim()) return
   const designKind = kindOfDesign(session.design)
   const wanted = { prompt, designKind, count: 6, ...sources }
+  const page = openPageOf(session)
   const answer = await ask(session, 'Generating variations…', () => api.design.generateVariations(wanted), {
     key: NEEDS_ANTHROPIC,
     other: 'Could not generate variations.',
@@ -177,5 +188,6 @@ export async function generateVariations(session: DesignSession, prompt: string,
   offer(
     session,
     answer.concepts.map((concept: DesignConcept) => layoutConcept(size, session.kit, concept)),
+    page,
   )
 }

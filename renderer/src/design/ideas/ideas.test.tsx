@@ -37,6 +37,20 @@ test('a description becomes the open page, and the others stay', async () => {
   expect(session.elements).toEqual([])
 })
 
+test('what was asked for one page does not land on another that is open by then', async () => {
+  const session = open([picture])
+  const { pageId } = session
+  session.changeElements(() => [], { pageId: session.design.pages[1]?.id })
+  const generateContent = () => {
+    session.goTo(1)
+    return { ok: true, content: { headline: 'Wet sleeves' } }
+  }
+  answerCalls({ design: { generateContent } } as object)
+  expect(await generateDesign(session, 'Pottery')).toBe(false)
+  expect([session.pageId, session.state.dialog?.id]).toEqual([pageId, 'variations'])
+  expect(session.design.pages.map(({ elements }) => elements.length)).toEqual([1, 0])
+})
+
 test('variations are offered; without a key the page says what is missing', async () => {
   const core = answerCalls({
     design: { generateVariations: () => ({ ok: true, concepts: [{ headline: 'One', layout: 'split' }, { headline: 'Two' }] }) },

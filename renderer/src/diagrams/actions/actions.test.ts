@@ -6,12 +6,13 @@ import type { MapBody, MapNode } from '../../../../shared/diagrams/types.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { DiagramSession } from '../editor/session.ts'
 import { selectionOf } from '../graph/graph.ts'
-import { layout, tidyConnections } from './arrange.ts'
+import { align, layout, tidyConnections } from './arrange.ts'
 import { findText, replaceAll } from './find.ts'
 import { aiGenerate } from './generate.ts'
 import { copyMermaid, importDrawio, importJson, importVisio, paste } from './interchange.ts'
 import { addLayer, addPage, deletePage, movePage, moveSelectionToLayer, renamePage, setSettings, updateLayer } from './pages.ts'
 import { addShape, commitCell, commitLabel, deleteSelection, quickAdd, setStyle, toggleLock } from './shapes.ts'
+import { enlargeText } from './textStyles.ts'
 
 let session: DiagramSession
 let saved: MapBody[]
@@ -41,6 +42,21 @@ test('whatever is done can be undone, page by page', () => {
   while (session.state.canRedo) session.redo()
   expect(session.state.body).toBe(last)
   expect(saved.at(-1)).toBe(last)
+})
+
+test('shapes of one group are lined up together, and each text grows from its own size', () => {
+  const small = { groupId: 'g', style: { fontSize: 12 } }
+  open({ nodes: [box('a', 100, 0, small), box('b', 300, 40, { groupId: 'g', style: { fontSize: 30 } }), box('c', 0, 200)] })
+  session.select(selectionOf(['a', 'b', 'c']))
+  align(session, 'left')
+  expect(session.page.nodes.map(({ x, y }) => [x, y])).toEqual([
+    [0, 0],
+    [200, 40],
+    [0, 200],
+  ])
+  session.select(selectionOf(['a', 'b']))
+  enlargeText(session)
+  expect(session.page.nodes.map(({ style }) => style?.fontSize)).toEqual([14, 32, undefined])
 })
 
 test('what its layer hides is no longer selected, so nothing unseen is deleted', () => {
@@ -185,6 +201,13 @@ test('a described diagram takes the place of the page, but an empty answer or a 
   expect([labels(), saved]).toEqual([['a', 'b'], []])
   expect(await aiGenerate(session, 'beds', 'replace')).toBeUndefined()
   expect([labels(), session.page.edges.length]).toEqual([['x', 'y'], 1])
+  const generate = async () => {
+    session.update((graph) => ({ ...graph, nodes: [...graph.nodes, { ...box('mine'), x: 900 }] }))
+    return { ok: true, body: { nodes: [box('new')] } }
+  }
+  answerCalls({ documents: { generate } } as object)
+  expect(await aiGenerate(session, 'beds', 'replace')).toBeUndefined()
+  expect(labels()).toEqual(['x', 'y', 'mine', 'new'])
 })
 
 test('a file fills the diagram that nobody has touched; beside other shapes it opens as a page of its own', () => {

@@ -1,12 +1,13 @@
 // Where shapes lie: before or behind each other, in line, turned, and laid out by themselves.
 
 import { counted } from '../../../../shared/counted.ts'
-import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
+import { boundsOfBoxes, nodeBox, type PlainBox } from '../../../../shared/diagrams/boxes.ts'
 import { isContainer } from '../../../../shared/diagrams/layers.ts'
 import { type LayoutAlgorithm, type LayoutDirection, layoutDiagram } from '../../../../shared/diagrams/layout/layoutDiagram.ts'
 import { tidyDiagramConnections } from '../../../../shared/diagrams/layout/tidyConnections.ts'
 import { nodeSize } from '../../../../shared/diagrams/registry.ts'
 import type { MapEdge, MapNode, MapPoint } from '../../../../shared/diagrams/types.ts'
+import { movedTogether } from '../../../../shared/movedTogether.ts'
 import { sameBody } from '../../lib/documentSaver/sameBody.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import {
@@ -43,12 +44,20 @@ export function place(session: DiagramSession, places: ReadonlyMap<string, MapPo
   }, key)
 }
 
-const chosenBoxes = (session: DiagramSession) => {
-  const isMeant = free(session.page, session.state.selection.nodes)
-  return session.page.nodes.filter(isMeant).map(nodeBox)
+type Spread = (boxes: readonly (PlainBox & { id: string })[]) => ReadonlyMap<string, MapPoint>
+/** Lines up or spreads what is chosen. */
+function spread(session: DiagramSession, way: Spread): void {
+  const units = movedTogether(session.page.nodes.filter(free(session.page, session.state.selection.nodes)))
+  const boxes = units.map((unit, at) => ({ id: String(at), ...boundsOfBoxes(unit.map(nodeBox)) }))
+  const found = way(boxes)
+  const places = boxes.flatMap(({ id, x, y }, at) => {
+    const to = found.get(id)
+    return to ? (units[at] ?? []).map((node) => [node.id, { x: node.x + to.x - x, y: node.y + to.y - y }] as const) : []
+  })
+  place(session, new Map(places))
 }
-export const align = (session: DiagramSession, mode: Alignment): void => place(session, alignBoxes(chosenBoxes(session), mode))
-export const distribute = (session: DiagramSession, axis: 'h' | 'v'): void => place(session, distributeBoxes(chosenBoxes(session), axis))
+export const align = (session: DiagramSession, mode: Alignment): void => spread(session, (boxes) => alignBoxes(boxes, mode))
+export const distribute = (session: DiagramSession, axis: 'h' | 'v'): void => spread(session, (boxes) => distributeBoxes(boxes, axis))
 
 export function nudge(session: DiagramSession, dx: number, dy: number): void {
   const { page } = session

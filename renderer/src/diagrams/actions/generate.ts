@@ -7,6 +7,7 @@ import type { DiagramSession } from '../editor/session.ts'
 import { insertGraph } from './shapes.ts'
 
 const FAILED = 'Could not generate a diagram.'
+const BESIDE = 'You went on drawing meanwhile, so the new diagram stands beside what is on the page.'
 
 /** A sentence when there is none. Nothing is drawn once it was stopped. */
 export async function aiGenerate(
@@ -17,6 +18,7 @@ export async function aiGenerate(
   sources?: ResearchOptions,
 ): Promise<string | undefined> {
   const onPage = session.notePage()
+  const { nodes: before, edges: lines } = session.page
   const answer = await api.documents.generate({ docType: 'map', prompt, ...sources })
   if (stopped?.aborted) return undefined
   if (!answer.ok) return answer.error || FAILED
@@ -24,6 +26,9 @@ export async function aiGenerate(
   // An empty answer must not take the place of a page.
   if (!nodes.length) return FAILED
   if (!onPage()) return 'The page this was made for is not there any more.'
-  insertGraph(session, { nodes: layoutDiagram(nodes, edges, { algorithm: 'layered', direction: 'TB' }), edges }, mode)
+  const { page, state } = session
+  const isSame = page.nodes === before && page.edges === lines && !state.editing
+  insertGraph(session, { nodes: layoutDiagram(nodes, edges, { algorithm: 'layered', direction: 'TB' }), edges }, isSame ? mode : 'add')
+  if (mode === 'replace' && !isSame) session.tell(BESIDE)
   return undefined
 }

@@ -1,7 +1,7 @@
 // Bold, italic, underlined and struck text. Several shapes have it when all of them do.
 import { resolveNodeStyle } from '../../../../shared/diagrams/styles.ts'
 import type { DiagramSession } from '../editor/session.ts'
-import { setStyle } from './shapes.ts'
+import { patched, setNodes, setStyle } from './shapes.ts'
 
 export type TextStyle = 'bold' | 'italic' | 'underline' | 'strike'
 
@@ -12,3 +12,10 @@ export function textStyleOn(session: DiagramSession, style: TextStyle): boolean 
 }
 export const toggleTextStyle = (session: DiagramSession, style: TextStyle): void =>
   setStyle(session, { [style]: !textStyleOn(session, style) })
+
+/** Each from its own size. */
+export const enlargeText = (session: DiagramSession): void =>
+  setNodes(session, (node) => {
+    const fontSize = Math.min(200, resolveNodeStyle(node, session.theme).fontSize + 2)
+    return patched(node, { style: { ...node.style, fontSize } })
+  })

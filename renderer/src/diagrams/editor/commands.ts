@@ -13,6 +13,7 @@ import {
   deleteSelection,
   duplicate,
   editSelected,
+  free,
   group,
   hasStyleClipboard,
   hideSelection,
@@ -52,6 +53,13 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
   const any: Condition = () => (counts().nodes || counts().edges ? undefined : 'Select a shape or line first.')
   const two: Condition = () => (counts().nodes > 1 ? undefined : 'Select two or more shapes.')
   const three: Condition = () => (counts().nodes > 2 ? undefined : 'Select three or more shapes.')
+  /** What is locked stays as it is, so there has to be something else. */
+  const loose =
+    (why: Condition): Condition =>
+    () => {
+      const { nodes, edges } = session.state.selection
+      return why() ?? (chosen().some(free(session.page, new Set([...nodes, ...edges]))) ? undefined : 'This is locked. Unlock it first.')
+    }
   const isLocked = () => chosen().some(({ locked }) => locked)
   const isGrouped = () => chosen().some((item) => 'groupId' in item && item.groupId)
 
@@ -78,7 +86,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
       style,
       `${style.charAt(0).toUpperCase()}${style.slice(1)}`,
       `format_${style === 'underline' ? 'underlined' : style}`,
-      gate(shape),
+      gate(loose(shape)),
       () => toggleTextStyle(session, style),
       {
         ...byKeys(key),
@@ -96,13 +104,13 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
   const tidy = () => session.tell(tidyConnections(session))
 
   return commandRegistry('buildDiagramCommands', [
-    verbCommand('dg-cut', 'cut', () => document.execCommand('cut'), gate(any)),
+    verbCommand('dg-cut', 'cut', () => document.execCommand('cut'), gate(loose(any))),
     verbCommand('dg-copy', 'copy', () => document.execCommand('copy'), when(any)),
     verbCommand('dg-paste', 'paste', () => pasteFromClipboard(session), gate()),
     verbCommand('dg-duplicate', 'duplicate', () => duplicate(session), gate(shape)),
     verbCommand('dg-save-snippet', 'saveAsSnippet', () => saveSnippet(session), when(shape)),
     verbCommand('dg-snippet', 'insertSnippet', () => openSnippetsFor(session, () => session.focus()), gate()),
-    verbCommand('dg-delete', 'delete', () => deleteSelection(session), gate(any)),
+    verbCommand('dg-delete', 'delete', () => deleteSelection(session), gate(loose(any))),
     verbCommand('dg-select-all', 'selectAll', () => selectAll(session), when(always)),
     verbCommand('dg-find', 'find', () => session.store.setState({ find: true }), { icon: 'search', ...when(always) }),
     verbCommand('dg-find-replace', 'findAndReplace', () => session.store.setState({ find: true }), { icon: 'find_replace', ...gate() }),
@@ -110,7 +118,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
     own('forward', 'Bring forward', 'arrow_upward', gate(shape), () => order(session, 'forward'), byKeys(']')),
     own('backward', 'Send backward', 'arrow_downward', gate(shape), () => order(session, 'backward'), byKeys('[')),
     verbCommand('dg-back', 'sendToBack', () => order(session, 'back'), gate(shape)),
-    verbCommand('dg-group', 'group', () => group(session), gate(two)),
+    verbCommand('dg-group', 'group', () => group(session), gate(loose(two))),
     verbCommand(
       'dg-ungroup',
       'ungroup',
@@ -136,7 +144,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
       'paste-style',
       'Paste style',
       'format_color_fill',
-      gate(() => shape() ?? (hasStyleClipboard() ? undefined : 'Copy a style first.')),
+      gate(() => loose(shape)() ?? (hasStyleClipboard() ? undefined : 'Copy a style first.')),
       () => pasteStyle(session),
       { keys: ['alt', 'mod', 'v'] },
     ),
@@ -185,12 +193,12 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
       gate(() => (session.page.nodes.some(({ hidden }) => hidden) ? undefined : 'Nothing on this page is hidden.')),
       () => showAllHidden(session),
     ),
-    own('align', 'Align', 'align_horizontal_left', gate(two), () => align(session, 'left')),
-    own('distribute', 'Distribute', 'horizontal_distribute', gate(three), () => distribute(session, 'h')),
-    own('rotate-right', 'Rotate 90° right', '', gate(shape), () => rotate(session, 90)),
-    own('rotate-left', 'Rotate 90° left', '', gate(shape), () => rotate(session, -90)),
-    own('flip-h', 'Flip horizontally', '', gate(shape), () => flip(session, 'x')),
-    own('flip-v', 'Flip vertically', '', gate(shape), () => flip(session, 'y')),
+    own('align', 'Align', 'align_horizontal_left', gate(loose(two)), () => align(session, 'left')),
+    own('distribute', 'Distribute', 'horizontal_distribute', gate(loose(three)), () => distribute(session, 'h')),
+    own('rotate-right', 'Rotate 90° right', '', gate(loose(shape)), () => rotate(session, 90)),
+    own('rotate-left', 'Rotate 90° left', '', gate(loose(shape)), () => rotate(session, -90)),
+    own('flip-h', 'Flip horizontally', '', gate(loose(shape)), () => flip(session, 'x')),
+    own('flip-v', 'Flip vertically', '', gate(loose(shape)), () => flip(session, 'y')),
     own('tidy', 'Tidy connections', 'cleaning_services', gate(), tidy),
     own('tidy-selected', 'Tidy these connections', 'cleaning_services', gate(two), tidy),
     own('auto-layout', 'Auto layout', 'account_tree', gate(), () => layout(session, 'layered', 'TB')),

@@ -35,6 +35,23 @@ export function ShapeColour({ nodes, context }: TabProps & { nodes: readonly Map
   )
 }
 
+/** "None" is a colour of its own: without any, a shape has that of its theme. */
+const swatchOf = (colour: string | undefined) => (colour === 'none' ? {} : { value: colour })
+
+export function FillColour({ nodes, context }: TabProps & { nodes: readonly MapNode[] }) {
+  const { palette } = useChosen()
+  return (
+    <BarColorSwatch
+      icon="format_color_fill"
+      label="Fill"
+      allowNone
+      palette={palette}
+      {...swatchOf(commonValue(nodes, (node) => node.style?.fill))}
+      onChange={(fill = 'none') => setStyle(context.session, { fill }, 'fill')}
+    />
+  )
+}
+
 const SHAPE_OPTIONS = SHAPE_CATEGORIES.map((category) => ({ category, shapes: shapesInCategory(category) })).filter(
   ({ shapes }) => shapes.length,
 )
@@ -74,7 +91,7 @@ export function ShapeTab({ context }: TabProps) {
   const { nodes, themeId, palette } = useChosen()
   const resolved = nodes.map((node) => resolveNodeStyle(node, themeId))
   const shape = commonValue(nodes, (node) => node.shape)
-  const percent = (value: number | undefined) => (value === undefined ? 100 : Math.round(value * 100))
+  const percent = (value: number | undefined) => given(value && Math.round(value * 100))
   const [only] = nodes
   const special = nodes.length === 1 && only ? getShape(only.shape).special : undefined
   return (
@@ -100,17 +117,10 @@ export function ShapeTab({ context }: TabProps) {
       </select>
       <hr />
       <ShapeColour nodes={nodes} context={context} />
-      <BarColorSwatch
-        icon="format_color_fill"
-        label="Fill"
-        allowNone
-        palette={palette}
-        value={commonValue(nodes, (node) => node.style?.fill)}
-        onChange={(fill) => setStyle(session, { fill }, 'fill')}
-      />
+      <FillColour nodes={nodes} context={context} />
       <BarNumberInput
         label="Fill opacity"
-        value={percent(commonValue(resolved, (style) => style.fillOpacity))}
+        {...percent(commonValue(resolved, (style) => style.fillOpacity))}
         min={0}
         max={100}
         step={5}
@@ -123,8 +133,8 @@ export function ShapeTab({ context }: TabProps) {
         label="Line"
         allowNone
         palette={palette}
-        value={commonValue(nodes, (node) => node.style?.stroke)}
-        onChange={(stroke) => setStyle(session, { stroke }, 'stroke')}
+        {...swatchOf(commonValue(nodes, (node) => node.style?.stroke))}
+        onChange={(stroke = 'none') => setStyle(session, { stroke }, 'stroke')}
       />
       <BarNumberInput
         label="Line width"
@@ -139,7 +149,7 @@ export function ShapeTab({ context }: TabProps) {
       <BarSelect
         label="Line style"
         width={96}
-        value={commonValue(resolved, (style) => style.strokeDash) ?? 'solid'}
+        value={commonValue(resolved, (style) => style.strokeDash) ?? ''}
         options={dashOptions(DASHES)}
         onChange={(dash) => setStyle(session, { strokeDash: dash as Dash })}
       />
@@ -155,7 +165,7 @@ export function ShapeTab({ context }: TabProps) {
       <hr />
       <BarNumberInput
         label="Opacity"
-        value={percent(commonValue(resolved, (style) => style.opacity))}
+        {...percent(commonValue(resolved, (style) => style.opacity))}
         min={10}
         max={100}
         step={5}
@@ -213,7 +223,7 @@ export function LineTab({ context }: TabProps) {
       <BarSelect
         label="Pattern"
         width={96}
-        value={commonValue(resolved, (style) => style.dash) ?? 'solid'}
+        value={commonValue(resolved, (style) => style.dash) ?? ''}
         options={dashOptions(DASHES.filter((dash) => dash !== 'none'))}
         onChange={(dash) => setEdges(session, { dash: dash as Dash, style: 'solid' })}
       />

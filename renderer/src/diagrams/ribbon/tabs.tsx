@@ -1,7 +1,6 @@
 // The tabs of the bar: for everyday, and for what is selected.
 import { isLocked } from '../../../../shared/diagrams/layers.ts'
 import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
-import { resolveNodeStyle } from '../../../../shared/diagrams/styles.ts'
 import { getTheme, THEMES } from '../../../../shared/diagrams/themes.ts'
 import type { MapNode, Routing } from '../../../../shared/diagrams/types.ts'
 import {
@@ -17,14 +16,15 @@ import {
 } from '../../editorKit/index.ts'
 import { align, distribute, flip, matchSize, place, rotate } from '../actions/arrange.ts'
 import { applyThemeToAll, setSettings } from '../actions/pages.ts'
-import { addShape, setEdges, setNode, setStyle, showAllHidden } from '../actions/shapes.ts'
+import { addShape, setEdges, setNode, showAllHidden } from '../actions/shapes.ts'
+import { enlargeText } from '../actions/textStyles.ts'
 import type { DiagramContext } from '../editor/context.ts'
 import { ALIGNMENTS, COMMON_SHAPES } from '../editor/DiagramMenuBar.tsx'
 import { pageOf, useDiagramAtRest } from '../editor/session.ts'
 import { commonValue, useChosen } from './chosen.ts'
 import { AlignDistributeGroup, ArrowKindPicker, DiagramCommand, LayoutMenu, RoutingGroup, TextStyleGroup } from './controls.tsx'
 import styles from './ribbon.module.css'
-import { DataTab, LineTab, openPanel, ShapeColour, ShapeTab } from './selectionTabs.tsx'
+import { DataTab, FillColour, LineTab, openPanel, ShapeColour, ShapeTab } from './selectionTabs.tsx'
 
 export interface RibbonContext extends DiagramContext {
   hasShapes: boolean
@@ -36,27 +36,16 @@ interface TabProps {
 
 function FormatTab({ context }: TabProps) {
   const { session } = context
-  const { nodes, edges, themeId, palette } = useChosen()
+  const { nodes, edges, palette } = useChosen()
   const [first] = nodes
   return (
     <>
       {first && (
         <>
           <TextStyleGroup context={context} compact />
-          <BarButton
-            icon="format_size"
-            label="Larger text"
-            onClick={() => setStyle(session, { fontSize: Math.min(200, resolveNodeStyle(first, themeId).fontSize + 2) })}
-          />
+          <BarButton icon="format_size" label="Larger text" onClick={() => enlargeText(session)} />
           <hr />
-          <BarColorSwatch
-            icon="format_color_fill"
-            label="Fill"
-            allowNone
-            palette={palette}
-            value={commonValue(nodes, (node) => node.style?.fill)}
-            onChange={(fill) => setStyle(session, { fill }, 'fill')}
-          />
+          <FillColour nodes={nodes} context={context} />
           <ShapeColour nodes={nodes} context={context} />
         </>
       )}
@@ -82,6 +71,7 @@ function FormatTab({ context }: TabProps) {
         icon="align_horizontal_left"
         label="Align and distribute"
         showLabel={false}
+        {...(nodes.length < 2 && { disabled: true, disabledReason: 'Select two or more shapes.' })}
         items={[
           ...ALIGNMENTS.map(([mode, label, icon]) => ({ label, icon, run: () => align(session, mode) })),
           'sep',

@@ -60,6 +60,13 @@ test('a line keeps its own width and colour when one field of many is changed', 
   expect([currentFill(hand.studio.get()), currentStroke(hand.studio.get())?.width]).toEqual([solid('#000000'), 2])
 })
 
+test('the colour of text reaches no shape that is selected with it', () => {
+  const words = { id: 't', type: 'text', x: 0, y: 0, text: 'Tea', fontSize: 20, fill: solid('#000000') }
+  const hand = open(shape('a'), words as DrawNode)
+  hand.studio.run('object.textFill', solid('#ff0000'))
+  expect(hand.objects).toMatchObject([{ fill: solid('#000000') }, { fill: solid('#ff0000') }])
+})
+
 test('what comes while one press lasts is one step', () => {
   const hand = open(shape('a'))
   const { history } = hand.studio

@@ -37,11 +37,12 @@ function withStroke(object: DrawNode, stroke: DrawStroke | undefined): DrawNode 
 const isEvent = (argument: unknown): boolean => argument instanceof Event
 const NONE: DrawPaint = { type: 'none' }
 
-function setFill(editor: DrawEditor, argument: unknown): void {
+function setFill(editor: DrawEditor, argument: unknown, onlyTexts = false): void {
   const fill = normPaint(argument, NONE)
   if (fill === NONE && !(isObject(argument) && argument.type === 'none')) return
   editor.set({ fill })
-  patchSelectedDeep(editor, (object) => withFill(object, fill), 'Fill')
+  const change = (object: DrawNode) => (onlyTexts && object.type !== 'text' ? object : withFill(object, fill))
+  patchSelectedDeep(editor, change, onlyTexts ? 'Text colour' : 'Fill')
 }
 function setStroke(editor: DrawEditor, argument: unknown): void {
   if (isEvent(argument)) return
@@ -83,7 +84,8 @@ export const commands: readonly DrawCommand[] = [
     if (!first || !isObject(argument)) return
     patchSelected(editor, (object) => (object === first.node ? reshapeObject(object, argument) : object), 'Shape')
   }),
-  always('object.fill', 'Fill', setFill),
+  always('object.fill', 'Fill', (editor, paint) => setFill(editor, paint)),
+  always('object.textFill', 'Text colour', (editor, paint) => setFill(editor, paint, true)),
   always('object.stroke', 'Stroke', setStroke),
   always('object.strokePatch', 'Change strokes', patchStroke),
   always('object.opacity', 'Opacity', (editor, opacity) => {

@@ -1,7 +1,7 @@
 // Paints, strength and blending: of what is selected, and of the next shape while nothing is.
 import { DRAW_BLEND_MODES } from '../../../../shared/draw/doc/colours.ts'
 import { NO_PAINT } from '../../../../shared/draw/doc/paints.ts'
-import type { DrawPaint, DrawStroke } from '../../../../shared/draw/doc/types.ts'
+import type { DrawNode, DrawPaint, DrawStroke } from '../../../../shared/draw/doc/types.ts'
 import { BarGroup, BarNumberInput, BarSelect } from '../../editorKit/index.ts'
 import type { StrokePatch } from '../commands/looks.commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
@@ -12,21 +12,20 @@ import { blendWords } from './blendLabel.ts'
 import { NamedNumber } from './NamedNumber.tsx'
 import { DrawPaintControl } from './PaintControl.tsx'
 import styles from './paint.module.css'
-import { currentFill, currentStroke, onlySelected, selectedObjects, selectionSuffix } from './selectionReads.ts'
+import { currentFill, currentStroke, selectedObjects, selectionSuffix } from './selectionReads.ts'
 
 export const NOTHING_SELECTED = 'Select something first.'
 const NO_STROKE = 'There is no stroke yet. Choose its colour first.'
 const whenNot = (holds: boolean, disabledReason: string) => (holds ? {} : { disabled: true, disabledReason })
 
-const strengthOf = (state: DrawStudioState): number | undefined => {
-  const only = onlySelected(state)
-  if (only && only.type !== 'opaque') return Math.round((only.opacity ?? 1) * 100)
-  return selectedObjects(state).length ? 100 : undefined
+/** What all selected objects have in common. */
+function sharedBy<Value>(state: DrawStudioState, read: (object: Exclude<DrawNode, { type: 'opaque' }>) => Value): Value | undefined {
+  const values = new Set(selectedObjects(state).flatMap((object) => (object.type === 'opaque' ? [] : [read(object)])))
+  return values.size === 1 ? [...values][0] : undefined
 }
-const blendOf = (state: DrawStudioState): string => {
-  const only = onlySelected(state)
-  return (only && only.type !== 'opaque' && only.blend) || 'normal'
-}
+const strengthOf = (state: DrawStudioState) => sharedBy(state, ({ opacity = 1 }) => Math.round(opacity * 100))
+const hasSelection = (state: DrawStudioState) => selectedObjects(state).length > 0
+const blendOf = (state: DrawStudioState) => sharedBy(state, ({ blend = 'normal' }) => blend) ?? (hasSelection(state) ? '' : 'normal')
 
 function Looks({ editor }: { editor: DrawEditor }) {
   const fill = useDraw(editor, currentFill)
@@ -34,6 +33,7 @@ function Looks({ editor }: { editor: DrawEditor }) {
   const suffix = useDraw(editor, selectionSuffix)
   const opacity = useDraw(editor, strengthOf)
   const blend = useDraw(editor, blendOf)
+  const isSelected = useDraw(editor, hasSelection)
   const patchStroke = (patch: StrokePatch) => editor.run('object.strokePatch', patch)
   const paintStroke = (paint: DrawPaint) => (paint.type === 'none' ? editor.run('object.stroke') : patchStroke({ paint }))
   return (
@@ -79,7 +79,7 @@ function Looks({ editor }: { editor: DrawEditor }) {
           max={100}
           width={40}
           suffix="%"
-          {...whenNot(opacity !== undefined, NOTHING_SELECTED)}
+          {...whenNot(isSelected, NOTHING_SELECTED)}
           onChange={(percent) => editor.run('object.opacity', percent / 100)}
         />
         <BarSelect
@@ -87,7 +87,7 @@ function Looks({ editor }: { editor: DrawEditor }) {
           value={blend}
           options={DRAW_BLEND_MODES.map((value) => ({ value, label: blendWords(value) }))}
           width={100}
-          {...whenNot(opacity !== undefined, NOTHING_SELECTED)}
+          {...whenNot(isSelected, NOTHING_SELECTED)}
           onChange={(value) => editor.run('object.blend', value)}
         />
       </BarGroup>

@@ -33,11 +33,20 @@ function currentText({ doc, editingText, selection }: DrawStudioState): DrawText
   }
   return undefined
 }
+/** One size of all that is selected. */
+function sizeOf({ doc, editingText, selection }: DrawStudioState): number | undefined {
+  const sizes = (editingText === null ? selection : [editingText]).flatMap((id) => {
+    const node = findDrawObject(doc, id)?.node
+    return node?.type === 'text' ? [Math.round(node.fontSize)] : []
+  })
+  return new Set(sizes).size > 1 ? undefined : sizes[0]
+}
 /** Fonts that are not there fall back the same way everywhere. */
 const familyOf = (name: string): string => DRAW_FONT.replace(/^[^,]+/, fontName(name))
 
 function TypeControls({ editor }: { editor: DrawEditor }) {
   const text = useDraw(editor, currentText)
+  const size = useDraw(editor, sizeOf)
   if (!text) return null
   const patch = (change: Partial<Record<keyof DrawText, unknown>>) => editor.run('object.textPatch', change)
   const pickFont = async (name: string) => {
@@ -46,12 +55,12 @@ function TypeControls({ editor }: { editor: DrawEditor }) {
     await document.fonts.load(fontOf({ ...text, fontFamily })).catch(() => undefined)
     patch({ fontFamily })
   }
-  const { align = 'left', fontFamily = DRAW_FONT, fontSize, fontWeight = 400, italic = false, letterSpacing = 0, lineHeight = 1.2 } = text
+  const { align = 'left', fontFamily = DRAW_FONT, fontWeight = 400, italic = false, letterSpacing = 0, lineHeight = 1.2 } = text
   return (
     <>
       <BarGroup label="Character">
         <FontPicker value={fontName(fontFamily)} allowDefault={false} onChange={pickFont} />
-        <BarFontSizeInput value={Math.round(fontSize)} min={1} suffix="px" onChange={(size) => patch({ fontSize: Math.max(1, size) })} />
+        <BarFontSizeInput value={size} min={1} suffix="px" onChange={(next) => patch({ fontSize: Math.max(1, next) })} />
         <BarToggle
           icon="format_bold"
           label="Bold"
@@ -73,7 +82,7 @@ function TypeControls({ editor }: { editor: DrawEditor }) {
           semantic="text-color"
           testid="draw-text-colour"
           paint={text.fill}
-          onChange={(paint) => editor.run('object.fill', paint)}
+          onChange={(paint) => editor.run('object.textFill', paint)}
         />
       </BarGroup>
       <BarGroup label="Paragraph">
