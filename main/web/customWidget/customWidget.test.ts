@@ -70,7 +70,7 @@ test('it has a name in any case', async () => {
 
 /** What the page gives to a widget's code. */
 function openBridge() {
-  const window: { ombri?: { fmt: { date(value: unknown): string } } } = {}
+  const window: { ombri?: { fmt: { date(value: unknown, options?: Intl.DateTimeFormatOptions): string } } } = {}
   const observer = class {
     observe() {}
   }
@@ -87,6 +87,8 @@ test('the day of a cell is that day in every zone, and a moment the one of the c
   const moment = Date.UTC(2027, 2, 28, 2)
   const shown = ['America/New_York', 'Europe/Berlin'].map((zone) => {
     process.env.TZ = zone
+    const hour = { hour: 'numeric' } as const
+    expect(openBridge()?.fmt.date(Date.UTC(2027, 2, 28), hour)).toBe(new Intl.DateTimeFormat(undefined, hour).format(Date.UTC(2027, 2, 28)))
     return [Date.UTC(2027, 2, 28), '2027-03-28', moment].map((value) => openBridge()?.fmt.date(value))
   })
   if (usualZone) process.env.TZ = usualZone

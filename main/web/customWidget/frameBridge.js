@@ -130,8 +130,9 @@
     date(value, options = { dateStyle: 'medium' }) {
       const date = value instanceof Date ? value : new Date(value)
       if (Number.isNaN(date.getTime())) return '—'
-      // The cells of a table name a day by its midnight in UTC, which in America still belongs to the day before.
-      const isDay = typeof value === 'number' ? value % 86_400_000 === 0 : /^\d{4}-\d\d-\d\d$/.test(value)
+      // The cells of a table name a day by its midnight in UTC, which in America still belongs to the day before. With an hour it is a moment.
+      const hasHour = options?.timeStyle !== undefined || options?.hour !== undefined
+      const isDay = !hasHour && (typeof value === 'number' ? value % 86_400_000 === 0 : /^\d{4}-\d\d-\d\d$/.test(value))
       try {
         return new Intl.DateTimeFormat(undefined, isDay ? { timeZone: 'UTC', ...options } : options).format(date)
       } catch {
