@@ -10,6 +10,7 @@ import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { MetricTile } from '../../lib/page/MetricTile.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useRemembered } from '../lib/remembered.ts'
 import { useIntent } from '../lib/useIntent.ts'
 import { Trouble } from '../lib/WorkHead.tsx'
@@ -31,6 +32,10 @@ export default function SignScreen() {
   const [selected, setSelected] = useRemembered<string | null>('open sign', null)
   const [isComposing, setIsComposing] = useState(false)
   useEffect(() => void useSignRequestStore.getState().load(), [])
+  const view = useViewStore((state) => state.view)
+  useEffect(() => {
+    if (view.kind === 'sign' && view.requestId) setSelected(view.requestId)
+  }, [view, setSelected])
   const compose = () => {
     setSelected(null)
     setIsComposing(true)

@@ -1,9 +1,10 @@
 import type { VaultEntry } from '../../../../shared/records/vault.ts'
+import { findWords } from '../../lib/page/FindField.tsx'
 
 export function filterEntries(entries: readonly VaultEntry[], query: string): readonly VaultEntry[] {
-  const wanted = query.trim().toLowerCase()
-  if (!wanted) return entries
-  return entries.filter(({ title, url, username }) => `${title} ${url ?? ''} ${username ?? ''}`.toLowerCase().includes(wanted))
+  if (!query.trim()) return entries
+  const isSought = findWords(query)
+  return entries.filter(({ title, url, username }) => isSought(`${title} ${url ?? ''} ${username ?? ''}`))
 }
 
 /** The second line of an entry: who signs in, else where. */
