@@ -23,12 +23,9 @@ const listColumns = (tableId: unknown): string[] =>
   ).all(String(tableId))
 const listIn = (cells: Cells, column: string): unknown[] => (Array.isArray(cells[column]) ? cells[column] : [])
 
-/**
- * Words come with their row: whoever went on from them here before that would send them too. So does a list to which something was added here
- * that was not sent yet.
- */
-export const isWrittenIn = ({ id, table_id, cells_json }: Row, cell: string): boolean =>
-  wordColumns(table_id).includes(cell) || (hasNewCells(baseOf('row', id) ?? cells_json, cells_json) && listColumns(table_id).includes(cell))
+/** Words and lists come with their row: whoever went on from them here before that would send them too, or take them away. */
+export const isWrittenIn = ({ table_id }: Row, cell: string): boolean =>
+  wordColumns(table_id).includes(cell) || listColumns(table_id).includes(cell)
 
 export function joinCells(ours: Row, given: RowValues, merged: MergedRow, values: Record<string, StoredValue>): Joined | null {
   const base = baseOf('row', ours.id)
@@ -51,7 +48,8 @@ export function joinCells(ours: Row, given: RowValues, merged: MergedRow, values
   for (const column of listColumns(ours.table_id)) {
     const [before, mine, theirs, later] = [old, own, other, now].map((cells) => listIn(cells, column)) as [Of, Of, Of, Of]
     const isMine = JSON.stringify(later) === JSON.stringify(mine)
-    const joined = isMine ? mergeBodies(before, mine, theirs) : mergeBodies(before, theirs, mine)
+    // Both may have chosen the same, in another order.
+    const joined = [...new Set(isMine ? mergeBodies(before, mine, theirs) : mergeBodies(before, theirs, mine))]
     if (JSON.stringify(joined) === JSON.stringify(later)) continue
     now[column] = joined
     Object.assign(merged.times, timesAfterRepair(merged.times, cellField(column)))

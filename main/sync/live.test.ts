@@ -208,6 +208,26 @@ test('after a time alone what others changed meanwhile holds', () => {
   expect([laptop, desktop].map((device) => device.core.getNode('desk')?.title)).toEqual(['Theirs', 'Theirs'])
 })
 
+test('after a time alone what was written here reaches those who had written it before', () => {
+  makeDesk()
+  laptop.run((core) => core.createDocument({ id: 'letter', docType: 'doc', title: 'Letter', body: '{}' }))
+  sync(laptop, desktop)
+  const write = (device: TestDevice, words: string) =>
+    device.run((core) => {
+      time += 1000
+      core.updateNode('desk', { title: words })
+      core.updateWidget('a', { content: words })
+      core.updateDocument('letter', { body: JSON.stringify({ text: words }) })
+    })
+  write(desktop, 'beans')
+  sync(desktop, laptop)
+  write(laptop, 'beans, leeks')
+  laptop.run((core) => core.yieldToOthers())
+  sync(laptop, desktop, laptop)
+  const seen = ({ core }: TestDevice) => [core.getNode('desk')?.title, core.getWidget('a')?.content, core.getDocument('letter')?.body]
+  expect([laptop, desktop].map(seen)).toEqual(Array(2).fill(['beans, leeks', 'beans, leeks', '{"text":"beans, leeks"}']))
+})
+
 test('what was written and taken away again takes nothing from what somebody else wrote meanwhile', () => {
   makeDesk()
   laptop.run((core) => core.createDocument({ id: 'letter', docType: 'doc', title: 'Letter', body: '{"text":"Dear Ann"}' }))

@@ -1,13 +1,14 @@
 // After a backup was put back, the service and the person's other devices have newer rows, and the next pass would undo the restore. The
 // person says which of the two holds.
-import type { SyncItem } from '../../shared/sync/items.ts'
+import type { SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { SYNC_TABLES } from '../db/schema/sync.ts'
 import { getMeta, setMeta } from '../db/session.ts'
-import { sql } from '../db/statements.ts'
-import { readTimes, writeTimes } from './rows.ts'
+import { sql, sqlValue } from '../db/statements.ts'
+import { type Row, readTimes, writeTimes } from './rows.ts'
 
 const UNSETTLED = 'restore_unsettled'
 const HOLDS = 'restore_holds'
+const OTHERS_HOLD = 'others_hold'
 
 export const noteRestored = (): void => setMeta(UNSETTLED, '1')
 export const isRestoreUnsettled = (): boolean => getMeta(UNSETTLED) === '1'
@@ -20,6 +21,19 @@ export function settleRestore(holds: boolean): void {
 export const doesRestoreHold = (): boolean => getMeta(HOLDS) === '1'
 export function endRestore(): void {
   if (doesRestoreHold()) setMeta(HOLDS, '')
+  if (othersHoldUntil()) setMeta(OTHERS_HOLD, '')
+}
+
+/** By the clock that times the edits. */
+const NOW = "SELECT CAST(unixepoch('subsec') * 1000 AS INTEGER)"
+/** This computer is no longer kept by itself: where something also changed elsewhere meanwhile, that holds, as the settings say. */
+export const yieldToOthers = (): void => setMeta(OTHERS_HOLD, String(sqlValue<[], number>(NOW).get()))
+const othersHoldUntil = (): number => Number(getMeta(OTHERS_HOLD))
+
+/** What changed here alone keeps its times: without them nobody would take it who had edited it before. */
+export function yieldRow(type: SyncItemType, { id, needs_sync: isUnsent }: Row): void {
+  const until = othersHoldUntil()
+  if (until && isUnsent && (readTimes(type, id)._ ?? 0) <= until) writeTimes(type, id, {})
 }
 
 /** Ours is later than theirs, whatever the clocks said. */

@@ -73,11 +73,3 @@ export function beginPass(accountId: string): PassBegun {
   const refused = sqlValue<[string], number>("SELECT count(*) FROM sync_waiting WHERE reason IN ('refused', ?)").get(UNKNOWN_KIND) ?? 0
   return { otherOwner: owner && owner.accountId !== accountId ? owner.email || 'another account' : null, refused }
 }
-
-/** When this computer is no longer kept by itself: what also changed elsewhere meanwhile holds, as the settings say. */
-export function yieldToOthers(): void {
-  for (const [type, table] of Object.entries(SYNC_TABLES))
-    sql(
-      `DELETE FROM sync_edits WHERE type = ? AND id IN (SELECT r.id FROM ${table} r WHERE r.needs_sync = 1 AND ${scopeExpression(type as keyof typeof SYNC_TABLES, 'r')} = ?)`,
-    ).run(type, PERSONAL_ORG_ID)
-}

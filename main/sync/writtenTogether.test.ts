@@ -31,7 +31,7 @@ function insert(text: string, word: string, place: number): string {
 
 type Core = TestDevice['core']
 interface Place {
-  type: 'widget' | 'document' | 'row' | 'node'
+  type: 'widget' | 'document' | 'row' | 'node' | 'table'
   road: (service: TestService) => Road
   /** All three are one person's. */
   isOwn?: boolean
@@ -76,6 +76,12 @@ const document = {
   save: (core: Core, content: string) => void core.updateDocument('text', { body: JSON.parse(content) }),
   words: wordsOfBody,
   withWords: (_: string, text: string) => JSON.stringify(bodyOf(text)),
+}
+
+/** Of what is written only the names go into it. */
+const list = {
+  words: (content: string) => (JSON.parse(content) as string[]).join(' '),
+  withWords: (_: string, text: string) => JSON.stringify(text.match(/w\d+\./g) ?? []),
 }
 
 const PLACES: Readonly<Record<string, Place>> = {
@@ -159,6 +165,35 @@ const PLACES: Readonly<Record<string, Place>> = {
     save: (core, what) => void core.updateRow('text', { cells: { who: 'Tom', what } }),
     words: (content) => content,
     withWords: (_, text) => text,
+  },
+  'the columns of a table': {
+    type: 'table',
+    road: personalRoad,
+    isOwn: true,
+    make(core) {
+      core.createTable({ id: 'text', taskId: 'desk', title: 'Fair' })
+      core.createWidget({ id: 'shown', taskId: 'desk', kind: 'table', content: 'text' })
+    },
+    stored: (core) => JSON.stringify(core.getTable('text')?.schema.columns.map(({ id }) => id) ?? []),
+    save(core, names) {
+      const columns = (JSON.parse(names) as string[]).map((id) => ({ id, type: 'text-short' as const, label: id, config: {} }))
+      core.updateTable('text', { schema: { columns } })
+    },
+    ...list,
+  },
+  'the files in a cell': {
+    type: 'row',
+    road: sharedRoad,
+    make(core) {
+      const columns = [{ id: 'files', type: 'attachment' as const, label: 'Files', config: {} }]
+      core.createTable({ id: 'table', taskId: 'desk', title: 'Fair', schema: { columns } })
+      core.createRow({ id: 'text', tableId: 'table', cells: { who: 'Tom' } })
+      core.createWidget({ id: 'shown', taskId: 'desk', kind: 'table', content: 'table' })
+      core.stampSharedDesk('desk')
+    },
+    stored: (core) => JSON.stringify(core.getRow('table', 'text')?.cells.files ?? []),
+    save: (core, files) => void core.updateRow('text', { cells: { who: 'Tom', files: JSON.parse(files) } }),
+    ...list,
   },
   'a document': {
     ...document,

@@ -87,7 +87,9 @@ export function goneOnIn(events: readonly Y.YEvent<Type>[], isList: IsList): Typ
     const list: unknown = target.parent
     const isOfList = isList(list) && (partsOf(list).elements as unknown) === target
     const items = [...changes.added, ...Array.from(changes.keys.keys(), (key) => target._map.get(key))]
-    return items.some((item) => isNew(item, isOfList)) ? touchedBy(event, isList) : []
+    // A text tells its new letters only so.
+    const hasLetters = changes.delta.some(({ insert }) => typeof insert === 'string' && insert.trim() !== '')
+    return hasLetters || items.some((item) => isNew(item, isOfList)) ? touchedBy(event, isList) : []
   })
   return touched.map(([list, id]) => partsOf(list).elements.get(id)).filter((element) => element instanceof Y.AbstractType)
 }

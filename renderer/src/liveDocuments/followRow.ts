@@ -4,7 +4,7 @@ import type { LiveDocument } from './liveDocument.ts'
 import type { RowOfDocument } from './rowOfDocument.ts'
 
 /** Most who write there bring their words themselves, within this time. */
-const REST_MS = 3000
+const REST_MS = 5000
 /** One after the other: the same words brought by two at once would stand there twice. */
 const NEXT_MS = 2000
 

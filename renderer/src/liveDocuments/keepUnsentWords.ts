@@ -7,7 +7,12 @@ import { useViewStore } from '../lib/view/viewStore.ts'
 import type { LiveDocument } from './liveDocument.ts'
 import { forgetUnsent, type UnsentBody } from './unsent.ts'
 
-export async function keepAsOwn(liveId: string, { docType, title, body }: UnsentBody): Promise<void> {
+/** The editor that goes and the line that is back may find the same words. */
+const keeping = new Set<string>()
+
+export async function keepAsOwn(liveId: string, { docType, title, body }: Omit<UnsentBody, 'accountId'>): Promise<void> {
+  if (keeping.has(liveId)) return
+  keeping.add(liveId)
   const name = `${title || 'Untitled'} (my changes)`
   try {
     const { id } = await api.documents.create({ docType, title: name, body })
@@ -18,6 +23,8 @@ export async function keepAsOwn(liveId: string, { docType, title, body }: Unsent
   } catch (error) {
     console.error('[live documents] unsent words were not kept:', error)
     showNotice({ text: 'What you had not sent yet could not be kept.', icon: 'error' })
+  } finally {
+    keeping.delete(liveId)
   }
 }
 

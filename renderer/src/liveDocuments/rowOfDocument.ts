@@ -7,6 +7,7 @@ import { api } from '../lib/api/index.ts'
 import { isAllWrittenHere, settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { sameBody } from '../lib/documentSaver/sameBody.ts'
 import { documentOfLive } from '../lib/documents/liveTwins.ts'
+import { useRealtimeStore } from '../lib/realtime/socket.ts'
 import { scheduleChangeNotice } from '../lib/storeKit/changeNotice.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -111,10 +112,12 @@ export class RowOfDocument {
 
   /** A moment after a change. `isOwn`: made in this window, so that nobody else stores it. */
   keep(live: LiveDocument, body: Body, isOwn: boolean): void {
-    const { sessionToken } = useAccountStore.getState()
+    const { sessionToken, account } = useAccountStore.getState()
     const { id, orgId, role } = this.#meta
     if (isOwn && sessionToken) void saveLiveBody(sessionToken, id, { body: JSON.stringify(body) })
-    if (!this.#isThere && live.connection.hasNews) keepUnsentBody(id, { docType: live.docType, title: this.#title, body })
+    const isOffline = useRealtimeStore.getState().state !== 'open'
+    if (account && isOffline && !this.#isThere && live.connection.hasNews)
+      keepUnsentBody(id, { docType: live.docType, title: this.#title, body, accountId: account.id })
     // The stored document of an organisation is everybody's: who wrote the words writes them there too.
     if ((isOwn || !orgId) && this.#isThere && role !== 'viewer') void this.#inTurn(() => this.#write(live, body))
   }

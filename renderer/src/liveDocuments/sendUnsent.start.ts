@@ -17,9 +17,10 @@ export function sendUnsentEdits(): () => void {
     for (const docId of unsentDocuments()) {
       const update = isDocumentOpen(docId) ? null : unsentEdits(docId)
       if (!update) continue
-      const whole = unsentBody(docId)
-      if (whole && (await isTaken(docId))) {
-        await (await import('./keepUnsentWords.ts')).keepAsOwn(docId, whole)
+      if (unsentBody(docId)?.accountId === useAccountStore.getState().account?.id && (await isTaken(docId))) {
+        // An editor that has just gone may have kept them.
+        const whole = unsentBody(docId)
+        if (whole) await (await import('./keepUnsentWords.ts')).keepAsOwn(docId, whole)
         continue
       }
       const stop = onRealtime('yjs', ({ type, payload }) => {

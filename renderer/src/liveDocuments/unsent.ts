@@ -39,6 +39,8 @@ export interface UnsentBody {
   docType: DocType
   title: string
   body: Readonly<Record<string, unknown>>
+  /** Who wrote it: somebody else at this computer may never have seen it. */
+  accountId: string
 }
 const readBodies = (): Record<string, unknown> => {
   const known = readStored(WHOLE)

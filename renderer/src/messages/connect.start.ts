@@ -1,5 +1,7 @@
 // Team chat runs while somebody is signed in, and does for others what only it can do.
 
+import { isPersonalOrg } from '../../../shared/organisation.ts'
+import type { TeamConversation } from '../../../shared/service/messages.ts'
 import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { tellAppBadge } from '../lib/services/appBadges.ts'
 import { provideAssistantHands } from '../lib/services/assistantHands.ts'
@@ -9,6 +11,7 @@ import { provideObjectChat } from '../lib/services/objectChat.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { onDocumentRemoved } from '../lib/stores/documents.ts'
 import { onNodeChange } from '../lib/stores/nodeChanges.ts'
+import { useOrgStore } from '../lib/stores/organisations.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { useMessagingStore } from './store/messagingStore.ts'
 
@@ -76,20 +79,29 @@ export function offerDeskChat(): void {
   useAccountStore.subscribe(follow)
 }
 
-/** A room, desk or document that is gone needs no conversation. */
+/** A room, desk or document that is gone needs no conversation. What comes back has it again, for all who were in it. */
 export function archiveChatsOfDeleted(): void {
-  onDocumentRemoved((id) => {
+  const away = new Map<string, { conversation: TeamConversation; isArchived: Promise<void> }>()
+  const archive = (kinds: readonly string[], ids: readonly string[]) => {
     const { conversations, archiveObjectChannel } = useMessagingStore.getState()
-    if (conversations.some(({ objectKind, objectId }) => objectKind === 'document' && objectId === id))
-      void archiveObjectChannel('document', id)
-  })
-  onNodeChange((change) => {
-    if (change.type !== 'removed') return
-    const { conversations, archiveObjectChannel } = useMessagingStore.getState()
-    for (const { objectKind, objectId } of conversations) {
-      if (objectId && (objectKind === 'desk' || objectKind === 'room') && change.ids.includes(objectId)) {
-        void archiveObjectChannel(objectKind, objectId)
-      }
+    for (const conversation of conversations) {
+      const { objectKind, objectId } = conversation
+      if (!objectKind || !objectId || !kinds.includes(objectKind) || !ids.includes(objectId)) continue
+      away.set(objectId, { conversation, isArchived: archiveObjectChannel(objectKind, objectId) })
     }
+  }
+  const bringBack = async (id: string) => {
+    const { conversation, isArchived } = away.get(id) ?? {}
+    away.delete(id)
+    await isArchived
+    const { activeOrgId } = useOrgStore.getState()
+    // Asked for from another organisation it would be a new one.
+    if (!conversation?.objectKind || conversation.orgId !== (isPersonalOrg(activeOrgId) ? null : activeOrgId)) return
+    await useMessagingStore.getState().resolveObjectChannel(conversation.objectKind, id, conversation.title)
+  }
+  onDocumentRemoved((id, isBack) => (isBack ? void bringBack(id) : archive(['document'], [id])))
+  onNodeChange((change) => {
+    if (change.type === 'removed') archive(['desk', 'room'], change.ids)
+    if (change.type === 'restored') for (const id of change.ids) void bringBack(id)
   })
 }

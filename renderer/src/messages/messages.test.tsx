@@ -7,8 +7,10 @@ import { useOpenMenu } from '../lib/menu/openMenu.ts'
 import { useNoticeStore } from '../lib/notice/notices.ts'
 import { tellRealtime } from '../lib/realtime/handlers.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { MessageComposer } from './composer/MessageComposer.tsx'
 import { suggestMembers } from './composer/useMentions.ts'
+import { archiveChatsOfDeleted } from './connect.start.ts'
 import { inFeedOrder, relativeAge } from './feed/feed.ts'
 import { isEmailAddress } from './list/NewConversation.tsx'
 import { sizeText } from './message/MessageAttachmentView.tsx'
@@ -391,4 +393,20 @@ test('a voice note that could not be attached is in Files; what is attached is t
   fireEvent.click(screen.getByRole('button', { name: 'Remove attachment' }))
   expect(screen.queryByText('Voice note')).toBeNull()
   expect(core.argsOf('files:ingestBuffer')).toHaveLength(1)
+})
+
+test('a desk that comes back from the Trash has its conversation again', async () => {
+  const calls: string[] = []
+  useMessagingStore.setState({
+    conversations: [conversation({ orgId: null, objectKind: 'desk', objectId: 'stall', title: 'The stall' })],
+    archiveObjectChannel: async (kind, id) => void calls.push(`archive ${kind} ${id}`),
+    resolveObjectChannel: async (kind, id, title) => {
+      calls.push(`open ${kind} ${id} ${title}`)
+      return 'c'
+    },
+  })
+  archiveChatsOfDeleted()
+  tellNodeChange({ type: 'removed', ids: ['stall', 'other'] })
+  tellNodeChange({ type: 'restored', ids: ['stall', 'other'] })
+  await waitFor(() => expect(calls).toEqual(['archive desk stall', 'open desk stall The stall']))
 })

@@ -4,6 +4,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { MetricTile } from '../../lib/page/MetricTile.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { SectionCard } from '../../lib/page/SectionCard.tsx'
@@ -22,10 +23,9 @@ const ROW_DELAY_MS = 25
 const LONGEST_DELAY_MS = 250
 
 export function findPeople(people: readonly LivePerson[], query: string): readonly LivePerson[] {
-  const wanted = query.trim().toLowerCase()
-  const fits = (person: LivePerson) =>
-    [person.handle, nameOf(person), person.title, person.department].some((words) => words?.toLowerCase().includes(wanted))
-  return people.filter((person) => !wanted || fits(person)).sort(byStatusAndName)
+  const isSought = findWords(query)
+  const told = (person: LivePerson) => [person.handle, nameOf(person), person.title, person.department].filter(Boolean).join(' ')
+  return people.filter((person) => isSought(told(person))).sort(byStatusAndName)
 }
 
 /** What somebody is here: title and department, else the role. */

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import type { Contact } from '../../../../shared/records/contact.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import styles from './contacts.module.css'
 
 const MOST_SHOWN = 4
@@ -20,10 +21,10 @@ export function KnownPeople({ typed, here, disabled, onPick }: Props) {
     // Without them a new entry can still be made.
     api.contacts.list().then(setKnown, (error: unknown) => console.warn('[contacts] the known people could not be read:', error))
   }, [])
-  const wanted = typed.trim().toLowerCase()
+  const isSought = findWords(typed)
   const found = known
     .filter(({ id }) => !here.some((one) => one.id === id))
-    .filter(({ name, email }) => `${name} ${email ?? ''}`.toLowerCase().includes(wanted))
+    .filter(({ name, email }) => isSought(`${name} ${email ?? ''}`))
     .slice(0, MOST_SHOWN)
   if (!found.length) return null
   return (
