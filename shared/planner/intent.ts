@@ -15,7 +15,7 @@ import {
   WEEKDAYS,
 } from '../spokenTime/days.ts'
 import { CHANGE_SPAN, DAY_SPAN, isChange, NEXT, readMoment, withoutWords } from '../spokenTime/moment.ts'
-import { addDays, startOfDay } from '../workItems/due.ts'
+import { addDays, dueAtMoment, dueOnDay, startOfDay } from '../workItems/due.ts'
 import type { PlannerSettings } from './settings.ts'
 
 const BESIDE_A_DAY =
@@ -59,6 +59,19 @@ export function parseTargetDay(text: string, now: number): number | null {
   if (weekday >= 0) return comingWeekday(weekday, now)
   const short = new RegExp(SHORT_DAY).exec(words)
   return short && dayOfWords(short[0], now)
+}
+
+const UNTIL_DAY = new RegExp(
+  `\\b(?:by|before|due|until|till)\\s+((?:(?:on|next|this)\\s+)?(?:${NEAR_DAY}|${FULL_WEEKDAY}|${NAMED_DATE}))(?!['’\\p{L}])`,
+  'iu',
+)
+/** By when it is wanted, as it is stored: "order the plates by Friday". A day alone says when to work on it. */
+export function parseDeadline(text: string, now: number): string | null {
+  const moment = readMoment(text, now)
+  if (moment?.day && moment.bound === 'until') return dueAtMoment(new Date(moment.day).setHours(0, moment.minute, 0, 0))
+  const words = UNTIL_DAY.exec(text)?.[1]
+  const day = words ? dayOfWords(words, now) : null
+  return day === null ? null : dueOnDay(day)
 }
 
 /** Every day that is named, in the order of the text. */

@@ -12,6 +12,7 @@ import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Segmented, Tabs } from '../lib/kit/Tabs.tsx'
 import { claimBlockRange, useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import type { ViewKinds } from '../lib/view/views.ts'
 import { CalendarAccountsSettings } from './accounts/CalendarAccountsSettings.tsx'
 import { BlockEditorDialog, type EditorRequest } from './booking/BlockEditorDialog.tsx'
@@ -46,9 +47,14 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
   const [mode, setMode] = useState(readMode)
   /** The day that is looked at, also inside a week or month. */
   const [day, setDay] = useState(() => startOfDay(asked ?? Date.now()))
+  const view = useViewStore((state) => state.view)
+  const sought = view.kind === 'calendar' ? view : null
+  // Asked for once more it is a new view of the same day, which may be out of sight by now.
   useEffect(() => {
-    if (asked !== undefined) setDay(startOfDay(asked))
-  }, [asked])
+    if (sought?.day === undefined) return
+    setDay(startOfDay(sought.day))
+    setMode((before) => (before === 'year' ? 'week' : before))
+  }, [sought])
   const [holding, setHolding] = useState(false)
   const [settings, setSettings] = useState<(typeof SETTINGS)[number]['value'] | null>(null)
   const [editor, setEditor] = useState<EditorRequest | null>(null)
@@ -144,6 +150,7 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
               weekStart={mode === 'week' ? startOfWeek(day) : day}
               days={mode === 'week' ? 7 : 1}
               ghosts={proposals ?? undefined}
+              sought={sought}
               onGhostRemove={(itemId) => {
                 const row = proposals?.find((one) => one.itemId === itemId)
                 if (row) usePlanner.getState().drop(row.id)

@@ -12,6 +12,7 @@ import { useViewStore } from '../lib/view/viewStore.ts'
 import { splitAddresses } from './compose/addresses.ts'
 import { answerOpen } from './compose/answerOpen.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
+import { keptDraft } from './compose/keptDraft.ts'
 import MailView from './MailView.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
 import { MailTagEditor } from './organise/MailTagEditor.tsx'
@@ -454,6 +455,43 @@ test('a letter that is on its way is not sent again by whoever comes back to it'
   expect((screen.getByLabelText('Message') as HTMLTextAreaElement).value).toBe('Dear Bo')
   await act(async () => arrive({ ok: true }))
   expect(useMailStore.getState().composing).toBeNull()
+})
+
+test('a draft of an AI is kept before anybody has changed it', async () => {
+  const { startCompose, closeCompose } = useMailStore.getState()
+  startCompose({ to: ['bo@example.org'], text: 'Drafted', aiDrafted: true })
+  render(<ComposeDialog draft={useMailStore.getState().composing ?? {}} onClose={closeCompose} onSent={() => {}} />)
+  await waitFor(() => expect(keptDraft('ann')?.written.text).toBe('Drafted'))
+  closeCompose()
+})
+
+test('a letter that goes while one writes from another mailbox does not wait as unsent', async () => {
+  const account = useMailStore.getState().account as MailAccount
+  let arrive = (_: { ok: true }) => {}
+  const open = (orgId: string, user: string) => {
+    const mail = {
+      getAccount: () => ({ ...account, user }),
+      list: () => ({ ok: false as const, error: 'Offline.' }),
+      outcomeOf: () => null,
+      send: () => new Promise((done) => (arrive = done)) as never,
+    }
+    core.answer({ mail, session: { setActiveOrg: (id: string) => id } })
+    return useOrgStore.getState().setActive(orgId)
+  }
+  await open(PERSONAL_ORG_ID, 'ann')
+  const { startCompose, closeCompose } = useMailStore.getState()
+  startCompose({ written: written('Dear Bo') })
+  const { unmount } = render(<ComposeDialog draft={useMailStore.getState().composing ?? {}} onClose={closeCompose} onSent={() => {}} />)
+  fireEvent.click(screen.getByText('Send'))
+  fireEvent.click(screen.getByText('Confirm send'))
+  const goes = arrive
+  await open('studio', 'zoe')
+  unmount()
+  useMailStore.getState().startCompose({ written: written('From Zoe') })
+  await act(async () => goes({ ok: true }))
+  expect(inMail()).toEqual(['From Zoe', []])
+  await open(PERSONAL_ORG_ID, 'ann')
+  expect(inMail()).toEqual([undefined, []])
 })
 
 test('a reply that fails after its letter was closed waits beside the one that is being written', async () => {

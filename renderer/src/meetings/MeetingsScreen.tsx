@@ -9,6 +9,7 @@ import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Row } from '../lib/kit/Row.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
+import { findWords } from '../lib/page/FindField.tsx'
 import { PageHeader } from '../lib/page/PageHeader.tsx'
 import { launchMeeting } from './launch/launch.ts'
 import styles from './MeetingsScreen.module.css'
@@ -52,8 +53,8 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
   const isRecording = useMeetingCaptureStore(({ status }) => status !== 'idle')
   const hits = useSpoken(query)
   const open = (id: string, segmentId: string | null = null) => useMeetingsStore.setState({ open: { id, segmentId } })
-  const wanted = query.trim().toLowerCase()
-  const named = wanted ? meetings.filter(({ title }) => title.toLowerCase().includes(wanted)) : meetings
+  const isSought = findWords(query)
+  const named = meetings.filter(({ title }) => isSought(title))
   const record = (
     <Button key="record" icon="mic" disabled={isRecording} onClick={() => void startQuickRecording()}>
       Record

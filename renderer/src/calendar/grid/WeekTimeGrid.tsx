@@ -44,6 +44,8 @@ export interface WeekTimeGridProps {
   days?: number
   compact?: boolean
   ghosts?: readonly PlanGhost[]
+  /** Its moment is brought into view. */
+  sought?: { day?: number } | null
   onGhostRemove?: (itemId: string) => void
   /** Above the days only what belongs to this queue. */
   filterQueue?: string
@@ -91,6 +93,7 @@ export function WeekTimeGrid({
   days = 7,
   compact = false,
   ghosts = NO_GHOSTS,
+  sought,
   onGhostRemove,
   filterQueue,
   onBlockDragOut,
@@ -143,7 +146,12 @@ export function WeekTimeGrid({
   useEffect(() => {
     if (firstProposed !== null) bringIntoView(scroller.current, firstProposed, pxPerHour)
   }, [firstProposed, pxPerHour])
-  // So too what was booked at an hour that is out of sight.
+  // So too what somebody looked for. What begins at midnight fills whole days, which are always seen.
+  useEffect(() => {
+    const at = sought?.day ?? 0
+    if (at >= weekStart && at < rangeEnd && minuteOfDay(at)) bringIntoView(scroller.current, minuteOfDay(at), pxPerHour)
+  }, [sought, weekStart, rangeEnd, pxPerHour])
+  // And what was booked at an hour that is out of sight.
   useEffect(
     () =>
       useLastBooked.subscribe(({ startMs }) => {

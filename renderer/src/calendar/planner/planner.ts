@@ -6,6 +6,7 @@ import { atMinute, nextDay, type PlannedTime } from '../../../../shared/planner/
 import {
   asksForWeek,
   leavesHourOpen,
+  parseDeadline,
   parseMoveRequest,
   parseTargetDay,
   parseTimeWindow,
@@ -344,7 +345,14 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
       const { newItem, lastIntent } = get()
       if (!newItem) return
       await run(async () => {
-        const item = await useWorkItemStore.getState().create({ title: newItem, intentClass: 'to_do', wiOrigin: 'human' })
+        // Whoever books none of the plan still finds here what was typed, and by when it is wanted.
+        const item = await useWorkItemStore.getState().create({
+          title: newItem,
+          notes: lastIntent.toLowerCase() === newItem.toLowerCase() ? null : lastIntent,
+          dueAt: parseDeadline(lastIntent, Date.now()),
+          intentClass: 'to_do',
+          wiOrigin: 'human',
+        })
         planned(await planIntent(lastIntent, day, Date.now(), [item.id]))
       })
     },

@@ -13,7 +13,7 @@ import { AddressInput } from './AddressInput.tsx'
 import { looksLikeAddress, splitAddresses } from './addresses.ts'
 import styles from './compose.module.css'
 import type { ComposeDraft } from './keptDraft.ts'
-import { forgetDraft, keepDraft, noteSending } from './keptDraft.ts'
+import { forgetSent, keepDraft, noteSending } from './keptDraft.ts'
 import { tellNotSent, tellRefused } from './outcome.ts'
 
 interface Props {
@@ -58,7 +58,8 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   const isHere = useRef(true)
   useEffect(() => {
     latest.current = fields
-    if (fields === (draft.written ?? start)) return
+    // The draft of an AI can't be had again.
+    if (fields === (draft.written ?? start) && !draft.aiDrafted) return
     pause.touch()
     return onFlush(keepNow.current)
   }, [fields, draft, start, pause])
@@ -104,13 +105,14 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     showNotice({ text: `Sent to ${to.join(', ')}${copied ? ` (+${copied} cc/bcc)` : ''}`, icon: 'send' }, 6000)
     tellRefused(answer)
     onSent()
-    forgetDraft(account?.user ?? '')
+    const waited = forgetSent(account?.user ?? '', fields)
+    if (waited) useMailStore.setState(({ aside }) => ({ aside: aside.filter(({ id }) => id !== waited) }))
     // Whoever left may be writing another one by now.
     const { composing } = useMailStore.getState()
     if (isHere.current || !composing || composing.written === latest.current) onClose()
   }
 
-  // The draft of an AI can't be had again either.
+  // That of an AI can't be had again either.
   const differsFrom = (other: typeof fields) => Object.entries(fields).some(([key, value]) => value !== other[key as keyof typeof fields])
   const isChanged = draft.aiDrafted || differsFrom(start)
   const discard = () => (isChanged ? useMailStore.getState().discard(draft, latest.current) : onClose())

@@ -68,3 +68,12 @@ export const forgetAside = (id: string): void =>
     ASIDE_KEY,
     allAside().filter((one) => one.id !== id),
   )
+
+/** Whoever wrote from another mailbox while it went has set it aside: the answer is its id there. */
+export function forgetSent(user: string, written: WrittenMail): string | undefined {
+  forgetDraft(user)
+  const sent = JSON.stringify(written)
+  const id = mailAside(user).find(({ draft }) => JSON.stringify(draft.written) === sent)?.id
+  if (id) forgetAside(id)
+  return id
+}

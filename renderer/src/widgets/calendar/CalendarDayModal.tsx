@@ -114,8 +114,8 @@ function CalendarTaskEditor({ task, onClose }: { task: Node; onClose(): void }) 
   const moveTo = async (typed: string) => {
     const [year = 0, month = 0, day = 0] = typed.split('-').map(Number)
     if (!day || task.dueDate === null) return
-    const time = new Date(task.dueDate)
-    await save({ dueDate: new Date(year, month - 1, day, time.getHours(), time.getMinutes()).getTime() })
+    // To the second: the last one of a day is how a whole day is kept.
+    await save({ dueDate: new Date(task.dueDate).setFullYear(year, month - 1, day) })
   }
   const go = () => {
     onClose()
