@@ -87,6 +87,13 @@ async function streamToFinalMessage(client: RoutedAiClient, body: AiRequest): Pr
   }
 }
 
+/** Models like to wrap a whole text in a fence, which would make one block of code of it. */
+export function withoutFence(text: string): string {
+  const [, label = '', inside = ''] = /^```(html|markdown|md)[ \t]*\r?\n([\s\S]*)```$/i.exec(text) ?? []
+  // Between two samples of markup stand words.
+  return inside && !(label.toLowerCase() === 'html' && /^```/m.test(inside)) ? inside.trim() : text
+}
+
 export const isReady = (): boolean => getClient() !== null
 export const withoutKey = (): Refused => ({ ...refused(NO_KEY), needsApiKey: true })
 

@@ -7,7 +7,7 @@ import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { DATA_RESEARCH_RULE, PROSE_RESEARCH_RULE } from '../prompt/index.ts'
 import { extractModelJson, GROUNDING_RULE, SHEET_DATA_RULE } from '../review/index.ts'
-import { askModel, isReady, type Refused, refused, withoutKey, withResearch } from './askModel.ts'
+import { askModel, isReady, type Refused, refused, withoutFence, withoutKey, withResearch } from './askModel.ts'
 import { generateSlides } from './slides.ts'
 import { STYLE } from './writing.ts'
 
@@ -94,7 +94,7 @@ async function writeText(system: string, topic: string): Promise<{ ok: true; tex
     if (!answer.ok) break
     const more = answer.isCut ? wholeLines(answer.text) : answer.text
     text = [text, more].filter(Boolean).join('\n\n')
-    if (!answer.isCut) return text ? { ok: true, text } : refused('Empty response from model.')
+    if (!answer.isCut) return text ? { ok: true, text: withoutFence(text) } : refused('Empty response from model.')
   }
   return { ok: true, text: `${text}\n\n${UNFINISHED}` }
 }

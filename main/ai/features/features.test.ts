@@ -162,6 +162,18 @@ test('a rewrite never takes the place of a text that it does not cover', async (
   expect(await rewriteSelection({ text: 'Tea at noon', instruction: 'Shorter' })).toEqual({ ok: true, html: '<p>Tea</p>' })
 })
 
+test.each([
+  ['```html\n<p>Tea</p>\n```', '<p>Tea</p>'],
+  ['```markdown\n# Tea\n\n```js\n1\n```\n```', '# Tea\n\n```js\n1\n```'],
+  ['```html\n<a>\n```\nor\n```html\n<b>\n```', '```html\n<a>\n```\nor\n```html\n<b>\n```'],
+  ['```js\n1\n```', '```js\n1\n```'],
+])('a fence around a whole text is no part of it, a block of code is: %j', async (reply, result) => {
+  script(reply)
+  expect(await transformText({ text: 'Tea at noon', instruction: 'Shorter' })).toEqual({ ok: true, result })
+  script(reply)
+  expect(await transformText({ text: '```html\n<p>Tea at noon</p>\n```', instruction: 'Shorter' })).toEqual({ ok: true, result: reply })
+})
+
 test('a table gets rows by its columns, and a bare one is offered others', async () => {
   const column = (label: string, type: string) => ({ id: label, label, type, config: {} })
   const { id } = createTable({

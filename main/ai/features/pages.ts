@@ -10,7 +10,7 @@ import { listWidgetsByTask } from '../../db/widgets.ts'
 import { isReadForAll, isTaskForAll } from '../../knowledge/content/index.ts'
 import { deskTasks, PROSE_RESEARCH_RULE, summarizeWidgets } from '../prompt/index.ts'
 import { GROUNDING_RULE } from '../review/index.ts'
-import { askModel, isReady, type Refused, refused, withoutKey, withResearch } from './askModel.ts'
+import { askModel, isReady, type Refused, refused, withoutFence, withoutKey, withResearch } from './askModel.ts'
 
 const TOKENS = 1500
 const MARKDOWN =
@@ -26,7 +26,7 @@ async function write(system: string, content: string): Promise<{ ok: true; text:
   const answer = await askModel({ purpose: 'living_page', system, content, maxTokens: TOKENS })
   if (!answer.ok) return answer
   if (answer.isCut) return refused('The text stopped before its end, so nothing was changed. Ask for something shorter.')
-  return answer.text ? answer : refused('Empty response from model')
+  return answer.text ? { ok: true, text: withoutFence(answer.text) } : refused('Empty response from model')
 }
 
 export async function suggestPageContent(request: string, options?: ResearchOptions): Promise<PageDraft | Refused> {

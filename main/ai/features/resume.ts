@@ -1,7 +1,7 @@
 // The note with which the user comes back to a desk.
 import { getNode } from '../../db/nodeRecords.ts'
 import { deskBlockForCall } from '../prompt/index.ts'
-import { askModel, isReady, type Refused, refused, withoutKey } from './askModel.ts'
+import { askModel, isReady, type Refused, refused, withoutFence, withoutKey } from './askModel.ts'
 
 const SYSTEM = `You are generating a "handoff document" so the user can return to this desk tomorrow and resume in 30 seconds instead of 20 minutes.
 
@@ -23,5 +23,5 @@ export async function generateDeskResume(taskId: string): Promise<{ ok: true; ma
   if (getNode(taskId)?.kind !== 'task') return refused('Desk not found')
   const desk = deskBlockForCall(taskId, 'resume', SYSTEM.length + REQUEST.length)
   const answer = await askModel({ purpose: 'resume', maxTokens: 1500, system: SYSTEM, content: desk + REQUEST })
-  return answer.ok ? { ok: true, markdown: answer.text } : answer
+  return answer.ok ? { ok: true, markdown: withoutFence(answer.text) } : answer
 }

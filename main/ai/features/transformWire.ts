@@ -3,7 +3,7 @@ import { cutText } from '../../../shared/cutText.ts'
 import { getWidget } from '../../db/widgetRecords.ts'
 import { isDeskOfSeveral } from '../../knowledge/content/index.ts'
 import { describeWidgetForAgent } from '../agents/describe.ts'
-import { askModel, isReady, type Refused, refused, withoutKey } from './askModel.ts'
+import { askModel, isReady, type Refused, refused, withoutFence, withoutKey } from './askModel.ts'
 
 const MOST_SOURCE = 8000
 const MOST_TARGET = 1500
@@ -40,5 +40,7 @@ export async function runTransform(sourceId: string, targetId: string, verb: str
   if (!answer.ok) return answer
   // What is written over the target must be whole.
   if (answer.isCut) return refused('The answer was cut off. Ask for less at once.')
-  return !answer.text || answer.text.toUpperCase() === 'SKIP' ? { ok: true, skipped: true } : { ok: true, result: answer.text }
+  return !answer.text || answer.text.toUpperCase() === 'SKIP'
+    ? { ok: true, skipped: true }
+    : { ok: true, result: withoutFence(answer.text) }
 }

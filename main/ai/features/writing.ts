@@ -1,7 +1,7 @@
 // Texts that the model changes by an instruction, or drafts for a document. Whoever asked shows them before anything changes.
 import type { TextRewrite, WrittenHtml, WrittenText } from '../../../bridge/families/ai.ts'
 import { GROUNDING_RULE } from '../review/index.ts'
-import { askModel, isReady, refused, withoutKey } from './askModel.ts'
+import { askModel, isReady, refused, withoutFence, withoutKey } from './askModel.ts'
 
 /** More would come back without its end, and the end would be lost with the old text. */
 const LONGEST = 12_000
@@ -37,7 +37,9 @@ export async function transformText(input: TextRewrite & { kind?: string }): Pro
   })
   if (!answer.ok) return answer
   if (answer.isCut) return refused(CUT)
-  return answer.text ? { ok: true, result: answer.text } : refused('Claude returned an empty result.')
+  // A text that is a block of code stays one.
+  const result = text.trimStart().startsWith('```') ? answer.text : withoutFence(answer.text)
+  return result ? { ok: true, result } : refused('Claude returned an empty result.')
 }
 
 export async function askForHtml(system: string, content: string, maxTokens: number): Promise<WrittenHtml> {
@@ -45,7 +47,7 @@ export async function askForHtml(system: string, content: string, maxTokens: num
   const answer = await askModel({ purpose: 'doc_rewrite', system, content, maxTokens, sentences })
   if (!answer.ok) return answer
   if (answer.isCut) return refused(CUT)
-  return answer.text ? { ok: true, html: answer.text } : refused('Empty response from model.')
+  return answer.text ? { ok: true, html: withoutFence(answer.text) } : refused('Empty response from model.')
 }
 
 export async function suggestDocContent(input: { prompt: string }): Promise<WrittenHtml> {

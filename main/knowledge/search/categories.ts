@@ -46,14 +46,17 @@ const DESK_IS_LIVE = 'n.trashed_at IS NULL AND n.archived = 0'
 const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 
 /** A condition that admits every row with all words of the query in these columns, and few others. */
-function mayHave(columns: string, { text, words }: Query): { condition: string; args: string[] } {
+function mayHave(columns: readonly string[], { text, words }: Query): { condition: string; args: string[] } {
   const typed = text.split(' ')
-  const parts = words.map((word, at) => mayContain(columns, typed[at] ?? word, word))
-  return { condition: parts.map(({ condition }) => condition).join(' AND '), args: parts.flatMap(({ args }) => args) }
+  const parts = words.map((word, at) => columns.map((column) => mayContain(column, typed[at] ?? word, word)))
+  return {
+    condition: parts.map((each) => `(${each.map(({ condition }) => condition).join(' OR ')})`).join(' AND '),
+    args: parts.flat().flatMap(({ args }) => args),
+  }
 }
 
 const desks: Category = (query) => {
-  const { condition, args } = mayHave("(n.title || ' ' || n.description)", query)
+  const { condition, args } = mayHave(['n.title', 'n.description'], query)
   const found = rows<Found & { kind: 'folder' | 'task'; description: string }>(
     `SELECT n.id, n.kind, n.title, n.description FROM nodes n WHERE n.kind IN ('folder', 'task') AND ${DESK_IS_LIVE} AND ${condition}
      ORDER BY n.updated_at DESC`,
@@ -68,7 +71,7 @@ const desks: Category = (query) => {
 
 /** Whatever was captured, done or not: people look for their own words. */
 const thoughts: Category = (query) => {
-  const { condition, args } = mayHave("(n.title || ' ' || n.description)", query)
+  const { condition, args } = mayHave(['n.title', 'n.description'], query)
   const found = rows<Found & { description: string }>(
     `SELECT n.id, n.title, n.description FROM nodes n WHERE n.kind = 'work_item' AND n.org_id = ? AND n.trashed_at IS NULL AND ${condition}
      ORDER BY n.updated_at DESC`,
@@ -221,7 +224,7 @@ const rowsInFiles: Category = async ({ text, folded }) => {
 const FILE_NAME = "coalesce(nullif(display_name, ''), original_name)"
 const files: Category = async (query) => {
   const { text, folded, words } = query
-  const { condition, args } = mayHave(FILE_NAME, query)
+  const { condition, args } = mayHave([FILE_NAME], query)
   const named = rows<Found>(
     `SELECT id, ${FILE_NAME} AS title FROM zv_files WHERE kind <> 'doc' AND trashed_at IS NULL AND ${condition}
      ORDER BY coalesce(updated_at, created_at) DESC`,
@@ -261,7 +264,7 @@ function nearestOfEach<Event extends { title: string; startMs: number }>(events:
   return [...nearest.values()]
 }
 const events: Category = (query) => {
-  const { condition, args } = mayHave('title', query)
+  const { condition, args } = mayHave(['title'], query)
   const found = rows<Found & { startMs: number; durationMin: number }>(
     `SELECT id, title, start_ms AS startMs, duration_min AS durationMin FROM time_blocks WHERE org_id = ? AND trashed_at IS NULL AND ${condition} ORDER BY start_ms DESC`,
     getActiveOrgId(),
@@ -283,16 +286,15 @@ const events: Category = (query) => {
 function longTexts(
   table: 'zv_meetings' | 'zv_sign_requests',
   columns: readonly string[],
-  { text, folded }: Query,
+  query: Query,
   read: (row: Record<string, string>) => SearchHit,
 ): SearchHit[] {
-  const conditions = columns.map((column) => mayContain(column, text, folded))
+  const { condition, args } = mayHave(columns, query)
   const found = sql<string[], Record<string, string>>(
-    `SELECT id, ${columns.join(', ')} FROM ${table} WHERE org_id = ? AND (${conditions.map(({ condition }) => condition).join(' OR ')})
-     ORDER BY updated_at DESC`,
+    `SELECT id, ${columns.join(', ')} FROM ${table} WHERE org_id = ? AND ${condition} ORDER BY updated_at DESC`,
   )
   const hits: SearchHit[] = []
-  for (const row of found.iterate(getActiveOrgId(), ...conditions.flatMap(({ args }) => args))) {
+  for (const row of found.iterate(getActiveOrgId(), ...args)) {
     const hit = read(row)
     if (hit.score) hits.push(hit)
     if (hits.length >= PER_CATEGORY) break

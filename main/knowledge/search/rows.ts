@@ -11,6 +11,7 @@ import { sql, sqlValue } from '../../db/statements.ts'
 import { getTable } from '../../db/tables.ts'
 import { fold } from '../ranking/fold.ts'
 import { mayContain } from './like.ts'
+import { scoreFolded } from './text.ts'
 
 const SLICE_MS = 8
 /** Larger tables, and what would take more memory than this altogether, are looked through in the database each time. */
@@ -68,9 +69,11 @@ function textOf(tableId: string): string | null {
 
 /** Those of the tables that may have the query, in their order. */
 export async function* tablesWith(tableIds: readonly string[], folded: string): AsyncGenerator<string> {
+  const words = folded.split(' ')
   let turn = performance.now()
   for (const id of tableIds) {
-    if (textOf(id)?.includes(folded) ?? true) yield id
+    const text = textOf(id)
+    if (text === null || words.every((word) => text.includes(word))) yield id
     if (performance.now() - turn < SLICE_MS) continue
     await nextTurn()
     turn = performance.now()
@@ -94,22 +97,28 @@ function mayShow(columns: readonly TableColumn[], text: string, folded: string):
   return { condition: `(${conditions.join(' OR ')})`, args }
 }
 
-/** What the first row of the table says that has the query. */
+/** What the first row of the table says that has the query, or else all its words. */
 export function rowWith(tableId: string, text: string, folded: string): string | null {
   const read = rowReader(tableId)
+  const has = (row: string) => scoreFolded('', row, folded) > 0
   const kept = textOf(tableId)
   if (kept !== null) {
     const place = kept.indexOf(folded)
     let row = 0
-    for (let end = kept.indexOf('\n'); end >= 0 && end < place; end = kept.indexOf('\n', end + 1)) row++
+    if (place < 0) row = folded.includes(' ') ? kept.split('\n').findIndex(has) : -1
+    else for (let end = kept.indexOf('\n'); end >= 0 && end < place; end = kept.indexOf('\n', end + 1)) row++
+    if (row < 0) return null
     const cells = sqlValue<[string, number], string>(`${CELLS} ${IN_ORDER} LIMIT 1 OFFSET ?`).get(tableId, row)
     const said = read(cells ?? '')
-    return fold(said).includes(folded) ? said : null
+    return has(fold(said)) ? said : null
   }
-  const { condition, args } = mayShow(getTable(tableId)?.schema.columns ?? [], text, folded)
-  for (const cells of sqlValue<string[], string>(`${CELLS} AND ${condition}`).iterate(tableId, ...args)) {
+  const columns = getTable(tableId)?.schema.columns ?? []
+  const typed = text.split(' ')
+  const conditions = folded.split(' ').map((word, at) => mayShow(columns, typed[at] ?? word, word))
+  const rows = sqlValue<string[], string>(`${CELLS} AND ${conditions.map(({ condition }) => condition).join(' AND ')}`)
+  for (const cells of rows.iterate(tableId, ...conditions.flatMap(({ args }) => args))) {
     const said = read(cells)
-    if (fold(said).includes(folded)) return said
+    if (has(fold(said))) return said
   }
   return null
 }

@@ -12,6 +12,7 @@ import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { restoreTree, trashNode } from '../../db/trash.ts'
 import { createWidgetFile } from '../../db/widgetFiles.ts'
 import { createWidget, deleteWidget, updateWidget } from '../../db/widgets.ts'
+import { createMeeting } from '../../meetings/store.ts'
 import { createWorkItem } from '../../workItems/store.ts'
 import { indexFileChunks, sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
 import { upsertKnowledgeBySource } from '../entries/index.ts'
@@ -147,13 +148,19 @@ test('a row is found by what its cells show, on the desk where its table stands'
     (await searchAll(query)).flatMap(({ type, taskId, snippet }) => (type === 'table-row' ? [[taskId, snippet]] : []))
   expect(await find('roof')).toEqual([])
   const shown = createWidget({ taskId: first, kind: 'table', content: table }).id
-  for (const query of ['roof', '48215', 'waiting', '2027-01-05'])
+  for (const query of ['roof', '48215', 'waiting', '2027-01-05', 'waiting roof', '2027-01 roof 48'])
     expect([query, await find(query)]).toEqual([query, [[first, 'Roof 48215 Waiting 2027-01-05']]])
-  for (const query of ['o1', 'e7fd2ce2']) expect([query, await find(query)]).toEqual([query, []])
+  for (const query of ['o1', 'e7fd2ce2', 'door roof', 'ting roof']) expect([query, await find(query)]).toEqual([query, []])
   deleteWidget(shown)
   expect(await find('roof')).toEqual([])
   createWidget({ taskId: second, kind: 'table', content: table })
   expect(await find('roof')).toEqual([[second, 'Roof 48215 Waiting 2027-01-05']])
+})
+
+test('what was said in a meeting is found by its words in any order', async () => {
+  createMeeting({ title: 'House', summary: 'The roof', transcript: 'Frau Lüders wants a cellar for bicycles' })
+  for (const query of ['bicycles luders', 'cellar house', 'roof house']) expect([query, await titles(query)]).toEqual([query, ['House']])
+  expect(await titles('roof garden')).toEqual([])
 })
 
 test('a word of the last chapter is found, and one of the last row', async () => {
@@ -195,7 +202,7 @@ test('in a table too large to be kept in memory, choices and days are found as w
   const table = createTable({ taskId: desk('Archive'), title: 'Jobs', schema: { columns } }).id
   const row = { s: 'o1', d: Date.UTC(2027, 0, 5), t: new Date(2027, 1, 6, 14, 30).getTime() }
   createRows(table, [...Array.from({ length: 20_000 }, () => ({ cells: {} })), { cells: row }])
-  for (const query of ['waiting', '2027-01-05', '2027-02-06 14:30'])
+  for (const query of ['waiting', '2027-01-05', '2027-02-06 14:30', '14:30 waiting'])
     expect([query, (await searchAll(query)).map(({ snippet }) => snippet)]).toEqual([query, ['Waiting 2027-01-05 2027-02-06 14:30']])
   for (const query of ['o1', '2027-01-06']) expect([query, await searchAll(query)]).toEqual([query, []])
 })

@@ -8,7 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { AUTONOMY_CHOICES, useAutonomyLevel, useAutonomyStore } from '../cards/autonomy.ts'
+import { AUTONOMY_CHOICES, isAbove, useAutonomyLevel, useAutonomyStore } from '../cards/autonomy.ts'
 import { ProposalCardList } from '../cards/ProposalCardList.tsx'
 import styles from './agent.module.css'
 import { type AgentStepRecord, useWorkspaceAgentStore } from './agentStore.ts'
@@ -141,11 +141,18 @@ function AutonomousAgent() {
 
 function Freedom() {
   const level = useAutonomyLevel()
+  const ceiling = useAutonomyStore(({ orgCeiling }) => orgCeiling)
+  const isCeiling = level === ceiling && level !== 'auto'
+  // A choice above it would change nothing here, and hold unseen wherever there is none.
+  const options = AUTONOMY_CHOICES.map(({ value, label }) => ({ value, label, disabled: isAbove(value, ceiling) }))
   return (
     <section className={styles.freedom}>
       <h3>How freely Ombrix acts</h3>
-      <Segmented label="How freely Ombrix acts" value={level} options={AUTONOMY_CHOICES} onChange={useAutonomyStore.getState().choose} />
-      <small>{AUTONOMY_CHOICES.find(({ value }) => value === level)?.text}</small>
+      <Segmented label="How freely Ombrix acts" value={level} options={options} onChange={useAutonomyStore.getState().choose} />
+      <small>
+        {AUTONOMY_CHOICES.find(({ value }) => value === level)?.text}
+        {isCeiling && ' Your organisation allows no more.'}
+      </small>
     </section>
   )
 }

@@ -12,7 +12,16 @@ import { besideBatch, recordUndo } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { documentWord } from './documentWord.ts'
 import { addWidget, findWidget } from './onDesk.ts'
-import { done, type Handlers, type ProposalApplyContext, type ProposalApplyResult, reasonOf, refused, resolveRef } from './types.ts'
+import {
+  done,
+  type Handlers,
+  type ProposalApplyContext,
+  type ProposalApplyResult,
+  reasonOf,
+  refused,
+  resolveRef,
+  writtenSince,
+} from './types.ts'
 import { joinBlocks } from './widgetText.ts'
 
 const VERSIONS = 'recoverable in Version history'
@@ -93,8 +102,14 @@ async function fillWidget(
   const widget = found?.widget
   if (!widget?.content) return refused('Could not find that work widget to fill.')
   if (widget.kind !== docType) return refused(`That work widget is a ${documentWord(widget.kind)}, not a ${word}.`)
+  const revision = async () => {
+    await settleDocument(widget.content)
+    return (await api.documents.get(widget.content))?.bodyRev
+  }
+  const asked = await revision()
   const answer = await besideBatch(() => api.documents.generate({ docType, prompt }))
   if (!answer.ok) return generationFailed(answer, 'content', word)
+  if ((await revision()) !== asked) return refused(`The ${word} was changed while the text was being written, so it stays as it is.`)
   const written = await writeBody(widget.content, () => answer.body, 'AI generate')
   if (!written) return refused('Could not find that work widget to fill.')
   recordWriting(`Fill ${word}`, written)
@@ -143,8 +158,10 @@ export const documentHandlers: Handlers<'create-document' | 'generate-document' 
     const id = resolveRef(documentId, context)
     if (!id) return refused('Edit references a document that was not created in this batch.')
     try {
+      await settleDocument(id)
       const document = await api.documents.get(id)
       if (!document) return refused('That document no longer exists.')
+      if (body && operation === 'replace' && document.updatedAt > (context.askedAt ?? Infinity)) return writtenSince(label)
       if (document.docType !== 'doc') return refused('AI edits cover written documents for now; use set-cell for sheets.')
       if (body) {
         const added = markdownToNodes(body)

@@ -12,6 +12,7 @@ import { buildColumns } from './columns.ts'
 
 export type TableAiResult = { ok: true; rows: number } | { ok: false; error: string }
 
+const GONE: TableAiResult = { ok: false, error: 'Linked table not found.' }
 const MOST_MATERIAL = 8000
 const MOST_ROWS_TEXT = 20_000
 const normal = (value: unknown) =>
@@ -69,15 +70,24 @@ const readColumns = (value: unknown): ProposedColumn[] =>
 export async function applyTableAi(tableId: string | null, material: string, request?: string | null): Promise<TableAiResult> {
   if (!tableId) return { ok: false, error: 'No linked table.' }
   const store = useTableStore.getState()
-  const table = await store.ensureTableLoaded(tableId)
-  if (!table) return { ok: false, error: 'Linked table not found.' }
-  const rows = await store.ensureRowsLoaded(tableId)
-  const { columns } = table.schema
-  const key = columns.find(({ type }) => type === 'text-short' || type === 'text-long') ?? columns[0]
-  const answer: unknown = await api.ai.suggestTableRows(tableId, requestText(columns, rows, key, material, request), 0)
+  const read = async () => {
+    const table = await store.ensureTableLoaded(tableId)
+    if (!table) return null
+    const rows = await store.ensureRowsLoaded(tableId)
+    const { columns } = table.schema
+    return { columns, rows, key: columns.find(({ type }) => type === 'text-short' || type === 'text-long') ?? columns[0] }
+  }
+  const asked = await read()
+  if (!asked) return GONE
+  const wanted = requestText(asked.columns, asked.rows, asked.key, material, request)
+  const answer: unknown = await api.ai.suggestTableRows(tableId, wanted, 0)
   const given = isObject(answer) ? answer : {}
   if (given.ok !== true) return { ok: false, error: (typeof given.error === 'string' && given.error) || 'Table AI failed.' }
   const found = Array.isArray(given.rows) ? given.rows.filter(isObject) : []
+  // Somebody may have changed its columns and rows while the answer was on its way.
+  const now = await read()
+  if (!now) return GONE
+  const { columns, rows, key } = now
   if (!found.length) return rows.length ? { ok: true, rows: 0 } : { ok: false, error: 'No rows generated.' }
 
   const known = new Set(columns.map(({ label }) => normal(label)))

@@ -12,6 +12,8 @@ export interface ProposalApplyContext {
   workItemSource?: { sourceType: string; sourceRef: string | null }
   /** Documents are made in Files alone, without a widget on a desk. */
   toFiles?: boolean
+  /** Nobody has pressed it: words that are newer than this are not known to the assistant, and stay. */
+  askedAt?: number
 }
 export interface ProposalApplyResult {
   ok: boolean
@@ -28,6 +30,8 @@ export type Handlers<Kind extends ChatActionKind> = { [K in Kind]: Handler<K> }
 
 export const done = (message: string): ProposalApplyResult => ({ ok: true, message })
 export const refused = (message: string): ProposalApplyResult => ({ ok: false, message })
+export const writtenSince = (label: string): ProposalApplyResult =>
+  refused(`You have written in ${label} since you asked, so it waits for your press.`)
 export const reasonOf = (error: unknown): string => (error instanceof Error && error.message) || 'something went wrong'
 export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
 

@@ -16,7 +16,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { optionsOf } from './columns.ts'
 import { addWidget, changeWidget, findWidget, kindLabel, noWidget } from './onDesk.ts'
-import { counted, done, type Handlers, refused } from './types.ts'
+import { counted, done, type Handlers, refused, writtenSince } from './types.ts'
 import { togglePageTasks, toggleTasks, writeText } from './widgetText.ts'
 
 const STICKY = '#fef08a'
@@ -107,9 +107,10 @@ export const widgetHandlers: Handlers<
     return done(`Added field "${label}" (${fieldType})`)
   },
 
-  async 'update-widget'({ widgetId, label, title, content, operation = 'replace', x, y, width, height }) {
+  async 'update-widget'({ widgetId, label, title, content, operation = 'replace', x, y, width, height }, { askedAt = Infinity }) {
     const found = await findWidget(widgetId)
     if (!found) return noWidget(widgetId)
+    if (content !== undefined && operation === 'replace' && found.widget.updatedAt > askedAt) return writtenSince(label)
     const { kind, content: old } = found.widget
     const patch: WidgetPatch = {
       ...(title !== undefined && { title }),

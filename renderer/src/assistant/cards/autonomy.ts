@@ -30,6 +30,9 @@ export interface AutonomyResolution {
   cappedByOrg: boolean
 }
 
+export const isAbove = (level: AutonomyLevel, ceiling: AutonomyLevel | null): boolean =>
+  ceiling !== null && AUTONOMY_LEVELS.indexOf(level) > AUTONOMY_LEVELS.indexOf(ceiling)
+
 export function resolveAutonomyLevel(
   settings: AutonomySettings,
   assistantId: string | null = null,
@@ -44,8 +47,9 @@ export function resolveAutonomyLevel(
       : orgDefault
         ? { level: orgDefault, source: 'org-default' }
         : { level: fallback, source: 'system-default' }
-  const isCapped = orgCeiling !== null && AUTONOMY_LEVELS.indexOf(picked.level) > AUTONOMY_LEVELS.indexOf(orgCeiling)
-  return isCapped ? { ...picked, level: orgCeiling, cappedByOrg: true } : { ...picked, cappedByOrg: false }
+  return orgCeiling !== null && isAbove(picked.level, orgCeiling)
+    ? { ...picked, level: orgCeiling, cappedByOrg: true }
+    : { ...picked, cappedByOrg: false }
 }
 
 const KEY = 'zv.assistant.autonomy'
@@ -98,10 +102,15 @@ export function useOrgAutonomy(): { inSharedOrg: boolean; orgPolicyPresent: bool
 export const useAutonomyLevel = (): AutonomyLevel => useAutonomyStore((state) => resolveAutonomyLevel(state).level)
 
 // Only what has arrived before the user's eyes may run without a click, never the cards of an old conversation that is opened again.
-const arrivals = new WeakSet<ChatProposal>()
-export function noteArrivals(proposals: readonly ChatProposal[]) {
-  for (const proposal of proposals) arrivals.add(proposal)
+const arrivals = new WeakMap<ChatProposal, number>()
+/** `askedAt`: what was written after that moment, the assistant has not read. */
+export function noteArrivals(proposals: readonly ChatProposal[], askedAt: number) {
+  for (const proposal of proposals) arrivals.set(proposal, askedAt)
 }
-/** True once for each. */
-export const takeArrival = (proposal: ChatProposal): boolean => arrivals.delete(proposal)
+/** When it was asked for; once for each. */
+export function takeArrival(proposal: ChatProposal): number | undefined {
+  const askedAt = arrivals.get(proposal)
+  arrivals.delete(proposal)
+  return askedAt
+}
 export const hasArrived = (proposal: ChatProposal): boolean => arrivals.has(proposal)

@@ -131,7 +131,7 @@ test('removing in a batch is confirmed with what it will do', async () => {
 test('what arrives before the eyes of a trusting user is applied by itself, an old card is not', async () => {
   useAutonomyStore.setState({ systemChoice: 'auto' })
   const fresh: ChatProposal = { ...table, id: 'fresh' }
-  noteArrivals([fresh])
+  noteArrivals([fresh], Date.now())
   await act(async () => {
     render(<Host proposals={[{ ...table, id: 'old' }, fresh]} />)
     await new Promise((ended) => setTimeout(ended, 30))
@@ -139,4 +139,22 @@ test('what arrives before the eyes of a trusting user is applied by itself, an o
   expect([cards().length, done().length]).toEqual([1, 1])
   const settings = { assistantChoices: { a: 'auto' }, systemChoice: 'ask', orgDefault: null, orgCeiling: 'suggest' } as const
   expect(resolveAutonomyLevel(settings, 'a')).toEqual({ level: 'suggest', source: 'assistant', cappedByOrg: true })
+})
+
+test('by itself nothing takes the place of words that were written while the answer was on its way; a press does', async () => {
+  useAutonomyStore.setState({ systemChoice: 'auto' })
+  const note = { id: 'n', kind: 'note', taskId: 'd', title: '', content: 'Call Ann, and Mum', archived: false, updatedAt: Date.now() }
+  core.answer({ widgets: { update: (_id: string, patch: object) => ({ ...note, ...patch }) as never, get: () => null } })
+  useWidgetStore.setState({ widgets: [note as never] })
+  const content = () => useWidgetStore.getState().widgets[0]?.content
+  const shorter: ChatProposal = { id: 's', kind: 'update-widget', widgetId: 'n', label: 'Calls', content: 'Ann' }
+  noteArrivals([shorter], note.updatedAt - 1000)
+  await act(async () => {
+    render(<Host proposals={[shorter]} />)
+    await new Promise((ended) => setTimeout(ended, 30))
+  })
+  expect([content(), cards().length, screen.queryByText(/Applied without asking/)]).toEqual(['Call Ann, and Mum', 1, null])
+  screen.getByText(/You have written in Calls since you asked/)
+  await press('Apply')
+  expect([content(), done().length]).toEqual(['Ann', 1])
 })

@@ -219,11 +219,17 @@ export function useProposalList(props: ProposalCardListProps) {
   }
 
   const runAt = (proposal: ChatProposal) => run(proposal, contextFor(deskFor(proposal)))
-  async function apply(proposal: ChatProposal) {
-    if (level === 'suggest') return setNotice({ id: proposal.id, message: MANUAL_ONLY })
+  /** `askedAt`: it runs by itself. True when it was done. */
+  async function apply(proposal: ChatProposal, askedAt?: number): Promise<boolean> {
+    let isDone = false
     const desk = deskFor(proposal)
-    if (hasNoDesk(proposal)) return askForPlace([proposal])
-    await work(labelOf(proposal), async () => void (await run(proposal, contextFor(desk))))
+    if (level === 'suggest') setNotice({ id: proposal.id, message: MANUAL_ONLY })
+    else if (hasNoDesk(proposal)) askForPlace([proposal])
+    else
+      await work(labelOf(proposal), async () => {
+        isDone = await run(proposal, { ...contextFor(desk), askedAt })
+      })
+    return isDone
   }
 
   async function applyAll(chosen: readonly ChatProposal[]) {
@@ -281,9 +287,9 @@ export function useProposalList(props: ProposalCardListProps) {
   const applyLatest = useRef(apply)
   applyLatest.current = apply
   useEffect(() => {
-    if (!next || working.current || !takeArrival(next)) return
-    setAutoCount((count) => count + 1)
-    void applyLatest.current(next)
+    const askedAt = next && !working.current ? takeArrival(next) : undefined
+    if (!next || askedAt === undefined) return
+    void applyLatest.current(next, askedAt).then((isDone) => isDone && setAutoCount((count) => count + 1))
   }, [next])
 
   return {

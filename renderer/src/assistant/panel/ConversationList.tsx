@@ -10,6 +10,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { spacedKeys } from '../../lib/kit/keyNames.ts'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { useToday } from '../../lib/useToday.ts'
 import styles from './panel.module.css'
 
@@ -56,9 +57,9 @@ export function ConversationList({ conversations, failed, activeId, onOpen, onNe
     return () => removeEventListener('keydown', onKey, true)
   }, [closes])
 
-  const wanted = search.trim().toLowerCase()
+  const isSought = findWords(search)
   const titleOf = ({ title }: ChatConversationMeta) => title || 'Untitled conversation'
-  const shown = conversations.filter((meta) => titleOf(meta).toLowerCase().includes(wanted))
+  const shown = conversations.filter((meta) => isSought(titleOf(meta)))
   useToday()
   const now = Date.now()
   let group = ''

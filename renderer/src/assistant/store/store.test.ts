@@ -128,8 +128,11 @@ test('an answer that comes while another organisation is open is kept once its o
   say('complete', answer('Three things.'))
   await sent
   expect(stored.c1).toHaveLength(1)
+  await flushPage()
+  expect(localStorage.getItem('zv.assistant.answer.c1')).toContain('Three things.')
   useOrgStore.setState({ activeOrgId: PERSONAL_ORG_ID })
   await settled()
+  await store().openConversation('c1')
   expect(stored.c1?.map(({ content }) => content)).toEqual(['What is open?', 'Three things.'])
 })
 

@@ -115,15 +115,19 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
     let replyTs: number | null = null
     let settled = false
     let written = ''
+    const askedAt = Date.now()
     const { activeOrgId } = useOrgStore.getState()
     const trace = (change: (live: TurnTrace) => Partial<TurnTrace>) =>
       set(({ liveTraceByThread }) => {
         const live = liveTraceByThread[turn.key]
         return live ? { liveTraceByThread: { ...liveTraceByThread, [turn.key]: { ...live, ...change(live) } } } : {}
       })
+    /** It waits here while its own organisation is not open. */
+    let whole: ChatMessageDraft | null = null
     const growing =
       conversationId &&
       growAnswer(conversationId, () => {
+        if (whole) return whole
         const live = get().liveTraceByThread[turn.key]
         if (replyTs === null || !live) return null
         const cut: TurnTrace = { ...live, status: 'error', activity: null, error: CUT_OFF, completedAt: Date.now() }
@@ -183,16 +187,15 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
           questionByMessage: at(state.questionByMessage, given?.question),
         }
       })
-      if (response.ok && response.proposals) noteArrivals(response.proposals)
+      if (response.ok && response.proposals) noteArrivals(response.proposals, askedAt)
       if (response.ok && response.mentions) resolve(response.mentions)
       if (!response.ok && response.needsApiKey) set({ hasApiKey: false })
-      if (growing) growing.end()
       // Taken from here and not from the thread: the user may have cut that short meanwhile.
       const content = written
       if (response.ok && content) void speakAnswer(content)
       const answer = response.ok ? response : null
-      const message = {
-        role: 'assistant' as const,
+      const message: ChatMessageDraft = {
+        role: 'assistant',
         content,
         ts,
         ...(answer && { proposals: answer.proposals ?? [], sources: answer.sources ?? [], blocks: answer.blocks ?? [] }),
@@ -200,8 +203,12 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
         grounding: answer?.grounding ?? null,
         trace: done,
       }
+      whole = message
       // Conversations can only be written in their own organisation. Nobody waits in another one.
-      const kept = whenActive(activeOrgId).then(() => keep(conversationId, message))
+      const kept = whenActive(activeOrgId).then(() => {
+        if (growing) growing.end()
+        return keep(conversationId, message)
+      })
       if (useOrgStore.getState().activeOrgId !== activeOrgId) return
       await kept
       if (conversationId) await get().refreshConversations()
