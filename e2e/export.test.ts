@@ -110,6 +110,24 @@ test('a picture higher than the page is printed on one', async () => {
   expect(await pdfPages(await save('PDF document', 'tower.pdf'))).toHaveLength(1)
 })
 
+test('a copied text takes its pictures along, since no other program can load them here', async () => {
+  const { page } = application
+  const id = await page.evaluate(`(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 20 })
+    const picture = await new Promise((done) => canvas.toBlob(done))
+    return (await api.files.ingestBuffer({ buffer: new Uint8Array(await picture.arrayBuffer()), originalName: 'Garden.png' })).id
+  })()`)
+  const picture = { type: 'image', attrs: { src: `zv-file://${id}`, alt: 'Garden' } }
+  await open({ docType: 'doc', title: 'Letter', body: { type: 'doc', content: [text('Dear Ann'), picture] } })
+  await expect.poll(() => page.getByRole('img', { name: 'Garden' }).evaluate((shown: HTMLImageElement) => shown.naturalWidth)).toBe(40)
+  await page.evaluate(
+    `addEventListener('copy', (event) => { copied = event.clipboardData.getData('text/html') }, { once: true }); var copied`,
+  )
+  await page.getByTestId('doc-text').press('Control+a')
+  await page.keyboard.press('Control+c')
+  expect(await page.evaluate('copied')).toMatch(/Dear Ann.*<img src="data:image\/png;base64,/)
+})
+
 test('the numbers of a long list are printed whole, beside the text', async () => {
   const list = { type: 'orderedList', attrs: { start: 1987 }, content: [item('A year')] }
   await open({ docType: 'doc', title: 'Years', body: { type: 'doc', content: [list] } })

@@ -191,4 +191,12 @@ test('what is written on a card of an organisation’s desk reaches whoever has 
   await expect.poll(() => inPage(there, `api.documents.get('${id}').then((found) => JSON.stringify(found))`)).toContain('band at ten')
   line.mend()
   await live.getByText('Doors at six, cake at nine, band at ten', { exact: true }).waitFor()
+
+  // The document itself names only whoever opened it first.
+  await ask(services.first.url, `POST /livedocs/${id}/comments`, ben.token, { body: 'Who brings it?' })
+  await here
+    .getByRole('tab', { name: /Comments/ })
+    .first()
+    .click()
+  await here.getByRole('article').filter({ hasText: 'Who brings it?' }).getByText('Ben Holm').waitFor()
 }, 240_000)

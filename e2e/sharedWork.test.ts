@@ -473,28 +473,37 @@ test('a folder that is no longer shared stays with its owner, with what the othe
   for (const name of ['menu.txt', 'From Ben']) await here.getByText(name).first().waitFor()
 })
 
-test('what is written without a line in a document that is taken back meanwhile stays with whoever wrote it', async ({ skip }) => {
-  if (!keyring) skip('A session is kept only where there is a keyring.')
-  const { page: here } = studio
-  const there = shop.page
-  const id = await inPage<string>(there, `api.documents.create({ docType: 'doc', title: 'Speech' }).then(({ id }) => id)`)
-  await go(there, { kind: 'document', documentId: id })
-  await button(there, 'Share this file').click()
-  await shareWith(there, ada)
-  await there.getByTestId('live-document').waitFor()
-  await go(here, { kind: 'collaborations' })
-  await collaboration(here, 'Speech').click()
-  await text(here).click()
-  await here.keyboard.type('Dear guests')
-  await text(there).getByText('Dear guests').waitFor()
+test.each([
+  ['Speech', false],
+  ['Toast', true],
+])(
+  'what is written without a line in a document that is taken back meanwhile stays with whoever wrote it: %s, left before: %s',
+  async (title, isLeft) => {
+    if (!keyring) return
+    const { page: here } = studio
+    const there = shop.page
+    const id = await inPage<string>(there, `api.documents.create({ docType: 'doc', title: '${title}' }).then(({ id }) => id)`)
+    await go(there, { kind: 'document', documentId: id })
+    await button(there, 'Share this file').click()
+    await shareWith(there, ada)
+    await there.getByTestId('live-document').waitFor()
+    await go(here, { kind: 'collaborations' })
+    await collaboration(here, title).click()
+    await text(here).click()
+    await here.keyboard.type('Dear guests')
+    await text(there).getByText('Dear guests').waitFor()
 
-  line.cut()
-  await here.keyboard.type(', thank you for coming')
-  await there.getByTestId('live-people').click()
-  await there.getByRole('listitem').filter({ hasText: 'Ada Lind' }).getByRole('button', { name: 'Remove access' }).click()
-  await there.getByRole('listitem').filter({ hasText: 'Ada Lind' }).waitFor({ state: 'detached' })
-  line.mend()
-  await here.getByText('This document is no longer shared with you').waitFor()
-  await button(here, 'Open it').click()
-  await text(here).getByText('Dear guests, thank you for coming').waitFor()
-})
+    line.cut()
+    await here.keyboard.type(', thank you for coming')
+    if (isLeft) await go(here, { kind: 'home' })
+    await there.getByTestId('live-people').click()
+    const person = there.getByRole('listitem').filter({ hasText: 'Ada Lind' })
+    await person.getByRole('button', { name: 'Remove access' }).click()
+    await person.waitFor({ state: 'detached' })
+    await there.keyboard.press('Escape')
+    line.mend()
+    await here.getByText(`What you had not sent yet is in “${title} (my changes)”`).waitFor()
+    await button(here, 'Open it').click()
+    await text(here).getByText('Dear guests, thank you for coming').waitFor()
+  },
+)

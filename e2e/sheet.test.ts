@@ -142,6 +142,13 @@ test('it is sorted, formatted, copied and filtered', async () => {
       ['Ink', '2', '12', '$24.00'],
       ['Pens', '3', '1.5', '$4.50'],
     ])
+  // Who stands in the name of a column means that column, and takes back from there what was done.
+  await page.getByLabel('Column B name').click()
+  await command(/Sort descending/)
+  await expect.poll(() => shown(3, 1)).toEqual([['Clay'], ['Pens'], ['Ink']])
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => shown(3, 1)).toEqual([['Clay'], ['Ink'], ['Pens']])
+  await press(0, 0)
   await page
     .getByTestId('sheet-rail')
     .getByRole('button', { name: /Bar chart/ })

@@ -194,5 +194,6 @@ test('three talk at once over such lines, and nobody misses a word', async ({ sk
   const held = (page: Page) =>
     page.evaluate<string>(`__zvMessaging.getState().messagesByConv['${channelId}'].map(({ body }) => body).join()`)
   for (const page of pages) await expect.poll(async () => (await held(page)).split(',').length, { timeout: 60_000 }).toBe(24)
-  expect(new Set(await Promise.all(pages.map(held))).size).toBe(1)
+  // One's own line stands last until the service has said when it came.
+  await expect.poll(async () => new Set(await Promise.all(pages.map(held))).size).toBe(1)
 }, 240_000)

@@ -1,5 +1,6 @@
 // The rows of the Files tree. The rules of moving, naming, trashing and tagging stand in fileManager.ts.
 import { bareLetters } from '../../shared/bareLetters.ts'
+import { titleMatchScore } from '../../shared/mentions/titleMatch.ts'
 import { newId } from '../../shared/newId.ts'
 import type { DocType } from '../../shared/records/document.ts'
 import type { FileEntry } from '../../shared/records/file.ts'
@@ -70,12 +71,11 @@ export const plain = (text: string) => bareLetters(text.normalize('NFD').replace
 
 /** The live entries that are called so, as a list for the database. */
 export function entriesNamed(words: string): string {
-  const wanted = plain(words.trim())
   // Only names are read of all entries: whole ones would bring the bodies of documents along.
   const named = sql<[], { id: string; name: string }>(
     `SELECT e.id, ${ENTRY_NAME} AS name FROM zv_files e LEFT JOIN documents d ON d.id = e.doc_id WHERE e.trashed_at IS NULL`,
   ).all()
-  return JSON.stringify(named.flatMap(({ id, name }) => (plain(name).includes(wanted) ? id : [])))
+  return JSON.stringify(named.flatMap(({ id, name }) => (titleMatchScore(name, words) > 0 ? id : [])))
 }
 
 export function getEntry(id: string): FileEntry | null {

@@ -2,7 +2,7 @@
 
 import type { WorkItem } from '../../shared/records/workItem.ts'
 import type { AttentionBadgeCounts } from '../../shared/workItems/counts.ts'
-import { DAY_MS, parseDueValue } from '../../shared/workItems/due.ts'
+import { DAY_MS, parseDueValue, sameDayHere } from '../../shared/workItems/due.ts'
 import { canonicalIntentClass, DEFAULT_INTENT_CLASS } from '../../shared/workItems/intents.ts'
 import { taskAsWorkItem } from '../../shared/workItems/items.ts'
 import { ACTIVE_WORK_ITEM_STATES, CLOSURE_STATES } from '../../shared/workItems/states.ts'
@@ -69,8 +69,8 @@ export function listPressingItems(limit: number, now = Date.now()): PressingItem
        AND ${IS_AWAKE}
      ORDER BY due IS NULL, due, nodes.created_at DESC LIMIT @limit`,
   ).all({ ...args, org: getActiveOrgId(), now, limit })
-  // A day alone is that day here, and not the evening before.
-  return items.map(({ dueAt, due, ...item }) => ({ ...item, due: parseDueValue(dueAt)?.ms ?? due }))
+  // A day alone is that day here, and not the one beside it.
+  return items.map(({ dueAt, due, ...item }) => ({ ...item, due: parseDueValue(dueAt)?.ms ?? (due && sameDayHere(due, 'end')) }))
 }
 
 const CLOSED = listed(CLOSURE_STATES)

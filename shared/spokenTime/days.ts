@@ -39,6 +39,20 @@ export const NAMED_WEEKDAY = new RegExp(
 export const WEEKDAY =
   '(?:mon(?:day)?|tue(?:s(?:day)?)?|wed(?:s|nesday)?|thu(?:r(?:s(?:day)?)?)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)\\b\\.?'
 
+/** Days in other languages of Europe: which one is meant is not told here, but it is not just any day that a time beside them is for. */
+export const FOREIGN_DAY = new RegExp(
+  `(?<!\\p{L})(?:${[
+    'montag|dienstag|mittwoch|donnerstag|freitag|samstag|sonnabend|sonntag|(?:über)?morgen',
+    'lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche|demain|lunes|martes|miércoles|jueves|viernes|sábado|domingo|mañana',
+    '(?:lune|marte|mercole|giove|vener)dì|sabato|domenica|domani|(?:maan|dins|woens|donder|vrij|zater|zon|over)(?:dag|morgen)',
+    '(?:mån|man|tis|tirs|ons|tors|fre|lör|lør|sön|søn)dag|imorgon|(?:segunda|terça|quarta|quinta|sexta)-feira|amanhã',
+    'poniedziałek|wtorek|środ[aę]|czwartek|piątek|sobot[aę]|niedziel[aę]|jutro',
+  ].join('|')})(?!\\p{L})`,
+  'iu',
+)
+/** "Mo 14 Uhr" */
+export const SHORT_FOREIGN_DAY = /(?<!\p{L})(?:mo|di|mi|do|fr|sa|so)\.?,?\s+$/iu
+
 const WEEKS = `(?:in\\s+(?:a\\s+(?:couple\\s+of\\s+)?|${COUNT}\\s+)weeks?|in\\s+a\\s+fortnight|(?:the\\s+)?week\\s+after\\s+next)`
 /** "In two weeks on Monday" is either of two Mondays, and none of them the coming one. */
 export const WEEKDAY_OF_WEEKS = new RegExp(

@@ -5,10 +5,12 @@ import {
   comingWeekday,
   DAY_OF_A_WEEK,
   dayOfWords,
+  FOREIGN_DAY,
   FULL_WEEKDAY,
   NAMED_DATE,
   NAMED_WEEKDAY,
   NEAR_DAY,
+  SHORT_FOREIGN_DAY,
   SLASHED,
   WEEKDAY,
   WEEKDAY_OF_WEEKS,
@@ -86,12 +88,16 @@ const TIME_ALONE = find(`(?:for\\s+)?(?<time>${TIME})`)
 /** What follows a day in mid-sentence: "on Friday with Kim", but not "June 5 questions". */
 const BESIDE = '(?=\\s*[,:;–-]|\\s+(?:with|in|at|for|about|to|from|by)\\b)'
 const DATE = `(?:on\\s+)?(?:${WEEKDAY}(?:,\\s*|\\s+))?(?!the\\s|in\\s)(?:${NAMED_DATE})`
+/** At the end stands when it will be, "10am dentist on Friday", but not in "3pm read the letter of 5 January" or "9am plan the menu for Friday". */
+const OF_ITS_OWN = `(?<!(?:[/+&–-]|\\b(?:a|about|after|an|and|before|by|due|each|every|for|from|in|last|of|or|since|the|till|to|until|was|${FULL_WEEKDAY},?))\\s*)`
+const AT_LAST = `(?:${EVERY}|(?:(?:on|this|next|coming)\\s+)+${WEEKDAY}|${FULL_WEEKDAY}|${DATE}|on\\s+(?:the\\s+\\d{1,2}(?:st|nd|rd|th)\\b|${SLASHED}))${END}`
 const DAY_ELSEWHERE = find(
   `(?<day>${[
     `(?:${NEAR_DAY})(?!['’\\p{L}])(?:\\s+${PART_OF_DAY})?`,
     `(?:on\\s+${WEEKDAY}|(?<=^\\s*)${FULL_WEEKDAY})${BESIDE}`,
     `(?<=^\\s*)${DATE}`,
     `${DATE}${BESIDE}`,
+    `${OF_ITS_OWN}${AT_LAST}`,
   ].join('|')})`,
 )
 /** "Monday or Tuesday at 10", "from Monday at 9 to Tuesday at 10": none of them is when it will be. */
@@ -181,6 +187,8 @@ export function readMoment(text: string, now: number): Moment | null {
   const apart = named || NAMED_WEEKDAY.test(text) ? null : DAY_ELSEWHERE.exec(text)
   if (NAMED_WEEKDAY.test(text) && !/\d/.test(named ?? '')) return null
   const dayText = named ?? apart?.groups?.day
+  // "Zahnarzt Montag 14 Uhr" is not today.
+  if (!dayText && (FOREIGN_DAY.test(text) || (/uhr/i.test(time) && SHORT_FOREIGN_DAY.test(text.slice(0, match.index))))) return null
   const clocks = CLOCKS.exec(time)?.groups
   const spoken = clocks?.from ? readSpokenTime(clocks.from, clocks.to, halfToldBy(text)) : null
   if (!spoken) return null
@@ -205,7 +213,7 @@ export function readMoment(text: string, now: number): Moment | null {
     minute,
     length,
     bound: limit ? (/after|since|past/.test(limit) ? 'after' : 'until') : null,
-    words: other ? [own, other] : [own],
+    words: other && !isRepeated ? [own, other] : [own],
     dayWords: isRepeated ? null : (dayWords ?? other ?? null),
   }
 }

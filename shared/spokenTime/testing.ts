@@ -47,6 +47,12 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
   ['Vet appt 10:15am Tue 19 Jan - bring a sample', 'Vet appt - bring a sample', '19 Jan 10:15'],
   ['Yoga every Monday at 18:00', 'Yoga every Monday', '18 Jan 18:00'],
   ['Scan review in two weeks at 8:00', 'Scan review', '27 Jan 8:00'],
+  // The hour first, the day last.
+  ['7:30 pm speech by Mr Brandt on 16 January', 'Speech by Mr Brandt', '16 Jan 19:30'],
+  ['10am dentist on Friday', 'Dentist', '15 Jan 10:00'],
+  ['10am pick up the cake, Saturday', 'Pick up the cake', '16 Jan 10:00'],
+  ['3pm call Jana on the 16th', 'Call Jana', '16 Jan 15:00'],
+  ['10am standup every Monday', 'Standup every Monday', '18 Jan 10:00'],
   // Names stay whole.
   ['Call May tomorrow at 9', 'Call May', '14 Jan 9:00'],
   ['Check the March order on Friday at 10', 'Check the March order', '15 Jan 10:00'],
@@ -76,6 +82,7 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
     ...['Helen stays from 12 to 19 March', 'Hotel 3 Aug - 7 Aug', 'Conference 20/21 January', 'Workshop Monday to Wednesday 9 to 12'],
     ...['Move the dentist from Monday at 9 to Tuesday at 10', 'Team lunch last Friday of the month at 12', 'Meet at 3 or 4'],
     ...['Ballet Tuesdays and Thursdays at 16:00', "Party New Year's Eve at 9pm", 'Call Sam at 9pm JST', 'Call Sam at 25:00'],
+    ...['Zahnarzt Montag 14 Uhr', 'Zahnarzt Mo. 14 Uhr', 'Zahnarzt übermorgen um 9:30', 'Dentiste mardi 14h30', 'Tandläkare måndag 14:30'],
     ...['Scan review in two weeks on Monday at 8:00', 'Scan review Monday in 2 weeks at 8:00', 'Dentist two days from tomorrow at 3'],
   ].map((text) => [text, text, null] as const),
 ]

@@ -4,6 +4,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { homeWidgetDef } from '../layout/catalogue.ts'
 import { NoneFound } from '../live/NoneFound.tsx'
@@ -49,8 +50,9 @@ export default function SetUpDialog() {
   }
   const { kind, field, icon, untitled, title, search } = KINDS[config === 'room' ? 'room' : 'desk']
   const wanted = query.trim().toLowerCase()
+  const isSought = findWords(query)
   const found = nodes
-    .filter((node) => node.kind === kind && !node.archived && node.title.toLowerCase().includes(wanted))
+    .filter((node) => node.kind === kind && !node.archived && isSought(node.title))
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, MOST)
   const close = () => answer(null)

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { api } from '../../lib/api/index.ts'
 import { Row } from '../../lib/kit/Row.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
@@ -41,9 +42,9 @@ export default function DeskObjectPicker({ answer }: PickerProps) {
       </Picker>
     )
   }
-  const wanted = query.trim().toLowerCase()
+  const isSought = findWords(query)
   const desks = listOpenDesks(nodes)
-    .filter(({ title }) => title.toLowerCase().includes(wanted))
+    .filter(({ title }) => isSought(title))
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, MOST_DESKS)
   return (

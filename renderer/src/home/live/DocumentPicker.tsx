@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { Row } from '../../lib/kit/Row.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { documentLook } from '../cards/documentLook.ts'
@@ -11,9 +12,9 @@ import { useAnswer } from './useAnswer.ts'
 const MOST = 40
 
 function newestOf<T extends { title: string; updatedAt: number }>(list: readonly T[], query: string): T[] {
-  const wanted = query.trim().toLowerCase()
+  const isSought = findWords(query)
   return list
-    .filter(({ title }) => title.toLowerCase().includes(wanted))
+    .filter(({ title }) => isSought(title))
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, MOST)
 }

@@ -1,5 +1,6 @@
-// Date fields take a day as it is written. The browser waits for a second digit of the month and passes over the slash, so that
-// "1/15/2027" would become November 5.
+// Fields for days and times take them as they are written. The browser waits for a second digit of the month and passes over the slash, so
+// that "1/15/2027" would become November 5, and a blank opens its calendar, where Enter takes this very moment.
+import { clockOf } from '../../../../shared/dates.ts'
 import { fullYear, readDate } from '../../../../shared/readDate.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 
@@ -12,7 +13,21 @@ const SHORT_DAY = /^\d{1,2}([/.-])\d{1,2}\1\d{2}$/
 /** "20" alone is more likely a year that is not finished. */
 const SHORT_YEAR = /^00(?!20)[1-9]\d-/
 const DAY_WITHOUT_YEAR = /^(?:\d{1,2}\.? ?\p{L}{3,}\.?|\p{L}{3,}\.? \d{1,2})$/u
-const WRITTEN = { date: new RegExp(`^(?:${DAY}|${NAMED_DAY})$`, 'u'), 'datetime-local': new RegExp(`^${DAY}(?: [\\d: apm]*)?$`, 'i') }
+/** "3.4." and "3/4" are of this year, unless the field has one already. */
+const DAY_AND_MONTH = /^\d{1,2}([/.])\d{1,2}\1?$/
+const WRITTEN = { date: new RegExp(`^(?:${DAY}|${NAMED_DAY})$`, 'u'), 'datetime-local': new RegExp(`^${DAY},?(?: [\\d:. apmuhr]*)?$`, 'i') }
+/** "14 Uhr", "14h", "2 pm", and "14" where the clock has 24 hours. */
+const HOUR = /^(\d{1,2}) ?(?:uhr|h|([ap])m?)?$/i
+
+const withMinutes = (text: string) =>
+  text.replace(/( \d{1,2})(?:[.h](\d\d)| ?h)?(?= ?(?:uhr|[ap]m)?$)/i, (_, hour, minutes = '00') => `${hour}:${minutes}`)
+
+function hourIn(text: string, hasHalves: boolean): string {
+  const [whole, digits, half] = HOUR.exec(text.trim()) ?? []
+  const hour = Number(digits)
+  if (!whole || hour > (half ? 12 : 23) || (half && !hour) || (hasHalves && whole === digits)) return ''
+  return `${String(half ? (hour % 12) + (/p/i.test(half) ? 12 : 0) : hour).padStart(2, '0')}:00`
+}
 
 function putValue(field: HTMLInputElement, value: string): void {
   // As the browser does it, so that the page hears of the change, and that this is the whole day.
@@ -20,17 +35,26 @@ function putValue(field: HTMLInputElement, value: string): void {
   field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertReplacementText' }))
 }
 
-export function takeTypedDays(region = regionOf()): void {
+export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean } = clockOf()): void {
   let typed = ''
   let last: HTMLInputElement | null = null
   const forget = () => {
     typed = ''
   }
+  const wholeDay = () => {
+    const year = new Date().getFullYear()
+    if (SHORT_DAY.test(typed)) return typed.replace(/\d\d$/, (two) => `${fullYear(two)}`)
+    if (DAY_WITHOUT_YEAR.test(typed)) return `${typed} ${year}`
+    const mark = last?.value ? undefined : DAY_AND_MONTH.exec(typed)?.[1]
+    return mark ? `${typed}${typed.endsWith(mark) ? '' : mark}${year}` : ''
+  }
   const finish = () => {
-    const day = SHORT_DAY.test(typed) ? typed : DAY_WITHOUT_YEAR.test(typed) ? `${typed} ${new Date().getFullYear()}` : ''
+    const day = wholeDay()
+    const hour = last?.type === 'time' && last === document.activeElement && !last.value ? hourIn(typed, hour12) : ''
     const time = last?.type === 'date' && last === document.activeElement ? readDate(day, region.monthFirst) : null
     forget()
-    if (last && time !== null) putValue(last, new Date(time).toISOString().slice(0, 10))
+    if (last && hour) putValue(last, hour)
+    else if (last && time !== null) putValue(last, new Date(time).toISOString().slice(0, 10))
     // Digits alone are the browser's own: "040527" is a day of the year 27 to it.
     else if (last === document.activeElement && last && SHORT_YEAR.test(last.value))
       putValue(last, `${fullYear(last.value.slice(2, 4))}${last.value.slice(4)}`)
@@ -40,6 +64,10 @@ export function takeTypedDays(region = regionOf()): void {
   const answerKey = (event: KeyboardEvent) => {
     const { key } = event
     if (key === ' ' && last?.type === 'date' && last === event.target && BEGUN_DAY.test(`${typed} `)) {
+      typed += key
+      event.preventDefault()
+    } else if (key === ' ' && last && last === event.target && typed && last.type !== 'date') {
+      if (last.type === 'datetime-local') typed = wholeDay() || typed
       typed += key
       event.preventDefault()
     } else if (key === 'Enter' || key === 'Tab') finish()
@@ -53,11 +81,12 @@ export function takeTypedDays(region = regionOf()): void {
       const field = event.target
       if (!(field instanceof HTMLInputElement) || field.readOnly || event.key.length > 1) return
       const { type } = field
-      if (type !== 'date' && type !== 'datetime-local') return
+      if (type !== 'date' && type !== 'datetime-local' && type !== 'time') return
       typed = field === last ? typed + event.key : event.key
       last = field
+      if (type === 'time') return
       if (!WRITTEN[type].test(typed)) return
-      const time = readDate(typed.trim(), region.monthFirst)
+      const time = readDate(withMinutes(typed.trim()), region.monthFirst)
       // A time that is not finished is nothing for the browser either: its blank opens the calendar.
       if (time !== null || type === 'date' || typed.includes(' ')) event.preventDefault()
       if (time !== null) putValue(field, new Date(time).toISOString().slice(0, type === 'date' ? 10 : 16))

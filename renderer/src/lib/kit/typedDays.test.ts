@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { takeTypedDays } from './typedDays.start.ts'
 
 test('a day that is typed as people write it is that day', () => {
-  takeTypedDays({ monthFirst: true, decimalComma: false })
+  takeTypedDays({ monthFirst: true, decimalComma: false }, { hour12: true })
   const told: string[] = []
   const type = (text: string, kind = 'date') => {
     const field = document.createElement('input')
@@ -31,7 +31,14 @@ test('a day that is typed as people write it is that day', () => {
   expect(told[0]).toBe('2027-01-15')
   // No such day is none, and digits alone are the browser's own.
   expect(['2/31/2027', '01152027'].map((text) => type(text))).toEqual(['', ''])
-  expect(type('1/15/2027 9:30 pm', 'datetime-local')).toBe('2027-01-15T21:30')
+  expect(['1/15/2027 9:30 pm', '1/15/27 9 pm', '15.1.2027, 21.30 Uhr'].map((text) => type(text, 'datetime-local'))).toEqual([
+    '2027-01-15T21:30',
+    '2027-01-15T21:00',
+    '2027-01-15T21:30',
+  ])
+  expect(['3.4.', '3/4', '31.12'].map((text) => type(text))).toEqual([`${year}-04-03`, `${year}-03-04`, `${year}-12-31`])
+  expect(['3.4. 14 Uhr', '3.4. 14h30'].map((text) => type(text, 'datetime-local'))).toEqual([`${year}-04-03T14:00`, `${year}-04-03T14:30`])
+  expect(['14 Uhr', '2 pm', '12 am', '9', '25 Uhr'].map((text) => type(text, 'time'))).toEqual(['14:00', '14:00', '00:00', '', ''])
 
   type('0')
   const field = document.activeElement as HTMLInputElement

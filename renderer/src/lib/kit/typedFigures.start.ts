@@ -1,14 +1,14 @@
-// Number fields take a comma. Where the point parts the decimals the browser drops it, so that "4,5" would become 45.
+// Number fields take amounts as people write them. Where the point parts the decimals the browser drops a comma, so that "4,5" would become
+// 45; where the comma does, it takes "1.250" for little more than one.
 import { readNumber } from '../../../../shared/cellValues.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 
-/** Three digits behind a comma are thousands, as in every amount. */
+/** Three digits behind the other mark are thousands, as in every amount. */
 const THOUSANDS = /^(-?[1-9]\d{0,2})\.(\d{3})$/
 
 export function takeTypedFigures(region = regionOf()): void {
-  // There the browser reads it itself.
-  if (region.decimalComma) return
-  /** Whose point was a comma, and whose comma parted thousands. */
+  const [decimal, other] = region.decimalComma ? [',', '.'] : ['.', ',']
+  /** Where the other mark was typed for decimals, and where it parted thousands. */
   let last: EventTarget | null = null
   let parted: EventTarget | null = null
   const isFigure = (target: EventTarget | null): target is HTMLInputElement =>
@@ -19,14 +19,14 @@ export function takeTypedFigures(region = regionOf()): void {
     'beforeinput',
     (event) => {
       if (!isFigure(event.target)) return
-      if (event.data?.includes('.')) last = null
-      if (!event.data?.includes(',')) return
-      const isTyped = event.data === ','
-      const text = isTyped ? '.' : readNumber(event.data, region)
+      if (event.data?.includes(decimal)) last = null
+      if (!event.data?.includes(other)) return
+      const isTyped = event.data === other
+      const text = isTyped ? decimal : readNumber(event.data, region)
       if (text === null) return
       event.preventDefault()
       if (isTyped && event.target === parted) return
-      insert(String(text))
+      insert(String(text).replace('.', decimal))
       last = isTyped ? event.target : null
     },
     true,

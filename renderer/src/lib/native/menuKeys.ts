@@ -1,6 +1,7 @@
 // Shortcuts written in the menu bar act without the menu being open.
 import { keysOfAccelerator } from '../../../../shared/commands.ts'
 import type { MenuEntry, MenuItem } from '../../../../shared/menus.ts'
+import { isAtPlace } from '../shortcuts/keyPlace.ts'
 import { chooseFromBar, useAsked } from './asked.ts'
 
 const apple = /^Mac/.test(navigator.platform)
@@ -16,7 +17,7 @@ export function matches(shortcut: string, event: KeyboardEvent): boolean {
   if (numberPad[key]) return event.code === numberPad[key]
   // Whether a plus takes Shift depends on the keyboard.
   if (key === 'plus') return event.key === '+'
-  return event.shiftKey === has('shift') && (event.key.toLowerCase() === key || event.code.toLowerCase() === `key${key}`)
+  return event.shiftKey === has('shift') && (event.key.toLowerCase() === key || isAtPlace(event, `key${key}`))
 }
 
 const itemsOf = (entries: readonly MenuEntry[]): MenuItem[] =>

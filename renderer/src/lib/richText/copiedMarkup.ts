@@ -74,7 +74,12 @@ function takePicturesAlong(copied: DocumentFragment, text: HTMLElement): void {
   let left = MOST_PICTURE_TEXT
   for (const picture of copied.querySelectorAll<HTMLImageElement>('img[data-src]')) {
     const shown = [...text.querySelectorAll('img')].find((one) => one.dataset.src === picture.dataset.src && one.naturalWidth)
-    const address = shown && drawnAddress(shown)
+    let address: string | undefined
+    try {
+      address = shown && drawnAddress(shown)
+    } catch {
+      // Some drawings may not be read back. The words are copied all the same.
+    }
     if (!address) continue
     if (address.length > left) return
     left -= address.length

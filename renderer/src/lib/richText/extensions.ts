@@ -26,6 +26,7 @@ import { CommentMark, DeletionMark, InsertionMark, SuggestedBlocks } from './rev
 import { taskInput } from './taskInput.ts'
 import { withTypedMarks } from './typedMarks.ts'
 import { UnknownBlock, UnknownInline, UnknownMark } from './unknownParts.ts'
+import { wholeBlocks } from './wholeBlocks.ts'
 
 export interface RichTextOptions {
   /** False for previews, which still know every node and mark. */
@@ -130,7 +131,15 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     UnknownMark,
     Picture,
     ...(interactive
-      ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown, PastedEnd, PastedTable, PasteStep, HeardCaret]
+      ? [
+          Placeholder.configure({ placeholder, showOnlyWhenEditable: false }),
+          pastedMarkdown,
+          PastedEnd,
+          PastedTable,
+          PasteStep,
+          HeardCaret,
+          wholeBlocks,
+        ]
       : []),
   ]
 }

@@ -6,8 +6,8 @@ import { useViewStore } from '../view/viewStore.ts'
 /** By its id: its number names another letter in another mailbox, and once the server has counted anew. */
 export async function openLetter(uid: number, messageId: string | null): Promise<void> {
   const open = (found: number) => useViewStore.getState().goMail(String(found))
-  const stored = messageId && (await api.mail.storedThread({ mode: 'one', uids: [uid], rootMessageId: messageId }).catch(() => null))
-  if (!stored || !stored.ok) return open(uid)
+  const stored = messageId ? await api.mail.storedThread({ mode: 'one', uids: [uid], rootMessageId: messageId }).catch(() => null) : null
+  if (!stored?.ok) return open(uid)
   const [found] = stored.messages
   if (found) return open(found.uid)
   // This computer may not have read that far.

@@ -99,7 +99,7 @@ export function openSearchHit({ type, id, taskId, startMs }: Pick<SearchHit, 'ty
       view.goOffice('meet')
       dispatchEvent(new CustomEvent('zv:open-meeting', { detail: { id } }))
     },
-    sign: view.goSign,
+    sign: () => view.goSign(id),
     mail: () => view.goMail(String(Number(id))),
     'work-item': () => openFocusItem(id),
   }

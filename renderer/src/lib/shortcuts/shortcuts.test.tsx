@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { isBrowserKey } from '../link/browserKeys.ts'
+import { matches } from '../native/menuKeys.ts'
 import { closeCommandPalette, openCommandPalette } from '../services/commandPalette.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { takeKeysFromFields } from './keysFromFields.early.ts'
@@ -58,6 +59,15 @@ test.each([
 
 test('a letter typed with AltGr is not a shortcut', () => {
   expect(isBrowserKey(pressed({ key: 'q', ctrlKey: true, altKey: true }, true))).toBe(false)
+})
+
+test.each([
+  ['French, select all', 'a', 'KeyQ', 'CommandOrControl+Q', false],
+  ['French, quit', 'q', 'KeyA', 'CommandOrControl+Q', true],
+  ['German, redo', 'y', 'KeyZ', 'CommandOrControl+Z', false],
+  ['Greek, quit', 'ξ', 'KeyQ', 'CommandOrControl+Q', true],
+])('a shortcut of the menus goes by what the key writes: %s', (_keyboard, key, code, shortcut, expected) => {
+  expect(matches(shortcut, new KeyboardEvent('keydown', { key, code, ctrlKey: true }))).toBe(expected)
 })
 
 test('the letters of the desk can be changed and switched off', () => {

@@ -56,9 +56,9 @@ interface DocumentsState {
   purge(id: string): Promise<void>
 }
 
-const removed = new Set<(id: string) => void>()
-/** Told of each that somebody puts into the trash here. Returns what ends it. */
-export function onDocumentRemoved(run: (id: string) => void): () => void {
+const removed = new Set<(id: string, isBack: boolean) => void>()
+/** Told of each that somebody puts into the trash here, or takes out of it. Returns what ends it. */
+export function onDocumentRemoved(run: (id: string, isBack: boolean) => void): () => void {
   removed.add(run)
   return () => void removed.delete(run)
 }
@@ -146,10 +146,14 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
     return document
   }
   const refreshBoth = () => Promise.all([get().refresh(), get().refreshTrashed()])
+  const bringBack = async (id: string) => {
+    await api.documents.restore(id)
+    for (const run of removed) run(id, true)
+  }
   const trash = async (id: string) => {
     await api.documents.delete(id)
     emitDocumentDelete(id)
-    for (const run of removed) run(id)
+    for (const run of removed) run(id, false)
     if (isActive(id)) {
       closeSaver(id)
       set(CLOSED)
@@ -269,7 +273,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
         label: `Moved "${title}" to trash`,
         trashed: [id],
         undo: async () => {
-          await api.documents.restore(id)
+          await bringBack(id)
           await refreshBoth()
           if (get().missing === id) await get().open(id)
         },
@@ -277,7 +281,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
       })
     },
     async restore(id) {
-      await api.documents.restore(id)
+      await bringBack(id)
       noteLeftTrash([id])
       await refreshBoth()
     },

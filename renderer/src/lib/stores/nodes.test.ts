@@ -86,6 +86,23 @@ test('a day and a file that somebody else has set since stay when one’s own ar
   expect(shown()).toMatchObject({ title: 'Tent', ...theirs })
 })
 
+test('a name that somebody else has given since stays, however often one’s own was stored while it was typed', async () => {
+  const typing = Symbol('typing')
+  for (const title of ['Te', 'Tent', 'Tent pole']) await asOneStep(typing, () => store().update('a', { title }))
+  const title = () => store().nodes.find(({ id }) => id === 'a')?.title
+  const { undo, redo } = useUndoStore.getState()
+  await undo()
+  expect(title()).toBe('a')
+  await redo()
+  expect(title()).toBe('Tent pole')
+  tree.set('a', { ...(tree.get('a') as Node), title: 'Theirs' })
+  await store().refresh()
+  for (const replay of [undo, redo]) {
+    await replay()
+    expect(title()).toBe('Theirs')
+  }
+})
+
 /** As the core joins notes. */
 const joinNotes = () =>
   core.answer({

@@ -117,7 +117,7 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
   const write = (id: string, patch: NodePatch, began: string | undefined) =>
     patch.description === undefined ? api.nodes.update(id, patch) : api.nodes.update(id, patch, undefined, began)
   /** The part of a step that was undone or redone last. Of what is typed at a stretch only its ends are kept, and one starts from the other. */
-  let replayed: { id: string; step: symbol; notes: string | undefined } | null = null
+  let replayed: { id: string; step: symbol; notes: string | undefined; left: NodePatch } | null = null
   const place = async (id: string, parentId: string | null, beforeId: string | null) => {
     if (!(await api.nodes.move(id, parentId, beforeId))) return false
     set({ nodes: (await api.nodes.list()) as Node[] })
@@ -168,14 +168,15 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
         const notes = { before: before.description, after: patch.description }
         const ends = { before: pick(before, fields), after: pick(after, fields) }
         const replay = (to: keyof typeof ends, from: keyof typeof ends) => async () => {
-          const isWithin = replayed?.id === id && replayed.step === step
+          const within = replayed?.id === id && replayed.step === step ? replayed : null
           const now = find(id)
-          if (now && !isWithin) ends[to] = besideOthers(ends[to], ends[from], now)
+          if (now) ends[to] = besideOthers(ends[to], { ...ends[from], ...within?.left }, now)
           // The other way leads back to exactly this.
           if (now) ends[from] = pick(now, Object.keys(ends[to]) as typeof fields)
           const wanted = { ...ends[to], ...(changed.includes('description') && { description: notes[to] }) }
-          await write(id, wanted, isWithin ? replayed?.notes : notes[from])
-          replayed = step ? { id, step, notes: wanted.description } : null
+          const stored = await write(id, wanted, within ? within.notes : notes[from])
+          const left = pick(stored ?? wanted, Object.keys(ends[to]) as typeof fields)
+          replayed = step ? { id, step, notes: wanted.description, left } : null
           await refresh()
           tellNodeChange({ type: 'updated', id, patch: wanted })
         }

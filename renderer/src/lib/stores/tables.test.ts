@@ -232,6 +232,15 @@ test('a column, a choice and a figure that somebody else has set since stay when
     await settle()
     expect(cellsShown(id)?.[0]?.b).toBe(b)
   }
+  await useUndoStore.getState().redo()
+  await settle()
+  db.updateRow(rowId, { cells: { ...store().rows[id]?.[0]?.cells, b: 8 } })
+  await settle()
+  for (const step of ['undo', 'redo'] as const) {
+    await useUndoStore.getState()[step]()
+    await settle()
+    expect(cellsShown(id)?.[0]?.b).toBe(8)
+  }
 })
 
 test('a new row in which somebody else has written stays when it is taken back, and one’s own goes', async () => {
@@ -250,6 +259,29 @@ test('a new row in which somebody else has written stays when it is taken back, 
     await useUndoStore.getState().undo()
     await settle()
     expect([cellsShown(id), cellsStored(id)]).toEqual([left, left])
+  }
+})
+
+test('a new column in which somebody else has written stays when it is taken back, and one’s own goes', async () => {
+  const id = await tableOf('1')
+  const rowId = store().rows[id]?.[0]?.id ?? ''
+  const names = () => db.getTable(id)?.schema.columns.map((one) => one.id)
+  const add = (...ids: string[]) => store().change(id, { schema: { columns: ids.map((one) => column(one)) } }, 'Add column')
+  await add('a', 'shared', 'b')
+  await add('a', 'shared', 'own', 'b')
+  await store().change(id, { cells: [{ id: rowId, cells: { own: 'mine' } }] }, 'Write')
+  await settle()
+  db.updateRow(rowId, { cells: { a: '1', own: 'mine', shared: 'theirs' } })
+  await settle()
+  for (const round of [1, 2]) {
+    for (const left of [['a', 'shared', 'own', 'b'], ...Array(2).fill(['a', 'shared', 'b'])]) {
+      await useUndoStore.getState().undo()
+      await settle()
+      expect([round, names()]).toEqual([round, left])
+    }
+    for (const _ of [1, 2, 3]) await useUndoStore.getState().redo()
+    await settle()
+    expect([names(), cellsStored(id)]).toEqual([['a', 'shared', 'own', 'b'], [{ a: '1', own: 'mine', shared: 'theirs' }]])
   }
 })
 

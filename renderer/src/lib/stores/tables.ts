@@ -74,6 +74,15 @@ interface Left extends Pick<TableChange, 'cells'> {
   schema: TableSchema | undefined
   /** Those that it has made or brought back. */
   rows: readonly TableRow[]
+  /** The columns that it has made. */
+  added: ReadonlySet<string>
+}
+/** With those columns that stay as they are now, at their places. */
+function withKept(schema: TableSchema, now: TableSchema, isKept: (id: string) => boolean): TableSchema {
+  const columns = [...schema.columns]
+  const there = new Set(columns.map(({ id }) => id))
+  for (const [at, column] of now.columns.entries()) if (!there.has(column.id) && isKept(column.id)) columns.splice(at, 0, column)
+  return { ...schema, columns }
 }
 const isFilled = (value: unknown) => !!value && (!Array.isArray(value) || value.length > 0)
 const isSameCell = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
@@ -313,15 +322,16 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
   }
 
   /**
-   * Takes back what `from` says and no more: columns and values that others have set since stay, and rows that it made and they have written
-   * in. Words are joined as they are stored.
+   * Takes back what `from` says and no more: columns and values that others have set since stay, and rows and columns that it made and they
+   * have written in. Words are joined as they are stored.
    */
   function besideSince(id: string, step: TableStep, from: Left): TableStep {
     const { schema, cells, remove } = step.change
     const columns = get().tables[id]?.schema
     const ofWords = wordColumns(id)
     const rows = new Map(get().rows[id]?.map((row) => [row.id, row.cells]))
-    const left = new Map(from.cells?.map((patch) => [patch.id, patch.cells]))
+    const left = new Map<string, Cells>()
+    for (const patch of from.cells ?? []) left.set(patch.id, { ...left.get(patch.id), ...patch.cells })
     const besideOthers = (rowId: string, [column, value]: [string, unknown]): [string, unknown][] => {
       const [there, wrote] = [rows.get(rowId), left.get(rowId)]
       if (ofWords.has(column) || !there || !wrote || !(column in wrote)) return [[column, value]]
@@ -333,15 +343,16 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       ...patch,
       cells: Object.fromEntries(Object.entries(patch.cells).flatMap((cell) => besideOthers(patch.id, cell))),
     }))
-    const merged = schema && from.schema && columns ? mergeBodies(from.schema, schema, columns) : schema
     const made = new Map(from.rows.map((row) => [row.id, { ...row.cells, ...left.get(row.id) }]))
-    const isWrittenIn = (rowId: string) => {
-      const known = made.get(rowId)
-      return (
-        !!known && Object.entries(rows.get(rowId) ?? {}).some(([column, value]) => isFilled(value) && !isSameCell(value, known[column]))
-      )
+    const isOthers = (rowId: string, column: string) => {
+      const value = rows.get(rowId)?.[column]
+      return isFilled(value) && !isSameCell(value, (made.get(rowId) ?? left.get(rowId))?.[column])
     }
-    const gone = remove?.filter((rowId) => !isWrittenIn(rowId))
+    const gone = remove?.filter(
+      (rowId) => !made.has(rowId) || !Object.keys(rows.get(rowId) ?? {}).some((column) => isOthers(rowId, column)),
+    )
+    const isKept = (column: string) => from.added.has(column) && [...rows.keys()].some((rowId) => isOthers(rowId, column))
+    const merged = schema && from.schema && columns ? withKept(mergeBodies(from.schema, schema, columns), columns, isKept) : schema
     const change = { ...step.change, ...(merged && { schema: merged }), ...(own && { cells: own }), ...(gone && { remove: gone }) }
     return { ...step, change }
   }
@@ -352,6 +363,7 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     // Otherwise the list would claim to hold nothing but the new rows. What is there changes at once: the next key may need it.
     if (!get().rows[id] || !get().tables[id]) await Promise.all([get().ensureRowsLoaded(id), get().ensureTableLoaded(id)])
     const step = stepOf(id, edit)
+    const known = new Set(get().tables[id]?.schema.columns.map((column) => column.id))
     // Recorded before the core has answered: whoever undoes at once means this step, not the one before it.
     const done = run(id, step)
     let back = done
@@ -360,9 +372,11 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       let written = step.change.cells ?? []
       let columns = step.change.schema
       let made = step.rows
+      const added = new Set(columns?.columns.flatMap((column) => (known.has(column.id) ? [] : column.id)))
       const replay = (given: TableStep) => {
-        const from = entry.step && replayed?.step === entry.step ? replayed.cells : written
-        const next = besideSince(id, given, { schema: columns, cells: from, rows: made })
+        const within = entry.step && replayed?.step === entry.step ? replayed.cells : undefined
+        const from = within ?? written
+        const next = besideSince(id, given, { schema: columns, cells: [...written, ...(within ?? [])], rows: made, added })
         written = next.change.cells ?? []
         columns = next.change.schema
         made = next.rows

@@ -52,7 +52,7 @@ interface ViewState {
   goMeetings(): void
   goApps(): void
   goForms(): void
-  goSign(): void
+  goSign(requestId?: string): void
   goSearch(): void
   goProjects(): void
   goReports(): void
@@ -182,7 +182,7 @@ export const useViewStore = createWindowStore<ViewState>((set, get) => {
     goMeetings: () => go({ kind: 'meetings' }),
     goApps: () => go({ kind: 'apps' }),
     goForms: () => go({ kind: 'forms' }),
-    goSign: () => go({ kind: 'sign' }),
+    goSign: (requestId) => go({ kind: 'sign', requestId }),
     goSearch: () => go({ kind: 'search' }),
     goProjects: () => go({ kind: 'projects' }),
     goReports: () => go({ kind: 'reports' }),

@@ -39,7 +39,7 @@ export interface ViewKinds {
   meetings: object
   apps: object
   forms: object
-  sign: object
+  sign: { requestId?: string }
   search: object
   projects: object
   reports: object

@@ -6,6 +6,7 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { useAddDocumentStore } from '../../lib/services/addDocument.ts'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import styles from './adding.module.css'
@@ -66,8 +67,8 @@ export function AddDocumentDialog({ docType, onPicked, onClose }: Props) {
     }
     setStatus(null)
   }
-  const wanted = query.trim().toLowerCase()
-  const shown = documents?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? []
+  const isSought = findWords(query)
+  const shown = documents?.filter(({ title }) => isSought(title)) ?? []
   const isBusy = status !== null
   return (
     <Dialog

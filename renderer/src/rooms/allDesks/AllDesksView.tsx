@@ -8,6 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { VirtualRows } from '../../lib/page/VirtualRows.tsx'
 import { listDesks } from '../../lib/services/deskNodes.ts'
@@ -63,13 +64,20 @@ export default function AllDesksView() {
     const count = (key: DeskBucket) => all.filter((desk) => inDeskBucket(desk, key, now)).length
     return { desks: all, counts: Object.fromEntries(BUCKETS.map((key) => [key, count(key)])) as Record<DeskBucket, number> }
   }, [nodes, now])
-  const shown = useMemo(() => {
-    const query = search.trim().toLowerCase()
-    const found = desks.filter(
-      (desk) => inDeskBucket(desk, bucket, now) && `${desk.title} ${desk.description}`.toLowerCase().includes(query),
-    )
-    return sortDesks(found, sort, now, energy)
-  }, [desks, bucket, sort, search, energy, now])
+  const found = useMemo(() => {
+    const isSought = findWords(search)
+    return desks.filter(({ title, description }) => isSought(`${title} ${description}`))
+  }, [desks, search])
+  const shown = useMemo(
+    () =>
+      sortDesks(
+        found.filter((desk) => inDeskBucket(desk, bucket, now)),
+        sort,
+        now,
+        energy,
+      ),
+    [found, bucket, sort, energy, now],
+  )
   const parents = useMemo(() => new Map(nodes.map((node): [string, Node] => [node.id, node])), [nodes])
   const total = counts.open + counts.done
 
@@ -119,14 +127,29 @@ export default function AllDesksView() {
           </p>
         </>
       ) : (
-        <AllDesksEmptyState bucket={bucket} search={search.trim()} />
+        <AllDesksEmptyState
+          bucket={bucket}
+          search={search.trim()}
+          elsewhere={(['open', 'done'] as const).find((key) => found.some((desk) => inDeskBucket(desk, key, now)))}
+          onShow={setBucket}
+        />
       )}
     </div>
   )
 }
 
-function AllDesksEmptyState({ bucket, search }: { bucket: DeskBucket; search: string }) {
-  if (search) return <EmptyState className={styles.empty} icon="search_off" title="Nothing matches your search." />
+interface EmptyProps {
+  bucket: DeskBucket
+  search: string
+  /** Where there are desks that match. */
+  elsewhere: DeskBucket | undefined
+  onShow: (bucket: DeskBucket) => void
+}
+function AllDesksEmptyState({ bucket, search, elsewhere, onShow }: EmptyProps) {
+  if (search) {
+    const show = elsewhere && <Button onClick={() => onShow(elsewhere)}>Look under “{BUCKET_NAMES[elsewhere][0]}”</Button>
+    return <EmptyState className={styles.empty} icon="search_off" title="Nothing matches your search." action={show} />
+  }
   const newDesk = (
     <Button icon="add" onClick={() => dispatchEvent(new CustomEvent('zv:command-new-task'))}>
       New desk

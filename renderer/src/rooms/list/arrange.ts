@@ -1,5 +1,6 @@
 // Which things a list shows, and in which order and groups.
 import { formatMonth } from '../../lib/dates.ts'
+import { findWords } from '../../lib/page/FindField.tsx'
 import type { IndexViewConfig, IndexViewFilter, IndexViewGroup } from './types.ts'
 
 export interface Bucket<T> {
@@ -15,8 +16,8 @@ export function selectVisible<T>(
   search: string,
 ): T[] {
   const filter: IndexViewFilter<T> | undefined = filters.find(({ key }) => key === filterKey)
-  const query = search.trim().toLowerCase()
-  return items.filter((item) => (!filter || filter.predicate(item)) && (!query || searchText(item).toLowerCase().includes(query)))
+  const isSought = findWords(search)
+  return items.filter((item) => (!filter || filter.predicate(item)) && isSought(searchText(item)))
 }
 
 export function groupItems<T>(items: readonly T[], group: IndexViewGroup<T> | undefined): Bucket<T>[] {

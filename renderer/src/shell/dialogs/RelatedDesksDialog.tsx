@@ -7,6 +7,7 @@ import { DialogSurface } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
+import { findWords } from '../../lib/page/FindField.tsx'
 import { listDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useRelatedDesksStore } from '../../lib/stores/relatedDesks.ts'
@@ -42,9 +43,9 @@ function RelatedDesks({ deskId, onClose }: { deskId: string; onClose: () => void
   }, [deskId])
 
   const desks = useMemo(() => {
-    const wanted = filter.trim().toLowerCase()
+    const isSought = findWords(filter)
     return listDesks(nodes)
-      .filter(({ id, title }) => id !== deskId && title.toLowerCase().includes(wanted))
+      .filter(({ id, title }) => id !== deskId && isSought(title))
       .sort((a, b) => a.title.localeCompare(b.title))
   }, [nodes, filter, deskId])
 

@@ -3,5 +3,6 @@ import { isObject, parseJson, parseTextList } from '../../../../shared/records/c
 
 export function readGallery(content: string): string[] {
   const read = parseJson(content)
-  return isObject(read) && Array.isArray(read.fileIds) ? parseTextList(JSON.stringify(read.fileIds)) : []
+  // Two people who add pictures at once may leave one there twice.
+  return isObject(read) && Array.isArray(read.fileIds) ? [...new Set(parseTextList(JSON.stringify(read.fileIds)))] : []
 }

@@ -6,10 +6,11 @@ import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { useTextDraft } from '../kit/useDraft.ts'
-import { evaluateCalcExpression, formatCalcResult, plainExpression } from './calculate.ts'
+import { resultOf } from './calculate.ts'
 import styles from './tools.module.css'
 
-const KEYS = ['C', '(', ')', '⌫', '7', '8', '9', '/', '4', '5', '6', '*', '1', '2', '3', '-', '0', '.', '=', '+'] as const
+const POINT = regionOf().decimalComma ? ',' : '.'
+const KEYS = ['C', '(', ')', '⌫', '7', '8', '9', '/', '4', '5', '6', '*', '1', '2', '3', '-', '0', POINT, '=', '+'] as const
 const NAMES: Partial<Record<string, string>> = {
   C: 'Clear',
   '⌫': 'Back',
@@ -19,9 +20,6 @@ const NAMES: Partial<Record<string, string>> = {
   '+': 'Plus',
   '=': 'Equals',
 }
-const region = regionOf()
-/** A copied "12*4=" asks the same as "12*4". */
-const resultOf = (text: string) => formatCalcResult(evaluateCalcExpression(plainExpression(text.replace(/=\s*$/, ''), region)))
 const SIGNS: Partial<Record<string, string>> = { '/': '÷', '*': '×', '-': '−' }
 
 export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
@@ -67,7 +65,7 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
                 key={key}
                 type="button"
                 aria-label={NAMES[key]}
-                className={join(!/[\d.]/.test(key) && styles.sign)}
+                className={join(!/[\d.,]/.test(key) && styles.sign)}
                 onMouseDown={keepTyping}
                 onClick={() => press(key)}
               >

@@ -1,16 +1,20 @@
 // Works out what was typed into the calculator. Nothing is ever run as code.
-import { readNumber } from '../../../../shared/cellValues.ts'
-import type { Region } from '../../../../shared/sheets/region.ts'
+import { readNumber, writeNumber } from '../../../../shared/cellValues.ts'
+import { plainNumber } from '../../../../shared/sheets/numbers.ts'
+import { type Region, regionOf } from '../../../../shared/sheets/region.ts'
 
 const DEEPEST = 200
 
 const SIGNS: Readonly<Record<string, string>> = { '×': '*', '÷': '/', '−': '-' }
 
-/** With the signs that the keys show, and "1,5" or "1,200" as the region means them. */
+/** With the signs that the keys show, and "1,5", "1,200" or "1.200" as the region means them. */
 export const plainExpression = (text: string, region: Region): string =>
   text
     .replace(/[×÷−]/g, (sign) => SIGNS[sign] ?? sign)
-    .replace(/\d[\d.]*,[\d.,]*\d/g, (amount) => String(readNumber(amount, region) ?? amount))
+    .replace(/\d[\d.,]*\d/g, (amount) => {
+      const value = /^\d+$/.test(amount) ? null : readNumber(amount, region)
+      return value === null ? amount : plainNumber(value)
+    })
 
 export function evaluateCalcExpression(text: string): number | null {
   let at = 0
@@ -57,6 +61,10 @@ export function evaluateCalcExpression(text: string): number | null {
 }
 
 /** At most twelve digits, so that 0.1 + 0.2 is 0.3. */
-export function formatCalcResult(value: number | null): string {
-  return value === null ? 'err' : String(Number(value.toPrecision(12)))
+export function formatCalcResult(value: number | null, region?: Region): string {
+  return value === null ? 'err' : writeNumber(Number(value.toPrecision(12)), region)
 }
+
+/** What was typed, worked out and written as the region writes it. A copied "12*4=" asks the same as "12*4". */
+export const resultOf = (text: string, region = regionOf()): string =>
+  formatCalcResult(evaluateCalcExpression(plainExpression(text.replace(/=\s*$/, ''), region)), region)

@@ -6,7 +6,7 @@ import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { GlyphContent } from '../../lib/widgetPreview/RestContent.tsx'
 import { isPlaying } from '../kit/playing.ts'
 import { describeHex } from './ColorWidget.tsx'
-import { evaluateCalcExpression, formatCalcResult } from './calculate.ts'
+import { resultOf } from './calculate.ts'
 import { replaceAddress } from './hookAddress.ts'
 import { clockText, elapsedOf, readTimer } from './timer.ts'
 import styles from './tools.module.css'
@@ -16,7 +16,7 @@ const TimerPreview: WidgetKindBody['preview'] = ({ widget }) => {
   return <p className={styles.figure}>{clockText(timer.targetSec - elapsedOf(timer, Date.now()))}</p>
 }
 const CalculatorPreview: WidgetKindBody['preview'] = ({ widget: { content } }) => (
-  <p className={styles.figure}>{content.trim() ? formatCalcResult(evaluateCalcExpression(content)) : '0'}</p>
+  <p className={styles.figure}>{content.trim() ? resultOf(content) : '0'}</p>
 )
 const ColourPreview: WidgetKindBody['preview'] = ({ widget: { content } }) => (
   <div className={styles.swatch} style={{ background: describeHex(content || '#fbbf24') ?? 'transparent' }} />

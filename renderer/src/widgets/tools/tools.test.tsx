@@ -11,7 +11,7 @@ import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import CalculatorWidget from './CalculatorWidget.tsx'
 import { describeHex } from './ColorWidget.tsx'
-import { evaluateCalcExpression, formatCalcResult, plainExpression } from './calculate.ts'
+import { evaluateCalcExpression, formatCalcResult, plainExpression, resultOf } from './calculate.ts'
 import ImageWidget from './ImageWidget.tsx'
 import PortalWidget from './PortalWidget.tsx'
 import TimerWidget from './TimerWidget.tsx'
@@ -68,6 +68,17 @@ test('a comma parts decimals or thousands, as the region has it', () => {
   const [german, english] = [true, false].map((decimalComma) => plainExpression('1,5 × 1,200 − 2.5', { decimalComma, monthFirst: false }))
   expect([german, english]).toEqual(['1.5 * 1.2 - 2.5', '1.5 * 1200 - 2.5'])
 })
+
+test.each([
+  ['1.250 + 1', true, '1251'],
+  ['1.250,50 * 2', true, '2501'],
+  ['1,2 + 0,034', true, '1,234'],
+  ['1,234 + 1', true, '2,234'],
+  ['1.250 + 1', false, '2.25'],
+  ['0.0000001 * 10000000', false, '1'],
+])('%s with a comma before decimals (%s) is %s', (text, decimalComma, result) =>
+  expect(resultOf(text, { decimalComma, monthFirst: false })).toBe(result),
+)
 
 test('brackets without an end are no value', () => expect(evaluateCalcExpression('('.repeat(50_000))).toBeNull())
 

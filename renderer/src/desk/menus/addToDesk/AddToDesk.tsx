@@ -5,6 +5,7 @@ import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { TextField } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Row } from '../../../lib/kit/Row.tsx'
+import { findWords } from '../../../lib/page/FindField.tsx'
 import { listOpenDesks } from '../../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { layers } from '../../../lib/view/overlay.ts'
@@ -37,8 +38,8 @@ function Choice({ noun, kind, suggestedTitle, isNew, answer }: ChoiceProps) {
     field?.select()
   }, [isNaming])
 
-  const wanted = query.trim().toLowerCase()
-  const found = wanted ? desks.filter(({ title }) => nameOf(title).toLowerCase().includes(wanted)) : desks
+  const isSought = findWords(query)
+  const found = desks.filter(({ title }) => isSought(nameOf(title)))
   const onEnter = (destination: () => Destination | null) => (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     event.preventDefault()

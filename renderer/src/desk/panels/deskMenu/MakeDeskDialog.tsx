@@ -8,6 +8,7 @@ import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { TextField } from '../../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../../lib/kit/keptWords.ts'
 import { MenuRow } from '../../../lib/kit/Menu.tsx'
+import { findWords } from '../../../lib/page/FindField.tsx'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useViewStore } from '../../../lib/view/viewStore.ts'
 import styles from './deskMenu.module.css'
@@ -181,7 +182,8 @@ function FolderChoice({ folders, folderId, newFolder, ownId, fallback, setFolder
       </div>
     )
   }
-  const found = folders.filter(({ title }) => title.toLowerCase().includes(wanted.toLowerCase()))
+  const isSought = findWords(wanted)
+  const found = folders.filter(({ title }) => isSought(title))
   return (
     <div>
       <TextField type="search" label="Folder" placeholder="Search folders…" value={search} onChange={setSearch} />

@@ -8,6 +8,7 @@ import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Row } from '../../../lib/kit/Row.tsx'
+import { findWords } from '../../../lib/page/FindField.tsx'
 import { listOpenDesks } from '../../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useWidgetFilePlacements } from '../../../lib/stores/widgetFiles.ts'
@@ -49,8 +50,8 @@ export function SyncedCopyPicker({ targetTaskId, onClose }: Props) {
 function Desks({ targetTaskId, onPick }: { targetTaskId: string; onPick: (desk: Node) => void }) {
   const nodes = useNodeStore((state) => state.nodes)
   const [search, setSearch] = useState('')
-  const wanted = search.trim().toLowerCase()
-  const desks = listOpenDesks(nodes).filter(({ id, title }) => id !== targetTaskId && title.toLowerCase().includes(wanted))
+  const isSought = findWords(search)
+  const desks = listOpenDesks(nodes).filter(({ id, title }) => id !== targetTaskId && isSought(title))
   const roomOf = ({ parentId }: Node) => nodes.find(({ id, kind }) => id === parentId && kind === 'folder')?.title
   return (
     <>

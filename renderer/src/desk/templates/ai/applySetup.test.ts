@@ -6,6 +6,7 @@ import { applySetupResult, type StructuredSetup } from './applySetup.ts'
 import { aiOfWidget } from './widgetAi.ts'
 
 const text = { applyAs: 'widget-text', text: 'Sum up the letters' } as const
+const page = { applyAs: 'page-doc', pageContent: { type: 'doc', content: [{ type: 'heading' }] } } as const
 const url = { applyAs: 'webview-url', url: 'https://hooks.example/in' } as const
 
 test.each<[string, string, StructuredSetup, WidgetPatch]>([
@@ -15,6 +16,13 @@ test.each<[string, string, StructuredSetup, WidgetPatch]>([
   ['portal', '{"targetTaskId":"a"}', { applyAs: 'widget-ref', refId: 'b' }, { content: '{"targetTaskId":"b"}' }],
   ['living-doc', 'Its words', text, { content: 'Its words', livingQuery: 'Sum up the letters' }],
   ['webview', 'https://old.example', url, { content: 'https://hooks.example/in' }],
+  ['page', '{"type":"doc","content":[{"type":"paragraph"}]}', page, { content: '{"type":"doc","content":[{"type":"heading"}]}' }],
+  [
+    'page',
+    '{"type":"doc","content":[{"type":"image"},{"type":"paragraph"}]}',
+    page,
+    { content: '{"type":"doc","content":[{"type":"image"},{"type":"heading"}]}' },
+  ],
 ])('a proposal for a widget of the kind %s changes what it is for, and nothing else', async (kind, content, setup, expected) => {
   const widget = { id: 'w', taskId: 'desk', kind, content, title: '', livingQuery: null } as Widget
   answerCalls({ widgets: { update: (_id: string, patch: WidgetPatch) => ({ ...widget, ...patch }) as Widget } })

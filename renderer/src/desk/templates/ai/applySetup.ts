@@ -4,6 +4,7 @@ import { isObject, parseJson } from '../../../../../shared/records/common.ts'
 import type { Widget, WidgetPatch } from '../../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../../shared/webAddress/toHttpUrl.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
+import { bodyWithTree, treeOfBody } from '../../../lib/richText/body.ts'
 import { widgetById } from '../../../lib/stores/widgets.ts'
 import { changeWidget } from '../../menus/objectActions.ts'
 
@@ -73,6 +74,14 @@ export async function applySetupLines(widgetId: string, applyAs: string, lines: 
 /** These keep more than what is proposed: only its field changes. */
 const FIELDS: Readonly<Record<string, string>> = { agent: 'instruction', 'image-gen': 'prompt', webhook: 'url', portal: 'targetTaskId' }
 
+/** A page without words may hold pictures. */
+function belowWhatIsThere(content: string, page: Record<string, unknown>): unknown {
+  const tree = treeOfBody(content)
+  const there = tree?.content?.filter(({ type, content: inside }) => type !== 'paragraph' || inside?.length) ?? []
+  const added = Array.isArray(page.content) ? page.content : []
+  return there.length ? bodyWithTree(parseJson(content), { type: 'doc', content: [...there, ...added] }) : page
+}
+
 function patchOf(widget: Widget, { applyAs, pageContent, chartConfig, refId, title, text, url }: StructuredSetup): WidgetPatch | null {
   const asContent = (proposed: string): WidgetPatch | null => {
     if (!proposed) return null
@@ -84,7 +93,7 @@ function patchOf(widget: Widget, { applyAs, pageContent, chartConfig, refId, tit
   }
   switch (applyAs) {
     case 'page-doc':
-      return isObject(pageContent) ? { content: JSON.stringify(pageContent) } : null
+      return isObject(pageContent) ? { content: JSON.stringify(belowWhatIsThere(widget.content, pageContent)) } : null
     case 'chart-config':
       return isObject(chartConfig) ? { content: JSON.stringify(chartConfig) } : null
     case 'widget-ref':

@@ -15,7 +15,7 @@ import { dropTileAt, layoutWithCornerKeepOut, reconcileWorkcentre, tilesOf } fro
 import { TileControls } from './TileControls.tsx'
 import styles from './Tiles.module.css'
 import { fitTileAgain, keyOnTile, pressTiles, setTilesNow, stopFling } from './tileGestures.ts'
-import { loadWorkcentre, saveWorkcentre, useWorkcentreStore } from './workcentre.ts'
+import { arrangementFor, loadWorkcentre, noteArrangementLeft, saveWorkcentre, useWorkcentreStore } from './workcentre.ts'
 
 const DROP = '__workcentre-drop__'
 
@@ -116,8 +116,13 @@ export function Tiles() {
   const layout = useMemo(() => {
     if (!isReady) return null
     const widgets = tiled.map(([id]) => ({ id, span: spanOfSize(widgetById(id) ?? { width: 260, height: 200 }, colW) }))
-    return reconcileWorkcentre(saved, widgets, cols, mins, pending)
-  }, [isReady, saved, tiled, cols, colW, mins, pending])
+    const known = arrangementFor(
+      deskId,
+      saved,
+      tiled.map(([id]) => id),
+    )
+    return reconcileWorkcentre(known, widgets, cols, mins, pending)
+  }, [isReady, deskId, saved, tiled, cols, colW, mins, pending])
 
   useEffect(() => {
     if (!layout || !deskId) return
@@ -127,6 +132,7 @@ export function Tiles() {
     const isSame = saved && ids.length === Object.keys(saved.items).length && ids.every((id) => id in saved.items)
     const placed = ids.filter((id) => id in pending)
     if (isSame && !placed.length) return
+    if (saved && !isSame && ids.every((id) => id in saved.items)) noteArrangementLeft(deskId, saved, layout)
     saveWorkcentre(deskId, layout).catch((error: unknown) => console.warn('[workcentre] not saved', error))
     useDeskViewModeStore.getState().clearPendingTiles(placed)
   }, [layout, saved, pending, deskId])

@@ -61,6 +61,28 @@ export async function saveWorkcentre(deskId: string, layout: WorkcentreLayout): 
   if (!unread.has(deskId)) await api.deskLayout.saveWorkcentre(deskViewer(), deskId, DEVICE, layout)
 }
 
+interface Left {
+  deskId: string
+  /** With the tiles of widgets that have gone since. */
+  before: WorkcentreLayout
+  /** As text: what was saved without them. */
+  after: string
+}
+const MOST_LEFT = 20
+let left: readonly Left[] = []
+
+/** Widgets have gone, and the other tiles moved up: kept for as long as nobody moves a tile, since the widgets may come back. */
+export function noteArrangementLeft(deskId: string, before: WorkcentreLayout, after: WorkcentreLayout): void {
+  left = [...left, { deskId, before, after: JSON.stringify(after) }].slice(-MOST_LEFT)
+}
+
+/** What is saved, or the arrangement in which exactly these widgets stood before some of them went. */
+export function arrangementFor(deskId: string, saved: WorkcentreLayout | null, ids: readonly string[]): WorkcentreLayout | null {
+  const now = JSON.stringify(saved)
+  const isOfThese = ({ items }: WorkcentreLayout) => Object.keys(items).length === ids.length && ids.every((id) => id in items)
+  return left.findLast((one) => one.deskId === deskId && one.after === now && isOfThese(one.before))?.before ?? saved
+}
+
 /** What the user did to the tiles: one step to undo. */
 export function changeWorkcentre(label: string, next: WorkcentreLayout) {
   const { loadedFor: deskId, saved } = useWorkcentreStore.getState()

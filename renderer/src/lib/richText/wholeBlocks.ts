@@ -1,0 +1,62 @@
+// Quotes around lists and tables, and several lines as one piece of code: the library's own commands know single paragraphs.
+import { Extension } from '@tiptap/core'
+import type { NodeType } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { findWrapping, liftTarget } from '@tiptap/pm/transform'
+
+function toggleQuote(tr: Transaction, isRun: boolean): boolean {
+  const quote = tr.doc.type.schema.nodes.blockquote as NodeType
+  const { $from, $to } = tr.selection
+  const quoted = $from.blockRange($to, ({ type }) => type === quote)
+  if (quoted) {
+    const target = liftTarget(quoted)
+    if (target !== null && isRun) tr.lift(quoted, target)
+    return target !== null
+  }
+  // An item alone can't be quoted, but its list can.
+  for (const range of [$from.blockRange($to), $from.blockRange($to, ({ type }) => !!type.contentMatch.matchType(quote))]) {
+    const around = range && findWrapping(range, quote)
+    // With more around it, rows would become a table within their table.
+    if (!range || around?.length !== 1) continue
+    if (isRun) tr.wrap(range, around)
+    return true
+  }
+  return false
+}
+
+function joinCode(tr: Transaction): void {
+  const { from, to } = tr.selection
+  const code = tr.doc.type.schema.nodes.codeBlock
+  const edges: number[] = []
+  tr.doc.nodesBetween(from, to, (node, at, parent, index) => {
+    if (node.type === code && at > from && index && parent?.child(index - 1).type === code) edges.push(at)
+  })
+  for (const edge of edges.reverse()) tr.insertText('\n', edge - 1).join(edge + 1)
+}
+
+export const wholeBlocks = Extension.create({
+  name: 'wholeBlocks',
+  // Its commands stand in for those of the same name.
+  priority: 1,
+  addCommands: () => ({
+    toggleBlockquote:
+      () =>
+      ({ tr, dispatch }) =>
+        toggleQuote(tr, !!dispatch),
+    toggleCodeBlock:
+      (attributes) =>
+      ({ commands, dispatch, editor, tr }) => {
+        const isDone = commands.toggleNode('codeBlock', 'paragraph', attributes)
+        if (isDone && dispatch && !editor.storage.trackChanges?.active) joinCode(tr)
+        return isDone
+      },
+    toggleSubscript:
+      () =>
+      ({ commands }) =>
+        commands.unsetMark('superscript') && commands.toggleMark('subscript'),
+    toggleSuperscript:
+      () =>
+      ({ commands }) =>
+        commands.unsetMark('subscript') && commands.toggleMark('superscript'),
+  }),
+})
