@@ -1,5 +1,5 @@
 // The heads of rows and columns.
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { columnLetters, headerDisplayName } from '../../../../shared/sheets/address.ts'
 import type { OutlineGroup } from '../../../../shared/sheets/body.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -50,6 +50,8 @@ interface ColumnHeadsProps extends HeadProps {
 
 export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
   const { axis, from, to, origin, whole, touched, groups, over, canGroup, headers, readOnly, filterActive, filters, openFilter } = props
+  /** The name that is being typed: "Bill" in column B begins with what is none. */
+  const [typed, setTyped] = useState<number | null>(null)
   const heads = []
   for (let c = from; c <= to; c++) {
     const width = axis.size(c)
@@ -86,18 +88,25 @@ export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
         </div>
         <input
           aria-label={`Column ${letters} name`}
-          value={headerDisplayName(headers[c] ?? '', c)}
+          value={typed === c ? (headers[c] ?? '') : headerDisplayName(headers[c] ?? '', c)}
           readOnly={readOnly}
           tabIndex={-1}
-          onChange={(event) => props.onRename(c, event.target.value)}
+          onChange={(event) => {
+            setTyped(c)
+            props.onRename(c, event.target.value)
+          }}
           onFocus={() => props.onEnterName(c)}
-          onBlur={props.onLeaveName}
+          onBlur={() => {
+            setTyped(null)
+            props.onLeaveName()
+          }}
           onKeyDown={(event) => {
             event.stopPropagation()
             if ((event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)) {
               // A name is a step like any other, and a command of the bar may have come since.
               event.preventDefault()
-              props.onUndo(event.shiftKey || event.key === 'y')
+              setTyped(null)
+              props.onUndo(event.shiftKey || /y/i.test(event.key))
             }
             if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
             // The key ends the name, and the keyboard goes back to the cells without it.

@@ -23,11 +23,12 @@ export const isFigure = (text: string) => readAmount(text) !== undefined || read
 
 /** Names over figures, or a first row that is marked as no other: people write headings without freezing them. */
 export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: Shown): boolean {
-  // Columns with names of their own need no others.
-  if (r1 === r0 || (r0 === 0 && sheet.columns.some(headerDisplayName))) return false
+  if (r1 === r0) return false
   const columns = Array.from({ length: c1 - c0 + 1 }, (_, index) => c0 + index)
   // A total may stand beside them.
   const filled = columns.filter((c) => shown(r0, c).trim() !== '' && !sheet.rows[r0]?.[c]?.startsWith('='))
+  // Columns with names of their own need no others.
+  if (r0 === 0 && filled.every((c) => headerDisplayName(sheet.columns[c] ?? '', c))) return false
   const names = new Set(filled.map((c) => shown(r0, c).trim()))
   if (filled.length < 2 || names.size < filled.length) return false
   const isMarked = (r: number) => filled.every((c) => formatAt(sheet, r, c)?.bold || formatAt(sheet, r, c)?.bg)

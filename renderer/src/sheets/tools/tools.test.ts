@@ -176,6 +176,12 @@ test('sorting takes whole rows along, keeps frozen headings above and blanks bel
     const answer = sortSheet(plain, ascending, reader(plain))
     expect('sheet' in answer && written(answer.sheet)).toEqual(after)
   }
+  const named = (columns: string[]) => {
+    const list = sheet(['Name|Price', 'b|10', 'a|9'], { columns })
+    const sorted = sortSheet(list, ascending, reader(list))
+    return 'sheet' in sorted && written(sorted.sheet)[0]
+  }
+  expect([named(['', 'Euro']), named(['Who', 'Euro'])]).toEqual(['Name|Price', 'a|9'])
   expect(sortSheet(sheet(['a|', 'b|']), { ...ascending, column: 1 }, (_, c) => (c ? '' : 'a'))).toHaveProperty('refused')
   expect(sortSheet(sheet(['a', 'b'], { merges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] }), ascending, () => 'a')).toHaveProperty('refused')
 })
