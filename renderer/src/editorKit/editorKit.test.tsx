@@ -90,6 +90,10 @@ test('a number field clamps, restores what is no number, and steps by the arrows
   type('12')
   type('12', 'ArrowUp', { shiftKey: true })
   type('85', 'ArrowUp', { shiftKey: true })
+  cleanup()
+  // Things of several strengths: none of them is nearly invisible at once.
+  render(<BarNumberInput label="Opacity" value={undefined} suffix="%" onChange={onChange} />)
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'ArrowDown' })
   expect(onChange.mock.calls.flat()).toEqual([1, 22, 90])
 })
 

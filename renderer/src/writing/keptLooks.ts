@@ -1,7 +1,7 @@
 // Bold words, links and their like among words that the assistant rewrites: the words that its answer keeps look as they did.
 import type { JSONContent } from '@tiptap/core'
 import type { Mark, Node } from '@tiptap/pm/model'
-import { findSame } from '../../../shared/liveDocuments/mergeBodies.ts'
+import { findSame } from '../../../shared/liveDocuments/findSame.ts'
 import { isStruckOut } from './words.ts'
 
 interface Word {

@@ -159,8 +159,8 @@ export function BarNumberInput(props: BarNumberInputProps) {
     } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault()
       const from = text === shownText && shown !== undefined ? shown : read(text)
-      // Words of several sizes have none to begin from.
-      if (!Number.isFinite(from) && control.semantic === 'font-size') return
+      // Several sizes or strengths have none to begin from.
+      if (!Number.isFinite(from) && (control.semantic === 'font-size' || suffix === '%')) return
       const by = step * (event.shiftKey ? 10 : 1) * (event.key === 'ArrowUp' ? 1 : -1)
       onChange(clamp(tidy((Number.isFinite(from) ? from : 0) + by), min, max))
     }

@@ -14,7 +14,7 @@ import { pastedEnd } from '../../lib/richText/pastedEnd.ts'
 import { IN_PAGE, SavePause } from '../../lib/savePause.ts'
 import { toggleMark } from '../actions.ts'
 import type { ElementHost } from '../host.ts'
-import { keepsLooks, lineIn, lineSigns, lookIn, plainLines, restyle, restyleLines, wordKeys } from './editing.ts'
+import { keepsLooks, lineIn, lineSigns, lookIn, looksIn, plainLines, restyle, restyleLines, wordKeys } from './editing.ts'
 import { isHint } from './hints.ts'
 import { type OpenWords, wordAt } from './openWords.ts'
 import { docOf, type LineLook, lookOf, marksOf, paragraphsOf, type RunLook } from './schema.ts'
@@ -207,7 +207,7 @@ class Typing implements OpenWords {
   /** Words from elsewhere look like those around them. */
   #lookLikeHere(slice: Slice): Slice {
     const { state } = this.#view
-    const { fontSize, color } = lookIn(state)
+    const [{ fontSize, color } = {}] = looksIn(state)
     const { align } = lineIn(state)
     const usual: RunLook = { ...(fontSize && { fontSize }), ...(color && { color }) }
     const styled = (node: Node): Node => {

@@ -19,14 +19,19 @@ const marksAtCaret = ({ storedMarks, selection }: EditorState): readonly Mark[] 
   return parent.isTextblock && !parent.childCount ? marksOf(parent.attrs.empty as RunLook) : selection.$from.marks()
 }
 
+/** Of each piece that is marked, or of what would be typed. */
+export function looksIn(state: EditorState): RunLook[] {
+  const { empty, from, to } = state.selection
+  const looks: RunLook[] = []
+  if (!empty) state.doc.nodesBetween(from, to, (node) => void (node.isText && looks.push(lookOf(node.marks))))
+  return looks.length ? looks : [lookOf(marksAtCaret(state))]
+}
 /** Of what is marked: bold only when all of it is, and several sizes are no number. */
 export function lookIn(state: EditorState): RunLook {
-  const { empty, from, to } = state.selection
-  if (empty) return lookOf(marksAtCaret(state))
-  const looks: RunLook[] = []
-  state.doc.nodesBetween(from, to, (node) => void (node.isText && looks.push(lookOf(node.marks))))
-  const [first = lookOf(marksAtCaret(state))] = looks
-  const all = (name: 'bold' | 'italic' | 'underline') => (looks.length ? looks.every((look) => look[name]) : first[name] === true)
+  const looks = looksIn(state)
+  const [first = {}] = looks
+  if (state.selection.empty) return first
+  const all = (name: 'bold' | 'italic' | 'underline') => looks.every((look) => look[name])
   const hasSizes = looks.some(({ fontSize }) => fontSize !== first.fontSize)
   return { ...first, ...(hasSizes && { fontSize: Number.NaN }), bold: all('bold'), italic: all('italic'), underline: all('underline') }
 }

@@ -258,6 +258,19 @@ test('what others wrote in the same place stays beside the words that are not in
   expect(words()).toMatchObject([{ runs: [{ text: 'The Kiln is hot and glaze' }] }])
 })
 
+test('what is pasted over words of several sizes has that of the first', () => {
+  const runs = [
+    { text: 'Kiln ', fontSize: 40 },
+    { text: 'and', fontSize: 80 },
+  ]
+  const { words, mark } = write({ ...at, id: 'a', type: 'text', paragraphs: [{ runs }] })
+  mark([0, 0], [0, 8])
+  const clipboardData = { getData: (type: string) => (type === 'text/html' ? '<p>Glaze</p>' : ''), files: [], types: ['text/html'] }
+  fireEvent.paste(screen.getByRole('textbox'), { clipboardData })
+  act(() => vi.advanceTimersByTime(700))
+  expect(words()).toMatchObject([{ runs: [{ text: 'Glaze', fontSize: 40 }] }])
+})
+
 test('a table grows with its rows, also one that was made lower', () => {
   const table: SlideElement = { id: 't', type: 'table', cells: [['Wine'], ['Bread']], ...at }
   const body = emptySlidesBody()
