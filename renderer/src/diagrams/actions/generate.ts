@@ -7,7 +7,7 @@ import type { DiagramSession } from '../editor/session.ts'
 import { insertGraph } from './shapes.ts'
 
 const FAILED = 'Could not generate a diagram.'
-const BESIDE = 'You went on drawing meanwhile, so the new diagram stands beside what is on the page.'
+const BESIDE = 'The page has changed meanwhile, so the new diagram stands beside what is there.'
 
 /** A sentence when there is none. Nothing is drawn once it was stopped. */
 export async function aiGenerate(
