@@ -51,6 +51,15 @@ export default function WebSidePanel() {
     return () => removeEventListener('keydown', onKey)
   }, [close, toggleExpanded])
 
+  // Whoever goes elsewhere wants to see that place, which lies below.
+  useEffect(
+    () =>
+      useViewStore.subscribe(({ view }, before) => {
+        if (view !== before.view && useWebPanel.getState().expanded) toggleExpanded()
+      }),
+    [toggleExpanded],
+  )
+
   async function sendToDesk() {
     if (!deskId) return
     const { url: content, title } = shown.current
