@@ -15,7 +15,7 @@ import { createStandInPlatform } from '../../platform/standIn.ts'
 import { followWorkspaceEvents } from '../schedule.start.ts'
 import { asWorkOfFlows } from './atWork.ts'
 import { runDueFlows, runFlow } from './run.ts'
-import { createFlow, getFlow, updateFlow } from './store.ts'
+import { createFlow, deleteFlow, getFlow, updateFlow } from './store.ts'
 
 let workspace: TestDatabase
 let server: Server
@@ -134,6 +134,30 @@ test('a flow writes nothing into an organisation that was opened while it ran', 
   )
   expect(steps).toMatchObject([{ ok: true }, { ok: false, message: expect.stringContaining('another organisation') }])
   expect(listNodes()).toEqual([])
+})
+
+test.for([
+  ['switched off', (id: string) => updateFlow(id, { enabled: false })],
+  ['deleted', deleteFlow],
+] as const)('a flow that is %s while it runs goes no further', async ([, stop]) => {
+  let id = ''
+  reply = (_request, response) => {
+    stop(id)
+    response.end()
+  }
+  id = makeFlow([
+    { type: 'http-request', url: address },
+    { type: 'create-task', title: 'Too late' },
+    { type: 'create-task', title: 'Later still' },
+  ])
+  expect((await runFlow(id)).steps).toMatchObject([
+    { ok: true },
+    { actionId: 'a-1', ok: false, message: expect.stringContaining('switched off') },
+  ])
+  expect(listNodes()).toEqual([])
+  // By hand it runs all the same.
+  reply = (_request, response) => response.end()
+  if (getFlow(id)) expect(await runFlow(id)).toMatchObject({ ok: true })
 })
 
 test('what an AI wrote goes into later steps', async () => {

@@ -20,25 +20,30 @@ import {
 
 const refused = (message: string): FlowOutcome => ({ ok: false, steps: [{ actionId: '', type: 'ai-step', ok: false, message }] })
 
+const about = ({ id, type }: FlowAction) => ({ actionId: String(id ?? ''), type: String(type ?? '') })
+
 /** `orgId`: where the flow began. Elsewhere its desks would land, and its mail leave, in the wrong place. */
 async function runAction(action: FlowAction, ai: string, orgId: string): Promise<{ result: FlowStepResult; ai: string }> {
-  const about = { actionId: String(action.id ?? ''), type: String(action.type ?? '') }
   try {
     if (getActiveOrgId() !== orgId) throw new Error('Not done: another organisation was opened while this flow ran.')
     const done = await runStep(action, ai)
-    return { result: { ...about, ok: true, message: done.message }, ai: done.ai ?? ai }
+    return { result: { ...about(action), ok: true, message: done.message }, ai: done.ai ?? ai }
   } catch (error) {
     const message = (error instanceof Error && error.message) || 'Action failed.'
-    return { result: { ...about, ok: false, message }, ai }
+    return { result: { ...about(action), ok: false, message }, ai }
   }
 }
 
-/** A failed step ends nothing: the others still run, with what the last good one brought. */
-async function runActions({ id, actions }: Flow): Promise<FlowStepResult[]> {
+const STOPPED = 'Not done: the flow was switched off while it ran.'
+
+/** A failed step ends nothing: the others still run, with what the last good one brought. Switched off or deleted, it goes no further. */
+async function runActions({ id, actions, enabled }: Flow): Promise<FlowStepResult[]> {
   const steps: FlowStepResult[] = []
   const orgId = getActiveOrgId()
   let ai = ''
   for (const action of actions) {
+    const now = getFlow(id)
+    if (!now || (enabled && !now.enabled)) return [...steps, { ...about(action), ok: false, message: STOPPED }]
     noteStepBegun(id, steps, action)
     const done = await runAction(action, ai, orgId)
     ai = done.ai
