@@ -1,7 +1,7 @@
 // What somebody may do who shares a desk with this person without being asked, or is in an organisation with them.
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import type { Source } from './apply.ts'
+import type { Source } from './scopes.ts'
 import { personalRoad, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 let time = 1_700_000_000_000

@@ -6,7 +6,8 @@ import { join } from 'node:path'
 import { vi } from 'vitest'
 import type { PendingChanges, PendingDelete, PendingUpsert } from '../../shared/sync/items.ts'
 import { SYNC_TABLES } from '../db/schema/sync.ts'
-import type { Applied, Source } from './apply.ts'
+import type { Applied } from './apply.ts'
+import type { Source } from './scopes.ts'
 
 interface Kept {
   id: string

@@ -1,7 +1,8 @@
 // The content of one work widget that was written in at two places before either knew of the other: words of both stay.
 import { carryOver } from '../carryOver.ts'
+import { withEmptied, withoutEmptied } from '../liveDocuments/emptiedParagraphs.ts'
 import { isKeyed } from '../liveDocuments/keyedLists.ts'
-import { mergeJoining, mergeLists, withEmptied, withoutEmptied } from '../liveDocuments/mergeBodies.ts'
+import { mergeJoining, mergeLists } from '../liveDocuments/mergeBodies.ts'
 import { mergePlainLines } from '../liveDocuments/plainLines.ts'
 import { type JoinedTexts, joinLines, joinTexts } from '../mergeTexts.ts'
 import { isUnnamed } from '../mindmap/content.ts'

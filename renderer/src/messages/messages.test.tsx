@@ -194,6 +194,18 @@ test('only what is before the eyes of the user counts as read', async () => {
   focus.mockRestore()
 })
 
+test('what came into the open conversation without a line counts as read once it is there', async () => {
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  await connected()
+  const end = showConversation('c')
+  service.listConversations = () => [conversation({ unreadCount: calls('markRead').length ? 0 : 1 })]
+  tellRealtime('reconnect')
+  await waitFor(() => expect(calls('markRead')).toHaveLength(1))
+  await waitFor(() => expect(store().unreadTotal).toBe(0))
+  end()
+  focus.mockRestore()
+})
+
 test('a reaction that could not be kept is taken back', async () => {
   await connected()
   service.addReaction = noLine

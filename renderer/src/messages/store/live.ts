@@ -91,11 +91,13 @@ export function followLine(set: SetState, get: Get, outbox: Outbox): () => void 
   /** What came while there was no line is lost: read the open conversations again. */
   function catchUp(): void {
     const { loadState, activeId, activeThreadId, openConversation, loadThread } = get()
-    void get().refreshConversations()
+    const listed = get().refreshConversations()
     set(({ loadState: before }) => ({
       loadState: Object.fromEntries(Object.entries(before).filter(([id, state]) => id === activeId && state === 'ready')),
     }))
-    if (activeId && loadState[activeId]) void openConversation(activeId)
+    const opened = activeId && loadState[activeId] ? openConversation(activeId) : null
+    // What came meanwhile into what is on the screen has no socket to say that it was read.
+    void Promise.all([listed, opened]).then(readWhatIsSeen)
     if (activeId && activeThreadId) void loadThread(activeId, activeThreadId)
     outbox.sendWaiting()
   }
