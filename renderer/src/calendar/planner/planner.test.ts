@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { TimeBlock, TimeBlockDraft } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { parseDueValue } from '../../../../shared/workItems/due.ts'
+import type { WorkItemDraft } from '../../../../shared/workItems/items.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
@@ -119,6 +121,28 @@ test('words choose the item, the day and the hours; accepting books, and one und
   })
   await plan('write the report for 90 minutes')
   expect(usePlanner.getState().proposals).toMatchObject([{ itemId: 'report', durationMin: 90 }])
+})
+
+test('something new keeps by when it is wanted, also where its plan is not booked', async () => {
+  const made: WorkItemDraft[] = []
+  core.answer({
+    workItems: {
+      create(draft) {
+        made.push(draft)
+        return { ...item(`new ${made.length}`), title: draft.title }
+      },
+    },
+  })
+  for (const intent of ['order 80 plates by Friday', 'fetch the keys on 11 January before 5pm', 'paint the door tomorrow morning']) {
+    await plan(intent)
+    await usePlanner.getState().planNewItem(on(8))
+    expect(usePlanner.getState().proposals).toHaveLength(1)
+  }
+  expect(made.map(({ title, notes, dueAt }) => [title, notes, dueAt && shown(parseDueValue(dueAt)?.ms ?? 0)])).toEqual([
+    ['Order 80 plates', 'order 80 plates by Friday', '12 17:00'],
+    ['Fetch the keys', 'fetch the keys on 11 January before 5pm', '11 17:00'],
+    ['Paint the door', 'paint the door tomorrow morning', null],
+  ])
 })
 
 test('today’s blocks move to other days, meetings stay, and nothing goes before its new time is booked', async () => {

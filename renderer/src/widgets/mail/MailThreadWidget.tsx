@@ -63,7 +63,8 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
   }
   const single = messages.length === 1 ? messages[0] : undefined
   const counted = messages.length === 1 ? '1 message in this thread' : `${messages.length} messages in this thread`
-  const line = mode === 'thread' ? (found ? counted : '…') : single?.fromName || single?.fromAddress || fromName || 'One message'
+  const isCounted = mode === 'thread' && (!found || messages.length > 0)
+  const line = isCounted ? (found ? counted : '…') : single?.fromName || single?.fromAddress || fromName || 'One message'
   return (
     <WidgetBodyFrame
       widget={widget}
