@@ -9,6 +9,8 @@ export interface AgentActionOutcome {
   ok: boolean
   message: string
   createdId: string | null
+  /** Not done, but left to the user. */
+  waits?: true
 }
 export interface AgentStepRecord {
   /** From 0. */

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import type { AgentStepInput, AgentStepResult, AgentVerdict } from '../../../../shared/assistant/agent.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useAutonomyStore } from '../cards/autonomy.ts'
 import { formatObservations, runAgentLoop } from './loop.ts'
-import { inboxDigest } from './run.ts'
+import { inboxDigest, runWorkspaceAgent } from './run.ts'
 
 const table: ChatProposal = { id: 't', kind: 'create-table', title: 'Leads', columns: [] }
 const event = (id: string, taskId: string): ChatProposal => {
@@ -77,4 +80,33 @@ test('the model hears what happened, and which mail is unread', () => {
   expect(formatObservations([{ kind: 'x', ok: false, message: 'Gone', createdId: null }], [])).toContain('- [FAILED] x -> error: Gone')
   expect(inboxDigest([{ seen: true }])).toBeUndefined()
   expect(inboxDigest([{ fromAddress: 'a@b.c', subject: 'x'.repeat(101) }])).toContain(`- from a@b.c: "${'x'.repeat(97)}…"`)
+})
+
+test('it writes over its own words, and waits where somebody else has written since', async () => {
+  const note = (id: string, content: string) => ({ id, kind: 'note', taskId: 'd', title: '', content, archived: false }) as never
+  const contents = () => useWidgetStore.getState().widgets.map(({ content }) => content)
+  const rewrite = (widgetId: string, content: string): ChatProposal => ({
+    id: content,
+    kind: 'update-widget',
+    widgetId,
+    label: 'Calls',
+    content,
+  })
+  useAutonomyStore.setState({ systemChoice: 'auto' })
+  useWidgetStore.setState({ widgets: [note('own', 'Ann'), note('typed', 'Ben')] })
+  const rounds = [[rewrite('own', 'Ann, 9:00')], [rewrite('own', 'Ann, 10:00'), rewrite('typed', 'Ben, 11:00')]]
+  answerCalls({
+    mail: { list: () => [] },
+    agent: {
+      step() {
+        const actions = rounds.shift() ?? []
+        if (!rounds.length) useWidgetStore.setState({ widgets: [note('own', contents()[0] ?? ''), note('typed', 'Ben, and Mum')] })
+        return round({ actions, status: rounds.length ? 'working' : 'done' })
+      },
+      verify: () => ({ met: true, score: 1, gaps: [] }),
+    },
+    widgets: { update: (id: string, patch: object) => ({ ...useWidgetStore.getState().widgets.find((one) => one.id === id), ...patch }) },
+  } as object)
+  const { pendingApprovals } = await runWorkspaceAgent('Plan the calls')
+  expect([contents(), pendingApprovals]).toEqual([['Ann, 10:00', 'Ben, and Mum'], [rewrite('typed', 'Ben, 11:00')]])
 })

@@ -107,7 +107,8 @@ export async function runAgentLoop(options: AgentLoopOptions, dependencies: Agen
     try {
       for (const action of actions) {
         if (isStopped()) break
-        if (!isGated(action)) outcomes.push(await applyAction(action, actions, resolvedIds))
+        const outcome = isGated(action) ? null : await applyAction(action, actions, resolvedIds)
+        if (outcome && !outcome.waits) outcomes.push(outcome)
         else {
           deferred.push(action)
           if (!held.has(sameness(action))) held.set(sameness(action), action)

@@ -5,9 +5,11 @@ import { cutText } from '../../../../shared/cutText.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { widgetById } from '../../lib/stores/widgets.ts'
 import { type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
-import { kindOfWidget } from '../apply/onDesk.ts'
+import { askedNow, kindOfWidget } from '../apply/onDesk.ts'
+import type { Asked } from '../apply/types.ts'
 import { resolveAutonomyLevel, useAutonomyStore } from '../cards/autonomy.ts'
 import { type AgentActionOutcome, useWorkspaceAgentStore } from './agentStore.ts'
 import { type AgentRunResult, runAgentLoop } from './loop.ts'
@@ -48,9 +50,10 @@ async function applyAgentAction(
   batch: readonly ChatProposal[],
   resolvedIds: Map<string, string>,
   deskId: string | null,
+  asked: Asked,
 ): Promise<AgentActionOutcome> {
   const { kind, id } = action
-  const context = { activeTaskId: deskId, resolvedIds }
+  const context = { activeTaskId: deskId, resolvedIds, asked }
   try {
     // Models use their ids again: in a new round "tbl-1" is a new table. What this round has made for another action stays.
     if (!rounds.has(batch)) {
@@ -60,8 +63,11 @@ async function applyAgentAction(
     if (resolvedIds.has(id)) return { kind, ok: true, message: 'Already made for another action', createdId: resolvedIds.get(id) ?? null }
     const first = await applyProposalDependencies(action, batch, context)
     if (!first.ok) return { kind, ok: false, message: first.message, createdId: null }
-    const { ok, message } = await applyProposal(action, context)
-    return { kind, ok, message, createdId: resolvedIds.get(id) ?? null }
+    const { ok, message, waits } = await applyProposal(action, context)
+    const createdId = resolvedIds.get(id) ?? null
+    const made = createdId ? widgetById(createdId) : undefined
+    if (made) asked.contents.set(made.id, made.content)
+    return { kind, ok, message, createdId, waits }
   } catch (error) {
     return { kind, ok: false, message: (error instanceof Error && error.message) || 'Handler threw.', createdId: null }
   }
@@ -98,12 +104,13 @@ export async function runWorkspaceAgent(goal: string): Promise<AgentRunResult> {
     const context = await readInbox()
     const { level } = resolveAutonomyLevel(useAutonomyStore.getState())
     const undo = useUndoStore.getState()
+    const asked = askedNow()
     result = await runAgentLoop(
       { goal, taskId: deskId, context },
       {
         step: (input) => api.agent.step(input),
         async applyAction(action, batch, resolvedIds) {
-          const outcome = await applyAgentAction(action, batch, resolvedIds, deskId)
+          const outcome = await applyAgentAction(action, batch, resolvedIds, deskId, asked)
           if (outcome.ok && action.kind === 'create-task' && outcome.createdId) deskId = outcome.createdId
           return outcome
         },

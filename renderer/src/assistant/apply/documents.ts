@@ -13,6 +13,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { documentWord } from './documentWord.ts'
 import { addWidget, findWidget } from './onDesk.ts'
 import {
+  type Asked,
   done,
   type Handlers,
   type ProposalApplyContext,
@@ -47,6 +48,10 @@ function recordCreation(id: string, word: string) {
     },
   })
 }
+/** Whether somebody else has written in it since the assistant was asked. */
+const isUnread = ({ id, updatedAt }: Document, asked: Asked | undefined): boolean =>
+  asked !== undefined && updatedAt > (asked.written.get(id) ?? asked.at)
+
 async function file(id: string, { destinationFolderId }: ProposalApplyContext) {
   if (destinationFolderId) await api.fileManager.fileDocument(id, destinationFolderId).catch(() => null)
 }
@@ -95,26 +100,29 @@ const generationFailed = ({ needsApiKey, error }: Pick<Generated, 'needsApiKey' 
 
 async function fillWidget(
   { id, docType, title, prompt, widgetId }: { id: string; docType: DocType; title: string; prompt: string; widgetId: string },
-  { resolvedIds }: ProposalApplyContext,
+  { resolvedIds, asked }: ProposalApplyContext,
 ): Promise<ProposalApplyResult> {
   const word = documentWord(docType)
   const found = await findWidget(widgetId)
   const widget = found?.widget
   if (!widget?.content) return refused('Could not find that work widget to fill.')
   if (widget.kind !== docType) return refused(`That work widget is a ${documentWord(widget.kind)}, not a ${word}.`)
-  const revision = async () => {
+  const read = async () => {
     await settleDocument(widget.content)
-    return (await api.documents.get(widget.content))?.bodyRev
+    return api.documents.get(widget.content)
   }
-  const asked = await revision()
+  const before = await read()
+  if (before && isUnread(before, asked)) return writtenSince(title || widget.title || `The ${word}`)
   const answer = await besideBatch(() => api.documents.generate({ docType, prompt }))
   if (!answer.ok) return generationFailed(answer, 'content', word)
-  if ((await revision()) !== asked) return refused(`The ${word} was changed while the text was being written, so it stays as it is.`)
+  if ((await read())?.bodyRev !== before?.bodyRev)
+    return refused(`The ${word} was changed while the text was being written, so it stays as it is.`)
   const written = await writeBody(widget.content, () => answer.body, 'AI generate')
   if (!written) return refused('Could not find that work widget to fill.')
   recordWriting(`Fill ${word}`, written)
   if (title) await rename(written.before, title)
   resolvedIds.set(id, widget.content)
+  asked?.written.set(widget.content, Date.now())
   announce('Filled', word, title || widget.title, widget.content)
   return done(`Filled ${word} "${title || widget.title}" — ${VERSIONS}`)
 }
@@ -127,6 +135,7 @@ export const documentHandlers: Handlers<'create-document' | 'generate-document' 
       recordCreation(document.id, word)
       context.resolvedIds.set(id, document.id)
       await file(document.id, context)
+      context.asked?.written.set(document.id, Date.now())
       announce('Created', word, document.title, document.id)
       return done(`Created ${word} "${title}"`)
     } catch (error) {
@@ -149,6 +158,7 @@ export const documentHandlers: Handlers<'create-document' | 'generate-document' 
         .catch(() => {})
     await file(made.id, context)
     context.resolvedIds.set(id, made.id)
+    context.asked?.written.set(made.id, Date.now())
     if (!toFiles && activeTaskId) await addWidget(activeTaskId, { kind: docType, title, content: made.id }, { width: 640, height: 480 })
     announce('Created', word, title, made.id)
     return done(`Created ${word} "${title}" ${toFiles ? 'in Files' : 'on the desk'}`)
@@ -161,7 +171,8 @@ export const documentHandlers: Handlers<'create-document' | 'generate-document' 
       await settleDocument(id)
       const document = await api.documents.get(id)
       if (!document) return refused('That document no longer exists.')
-      if (body && operation === 'replace' && document.updatedAt > (context.askedAt ?? Infinity)) return writtenSince(label)
+      const hasUnread = isUnread(document, context.asked)
+      if (body && operation === 'replace' && hasUnread) return writtenSince(label)
       if (document.docType !== 'doc') return refused('AI edits cover written documents for now; use set-cell for sheets.')
       if (body) {
         const added = markdownToNodes(body)
@@ -176,6 +187,7 @@ export const documentHandlers: Handlers<'create-document' | 'generate-document' 
       }
       if (title) await rename(document, title)
       if (!body && !title) return refused('Nothing to change.')
+      if (!hasUnread) context.asked?.written.set(id, Date.now())
     } catch (error) {
       return refused(`Could not edit the document: ${reasonOf(error)}`)
     }

@@ -8,17 +8,30 @@ import { api } from '../../lib/api/index.ts'
 import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { useTableStore } from '../../lib/stores/tables.ts'
 import { type ResolvedWidget, resolveWidgetRef } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
-import { type ProposalApplyResult, refused } from './types.ts'
+import { type Asked, type ProposalApplyResult, refused } from './types.ts'
 
 export const kindLabel = (kind: string): string => findWidgetKind(kind)?.label ?? kind
 export const noWidget = (id: string): ProposalApplyResult => refused(`No work widget found with id ${id.slice(0, 8)}…`)
 
 /** Of a widget on the open desk. */
 export const kindOfWidget = (id: string): string | undefined => widgetById(id)?.kind
+
+export const askedNow = (): Asked => ({
+  at: Date.now(),
+  contents: new Map(useWidgetStore.getState().widgets.map(({ id, content }) => [id, content])),
+  rows: useTableStore.getState().rows,
+  written: new Map(),
+})
+/** Whether somebody else has written in it since. */
+export function isWidgetUnread({ id, content, updatedAt }: Pick<Widget, 'id' | 'content' | 'updatedAt'>, { at, contents }: Asked): boolean {
+  const known = contents.get(id)
+  return known === undefined ? updatedAt > at : known !== content
+}
 
 /** Of the open desk, of any other, or only a file. */
 export async function findWidget(id: string): Promise<ResolvedWidget | null> {
@@ -63,13 +76,15 @@ async function write({ writeId }: ResolvedWidget, patch: WidgetPatch): Promise<b
 }
 
 /** One step to undo, which leaves alone what the user has changed since. */
-export async function changeWidget(target: ResolvedWidget, patch: WidgetPatch, label: string): Promise<boolean> {
+export async function changeWidget(target: ResolvedWidget, patch: WidgetPatch, label: string, asked?: Asked): Promise<boolean> {
   const fields = Object.keys(patch) as (keyof WidgetPatch)[]
   const valuesOf = (widget: Widget): WidgetPatch => Object.fromEntries(fields.map((field) => [field, widget[field]]))
   const before = valuesOf(target.widget)
   if (!(await write(target, patch))) return false
   const written = await findWidget(target.writeId)
   const after = written ? valuesOf(written.widget) : patch
+  // What the assistant has written itself, it knows.
+  if (written && asked && !isWidgetUnread(target.widget, asked)) asked.contents.set(target.widget.id, written.widget.content)
   /** Exchanges what still is as `from` left it. */
   const exchange = async (from: WidgetPatch, to: WidgetPatch) => {
     const now = await findWidget(target.writeId)

@@ -1,12 +1,14 @@
 // Tables that the assistant makes and fills.
 import { readRow } from '../../../../shared/cellValues.ts'
-import type { Cells, Table } from '../../../../shared/records/table.ts'
+import type { Cells, Table, TableRow } from '../../../../shared/records/table.ts'
+import { sameBody } from '../../lib/documentSaver/sameBody.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind, measureTableWidgetWidth } from '../../lib/widgetKinds.ts'
 import { buildColumns } from './columns.ts'
 import { addWidget } from './onDesk.ts'
 import {
+  type Asked,
   counted,
   done,
   type Handlers,
@@ -15,6 +17,7 @@ import {
   reasonOf,
   refused,
   resolveRef,
+  writtenSince,
 } from './types.ts'
 
 interface NamedTable {
@@ -38,6 +41,16 @@ const unfit = (labels: readonly string[]) => (labels.length ? ` (values that do 
 const unmapped = (keys: readonly string[]) =>
   refused(keys.length ? `No matching columns for: ${keys.join(', ')}` : 'No cell values provided.')
 const isEmpty = (cells: Cells) => !Object.keys(cells).length
+
+/** Whether somebody else has written in one of these cells since the assistant was asked. */
+function isUnread(tableId: string, { id, cells: now }: TableRow, columnIds: readonly string[], { rows }: Asked): boolean {
+  const then = rows[tableId]?.find((row) => row.id === id)?.cells
+  return then !== undefined && columnIds.some((column) => !sameBody(then[column] ?? null, now[column] ?? null))
+}
+function noteOwnCells(tableId: string, rowId: string, cells: Cells, asked: Asked): void {
+  const rows = asked.rows[tableId]?.map((row) => (row.id === rowId ? { ...row, cells: { ...row.cells, ...cells } } : row))
+  if (rows) asked.rows = { ...asked.rows, [tableId]: rows }
+}
 
 export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cell'> = {
   async 'create-table'({ id, title, columns, rows = [] }, { activeTaskId, resolvedIds }) {
@@ -81,8 +94,12 @@ export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cel
     const said = counted(Object.keys(cells).length, 'cell')
     try {
       const rows = await store.ensureRowsLoaded(table.id)
-      if (!rows.some((row) => row.id === rowId)) return refused('Could not update the row: it is no longer in the table.')
+      const row = rows.find(({ id }) => id === rowId)
+      if (!row) return refused('Could not update the row: it is no longer in the table.')
+      const { asked } = context
+      if (asked && isUnread(table.id, row, Object.keys(cells), asked)) return writtenSince(table.title || 'The table')
       await store.change(table.id, { cells: [{ id: rowId, cells }] }, `Update ${said}`)
+      if (asked) noteOwnCells(table.id, rowId, cells, asked)
     } catch (error) {
       return refused(`Could not update the row: ${reasonOf(error)}`)
     }

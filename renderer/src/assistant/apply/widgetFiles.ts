@@ -13,8 +13,8 @@ import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { findWidget, kindLabel } from './onDesk.ts'
-import { counted, done, type Handlers, refused, resolveRef } from './types.ts'
+import { findWidget, isWidgetUnread, kindLabel } from './onDesk.ts'
+import { counted, done, type Handlers, refused, resolveRef, writtenSince } from './types.ts'
 
 /** By position: a row has no names. What is over stays out, what is missing stays empty. */
 const cellsByPlace = ({ columns }: TableSchema, values: readonly string[]): Cells =>
@@ -74,6 +74,7 @@ export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-
       return refused(`Could not create the ${label} file.`)
     }
     resolvedIds.set(id, file.id)
+    context.asked?.contents.set(file.id, file.content)
     recordUndo({
       label: `Create ${label}`,
       undo: () => api.widgetFiles.trash(file.id).then(readOpenDesk),
@@ -95,6 +96,9 @@ export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-
     const file = await store.load(id)
     if (!file || file.trashed) return refused(`${label} no longer exists.`)
     const { kind } = file
+    const { asked } = context
+    const isUnread = asked !== undefined && isWidgetUnread(file, asked)
+    if (isUnread && text && operation === 'replace') return writtenSince(label)
 
     // Everything is tried before anything is written: after a refusal, pressing again must not add the rest twice.
     let content = file.content
@@ -122,6 +126,7 @@ export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-
     }
     if (content !== file.content) {
       await store.update(id, { content })
+      if (!isUnread) asked?.contents.set(id, content)
       const put = (from: string, to: string) => async () => {
         const now = await store.load(id)
         if (now?.content === from) await store.update(id, { content: to })

@@ -15,7 +15,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { optionsOf } from './columns.ts'
-import { addWidget, changeWidget, findWidget, kindLabel, noWidget } from './onDesk.ts'
+import { addWidget, changeWidget, findWidget, isWidgetUnread, kindLabel, noWidget } from './onDesk.ts'
 import { counted, done, type Handlers, refused, writtenSince } from './types.ts'
 import { togglePageTasks, toggleTasks, writeText } from './widgetText.ts'
 
@@ -107,10 +107,10 @@ export const widgetHandlers: Handlers<
     return done(`Added field "${label}" (${fieldType})`)
   },
 
-  async 'update-widget'({ widgetId, label, title, content, operation = 'replace', x, y, width, height }, { askedAt = Infinity }) {
+  async 'update-widget'({ widgetId, label, title, content, operation = 'replace', x, y, width, height }, { asked }) {
     const found = await findWidget(widgetId)
     if (!found) return noWidget(widgetId)
-    if (content !== undefined && operation === 'replace' && found.widget.updatedAt > askedAt) return writtenSince(label)
+    if (asked && content !== undefined && operation === 'replace' && isWidgetUnread(found.widget, asked)) return writtenSince(label)
     const { kind, content: old } = found.widget
     const patch: WidgetPatch = {
       ...(title !== undefined && { title }),
@@ -126,17 +126,18 @@ export const widgetHandlers: Handlers<
       patch.content = next
     }
     if (!Object.keys(patch).length) return refused('Nothing to update.')
-    return (await changeWidget(found, patch, `Update ${label}`)) ? done(`Updated ${label}`) : refused(`${label} is no longer there.`)
+    const isDone = await changeWidget(found, patch, `Update ${label}`, asked)
+    return isDone ? done(`Updated ${label}`) : refused(`${label} is no longer there.`)
   },
 
-  async 'toggle-todo-item'({ widgetId, itemMatch, widgetLabel, checked }) {
+  async 'toggle-todo-item'({ widgetId, itemMatch, widgetLabel, checked }, { asked }) {
     const found = await findWidget(widgetId)
     if (!found) return noWidget(widgetId)
     const { kind, content } = found.widget
     const toggle = { 'task-list': toggleOwnTasks, page: togglePageTasks }[kind] ?? toggleTasks
     const next = toggle(content, itemMatch, checked)
     if (next === content) return refused(`Couldn't find an item containing "${itemMatch}" in ${widgetLabel}.`)
-    if (!(await changeWidget(found, { content: next }, checked ? 'Check off' : 'Re-open')))
+    if (!(await changeWidget(found, { content: next }, checked ? 'Check off' : 'Re-open', asked)))
       return refused(`${widgetLabel} is no longer there.`)
     return done(`${checked ? 'Checked off' : 'Re-opened'} "${itemMatch}" in ${widgetLabel}`)
   },

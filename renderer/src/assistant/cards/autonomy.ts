@@ -7,6 +7,7 @@ import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import type { Asked } from '../apply/types.ts'
 
 export const AUTONOMY_CHOICES: readonly { value: AutonomyLevel; label: string; text: string }[] = [
   { value: 'suggest', label: 'Suggest only', text: 'Ombrix shows what it would do. Nothing can be applied from its cards.' },
@@ -102,15 +103,14 @@ export function useOrgAutonomy(): { inSharedOrg: boolean; orgPolicyPresent: bool
 export const useAutonomyLevel = (): AutonomyLevel => useAutonomyStore((state) => resolveAutonomyLevel(state).level)
 
 // Only what has arrived before the user's eyes may run without a click, never the cards of an old conversation that is opened again.
-const arrivals = new WeakMap<ChatProposal, number>()
-/** `askedAt`: what was written after that moment, the assistant has not read. */
-export function noteArrivals(proposals: readonly ChatProposal[], askedAt: number) {
-  for (const proposal of proposals) arrivals.set(proposal, askedAt)
+const arrivals = new WeakMap<ChatProposal, Asked>()
+export function noteArrivals(proposals: readonly ChatProposal[], asked: Asked) {
+  for (const proposal of proposals) arrivals.set(proposal, asked)
 }
-/** When it was asked for; once for each. */
-export function takeArrival(proposal: ChatProposal): number | undefined {
-  const askedAt = arrivals.get(proposal)
+/** What was known when it was asked for; once for each. */
+export function takeArrival(proposal: ChatProposal): Asked | undefined {
+  const asked = arrivals.get(proposal)
   arrivals.delete(proposal)
-  return askedAt
+  return asked
 }
 export const hasArrived = (proposal: ChatProposal): boolean => arrivals.has(proposal)

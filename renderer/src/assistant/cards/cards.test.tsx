@@ -8,6 +8,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
+import { askedNow } from '../apply/onDesk.ts'
 import { noteArrivals, resolveAutonomyLevel, useAutonomyStore } from './autonomy.ts'
 import { ProposalCardList } from './ProposalCardList.tsx'
 
@@ -131,7 +132,7 @@ test('removing in a batch is confirmed with what it will do', async () => {
 test('what arrives before the eyes of a trusting user is applied by itself, an old card is not', async () => {
   useAutonomyStore.setState({ systemChoice: 'auto' })
   const fresh: ChatProposal = { ...table, id: 'fresh' }
-  noteArrivals([fresh], Date.now())
+  noteArrivals([fresh], askedNow())
   await act(async () => {
     render(<Host proposals={[{ ...table, id: 'old' }, fresh]} />)
     await new Promise((ended) => setTimeout(ended, 30))
@@ -143,18 +144,39 @@ test('what arrives before the eyes of a trusting user is applied by itself, an o
 
 test('by itself nothing takes the place of words that were written while the answer was on its way; a press does', async () => {
   useAutonomyStore.setState({ systemChoice: 'auto' })
-  const note = { id: 'n', kind: 'note', taskId: 'd', title: '', content: 'Call Ann, and Mum', archived: false, updatedAt: Date.now() }
+  const note = { id: 'n', kind: 'note', taskId: 'd', title: '', content: 'Call Ann', archived: false }
   core.answer({ widgets: { update: (_id: string, patch: object) => ({ ...note, ...patch }) as never, get: () => null } })
   useWidgetStore.setState({ widgets: [note as never] })
+  const asked = askedNow()
+  useWidgetStore.setState({ widgets: [{ ...note, content: 'Call Ann, and Mum' } as never] })
   const content = () => useWidgetStore.getState().widgets[0]?.content
   const shorter: ChatProposal = { id: 's', kind: 'update-widget', widgetId: 'n', label: 'Calls', content: 'Ann' }
-  noteArrivals([shorter], note.updatedAt - 1000)
+  noteArrivals([shorter], asked)
   await act(async () => {
     render(<Host proposals={[shorter]} />)
     await new Promise((ended) => setTimeout(ended, 30))
   })
   expect([content(), cards().length, screen.queryByText(/Applied without asking/)]).toEqual(['Call Ann, and Mum', 1, null])
-  screen.getByText(/You have written in Calls since you asked/)
+  screen.getByText(/Calls has changed since you asked/)
   await press('Apply')
   expect([content(), done().length]).toEqual(['Ann', 1])
+})
+
+test('by itself no cell is written over that was filled meanwhile, and the others are', async () => {
+  useAutonomyStore.setState({ systemChoice: 'auto' })
+  const rowOf = (cells: object) => ({ id: 'row', tableId: 'T', cells, sortOrder: 0, createdAt: 1, updatedAt: 1 }) as never
+  const both = { ...stored, schema: { columns: [column, { ...column, id: 'w', label: 'Who' }] } }
+  useTableStore.setState({ tables: { T: both }, rows: { T: [rowOf({ c: 'Kiln' })] } })
+  const asked = askedNow()
+  useTableStore.setState({ rows: { T: [rowOf({ c: 'Kiln, used' })] } })
+  const fill = (id: string, cells: Record<string, string>): ChatProposal => ({ id, kind: 'set-cell', tableId: 'T', rowId: 'row', cells })
+  const proposals = [fill('a', { Who: 'Ann' }), fill('b', { What: 'Oven' }), fill('c', { Who: 'Ben' })]
+  noteArrivals(proposals, asked)
+  await act(async () => {
+    render(<Host proposals={proposals} />)
+    await new Promise((ended) => setTimeout(ended, 60))
+  })
+  expect([useTableStore.getState().rows.T?.[0]?.cells, cards().length]).toEqual([{ c: 'Kiln, used', w: 'Ben' }, 1])
+  await press('Apply')
+  expect(useTableStore.getState().rows.T?.[0]?.cells).toEqual({ c: 'Oven', w: 'Ben' })
 })

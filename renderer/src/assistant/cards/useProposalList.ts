@@ -11,7 +11,7 @@ import { type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { useWorkspaceAgentStore } from '../agent/agentStore.ts'
 import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
 import { kindOfWidget } from '../apply/onDesk.ts'
-import { counted, type ProposalApplyContext, type ProposalApplyResult, refused, resolveRef } from '../apply/types.ts'
+import { type Asked, counted, type ProposalApplyContext, type ProposalApplyResult, refused, resolveRef } from '../apply/types.ts'
 import { hasArrived, takeArrival, useAutonomyLevel } from './autonomy.ts'
 import { describeProposal } from './describe.ts'
 import { resolveProposalTarget } from './target.ts'
@@ -219,15 +219,15 @@ export function useProposalList(props: ProposalCardListProps) {
   }
 
   const runAt = (proposal: ChatProposal) => run(proposal, contextFor(deskFor(proposal)))
-  /** `askedAt`: it runs by itself. True when it was done. */
-  async function apply(proposal: ChatProposal, askedAt?: number): Promise<boolean> {
+  /** `asked`: it runs by itself. True when it was done. */
+  async function apply(proposal: ChatProposal, asked?: Asked): Promise<boolean> {
     let isDone = false
     const desk = deskFor(proposal)
     if (level === 'suggest') setNotice({ id: proposal.id, message: MANUAL_ONLY })
     else if (hasNoDesk(proposal)) askForPlace([proposal])
     else
       await work(labelOf(proposal), async () => {
-        isDone = await run(proposal, { ...contextFor(desk), askedAt })
+        isDone = await run(proposal, { ...contextFor(desk), asked })
       })
     return isDone
   }
@@ -287,9 +287,9 @@ export function useProposalList(props: ProposalCardListProps) {
   const applyLatest = useRef(apply)
   applyLatest.current = apply
   useEffect(() => {
-    const askedAt = next && !working.current ? takeArrival(next) : undefined
-    if (!next || askedAt === undefined) return
-    void applyLatest.current(next, askedAt).then((isDone) => isDone && setAutoCount((count) => count + 1))
+    const asked = next && !working.current ? takeArrival(next) : undefined
+    if (!next || !asked) return
+    void applyLatest.current(next, asked).then((isDone) => isDone && setAutoCount((count) => count + 1))
   }, [next])
 
   return {

@@ -11,6 +11,7 @@ import { api } from '../../lib/api/index.ts'
 import { recordTrail } from '../../lib/storeKit/trail.ts'
 import { useOrgStore, whenActive } from '../../lib/stores/organisations.ts'
 import { parseFocusCapture, useCompletionOfferStore } from '../../workItems/index.ts'
+import { askedNow } from '../apply/onDesk.ts'
 import { noteArrivals } from '../cards/autonomy.ts'
 import { humaniseChatError } from './chatError.ts'
 import {
@@ -115,7 +116,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
     let replyTs: number | null = null
     let settled = false
     let written = ''
-    const askedAt = Date.now()
+    const asked = askedNow()
     const { activeOrgId } = useOrgStore.getState()
     const trace = (change: (live: TurnTrace) => Partial<TurnTrace>) =>
       set(({ liveTraceByThread }) => {
@@ -187,7 +188,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
           questionByMessage: at(state.questionByMessage, given?.question),
         }
       })
-      if (response.ok && response.proposals) noteArrivals(response.proposals, askedAt)
+      if (response.ok && response.proposals) noteArrivals(response.proposals, asked)
       if (response.ok && response.mentions) resolve(response.mentions)
       if (!response.ok && response.needsApiKey) set({ hasApiKey: false })
       // Taken from here and not from the thread: the user may have cut that short meanwhile.
