@@ -148,6 +148,10 @@ test('it is sorted, formatted, copied and filtered', async () => {
   await expect.poll(() => shown(3, 1)).toEqual([['Clay'], ['Pens'], ['Ink']])
   await page.keyboard.press('Control+z')
   await expect.poll(() => shown(3, 1)).toEqual([['Clay'], ['Ink'], ['Pens']])
+  // A name may begin with the letter of its column.
+  await page.keyboard.type('Bill')
+  await expect.poll(() => page.getByLabel('Column B name').inputValue()).toBe('Bill')
+  await page.keyboard.press('Control+z')
   await press(0, 0)
   await page
     .getByTestId('sheet-rail')

@@ -1,5 +1,6 @@
 // What somebody has changed in one text is done in another that shares most of its words.
-import { findChange, findSame } from './liveDocuments/mergeBodies.ts'
+import { findChange } from './liveDocuments/findChange.ts'
+import { findSame } from './liveDocuments/findSame.ts'
 
 /** `now` began as `from`. Words of `from` that the other text has not stay away. */
 export function carryOver(from: string, now: string, onto: string): string {

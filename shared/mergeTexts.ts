@@ -1,7 +1,7 @@
 // Joins two changes of the same text, made in two places at once, so that neither writer loses words.
 import { insertBehindWords, insertInWord, joinByWord } from './carryOver.ts'
 import { joinAdditions } from './joinAdditions.ts'
-import { findSame } from './liveDocuments/mergeBodies.ts'
+import { findSame } from './liveDocuments/findSame.ts'
 
 interface Edit {
   start: number

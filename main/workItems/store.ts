@@ -150,10 +150,9 @@ export function setWorkItemState(id: string, state: unknown, actor?: WorkItemAct
     completed_at: status === 'done' ? (item.completedAt ?? now) : null,
   })
   logActor(`setState:${state}`, id, actor)
-  // A step of a desk is a task like any other: what waits for its end is told.
-  if (item.kind === 'task' && status === 'done' && item.status !== 'done' && !isSyncApply())
-    emitAutomationEvent({ name: 'task-completed', nodeId: id })
   if (status === 'done' && item.status !== 'done' && !isSyncApply()) {
+    // A step of a desk and what was captured are tasks like any other: what waits for their end is told.
+    emitAutomationEvent({ name: 'task-completed', nodeId: id })
     const title = item.title || 'Untitled task'
     const what = { objectId: id, deskId: item.parentId, changeSummary: `Completed "${title}"` }
     const isUser = !actor || actor.kind === 'human'

@@ -185,15 +185,17 @@ test('groups are three levels deep and never a circle', () => {
   expect([group(b, c), group(c, d), group(a, b), group(d, b), group(a, a), group(a, c)]).toEqual([true, true, false, false, false, true])
 })
 
-test('a step closed in Focus starts what waits for it, and can be reopened on its desk', async () => {
+test('what is done in Focus starts what waits for it, and a step can be reopened on its desk', async () => {
   const told: unknown[] = []
   setAutomationDispatcher((event) => told.push(event))
+  const [call, idea] = [capture('Call', { id: 'call' }), capture('Idea', { id: 'idea' })]
+  expect([setWorkItemState(call.id, 'completed'), setWorkItemState(idea.id, 'dismissed')]).toEqual([true, true])
   createNode({ id: 'desk', kind: 'task' })
   createNode({ id: 'step', kind: 'task', parentId: 'desk', title: 'Step' })
   expect([setWorkItemState('step', 'completed'), setWorkItemState('step', 'reviewed')]).toEqual([true, true])
   await Promise.resolve()
   setAutomationDispatcher(null)
-  expect(told).toEqual([{ name: 'task-completed', nodeId: 'step' }])
+  expect(told).toEqual(['call', 'step'].map((nodeId) => ({ name: 'task-completed', nodeId })))
   updateNode('step', { status: 'open' })
   expect(getWorkItem('step')?.workItemState).toBe('open')
 })

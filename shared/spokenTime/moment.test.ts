@@ -40,6 +40,16 @@ test.each(['Gym Mon Wed Fri 7am', 'Take the pills at 8am, 8pm', 'Run 5 km in 30 
 })
 
 test.each([
+  'Call Kim at 3pm about the party on Friday',
+  '9am plan the menu for Friday',
+  '3pm read the letter of 15 January',
+  '5pm buy bread, Anna comes Friday',
+  '2pm finish the slides for my talk on the 16th',
+])('"%s" names a time and another day', (text) => {
+  expect(readMoment(text, WEDNESDAY)).toMatchObject({ day: null })
+})
+
+test.each([
   ['Write for an hour and a half', 'Write', 90],
   ['Write 1h30', 'Write', 90],
   ['Interview Thu 2pm 45min', 'Interview', 45],

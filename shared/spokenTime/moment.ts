@@ -88,8 +88,13 @@ const TIME_ALONE = find(`(?:for\\s+)?(?<time>${TIME})`)
 /** What follows a day in mid-sentence: "on Friday with Kim", but not "June 5 questions". */
 const BESIDE = '(?=\\s*[,:;–-]|\\s+(?:with|in|at|for|about|to|from|by)\\b)'
 const DATE = `(?:on\\s+)?(?:${WEEKDAY}(?:,\\s*|\\s+))?(?!the\\s|in\\s)(?:${NAMED_DATE})`
-/** At the end stands when it will be, "10am dentist on Friday", but not in "3pm read the letter of 5 January" or "9am plan the menu for Friday". */
-const OF_ITS_OWN = `(?<!(?:[/+&–-]|\\b(?:a|about|after|an|and|before|by|due|each|every|for|from|in|last|of|or|since|the|till|to|until|was|${FULL_WEEKDAY},?))\\s*)`
+/** Words behind which a day tells when something else is: "5pm buy bread, Anna comes Friday", "2pm slides for the meeting on Friday". */
+const CLAUSE =
+  'about|regarding|re|that|which|who|what|when|where|if|whether|because|is|are|was|were|he|she|we|they|comes|leaves|arrives|starts|begins|ends|opens|closes'
+const OCCASION =
+  '(?:for|of|before|after)\\s+(?:the|an?|my|our|his|her|their)\\s+(?:[\\p{L}-]+\\s+){0,3}(?:meeting|call|interview|exam|test|talk|presentation|workshop|class|party|dinner|lunch|wedding|birthday|concert|show|game|match|trip|flight)'
+/** At the end stands when it will be, "10am dentist on Friday", but not in "3pm read the letter of 5 January". */
+const OF_ITS_OWN = `(?<!(?:[/+&–-]|\\b(?:a|after|an|and|before|by|due|each|every|for|from|in|last|of|or|since|the|till|to|until|was|${FULL_WEEKDAY},?))\\s*|\\b(?:${CLAUSE})\\s[^,;]*|\\b${OCCASION}\\s+(?:(?:on|this|next|coming)\\s+)*)`
 const AT_LAST = `(?:${EVERY}|(?:(?:on|this|next|coming)\\s+)+${WEEKDAY}|${FULL_WEEKDAY}|${DATE}|on\\s+(?:the\\s+\\d{1,2}(?:st|nd|rd|th)\\b|${SLASHED}))${END}`
 const DAY_ELSEWHERE = find(
   `(?<day>${[

@@ -4,28 +4,34 @@ import { clockOf } from '../../../../shared/dates.ts'
 import { fullYear, readDate } from '../../../../shared/readDate.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 
-const DAY = String.raw`(?:\d{1,2}([/.-])\d{1,2}\1\d{4}|\d{4}-\d{1,2}-\d{1,2})`
+const DAY = String.raw`(?:\d{1,2}([/.-])\d{1,2}\1(?:\d{4}|\d\d(?= ))|\d{4}-\d{1,2}-\d{1,2})`
 const NAMED_DAY = String.raw`(?:\d{1,2}\.? ?\p{L}{3,}\.?,?|\p{L}{3,}\.? \d{1,2},?) \d{4}`
-/** So far "14 " or "14 Aug ": its blank belongs to the day, where it would open the calendar and Enter then take today. */
-const BEGUN_DAY = /^(?:\d{1,2}\.?(?: ?\p{L}+\.?,?)?|\p{L}+\.?(?: \d{1,2},?)?) $/u
 /** Whole only when nothing follows: the browser takes "26" for the year 26. */
 const SHORT_DAY = /^\d{1,2}([/.-])\d{1,2}\1\d{2}$/
 /** "20" alone is more likely a year that is not finished. */
 const SHORT_YEAR = /^00(?!20)[1-9]\d-/
 const DAY_WITHOUT_YEAR = /^(?:\d{1,2}\.? ?\p{L}{3,}\.?|\p{L}{3,}\.? \d{1,2})$/u
 /** "3.4." and "3/4" are of this year, unless the field has one already. */
-const DAY_AND_MONTH = /^\d{1,2}([/.])\d{1,2}\1?$/
-const WRITTEN = { date: new RegExp(`^(?:${DAY}|${NAMED_DAY})$`, 'u'), 'datetime-local': new RegExp(`^${DAY},?(?: [\\d:. apmuhr]*)?$`, 'i') }
+const DAY_AND_MONTH = /^(\d{1,2}([/.])\d{1,2})\2?$/
+const WHOLE_DAY = `(?:${DAY}|${NAMED_DAY})`
+const WRITTEN = { date: new RegExp(`^${WHOLE_DAY}$`, 'u'), 'datetime-local': new RegExp(`^${WHOLE_DAY},?(?: [\\d:. apmuhr]*)?$`, 'iu') }
 /** "14 Uhr", "14h", "2 pm", and "14" where the clock has 24 hours. */
 const HOUR = /^(\d{1,2}) ?(?:uhr|h|([ap])m?)?$/i
 
-const withMinutes = (text: string) =>
-  text.replace(/( \d{1,2})(?:[.h](\d\d)| ?h)?(?= ?(?:uhr|[ap]m)?$)/i, (_, hour, minutes = '00') => `${hour}:${minutes}`)
+const thisYear = () => new Date().getFullYear()
+/** Without the blanks in "3. 4. 2027" and "3/4 2027". */
+const joined = (typed: string) =>
+  typed.replace(/^(\d{1,2}[/.-]) (?=\d)/, '$1').replace(/^(\d{1,2}([/.-])\d{1,2})(?:\2 | )(?=\d{4}(?!\d))/, '$1$2')
+/** "3.4. 14 Uhr" with the year, and with minutes. */
+const wholeMoment = (typed: string) =>
+  typed
+    .replace(/^(\d{1,2}([/.])\d{1,2})\2? (?=\d{1,2}(?!\d))/, `$1$2${thisYear()} `)
+    .replace(/( \d{1,2})(?:[.h](\d\d)| ?h)?(?= ?(?:uhr|[ap]m)?$)/i, (_, hour, minutes = '00') => `${hour}:${minutes}`)
 
-function hourIn(text: string, hasHalves: boolean): string {
+function hourIn(text: string, needsWord: boolean): string {
   const [whole, digits, half] = HOUR.exec(text.trim()) ?? []
   const hour = Number(digits)
-  if (!whole || hour > (half ? 12 : 23) || (half && !hour) || (hasHalves && whole === digits)) return ''
+  if (!whole || hour > (half ? 12 : 23) || (half && !hour) || (needsWord && whole === digits)) return ''
   return `${String(half ? (hour % 12) + (/p/i.test(half) ? 12 : 0) : hour).padStart(2, '0')}:00`
 }
 
@@ -34,6 +40,8 @@ function putValue(field: HTMLInputElement, value: string): void {
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, value)
   field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertReplacementText' }))
 }
+const putTime = (field: HTMLInputElement, time: number) =>
+  putValue(field, new Date(time).toISOString().slice(0, field.type === 'date' ? 10 : 16))
 
 export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean } = clockOf()): void {
   let typed = ''
@@ -41,33 +49,33 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
   const forget = () => {
     typed = ''
   }
-  const wholeDay = () => {
-    const year = new Date().getFullYear()
-    if (SHORT_DAY.test(typed)) return typed.replace(/\d\d$/, (two) => `${fullYear(two)}`)
-    if (DAY_WITHOUT_YEAR.test(typed)) return `${typed} ${year}`
-    const mark = last?.value ? undefined : DAY_AND_MONTH.exec(typed)?.[1]
-    return mark ? `${typed}${typed.endsWith(mark) ? '' : mark}${year}` : ''
+  /** What is a day only because nothing follows. */
+  const dayAtEnd = (text: string, hasYear: boolean): string => {
+    if (SHORT_DAY.test(text)) return text
+    if (DAY_WITHOUT_YEAR.test(text)) return `${text} ${thisYear()}`
+    const [, day, mark] = (!hasYear && DAY_AND_MONTH.exec(text)) || []
+    return day ? `${day}${mark}${thisYear()}` : ''
   }
   const finish = () => {
-    const day = wholeDay()
-    const hour = last?.type === 'time' && last === document.activeElement && !last.value ? hourIn(typed, hour12) : ''
-    const time = last?.type === 'date' && last === document.activeElement ? readDate(day, region.monthFirst) : null
+    const text = joined(typed).trim()
     forget()
-    if (last && hour) putValue(last, hour)
-    else if (last && time !== null) putValue(last, new Date(time).toISOString().slice(0, 10))
+    if (!last || last !== document.activeElement) return
+    if (last.type === 'time') {
+      // A number alone changes the hour of a time that is there, and leaves its minutes.
+      const hour = hourIn(text, hour12 || !!last.value)
+      if (hour) putValue(last, hour)
+      return
+    }
+    const time = readDate(dayAtEnd(text, !!last.value), region.monthFirst)
+    if (time !== null) putTime(last, time)
     // Digits alone are the browser's own: "040527" is a day of the year 27 to it.
-    else if (last === document.activeElement && last && SHORT_YEAR.test(last.value))
-      putValue(last, `${fullYear(last.value.slice(2, 4))}${last.value.slice(4)}`)
+    else if (SHORT_YEAR.test(last.value)) putValue(last, `${fullYear(last.value.slice(2, 4))}${last.value.slice(4)}`)
   }
   addEventListener('pointerdown', finish, true)
   // Whoever moves between the parts of the date, or empties one, goes on part by part.
   const answerKey = (event: KeyboardEvent) => {
     const { key } = event
-    if (key === ' ' && last?.type === 'date' && last === event.target && BEGUN_DAY.test(`${typed} `)) {
-      typed += key
-      event.preventDefault()
-    } else if (key === ' ' && last && last === event.target && typed && last.type !== 'date') {
-      if (last.type === 'datetime-local') typed = wholeDay() || typed
+    if (key === ' ' && typed && last === event.target) {
       typed += key
       event.preventDefault()
     } else if (key === 'Enter' || key === 'Tab') finish()
@@ -85,11 +93,12 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
       typed = field === last ? typed + event.key : event.key
       last = field
       if (type === 'time') return
-      if (!WRITTEN[type].test(typed)) return
-      const time = readDate(withMinutes(typed.trim()), region.monthFirst)
-      // A time that is not finished is nothing for the browser either: its blank opens the calendar.
-      if (time !== null || type === 'date' || typed.includes(' ')) event.preventDefault()
-      if (time !== null) putValue(field, new Date(time).toISOString().slice(0, type === 'date' ? 10 : 16))
+      const text = type === 'date' ? joined(typed) : wholeMoment(joined(typed))
+      if (!WRITTEN[type].test(text)) return
+      const time = readDate(text, region.monthFirst)
+      // A time that is not finished is nothing for the browser either.
+      if (time !== null || type === 'date' || text.includes(' ')) event.preventDefault()
+      if (time !== null) putTime(field, time)
       // There is no such day, and the browser would have made another one of its digits.
       else if (type === 'date') putValue(field, '')
     },

@@ -4,9 +4,10 @@ import { takeTypedDays } from './typedDays.start.ts'
 test('a day that is typed as people write it is that day', () => {
   takeTypedDays({ monthFirst: true, decimalComma: false }, { hour12: true })
   const told: string[] = []
-  const type = (text: string, kind = 'date') => {
+  const type = (text: string, kind = 'date', before = '') => {
     const field = document.createElement('input')
     field.type = kind
+    field.value = before
     field.addEventListener('input', () => told.push(field.value))
     document.body.replaceChildren(field)
     field.focus()
@@ -36,9 +37,17 @@ test('a day that is typed as people write it is that day', () => {
     '2027-01-15T21:00',
     '2027-01-15T21:30',
   ])
+  expect(['3. 4. 2027', '4/3 2027', '3.4. 2027'].map((text) => type(text))).toEqual(Array(3).fill('2027-04-03'))
   expect(['3.4.', '3/4', '31.12'].map((text) => type(text))).toEqual([`${year}-04-03`, `${year}-03-04`, `${year}-12-31`])
   expect(['3.4. 14 Uhr', '3.4. 14h30'].map((text) => type(text, 'datetime-local'))).toEqual([`${year}-04-03T14:00`, `${year}-04-03T14:30`])
+  expect(['3. April 2027 14:30', '3.4. 2027 14:30', '3.4.27 14:30', '3.4.'].map((text) => type(text, 'datetime-local'))).toEqual([
+    '2027-04-03T14:30',
+    '2027-04-03T14:30',
+    '2027-04-03T14:30',
+    `${year}-04-03T00:00`,
+  ])
   expect(['14 Uhr', '2 pm', '12 am', '9', '25 Uhr'].map((text) => type(text, 'time'))).toEqual(['14:00', '14:00', '00:00', '', ''])
+  expect(['14 Uhr', '14'].map((text) => type(text, 'time', '05:45'))).toEqual(['14:00', '05:45'])
 
   type('0')
   const field = document.activeElement as HTMLInputElement

@@ -1,5 +1,4 @@
 // The user's tables and their rows as the window knows them. Every change that the window makes to one goes through here.
-import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { newId } from '../../../../shared/newId.ts'
 import {
   type Cells,
@@ -14,7 +13,9 @@ import { api } from '../api/index.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { emitRowCells, emitRowCreate, emitRowDelete, emitRowOrder, emitTableAttrs, emitTableCreate } from '../storeKit/syncEmitter.ts'
 import { forgetUndo, recordUndo, recordUndoWithToast, type UndoEntry } from '../undo/undo.ts'
-import { applyStep, completeOrder, inverseOf, sortRows, type TableStep } from './tableSteps.ts'
+import { applyStep, completeOrder, inverseOf, sortRows, type TableState, type TableStep } from './tableSteps.ts'
+import { asWritten, besideSince } from './tableUndo.ts'
+import { type Patch, UnkeptCells } from './unkeptCells.ts'
 
 /** A change as callers write it: new rows are given by their cells alone. */
 export interface TableEdit extends Pick<TableChange, 'title' | 'schema' | 'cells' | 'remove' | 'order'> {
@@ -69,23 +70,6 @@ function progressOf(id: string): Progress {
   return own
 }
 
-/** What a step has left in a table. */
-interface Left extends Pick<TableChange, 'cells'> {
-  schema: TableSchema | undefined
-  /** Those that it has made or brought back. */
-  rows: readonly TableRow[]
-  /** The columns that it has made. */
-  added: ReadonlySet<string>
-}
-/** With those columns that stay as they are now, at their places. */
-function withKept(schema: TableSchema, now: TableSchema, isKept: (id: string) => boolean): TableSchema {
-  const columns = [...schema.columns]
-  const there = new Set(columns.map(({ id }) => id))
-  for (const [at, column] of now.columns.entries()) if (!there.has(column.id) && isKept(column.id)) columns.splice(at, 0, column)
-  return { ...schema, columns }
-}
-const isFilled = (value: unknown) => !!value && (!Array.isArray(value) || value.length > 0)
-const isSameCell = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 const isSame = (a: TableRow, b: TableRow) => a.sortOrder === b.sortOrder && JSON.stringify(a.cells) === JSON.stringify(b.cells)
 
 /** A list to choose from, with what is chosen already: a table in the trash is not offered, but it stays where it was chosen. */
@@ -105,19 +89,8 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     return started
   }
 
-  /**
-   * What was written into rows and could not be stored, and what stood there before. It stays in the list, and is sent again once
-   * another change was kept.
-   */
-  const unkept = new Map<string, { cells: Cells; began: Cells }>()
-  const withUnkept = (row: TableRow): TableRow => {
-    const own = unkept.get(row.id)
-    return own ? { ...row, cells: { ...row.cells, ...own.cells } } : row
-  }
-  const asStored = (row: TableRow): TableRow => {
-    const own = unkept.get(row.id)
-    return own ? { ...row, cells: { ...row.cells, ...own.began } } : row
-  }
+  const unkept = new UnkeptCells()
+  const withUnkept = (row: TableRow) => unkept.withUnkept(row)
 
   function takeRows(id: string, list: readonly TableRow[]): readonly TableRow[] {
     const known = new Map(get().rows[id]?.map((row) => [row.id, row]))
@@ -209,45 +182,24 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     api.tables.onChanged(onNews)
   }
 
-  type Patch = NonNullable<TableChange['cells']>[number]
-  /** What has become something else in the list meanwhile is sent by whoever wrote that. */
-  function noteUnkept(id: string, patches: readonly Patch[]): void {
-    const list = new Map(get().rows[id]?.map((row) => [row.id, row.cells]))
-    for (const { id: rowId, cells: written, began = {} } of patches) {
-      const own = unkept.get(rowId) ?? { cells: {}, began: {} }
-      const lost = Object.keys(written).filter((column) => list.get(rowId)?.[column] === written[column])
-      const withLost = (before: Cells, from: Cells) => ({ ...before, ...Object.fromEntries(lost.map((column) => [column, from[column]])) })
-      if (lost.length) unkept.set(rowId, { cells: withLost(own.cells, written), began: withLost(own.began, began) })
-    }
-  }
-  function supersede({ id: rowId, cells: written }: Patch): void {
-    const own = unkept.get(rowId)
-    if (!own) return
-    const rest = (cells: Cells) => Object.fromEntries(Object.entries(cells).filter(([column]) => !Object.hasOwn(written, column)))
-    const cells = rest(own.cells)
-    if (Object.keys(cells).length) unkept.set(rowId, { cells, began: rest(own.began) })
-    else unkept.delete(rowId)
-  }
   /** How often it is being tried just now. */
   let storing = 0
   async function storeUnkept(id: string): Promise<void> {
-    const cells = (get().rows[id] ?? []).flatMap((row): Patch[] => {
-      const own = unkept.get(row.id)
-      return own ? [{ id: row.id, ...own }] : []
-    })
+    const cells = unkept.take(get().rows[id] ?? [])
     if (!cells.length) return
-    for (const patch of cells) unkept.delete(patch.id)
     storing++
-    await send(id, () => api.tables.change(id, { cells })).catch(() => noteUnkept(id, cells))
+    await send(id, () => api.tables.change(id, { cells })).catch(() => unkept.note(get().rows[id] ?? [], cells))
     storing--
   }
   /** What the step being undone or redone has written last. Of what is typed at a stretch only its ends are kept. */
   let replayed: { step: symbol; cells: NonNullable<TableChange['cells']> } | null = null
 
+  const stateOf = (id: string): TableState => ({ table: get().tables[id], rows: get().rows[id] ?? [] })
+
   /** Shows the step, sends it, and returns the one that takes it back. `from`: the cells that it takes back; what others joined to them stays. */
   async function run(id: string, step: TableStep, from?: TableChange['cells']): Promise<TableStep> {
-    const state = { table: get().tables[id], rows: get().rows[id] ?? [] }
-    const back = inverseOf(unkept.size ? { ...state, rows: state.rows.map(asStored) } : state, step)
+    const state = stateOf(id)
+    const back = inverseOf(unkept.size ? { ...state, rows: state.rows.map((row) => unkept.asStored(row)) } : state, step)
     const { table, rows } = applyStep(state, { ...step, rows: step.rows.map(withUnkept) })
     const { title, schema, cells = [], create = [], remove = [], order } = step.change
     if (table && table !== state.table) putTable(table)
@@ -255,21 +207,21 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     const began = new Map((from ?? back.change.cells)?.map((patch) => [patch.id, patch.cells]))
     const written = cells.map((patch): Patch => {
       const old = began.get(patch.id)
-      return old ? { ...patch, began: { ...old, ...unkept.get(patch.id)?.began } } : patch
+      return old ? { ...patch, began: { ...old, ...unkept.beganOf(patch.id) } } : patch
     })
     const sent = {
       ...step.change,
       ...(cells.length > 0 && { cells: written }),
       ...(order && { order: rows.map((row) => row.id) }),
     }
-    cells.forEach(supersede)
+    for (const patch of cells) unkept.supersede(patch)
     for (const patch of cells) emitRowCells(patch.id, patch.cells)
     if (title !== undefined || schema) emitTableAttrs(id, { ...(title !== undefined && { title }), ...(schema && { schema }) })
     try {
       await send(id, () => api.tables.change(id, sent))
       if (unkept.size) await storeUnkept(id)
     } catch (error) {
-      noteUnkept(id, written)
+      unkept.note(get().rows[id] ?? [], written)
       // Rows that were not made must not stay in the list, where they would take words that are never saved.
       const made = new Set(step.rows.map((row) => row.id))
       if (made.size)
@@ -307,56 +259,6 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     }
   }
 
-  const wordColumns = (id: string) =>
-    new Set(get().tables[id]?.schema.columns.flatMap((column) => (column.type.startsWith('text-') ? column.id : [])))
-
-  /** The texts without what others have joined to them since: that is there already, and would come a second time. */
-  function asWritten(id: string, next: TableStep, { change: { cells = [] } }: TableStep): TableStep {
-    const ofWords = wordColumns(id)
-    const written = new Map(cells.map((patch) => [patch.id, Object.entries(patch.cells).filter(([column]) => ofWords.has(column))]))
-    const own = next.change.cells?.map((patch) => ({
-      ...patch,
-      cells: { ...patch.cells, ...Object.fromEntries(written.get(patch.id) ?? []) },
-    }))
-    return { ...next, change: { ...next.change, ...(own && { cells: own }) } }
-  }
-
-  /**
-   * Takes back what `from` says and no more: columns and values that others have set since stay, and rows and columns that it made and they
-   * have written in. Words are joined as they are stored.
-   */
-  function besideSince(id: string, step: TableStep, from: Left): TableStep {
-    const { schema, cells, remove } = step.change
-    const columns = get().tables[id]?.schema
-    const ofWords = wordColumns(id)
-    const rows = new Map(get().rows[id]?.map((row) => [row.id, row.cells]))
-    const left = new Map<string, Cells>()
-    for (const patch of from.cells ?? []) left.set(patch.id, { ...left.get(patch.id), ...patch.cells })
-    const besideOthers = (rowId: string, [column, value]: [string, unknown]): [string, unknown][] => {
-      const [there, wrote] = [rows.get(rowId), left.get(rowId)]
-      if (ofWords.has(column) || !there || !wrote || !(column in wrote)) return [[column, value]]
-      const [now, own] = [there[column], wrote[column]]
-      if (isSameCell(now, own)) return [[column, value]]
-      return Array.isArray(now) && Array.isArray(own) ? [[column, mergeBodies(own, Array.isArray(value) ? value : [], now)]] : []
-    }
-    const own = cells?.map((patch) => ({
-      ...patch,
-      cells: Object.fromEntries(Object.entries(patch.cells).flatMap((cell) => besideOthers(patch.id, cell))),
-    }))
-    const made = new Map(from.rows.map((row) => [row.id, { ...row.cells, ...left.get(row.id) }]))
-    const isOthers = (rowId: string, column: string) => {
-      const value = rows.get(rowId)?.[column]
-      return isFilled(value) && !isSameCell(value, (made.get(rowId) ?? left.get(rowId))?.[column])
-    }
-    const gone = remove?.filter(
-      (rowId) => !made.has(rowId) || !Object.keys(rows.get(rowId) ?? {}).some((column) => isOthers(rowId, column)),
-    )
-    const isKept = (column: string) => from.added.has(column) && [...rows.keys()].some((rowId) => isOthers(rowId, column))
-    const merged = schema && from.schema && columns ? withKept(mergeBodies(from.schema, schema, columns), columns, isKept) : schema
-    const change = { ...step.change, ...(merged && { schema: merged }), ...(own && { cells: own }), ...(gone && { remove: gone }) }
-    return { ...step, change }
-  }
-
   const tableOfRow = (rowId: string) => Object.entries(get().rows).find(([, rows]) => rows.some((row) => row.id === rowId))?.[0]
 
   const change: TablesState['change'] = async (id, edit, label, { toast, said } = {}) => {
@@ -373,10 +275,11 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       let columns = step.change.schema
       let made = step.rows
       const added = new Set(columns?.columns.flatMap((column) => (known.has(column.id) ? [] : column.id)))
+      const withOwnWords = (next: TableStep, own: TableStep) => asWritten(get().tables[id], next, own)
       const replay = (given: TableStep) => {
         const within = entry.step && replayed?.step === entry.step ? replayed.cells : undefined
         const from = within ?? written
-        const next = besideSince(id, given, { schema: columns, cells: [...written, ...(within ?? [])], rows: made, added })
+        const next = besideSince(stateOf(id), given, { schema: columns, cells: [...written, ...(within ?? [])], rows: made, added })
         written = next.change.cells ?? []
         columns = next.change.schema
         made = next.rows
@@ -388,11 +291,11 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
         ...(typeof toast === 'string' && { toastIcon: toast }),
         ...(said && { toast: said }),
         undo: async () => {
-          again = replay(asWritten(id, await back, await done))
+          again = replay(withOwnWords(await back, await done))
           await again
         },
         redo: async () => {
-          if (again) back = replay(asWritten(id, await again, step))
+          if (again) back = replay(withOwnWords(await again, step))
           await back
         },
       }

@@ -9,6 +9,7 @@ import { recordUndo, useUndoStore } from '../undo/undo.ts'
 import { undoByKey } from '../undo/undoByKey.start.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { confirmTrashWidgetFile, removeOrDeleteWidgets } from '../widgetRemoval/removeWidgets.ts'
+import { useDocumentsStore } from './documents.ts'
 import { storedWidget, useWidgetFileStore } from './widgetFiles.ts'
 import { useWidgetStore } from './widgets.ts'
 
@@ -129,6 +130,23 @@ test('a file is deleted without a question only when it is known to be on no des
   await expect.poll(() => usePromptStore.getState().req?.title).toBe('Delete “b”?')
   usePromptStore.getState().settle(null)
   expect(await asked).toBe(false)
+})
+
+test('the lists of files lose and regain what a new widget brought, as it is undone and done again', async () => {
+  files.set('new', fileOf('new'))
+  const made = instance('new1', 'new')
+  core.answer({
+    widgetFiles: { get: (id) => ({ ...fileOf(id), trashed: gone.has(toWidgetFileRef(id)) }) },
+    widgets: { create: () => made, get: () => made },
+    documents: { list: () => [{ ...fileOf('new'), docType: 'widget', archived: false, widgetKind: 'note' }] },
+  })
+  const listed = () => useDocumentsStore.getState().list.some(({ id }) => id === 'new')
+  await useWidgetStore.getState().create({ taskId: 'desk', kind: 'note' })
+  await expect.poll(listed).toBe(true)
+  await useUndoStore.getState().undo()
+  await expect.poll(listed).toBe(false)
+  await useUndoStore.getState().redo()
+  await expect.poll(listed).toBe(true)
 })
 
 test('where a file stands alone, the undo key takes back the last change', async () => {

@@ -299,6 +299,15 @@ onWidgetChange(({ syncGroupId, title: name }, { type, patch }) => {
   const fileId = fromWidgetFileRef(syncGroupId) ?? ''
   const file = files.get(fileId)
   if (type === 'created' && fileId && !file) load(fileId).catch((error: unknown) => console.warn('[files] a new file was not read', error))
+  // Whatever undoes a new widget throws its file away too, unless that lies on another desk.
+  if (fileId && type === 'removed')
+    api.widgetFiles.get(fileId).then(
+      (left) => (!left || left.trashed) && forgetListing(fileId),
+      (error: unknown) => console.warn('[files] a file was not looked for', error),
+    )
+  const { list, refresh } = useDocumentsStore.getState()
+  if (fileId && type === 'restored' && !list.some(({ id }) => id === fileId))
+    refresh().catch((error: unknown) => console.warn('[files] the files were not read anew', error))
   if (type === 'updated') showDocumentName(fileId, name.trim())
   if (type !== 'updated' || !file || !patch) return
   const { content = file.content, color = file.color, title } = patch

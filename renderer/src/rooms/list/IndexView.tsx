@@ -210,14 +210,20 @@ interface NothingProps {
   action: React.ReactNode
 }
 function Nothing({ search, clear, filter, showAll, text, action }: NothingProps) {
+  // The filter is remembered: whoever comes back must not think that everything has gone.
   if (search) {
+    const action = (
+      <>
+        {filter && <Button onClick={showAll}>Show all</Button>}
+        <Button onClick={clear}>Clear search</Button>
+      </>
+    )
     return (
-      <EmptyState className={styles.empty} icon="search_off" title="Nothing matches" action={<Button onClick={clear}>Clear search</Button>}>
-        No results for “{search}”.
+      <EmptyState className={styles.empty} icon="search_off" title="Nothing matches" action={action}>
+        No results for “{search}”.{filter && ` The filter “${filter}” is on.`}
       </EmptyState>
     )
   }
-  // The filter is remembered: whoever comes back must not think that everything has gone.
   if (filter) {
     return (
       <EmptyState className={styles.empty} icon="filter_alt" title="Nothing matches" action={<Button onClick={showAll}>Show all</Button>}>

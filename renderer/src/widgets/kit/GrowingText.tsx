@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { findChange } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { findChange } from '../../../../shared/liveDocuments/findChange.ts'
 import { join } from '../../lib/kit/join.ts'
 import { caretPoint } from '../../lib/services/textField.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'

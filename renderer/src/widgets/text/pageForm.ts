@@ -1,7 +1,8 @@
 // The content of pages: a rich-text tree as JSON. Older ones hold Markdown.
 
 import type { Editor } from '@tiptap/core'
-import { mergeJoining, withEmptied, withoutEmptied } from '../../../../shared/liveDocuments/mergeBodies.ts'
+import { withEmptied, withoutEmptied } from '../../../../shared/liveDocuments/emptiedParagraphs.ts'
+import { mergeJoining } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { joinLines, joinTexts } from '../../../../shared/mergeTexts.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { bodyWithTree, type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../../lib/richText/body.ts'

@@ -15,6 +15,8 @@ export const plainExpression = (text: string, region: Region): string =>
       const value = /^\d+$/.test(amount) ? null : readNumber(amount, region)
       return value === null ? amount : plainNumber(value)
     })
+    // ",5" and "5,"
+    .replace(/(?<!\d),(?=\d)|(?<=\d),(?!\d)/g, '.')
 
 export function evaluateCalcExpression(text: string): number | null {
   let at = 0

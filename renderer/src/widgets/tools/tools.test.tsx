@@ -74,6 +74,7 @@ test.each([
   ['1.250,50 * 2', true, '2501'],
   ['1,2 + 0,034', true, '1,234'],
   ['1,234 + 1', true, '2,234'],
+  [',5 + 5,', true, '5,5'],
   ['1.250 + 1', false, '2.25'],
   ['0.0000001 * 10000000', false, '1'],
 ])('%s with a comma before decimals (%s) is %s', (text, decimalComma, result) =>

@@ -35,7 +35,7 @@ export function WireLayer() {
 const PULSE = 900
 
 const Wire = memo(function Wire({ link }: { link: WidgetLink }) {
-  const { id, sourceWidgetId, targetWidgetId, type, enabled } = link
+  const { id, sourceWidgetId, targetWidgetId, type, enabled, lastError } = link
   const source = usePlace(sourceWidgetId)
   const target = usePlace(targetWidgetId)
   const isSelected = useWireState((state) => state.selected?.id === id)
@@ -51,7 +51,13 @@ const Wire = memo(function Wire({ link }: { link: WidgetLink }) {
   const passes = isRunning || (pulse && Date.now() - pulse < PULSE)
   return (
     <g
-      className={join(styles.wire, type !== 'context' && styles.live, !enabled && styles.off, isSelected && styles.selected)}
+      className={join(
+        styles.wire,
+        type !== 'context' && styles.live,
+        !enabled && styles.off,
+        enabled && lastError && styles.failed,
+        isSelected && styles.selected,
+      )}
       data-wire-id={id}
       data-ends={`${sourceWidgetId} ${targetWidgetId}`}
     >
