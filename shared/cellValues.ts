@@ -3,7 +3,7 @@ import { emptyFieldValue } from './fieldTypes.ts'
 import { readDate, readLocalDate, ZONED } from './readDate.ts'
 import type { Cells, ColumnConfig, TableColumn } from './records/table.ts'
 import { readAmount } from './sheets/numbers.ts'
-import { type Region, settleAmount } from './sheets/region.ts'
+import { type Region, regionsOfRows, settleAmount } from './sheets/region.ts'
 import { readSureDay, readTime } from './sheets/values.ts'
 
 const TEXT_TYPES: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich'])
@@ -185,6 +185,17 @@ export function convertCellValue(from: string, to: string, value: unknown, regio
 /** A number as the region writes it, so that it is read back as the same one. */
 export const writeNumber = (value: number, region?: Region): string =>
   region?.decimalComma ? String(value).replace('.', ',') : String(value)
+
+/** Rows in words, with their numbers as the region writes them: whoever reads the texts has the same numbers. */
+export function withWrittenNumbers(rows: string[][], columns: readonly Pick<TableColumn, 'type'>[], region: Region): string[][] {
+  if (!region.decimalComma) return rows
+  const mapNumbers = (from: string[][], write: (text: string, c: number) => string) =>
+    from.map((row) => row.map((text, c) => (columns[c]?.type === 'number' ? write(text, c) : text)))
+  const written = mapNumbers(rows, (text) => text.replace('.', ','))
+  const regions = regionsOfRows(written, region)
+  // By a "14.30" beside it "1,125" would be a thousand; with one more digit it can't.
+  return mapNumbers(written, (text, c) => (!regions[c]?.decimalComma && /^-?[1-9]\d{0,2},\d{3}$/.test(text) ? `${text}0` : text))
+}
 
 function toPlainText(from: string, value: unknown, region?: Region): string {
   if (from === 'number') return typeof value === 'number' ? writeNumber(value, region) : asText(value)

@@ -4,6 +4,7 @@ import { cellDay } from '../cells/cellDates.ts'
 import { filledRows } from '../cells/filledRows.ts'
 import { optionLabels, readLeadingNumber } from '../cellValues.ts'
 import type { Aggregation, ChartConfig, ChartSeries, TableColumn, TableRow } from '../records/table.ts'
+import { type Region, regionOf } from '../sheets/region.ts'
 import { readSureDay } from '../sheets/values.ts'
 import { aggregationLabel } from './chartKinds.ts'
 
@@ -22,9 +23,13 @@ const FIRST_NUMBER = /(?:(?<!\S)-\s*)?\d+(?:\.\d+)?/
 const numberWithin = (text: string) =>
   readSureDay(text) === undefined ? Number(FIRST_NUMBER.exec(text)?.[0].replace(/\s/g, '') ?? Number.NaN) : null
 
+let known: Region | undefined
+/** Of whoever writes the texts of a table; asked for each of its cells. */
+export const ownRegion = (): Region => (known ??= regionOf())
+
 export function cellToNumber(value: unknown): number | null {
   if (typeof value === 'boolean') return Number(value)
-  const number = typeof value === 'string' ? (readLeadingNumber(value) ?? numberWithin(value)) : value
+  const number = typeof value === 'string' ? (readLeadingNumber(value, ownRegion()) ?? numberWithin(value)) : value
   return typeof number === 'number' && Number.isFinite(number) ? number : null
 }
 

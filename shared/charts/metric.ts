@@ -8,7 +8,7 @@ import { hasTime } from '../grids.ts'
 import { isObject } from '../records/common.ts'
 import type { Cells, Table, TableColumn } from '../records/table.ts'
 import { readTime } from '../sheets/values.ts'
-import { numberIn, sumOf } from './chartData.ts'
+import { numberIn, ownRegion, sumOf } from './chartData.ts'
 
 export const AGGS = {
   count: 'Rows',
@@ -114,7 +114,7 @@ function comparable(value: unknown, column: TableColumn | undefined): number | n
   if (typeof value !== 'string') return typeof value === 'number' && Number.isFinite(value) ? value : null
   // Times count in hours, as they are added up.
   const time = readTime(value)
-  return time === undefined ? (readNumber(value) ?? readDateCell(column ?? NO_TIME, value)) : time * 24
+  return time === undefined ? (readNumber(value, ownRegion()) ?? readDateCell(column ?? NO_TIME, value)) : time * 24
 }
 
 /** Both as numbers that can be compared. A day without a time means the whole day, also where cells have a time. */

@@ -70,3 +70,34 @@ export function regionsOfRows(rows: readonly (readonly string[])[], own: Region)
     monthFirst: firstOf(texts, monthFirstOf) ?? own.monthFirst,
   }))
 }
+
+/** "13.625", "$1,234.50". */
+const POINTED = /^[^\d.,]*(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?[^\d.,]*$/
+const withOtherMarks = (text: string) => text.replace(/[.,]/g, (mark) => (mark === '.' ? ',' : '.'))
+
+/** An amount with the marks of the region; all else stays. */
+function withMarksOf(region: Region, text: string): string {
+  const other = /[.,]/.test(text) ? withOtherMarks(text) : text
+  if (other === text) return text
+  const amount = POINTED.test(region.decimalComma ? text : other) ? readAmount(text) : undefined
+  return amount !== undefined && readAmount(settleAmount(other, region)) === amount ? other : text
+}
+
+/**
+ * Cells that leave a sheet for places where the region tells what an amount is: "1.125" would be read as 1125 there, and goes as "1,125".
+ * With it go all amounts by which its column is read; where none has to change, the texts stay as they are.
+ */
+export function writeRows(rows: readonly (readonly string[])[], region: Region): string[][] {
+  const mayBeMisread = regionsOfRows(rows, region).map(({ decimalComma }) => decimalComma || region.decimalComma)
+  const isMisread = (text: string) => {
+    const settled = settleAmount(text, { decimalComma: true })
+    const amount = settled === text ? undefined : readAmount(text)
+    return amount !== undefined && amount !== readAmount(settled)
+  }
+  const misread = new Set(mayBeMisread.flatMap((may, c) => (may && rows.some((row) => isMisread(row[c] ?? '')) ? [c] : [])))
+  const written = (isMeant: (c: number) => boolean) =>
+    rows.map((row) => row.map((text, c) => (isMeant(c) ? withMarksOf(region, text) : text)))
+  const own = written((c) => misread.has(c))
+  const regions = misread.size ? regionsOfRows(own, region) : []
+  return [...misread].every((c) => regions[c]?.decimalComma === region.decimalComma) ? own : written(() => true)
+}

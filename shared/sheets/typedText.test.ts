@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readAmount } from './numbers.ts'
 import { withPlainAmounts } from './plainAmounts.ts'
+import { writeRows } from './region.ts'
 import { regionOf, settleBlock, settleTyped } from './typedText.ts'
 
 const now = new Date(2026, 5, 1)
@@ -107,4 +108,25 @@ test('amounts as people write them', () => {
   expect(['Food', '555-123', '1,2,3', '12.5.2026', '192.168.100.200', '(8%', '$', '50-', '5-,'].map(readAmount)).toEqual(
     Array(9).fill(undefined),
   )
+})
+
+// What rows of cells hold, and what their copy says where the comma parts decimals.
+test.each([
+  ['1.125', '1,125'],
+  ['$1,234 / -1.125 / 2.125% / 1,234,567', '$1.234 / -1,125 / 2,125% / 1.234.567'],
+  ['12,50 / 1.125 / 13.625', '12,50 / 1,125 / 13,625'],
+  // The columns beside it stay as they are, unless they would tell how it is meant.
+  ['1.1 1.125 / 1.2 2,5', '1.1 1,125 / 1.2 2,5'],
+  ['12.5 1.125 1,234.50', '12,5 1,125 1.234,50'],
+  ['14.30 v1.125 1.234,50 0.125 2027-04-03', '14.30 v1.125 1.234,50 0.125 2027-04-03'],
+])('a copy of %s says the same amounts', (held, copied) => {
+  const rowsIn = (text: string) => text.split(' / ').map((row) => row.split(' '))
+  const amounts = (rows: readonly (readonly string[])[]) => rows.map((row) => row.map(readAmount))
+  const written = writeRows(rowsIn(held), german)
+  expect(written).toEqual(rowsIn(copied))
+  expect(amounts(settleBlock(written, german))).toEqual(amounts(rowsIn(held)))
+  // Where the point does, a comma beside it must not turn it.
+  const there = writeRows(rowsIn(held), american)
+  expect(amounts(settleBlock(there, american))).toEqual(amounts(rowsIn(held)))
+  expect(amounts(written.map((row) => row.map((text) => settleTyped(text, german))))).toEqual(amounts(rowsIn(held)))
 })

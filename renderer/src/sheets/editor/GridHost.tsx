@@ -8,7 +8,7 @@ import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { offerMarkedContent } from '../../lib/services/markedContent.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
 import { type GridGestures, SheetGrid } from '../grid/SheetGrid.tsx'
-import { holds } from '../grid/types.ts'
+import { type Cell, holds } from '../grid/types.ts'
 import { setCell } from '../tools/cells.ts'
 import { fillCells, fillEnd, fillTarget } from '../tools/fill.ts'
 import { cellsTarget, copyCells, pasteData } from './clipboard.ts'
@@ -45,6 +45,8 @@ function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, E
   const select = (r: number, c: number, shift: boolean) => session.select(shift ? session.state.anchor : { r, c }, { r, c }, false)
   /** Points while a formula waits for a reference; else it ends the edit and selects. */
   let isPointing = false
+  /** The column that is selected because somebody went into its name, and what was before. */
+  let named: { c: number; anchor: Cell; active: Cell } | null = null
   const headMenu = (kind: Line, index: number, x: number, y: number) => {
     const band = selectedBand(session, kind)
     // Cells that are merely selected across it must not widen what the menu deletes.
@@ -69,7 +71,16 @@ function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     onHeaderRename: (c, text) =>
       void session.change((sheet) => ({ ...sheet, columns: sheet.columns.with(c, text) }), { run: `header ${session.tab} ${c}` }),
     onHeaderNameEntered(c) {
-      if (!session.state.edit) selectLines(session, 'col', c, c)
+      if (session.state.edit) return
+      // From one name into the next, or back into it from the bar.
+      const isNamed = named && selectedBand(session, 'col')?.every((at) => at === named?.c)
+      const { anchor, active } = (isNamed && named) || session.state
+      named = { c, anchor, active }
+      selectLines(session, 'col', c, c)
+    },
+    onHeaderNameEnded() {
+      if (named && !session.state.edit) session.select(named.anchor, named.active, false)
+      named = null
     },
     onHeaderNameLeft: () => session.endRun(),
     onHeaderNameUndo: (isRedo) => void (isRedo ? session.redo() : session.undo()),

@@ -6,6 +6,7 @@ import { filledCells } from '../../../../shared/interchange/cells/look.ts'
 import { splitTextRows, writeTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { moveWorkbookRefs, shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import { writeRows } from '../../../../shared/sheets/region.ts'
 import { arrangeSheet, deletion } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { READ_ONLY_REASON } from '../../editorKit/index.ts'
@@ -66,7 +67,7 @@ export function copyCells(session: SheetSession, data: DataTransfer, cut: boolea
   const { sheet, range, shown } = cut ? { sheet: session.sheet, range: selection, shown: session.cellText } : visibleCells(session)
   const { tsv, json, origin, values, markup } = buildRangeCopySnapshot(sheet, range, shown)
   const filled = filledCells(values)
-  const text = filled.length ? writeTextRows(filled) : tsv
+  const text = filled.length ? writeTextRows(writeRows(filled, regionOf())) : tsv
   data.setData('text/plain', text)
   if (json) data.setData(CELLS_TYPE, json)
   if (markup) data.setData('text/html', markup)

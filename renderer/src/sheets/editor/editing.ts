@@ -91,12 +91,15 @@ function placeBeyond(sheet: Sheet, { r, c }: Cell, direction: Direction | 'none'
 }
 
 /**
- * An entry that was begun anew is read as the user's region writes it; one that is mended, as the sheet wrote it before. Among
- * percentages 20 is 20%, and 0.2 the same.
+ * What was typed is read as the user's region writes it; where an entry is mended, the mark that stood there before, as the sheet wrote
+ * it. Among percentages 20 is 20%, and 0.2 the same.
  */
-function settledText(sheet: Sheet, { r, c, typed }: Edit, text: string): string {
-  const region = regionOf()
-  const settled = settleTyped(text, { ...region, decimalComma: region.decimalComma && typed })
+export function settledText(sheet: Sheet, { r, c, typed, before }: Edit, text: string, region = regionOf()): string {
+  // What a list offers is taken to the letter.
+  if (text === before || validationRuleAt(sheet.validations, r, c)?.rule.kind === 'list') return text
+  const [mark = ''] = /[.,]/.exec(text) ?? []
+  const isOwnMark = !typed && (text.trimStart().startsWith('=') || before.includes(mark))
+  const settled = settleTyped(text, { ...region, decimalComma: region.decimalComma && !isOwnMark })
   const isPercentage = typed && formatAt(sheet, r, c)?.numFmt?.kind === 'percent' && Math.abs(readNumber(settled) ?? 0) >= 1
   return isPercentage ? `${settled.trim()}%` : settled
 }
@@ -119,9 +122,7 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
   cancelEdit(session)
   const before = session.sheet.rows[r]?.[c] ?? ''
   const validation = validationRuleAt(session.sheet.validations, r, c)
-  // What a list offers is taken to the letter.
-  const isSettled = editText === edit.before || validation?.rule.kind === 'list'
-  const own = isSettled ? editText : settledText(session.sheet, edit, editText)
+  const own = settledText(session.sheet, edit, editText)
   const text = validation ? own : besideOthers(session, edit, own)
   const next = withRoomFor(text, r, before, setCell(session.sheet, r, c, text))
   if (validation?.strict && editText.trim() && next !== session.sheet) {

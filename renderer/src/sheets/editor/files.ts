@@ -1,10 +1,11 @@
 // Workbooks of other programs: in, in place of this one, and out.
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { isObject } from '../../../../shared/records/common.ts'
+import { cellKey } from '../../../../shared/sheets/address.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { MEASURED_ROWS, widthForFigures } from '../../../../shared/sheets/figureRoom.ts'
 import { formatAt, withCellFormats } from '../../../../shared/sheets/formats.ts'
-import { plainNumber, readWrittenAmount, roundDecimals } from '../../../../shared/sheets/numbers.ts'
+import { plainNumber, readAmount, readWrittenAmount, roundDecimals } from '../../../../shared/sheets/numbers.ts'
 import { withPlainAmounts } from '../../../../shared/sheets/plainAmounts.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
@@ -98,6 +99,29 @@ function withPoint(text: string): string {
   return typeof amount === 'number' ? amount.toFixed(decimals?.length) : text
 }
 
+const IN_TWO_WAYS = /^([^\d.,]*[1-9]\d{0,2})([.,])(\d{3})([^\d.,]*)$/
+function inOneWay(text: string): string {
+  if (!IN_TWO_WAYS.test(text) || readAmount(text) === undefined) return text
+  return text.replace(IN_TWO_WAYS, (_, whole, mark, rest, after) => `${whole}${mark === '.' ? `.${rest}0` : rest}${after}`)
+}
+
+/** Where the comma parts decimals, "1.125" would come back from a file as 1125, and "1,234" as little more than one. */
+export function withClearAmounts(sheet: Sheet, { decimalComma } = regionOf()): Sheet {
+  if (!decimalComma) return sheet
+  const formats = { ...sheet.formats }
+  const rows = sheet.rows.map((row, r) =>
+    row.map((text, c) => {
+      const key = cellKey(r, c)
+      const shown = formatCellValue(text, formats[key]?.numFmt)
+      const clear = inOneWay(shown)
+      if (clear === shown) return text
+      delete formats[key]
+      return clear
+    }),
+  )
+  return { ...sheet, rows, formats }
+}
+
 /** The open tab as other programs read plain text: results instead of formulas, up to the last filled row and column. */
 export function valuesOf({ state, sheet, valueText }: SheetSession): SheetBody {
   const rows = sheet.rows.map((_, r) => sheet.columns.map((_, c) => withPoint(valueText(r, c))))
@@ -111,7 +135,7 @@ export async function exportFile(session: SheetSession, title: string, format: '
   commitEdit(session)
   try {
     const body = format === 'csv' ? valuesOf(session) : session.state.body
-    const forFile = format === 'csv' ? (sheet: Sheet) => sheet : withPlainAmounts
+    const forFile = format === 'csv' ? withClearAmounts : withPlainAmounts
     const told = { ...body, sheets: body.sheets.map((sheet) => forFile(withCellFormats(sheet))) }
     const answer: unknown = await api.sheet.export({ title, body: told, format })
     const path = isObject(answer) ? textOf(answer.path) : ''

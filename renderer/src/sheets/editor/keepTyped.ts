@@ -2,13 +2,16 @@
 // written there for minutes.
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { setCell } from '../tools/cells.ts'
+import { settledText } from './editing.ts'
 import type { SheetSession } from './session.ts'
 
 function withTyped({ state }: SheetSession): SheetBody {
   const { body, edit, editText } = state
   const at = edit?.home ?? body.activeSheet
   const sheet = body.sheets[at]
-  return edit && sheet ? { ...body, sheets: body.sheets.with(at, setCell(sheet, edit.r, edit.c, editText)) } : body
+  if (!edit || !sheet) return body
+  // Whoever opens it next knows nothing of the region where "1.250" was typed.
+  return { ...body, sheets: body.sheets.with(at, setCell(sheet, edit.r, edit.c, settledText(sheet, edit, editText))) }
 }
 
 /** `store` gets what reads the body, which is put together only when it is written. */

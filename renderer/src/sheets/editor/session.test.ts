@@ -2,16 +2,17 @@ import { expect, test, vi } from 'vitest'
 import { CELLS_TYPE } from '../../../../shared/interchange/cells/block.ts'
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { form } from '../../../../shared/interchange/forms.ts'
-import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
+import { normalizeSheetBody, type Sheet } from '../../../../shared/sheets/body.ts'
 import { NUMBER_FORMAT_PRESETS } from '../../../../shared/sheets/presets.ts'
 import { moveLines } from '../../../../shared/sheets/structure.ts'
+import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
 import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { createSheetActions } from './actions.ts'
 import { arrivingCells } from './arriving.ts'
 import { clearCells, copyCells, pasteCells } from './clipboard.ts'
-import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
-import { bodyOfFile, valuesOf, withEveryCell } from './files.ts'
+import { beginEdit, commitEdit, pointAt, pointByArrow, settledText, typeText } from './editing.ts'
+import { bodyOfFile, valuesOf, withClearAmounts, withEveryCell } from './files.ts'
 import { pressHead } from './heads.ts'
 import { SheetSession } from './session.ts'
 import { announceEditor, leaveTo, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
@@ -117,6 +118,16 @@ test('every cell of a body can be reached, however few columns and rows it names
   expect(reached({ columns: ['Name'], rows: [] })).toEqual([48, 100])
 })
 
+test.each([
+  ['1.125', '1.126', '1.126'],
+  ['1.125', '1,250', '1.250'],
+  ['7', '1.250', '1250'],
+  ['1,250', '1,251', '1,251'],
+])('where the comma parts decimals, %s that is mended to %s is %s', (before, text, kept) => {
+  const { session } = open([[before]])
+  expect(settledText(session.sheet, { r: 0, c: 0, typed: false, before }, text, regionOf('de-DE'))).toBe(kept)
+})
+
 test('plain text for other programs holds results and no empty ends', () => {
   const { session } = open([
     ['2', '=A1/3', '', ''],
@@ -129,6 +140,15 @@ test('plain text for other programs holds results and no empty ends', () => {
     ['1', '-1234.50'],
     ['2', ''],
   ])
+})
+
+test('a plain file says the same amounts where the comma parts decimals', () => {
+  const german = regionOf('de-DE')
+  const numFmt = { kind: 'number', decimals: 0, thousands: true } as const
+  const { session } = open([['1.125', '=9/8', '$1,234', '1250', '12.50', 'v1.125']], { formats: { '0,3': { numFmt } } })
+  const { rows, formats } = withClearAmounts(valuesOf(session).sheets[0] as Sheet, german)
+  expect([rows, formats]).toEqual([[['1.1250', '1.1250', '$1234', '1250', '12.50', 'v1.125']], {}])
+  expect(rows.flat().map((text) => settleTyped(text, german))).toEqual(rows.flat())
 })
 
 test('a read-only sheet can be looked at and not changed', () => {

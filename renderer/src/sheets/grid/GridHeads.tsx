@@ -44,6 +44,7 @@ interface ColumnHeadsProps extends HeadProps {
   openFilter: number | null
   onRename: (c: number, text: string) => void
   onEnterName: (c: number) => void
+  onEndName: () => void
   onLeaveName: () => void
   onUndo: (isRedo: boolean) => void
 }
@@ -111,6 +112,7 @@ export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
             if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
             // The key ends the name, and the keyboard goes back to the cells without it.
             event.preventDefault()
+            props.onEndName()
             event.currentTarget
               .closest('[data-sheet-grid]')
               ?.querySelector<HTMLElement>('[data-cell-field]')

@@ -40,6 +40,8 @@ export interface GridGestures {
   onHeaderRename: (c: number, text: string) => void
   /** What is done next is meant for this column. */
   onHeaderNameEntered: (c: number) => void
+  /** By a key, which leads back to the cells. */
+  onHeaderNameEnded: () => void
   onHeaderNameLeft: () => void
   onHeaderNameUndo: (isRedo: boolean) => void
   onColResizeStart: (c: number, event: PointerEvent) => void
@@ -257,6 +259,7 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
     openFilter,
     onRename: gestures.onHeaderRename,
     onEnterName: gestures.onHeaderNameEntered,
+    onEndName: gestures.onHeaderNameEnded,
     onLeaveName: gestures.onHeaderNameLeft,
     onUndo: gestures.onHeaderNameUndo,
   }

@@ -18,6 +18,11 @@ const USUAL = new Set(
 )
 /** Telephone numbers, streets and addresses of mail are no figures, and yet no names. */
 const CODE = /[\d@]/
+/** "Chapter 1", "Chapter 2": what stands above, as "Introduction", is one of them. */
+const areNumbered = (texts: readonly string[]) => {
+  const words = new Set(texts.map((text) => text.replace(/\d+/g, '')))
+  return words.size === 1 && /\p{L}/u.test(texts[0] ?? '')
+}
 type Shown = (r: number, c: number) => string
 export const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
 
@@ -41,7 +46,7 @@ export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: 
   if (!filled.every(isName)) return false
   if (filled.filter((c) => USUAL.has(shown(r0, c).trim().toLowerCase())).length > 1) return true
   const areCodes = (texts: readonly string[], index: number) =>
-    texts.length > 2 && !CODE.test(shown(r0, filled[index] ?? c0)) && texts.every((text) => CODE.test(text))
+    texts.length > 2 && !CODE.test(shown(r0, filled[index] ?? c0)) && texts.every((text) => CODE.test(text)) && !areNumbered(texts)
   return below.some((texts, index) => (texts.length > 1 && texts.every(isFigure)) || areCodes(texts, index))
 }
 

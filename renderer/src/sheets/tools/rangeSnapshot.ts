@@ -3,6 +3,7 @@ import { writeCellsPayload } from '../../../../shared/interchange/cells/block.ts
 import { cellsMarkup, filledCells, shownRows } from '../../../../shared/interchange/cells/look.ts'
 import { guessHeaderRow, writeTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { regionOf, writeRows } from '../../../../shared/sheets/region.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { buildCellsSnippetBody } from './cellsPayload.ts'
 
@@ -51,7 +52,7 @@ export function buildRangeCopySnapshot(
   const differs = display.some((row, r) => row.some((text, c) => text !== body.rows[r]?.[c]))
   const filled = filledCells(display)
   const isSmall = filled.length > 0 && filled.length * (filled[0]?.length ?? 0) <= MOST_MARKED_UP
-  const rows = isSmall ? shownRows(body, filled) : []
+  const rows = isSmall ? writeRows(shownRows(body, filled), regionOf()) : []
   const markup = isSmall ? cellsMarkup({ rows, header: guessHeaderRow(rows), body }) : ''
   return { tsv, json: writeCellsPayload({ body, ...(differs && { values: display }) }), origin, values, markup }
 }

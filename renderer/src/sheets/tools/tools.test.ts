@@ -171,6 +171,10 @@ test('sorting takes whole rows along, keeps frozen headings above and blanks bel
       ['Guest|Reach', 'Zoë|z@mail.test', 'Eve|0171/55 66 77', 'Adam|Elm Road 3'],
       ['Guest|Reach', 'Adam|Elm Road 3', 'Eve|0171/55 66 77', 'Zoë|z@mail.test'],
     ],
+    [
+      ['Introduction|Zoë', 'Chapter 1|Eve', 'Chapter 2|Adam', 'Chapter 3|Ben'],
+      ['Chapter 1|Eve', 'Chapter 2|Adam', 'Chapter 3|Ben', 'Introduction|Zoë'],
+    ],
   ] as const) {
     const plain = sheet(rows)
     const answer = sortSheet(plain, ascending, reader(plain))

@@ -4,7 +4,7 @@ import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { MenuRow } from '../../lib/kit/Menu.tsx'
-import { findWords } from '../../lib/page/FindField.tsx'
+import { findNamed } from '../../lib/page/FindField.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -99,10 +99,8 @@ function DocumentChoice({ anchor, docType, onPick, onClose }: DocumentChoiceProp
       .refresh()
       .catch(() => {})
   }, [])
-  const isSought = findWords(wanted)
-  const found = list
-    .filter((one) => one.docType !== 'widget' && (!docType || one.docType === docType) && isSought(one.title))
-    .slice(0, MOST)
+  const files = list.filter((one) => one.docType !== 'widget' && (!docType || one.docType === docType))
+  const found = findNamed(files, wanted, ({ title }) => title).slice(0, MOST)
   return (
     <ChoiceList
       anchor={anchor}

@@ -9,7 +9,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { MenuRow, MenuTitle } from '../../lib/kit/Menu.tsx'
-import { findWords } from '../../lib/page/FindField.tsx'
+import { findNamed } from '../../lib/page/FindField.tsx'
 import { useTableStore, withChosen } from '../../lib/stores/tables.ts'
 import { ChoiceList, ChoiceSearch } from './ChoiceList.tsx'
 import type { EditorProps } from './fieldProps.ts'
@@ -71,16 +71,13 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
   const isLinked = new Set(value)
   const records = filledRows(rows, table.schema.columns)
   const free = records.filter(({ id }) => !isLinked.has(id))
-  const isSought = findWords(wanted)
-  const found = isOpen
-    ? free
-        .map((row) => {
-          const name = recordText(table, row, displayColumnId)
-          return { id: row.id, name, more: furtherText(table, row, name) }
-        })
-        .filter(({ name, more }) => isSought(`${name} ${more}`))
-        .slice(0, MOST_SHOWN)
+  const said = isOpen
+    ? free.map((row) => {
+        const name = recordText(table, row, displayColumnId)
+        return { id: row.id, name, more: furtherText(table, row, name) }
+      })
     : []
+  const found = findNamed(said, wanted, ({ name, more }) => `${name} ${more}`).slice(0, MOST_SHOWN)
   const isMulti = multi !== false
   const close = () => {
     setIsOpen(false)

@@ -19,6 +19,7 @@ import { readFileRecords } from '../fields/fileRecords.ts'
 import { readRecordNames, shownName } from '../fields/shownNames.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
 import { addColumn, hasTimes, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
+import { cellsOfGroup } from './filters/groups.ts'
 import { filterRows } from './filters/rules.ts'
 import { GridEditor } from './GridEditor.tsx'
 import type { RowActions } from './GridRow.tsx'
@@ -47,7 +48,7 @@ export interface GridProps {
   /** Writes as one step to undo. */
   write: (edit: TableEdit, label: string, options?: ChangeOptions) => Promise<readonly TableRow[]>
   /** Takes pasted rows while no cell is chosen. */
-  insertRows: (block: string[][], isWritten: boolean) => Promise<unknown>
+  insertRows: (block: string[][]) => Promise<unknown>
   onChooseRow?: (id: string) => void
   /** Whether that row was added by whoever is at work here. */
   isAdded?: (id: string | undefined) => boolean
@@ -126,14 +127,14 @@ export function Grid(props: GridProps) {
     const said = unread.length ? `Changed the type of “${label}”. ${sayUnread(unread, 'the new one')}.` : undefined
     void changeColumns(() => edit, `Change the type of “${label}”`, { toast: 'swap_horiz', said })
   }
-  const paste = async (block: string[][], isWritten: boolean) => {
+  const paste = async (block: string[][]) => {
     if (!block.length || !editable) return
-    if (!range) return insertRows(block, isWritten)
+    if (!range) return insertRows(block)
     const added = columnsForRest(block, range, columns)
     const width = Math.max(range.c1 - range.c0 + 1, ...block.map((line) => line.length))
     const linked = columns.slice(range.c0, range.c0 + width).filter(({ type }) => type === 'relation')
     const idsNamed = linked.length ? await readRecordNames(linked) : undefined
-    const plan = planPaste(block, range, rows, [...columns, ...added], isWritten ? regionOf() : undefined, idsNamed)
+    const plan = planPaste(block, range, rows, [...columns, ...added], regionOf(), idsNamed)
     const { length } = plan.create
     const more = [length && counted(length, 'row'), added.length && counted(added.length, 'column')].filter(Boolean)
     const news = [
@@ -224,8 +225,9 @@ export function Grid(props: GridProps) {
     })
   }
   /** What is typed next belongs to the new row, not to the one whose menu was open. */
-  const insertRow = async (createBefore: string | undefined, c: number) => {
-    const [row] = await write({ create: [{}], createBefore }, 'Add row')
+  const insertRow = async (createBefore: string | undefined, c: number, beside: TableRow) => {
+    const cells = config.group ? cellsOfGroup(columns, config.group, beside) : {}
+    const [row] = await write({ create: [cells], createBefore }, 'Add row')
     requestAnimationFrame(() => {
       const { rows, selection } = latest.current
       const r = rows.findIndex(({ id }) => id === row?.id)
@@ -249,7 +251,7 @@ export function Grid(props: GridProps) {
     openMenu: (place) => openMenu(place, place.rows),
     select: selection.select,
     openCell: open,
-    insertRow: (before, c) => void insertRow(before, c),
+    insertRow: (...place) => void insertRow(...place),
   })
 
   /** A document dropped on a cell that names documents. */

@@ -156,9 +156,9 @@ async function write(tableId: string, edit: TableEdit, label: string, options?: 
 }
 
 /** Why pasted rows were not added, or null. */
-async function insertRows(tableId: string, block: string[][], hasHeader: boolean, isWritten: boolean): Promise<string | null> {
+async function insertRows(tableId: string, block: string[][], hasHeader: boolean): Promise<string | null> {
   try {
-    const result = await insertRowsIntoTable(tableId, block, hasHeader, isWritten)
+    const result = await insertRowsIntoTable(tableId, block, hasHeader)
     if (!result.ok) return result.reason
     if (result.unread.length) showNotice({ text: `${sayUnread(result.unread)}. Its place is left empty.`, icon: 'info' }, 8000)
     return null
@@ -323,8 +323,8 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
             onChooseRow={choose}
             allRows={rows}
             write={save}
-            insertRows={async (block, isWritten) => {
-              const refusal = await keepAdded(() => insertRows(table.id, block, false, isWritten))
+            insertRows={async (block) => {
+              const refusal = await keepAdded(() => insertRows(table.id, block, false))
               if (refusal) showNotice({ text: refusal, icon: 'info' }, 8000)
             }}
             canReorder={editable && !isNarrowed}

@@ -33,8 +33,8 @@ interface GridMenuOptions {
   openMenu: (place: MenuPlace) => void
   select: (anchor: Cell, focus?: Cell) => void
   openCell: (cell: Cell) => void
-  /** Above that row, or below all, with the keyboard in this column. */
-  insertRow: (before: string | undefined, c: number) => void
+  /** Above that row, or below all, with the keyboard in this column and in the group of its neighbour. */
+  insertRow: (before: string | undefined, c: number, beside: TableRow) => void
   insertColumn: (type: FieldType, at: number) => void
   reorderColumn: (id: string, to: number) => void
   editColumn: (id: string) => void
@@ -57,8 +57,9 @@ export function gridMenus(options: GridMenuOptions) {
 
   const cellRows = (chosen: readonly TableRow[], c: number, cell: Cell | null): ContextMenuItem[] => {
     const [first] = chosen
-    const next = rows[rows.indexOf(chosen.at(-1) as TableRow) + 1]
-    if (!editable || !first) return [command('copy', clipboard.copy)]
+    const last = chosen.at(-1) ?? first
+    const next = rows[rows.indexOf(last as TableRow) + 1]
+    if (!editable || !first || !last) return [command('copy', clipboard.copy)]
     return joinMenuGroups([
       // A press on a file in the cell opens the file, so the cell needs another way in.
       cell ? [{ label: 'Edit cell', icon: 'edit', shortcut: 'F2', onClick: () => options.openCell(cell) }] : [],
@@ -69,8 +70,8 @@ export function gridMenus(options: GridMenuOptions) {
         { label: 'Clear', icon: 'backspace', onClick: clear },
       ],
       [
-        { label: 'Insert row above', icon: 'add_row_above', onClick: () => options.insertRow(first.id, c) },
-        { label: 'Insert row below', icon: 'add_row_below', onClick: () => options.insertRow(next?.id, c) },
+        { label: 'Insert row above', icon: 'add_row_above', onClick: () => options.insertRow(first.id, c, first) },
+        { label: 'Insert row below', icon: 'add_row_below', onClick: () => options.insertRow(next?.id, c, last) },
         {
           label: `Duplicate ${counted(chosen.length)}`,
           icon: 'content_copy',

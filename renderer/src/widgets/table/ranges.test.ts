@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import { withWrittenNumbers } from '../../../../shared/cellValues.ts'
 import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
+import { settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { cellsAsHtml, cellsAsText } from './cellClipboard.ts'
 import { columnsForRest, fillTarget, planFill, planPaste, type Range, textsOf } from './ranges.ts'
 
@@ -52,6 +55,9 @@ test('amounts are pasted as their writers mean them, and what a column cannot ta
   const [row] = rows
   const copied = textsOf(row ? [{ ...row, cells: { cost: 1.125 } }] : [], columns, range(0, 1), german)
   expect([copied, pasted(copied.flat())]).toEqual([[['1,125']], [[1.125], []]])
+  // A time beside it would make it a thousand.
+  const besideTime = withWrittenNumbers([['14.30', '1.125']], [{ type: 'text-short' }, { type: 'number' }], german)
+  expect(settleBlock(besideTime, german).flat().map(readAmount)).toEqual([14.3, 1.125])
 })
 
 test('what is wider than the table gets columns of its own', () => {

@@ -2,7 +2,7 @@
 
 import { cellDisplayText, readCellText } from '../../../../shared/cells/cellText.ts'
 import { isReference } from '../../../../shared/cells/references.ts'
-import { writeNumber } from '../../../../shared/cellValues.ts'
+import { withWrittenNumbers } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, takesText } from '../../../../shared/fieldTypes.ts'
 import { guessColumn } from '../../../../shared/grids.ts'
 import { newId } from '../../../../shared/newId.ts'
@@ -38,10 +38,12 @@ export function textsOf(
   region?: Region,
   named = (cells: Cells) => cells,
 ): string[][] {
-  const textOf = (column: TableColumn, value: unknown) =>
-    typeof value === 'number' && column.type === 'number' ? writeNumber(value, region) : cellDisplayText(column, value)
-  const chosen = rows.slice(r0, r1 + 1).map(({ cells }) => named(cells))
-  return chosen.map((cells) => columns.slice(c0, c1 + 1).map((column) => textOf(column, cells[column.id])))
+  const chosen = columns.slice(c0, c1 + 1)
+  const texts = rows.slice(r0, r1 + 1).map((row) => {
+    const cells = named(row.cells)
+    return chosen.map((column) => cellDisplayText(column, cells[column.id]))
+  })
+  return region ? withWrittenNumbers(texts, chosen, region) : texts
 }
 
 export interface CellWrites {

@@ -1,6 +1,6 @@
 // Copy, cut and paste of cells, by the browser's own events while the grid has the keyboard, and by commands of a menu.
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { type ClipboardInput, inputOf, isOwnCopy } from '../../lib/pastePayload/clipboardForms.ts'
+import { type ClipboardInput, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 import { cellsAsHtml, cellsAsText } from './cellClipboard.ts'
@@ -9,8 +9,7 @@ export interface CellSource {
   /** The chosen cells; null without any. */
   texts: () => string[][] | null
   cut: () => unknown
-  /** `isWritten`: by somebody, in the way of a region. */
-  paste: (block: string[][], isWritten: boolean) => unknown
+  paste: (block: string[][]) => unknown
 }
 
 /** False: the clipboard took neither form. */
@@ -35,7 +34,7 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
   const [pasteRows] = useState(() => async (input: ClipboardInput) => {
     const { gridRowsOf } = await import('../../lib/pastePayload/gridRows.ts')
     const rows = await gridRowsOf(input)
-    if (rows.length) await latest.current.paste(rows, !isOwnCopy(input))
+    if (rows.length) await latest.current.paste(rows)
   })
   useEffect(() => {
     // Without selected text these events go to the body, not to the grid.

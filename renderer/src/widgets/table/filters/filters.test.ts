@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { FieldType, TableColumn, TableRow } from '../../../../../shared/records/table.ts'
-import { arrangeRows, groupRows, keepPlaces } from './groups.ts'
+import { arrangeRows, cellsOfGroup, groupRows, keepPlaces } from './groups.ts'
 import { evaluateFilterRule, newRule, withOperator } from './rules.ts'
 
 const options = [
@@ -57,6 +57,15 @@ test.each([
   ['attachment', 'asc', [['a', 'b'], ['c'], []], ['1 item', '2 items', 'Empty']],
 ] as const)('groups of a %s column, %s', (type, direction, values, labels) => {
   expect(groupRows(rowsOf(...values), column(type), direction).map(({ label }) => label)).toEqual(labels)
+})
+
+test.each([
+  ['text-short', 'Hall', { c: 'Hall' }],
+  ['text-short', '', {}],
+  ['attachment', ['a'], {}],
+] as const)('a row inserted beside another stands in its group: %s %s', (type, value, cells) => {
+  const [beside] = rowsOf(value) as [TableRow]
+  expect(cellsOfGroup([column(type)], { columnId: 'c', collapsed: [], direction: 'asc' }, beside)).toEqual(cells)
 })
 
 test('rules and groups of a column that is gone are left aside', () => {

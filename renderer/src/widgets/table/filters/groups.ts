@@ -9,6 +9,8 @@ import { filterRows, isEmptyCell } from './rules.ts'
 const NOT_GROUPED: ReadonlySet<string> = new Set(['button', 'text-long', 'text-rich'])
 export const isGroupable = ({ type }: Pick<TableColumn, 'type'>): boolean => !NOT_GROUPED.has(type)
 
+const COUNTED: ReadonlySet<string> = new Set(['relation', 'attachment', 'doc-ref'])
+
 interface GroupKey {
   key: string
   label: string
@@ -48,9 +50,16 @@ export function groupKeyOf(column: TableColumn, value: unknown): GroupKey {
   }
 }
 
+/** What a new row needs to stand in the group of another. Groups by how many things are linked have nothing to pass on. */
+export function cellsOfGroup(columns: readonly TableColumn[], { columnId }: TableGroup, { cells }: TableRow): TableRow['cells'] {
+  const column = columns.find(({ id }) => id === columnId)
+  const isPassedOn = column && !COUNTED.has(column.type) && !isEmptyCell(column, cells[columnId])
+  return isPassedOn ? { [columnId]: cells[columnId] } : {}
+}
+
 /** Made once: asked for by each comparison, it would take longer than everything else. */
 const { compare } = new Intl.Collator(undefined, { numeric: true })
-const BY_NUMBER: ReadonlySet<string> = new Set(['date', 'number', 'relation', 'attachment', 'doc-ref'])
+const BY_NUMBER: ReadonlySet<string> = new Set(['date', 'number', ...COUNTED])
 
 function inOrder({ type, config }: TableColumn): (a: RowGroup, b: RowGroup) => number {
   if (type === 'checkbox') return (a, b) => b.key.localeCompare(a.key)
