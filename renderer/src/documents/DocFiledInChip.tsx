@@ -47,7 +47,7 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
   const find = async (button: Element) => {
     const name = (await askForText({ title: 'Find a folder', placeholder: 'Name', confirmLabel: 'Find' }))?.trim()
     if (!name) return
-    const found = (await api.fileManager.search(name)).filter(({ kind }) => kind === 'folder').slice(0, MOST)
+    const found = (await api.fileManager.search(name, 'folder')).slice(0, MOST)
     if (!found.length) showNotice({ text: `No folder is called “${name}”.`, icon: 'info' }, 8000)
     const rows = found.map((folder) => ({ label: folder.name, icon: 'folder', onClick: () => choose(button, folder.id) }))
     openMenu(button, rows, { label: 'Found folders' })

@@ -5,7 +5,7 @@ import { Button } from '../lib/kit/Button.tsx'
 import { MenuRow } from '../lib/kit/Menu.tsx'
 import { Popover } from '../lib/kit/Popover.tsx'
 import { showNotice } from '../lib/notice/notices.ts'
-import { findWords } from '../lib/page/FindField.tsx'
+import { findNamed } from '../lib/page/FindField.tsx'
 import { placeDocumentOnDesk } from '../lib/services/placeDocument.ts'
 import { showOnDesk } from '../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -59,12 +59,10 @@ function Desks({ onPick }: { onPick: (id: string, title: string) => void }) {
   const nodes = useNodeStore((state) => state.nodes)
   const [text, setText] = useState('')
   const tasks = new Set(nodes.filter(({ kind }) => kind === 'task').map(({ id }) => id))
-  const isSought = findWords(text)
-  const desks = nodes
+  const open = nodes
     .filter(({ kind, archived, parentId }) => kind === 'task' && !archived && !(parentId && tasks.has(parentId)))
-    .filter(({ title }) => isSought(title))
     .sort((a, b) => b.updatedAt - a.updatedAt)
-    .slice(0, MOST)
+  const desks = findNamed(open, text, ({ title }) => title).slice(0, MOST)
   return (
     <div className={styles.desks}>
       <input

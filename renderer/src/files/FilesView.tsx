@@ -20,7 +20,7 @@ import styles from './FilesView.module.css'
 import { useHeldPlace } from './list/heldPlace.ts'
 import { EntryTable, EntryTiles } from './list/layouts.tsx'
 import { buildFilesBackgroundMenu } from './menus.ts'
-import { NotFiled, useNotFiled } from './NotFiled.tsx'
+import { FoundMore, NotFiled, useNotFiled } from './NotFiled.tsx'
 import { showEntry, showEntryById, showFolder } from './showEntry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { TagLine } from './TagLine.tsx'
@@ -226,6 +226,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       >
         {content()}
       </div>
+      {search.trim() && <FoundMore count={listed.length} />}
       <NotFiled documents={notFiled} entries={here} />
       {tagged && <TagsDialog entry={tagged} onClose={() => setTagged(null)} />}
       {filing && <FilingDialog onClose={() => setFiling(false)} />}

@@ -2,7 +2,7 @@
 import { useEffect, useId, useMemo, useState } from 'react'
 import { titleMatchScore } from '../../../shared/mentions/titleMatch.ts'
 import type { DocumentMeta } from '../../../shared/records/document.ts'
-import type { FileEntry } from '../../../shared/records/file.ts'
+import { type FileEntry, MOST_FOUND_ENTRIES } from '../../../shared/records/file.ts'
 import { api } from '../lib/api/index.ts'
 import { findAppOfDocument } from '../lib/catalogue/navSections.ts'
 import { IconButton } from '../lib/kit/IconButton.tsx'
@@ -15,6 +15,14 @@ import { useFilesViewStore } from './store/filesView.ts'
 import { documentIcon } from './store/kinds.ts'
 
 type NotFiledDocument = Pick<DocumentMeta, 'id' | 'title' | 'docType'>
+
+/** Below what a search has found, when there may be more. */
+export const FoundMore = ({ count }: { count: number }) =>
+  count >= MOST_FOUND_ENTRIES && (
+    <p role="status" className={styles.more}>
+      Only the {MOST_FOUND_ENTRIES} changed last. Type more of the name to find others.
+    </p>
+  )
 
 /** All of them, or those that are called so. They are read again whenever the entries change. */
 export function useNotFiled(entries: readonly FileEntry[], search: string): readonly NotFiledDocument[] {

@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { ClipboardForm } from '../../../shared/interchange/forms.ts'
 import { looksTabular, splitTextRows } from '../../../shared/interchange/textRows.ts'
 import { createSheet, type SheetBody } from '../../../shared/sheets/body.ts'
+import { regionOf, settleBlock } from '../../../shared/sheets/typedText.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { type ClipboardInput, offerOf } from '../lib/pastePayload/clipboardForms.ts'
@@ -27,7 +28,7 @@ export function sheetOfRows(rows: readonly (readonly string[])[]): SheetBody {
 }
 
 async function putAsSheet(editor: Editor, rows: readonly (readonly string[])[], title: string): Promise<void> {
-  const sheet = await api.documents.create({ docType: 'sheet', title, body: sheetOfRows(rows) })
+  const sheet = await api.documents.create({ docType: 'sheet', title, body: sheetOfRows(settleBlock(rows, regionOf())) })
   void useDocumentsStore.getState().refresh()
   if (editor.isDestroyed) return
   editor.chain().focus().insertWidgetEmbed(`doc:${sheet.id}`).run()

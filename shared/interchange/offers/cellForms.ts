@@ -1,4 +1,5 @@
 // A block of cells in the forms of other places: what it shows, under its number formats.
+import { regionOf, writeRows } from '../../sheets/region.ts'
 import type { CellsBody } from '../cells/block.ts'
 import { evaluatePastedBlock } from '../cells/evaluateBlock.ts'
 import { cellsTable, filledCells, shownRows } from '../cells/look.ts'
@@ -12,7 +13,9 @@ export function cellForms(body: CellsBody, values?: readonly (readonly string[])
   const forms: ClipboardForm[] = [form('native', body)]
   const hasFormulas = body.rows.some((row) => row.some((text) => text.trimStart().startsWith('=')))
   const computed = !values && hasFormulas ? evaluatePastedBlock(body) : null
-  const rows = filledCells(shownRows(body, values ?? computed?.values ?? body.rows))
+  const shown = filledCells(shownRows(body, values ?? computed?.values ?? body.rows))
+  // Rows that are no part of a sheet are as people wrote them.
+  const rows = body.origin ? writeRows(shown, regionOf()) : shown
   if (!rows[0]?.length) return forms
   const header = guessHeaderRow(rows)
   const hasLooks = Object.values(body.formats ?? {}).some(

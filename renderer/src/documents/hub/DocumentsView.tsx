@@ -127,6 +127,9 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
   const wanted = app
     ? `Describe the ${kind?.thing} you want. For example: ${kind?.example}`
     : `Describe the ${kind?.noun} you want. For example: a one-page launch plan for our new pricing, with goals, timeline and risks.`
+  const trash = <DocumentsTrash isListed={isListed} onFault={setFault} />
+  // Below hundreds of documents nobody would find it.
+  const isLong = documents.length > 20
   return (
     <div ref={setScroller} className={join(styles.screen, drop.over && styles.over)} data-testid="documents-view" {...drop.handlers}>
       <PageHeader title={product ? product.name : 'Documents'} subtitle={product ? product.tagline : SUBTITLE} />
@@ -243,6 +246,7 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
           action={<Button onClick={() => field.current?.focus()}>Start writing</Button>}
         />
       )}
+      {isLong && trash}
       <VirtualCards
         items={found}
         keyOf={({ id }) => id}
@@ -251,7 +255,7 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
         height={60}
         draw={(document, index) => <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />}
       />
-      <DocumentsTrash isListed={isListed} onFault={setFault} />
+      {!isLong && trash}
     </div>
   )
 }

@@ -5,6 +5,7 @@ import { guessHeaderRow } from '../../../../shared/interchange/textRows.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { computeSpills, evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
 import { formatAt } from '../../../../shared/sheets/formats.ts'
+import { regionOf, writeRows } from '../../../../shared/sheets/region.ts'
 
 /** A page of text with more rows than this is no page any more. */
 const MOST_ROWS = 500
@@ -25,7 +26,8 @@ export function sheetForms(raw: unknown): ClipboardForm[] {
   const lastRow = all.findLastIndex((row) => row.some(Boolean))
   const lastColumn = Math.max(...all.map((row) => row.findLastIndex(Boolean)))
   if (lastRow < 0) return []
-  const rows = all.slice(0, lastRow + 1).map((row) => row.slice(0, lastColumn + 1))
+  const filled = all.slice(0, lastRow + 1).map((row) => row.slice(0, lastColumn + 1))
+  const rows = writeRows(filled, regionOf())
   const table = { rows, header: guessHeaderRow(rows) }
   const lossy = [
     ...(sheets.length > 1 ? ['Only the first sheet came along.'] : []),

@@ -21,7 +21,7 @@ import { canDropInFolder, dropInFolder } from '../drop/move.ts'
 import { EntryArea } from '../list/EntryArea.tsx'
 import { useHeldPlace } from '../list/heldPlace.ts'
 import { buildFilesBackgroundMenu } from '../menus.ts'
-import { NotFiled, useNotFiled } from '../NotFiled.tsx'
+import { FoundMore, NotFiled, useNotFiled } from '../NotFiled.tsx'
 import { useFilesPanelBrowserStore } from '../store/browser.ts'
 import { useFilesViewStore } from '../store/filesView.ts'
 import { sortFileEntries } from '../store/kinds.ts'
@@ -202,6 +202,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
           )
         )}
       </div>
+      {isSearch && <FoundMore count={listed.length} />}
       <NotFiled documents={notFiled} entries={entries} />
       {previewed && <Preview entry={previewed} onClose={() => setPreviewed(null)} />}
       {tagged && <TagsDialog entry={tagged} onClose={() => setTagged(null)} />}

@@ -37,7 +37,6 @@ function ownTextsOf(data: DataTransfer | null): OwnTexts {
   const drawing = data && !found.drawing ? copiedDrawingIn(data) : ''
   return drawing ? { ...found, drawing } : found
 }
-/** Its amounts and days are as we write them, not by anybody's region. */
 export const isOwnCopy = ({ own = {} }: ClipboardInput): boolean => Object.values(own).some(Boolean)
 /** Shapes, widgets and their like: their plain forms hold only a part of what was copied. */
 export const isDrawnCopy = ({ drawing, design, elements, diagram, widgets }: OwnTexts = {}): boolean =>

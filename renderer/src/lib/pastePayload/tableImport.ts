@@ -145,13 +145,12 @@ export async function insertRowsIntoTable(
   tableId: string,
   rows: readonly (readonly string[])[],
   header: boolean,
-  isWritten = false,
 ): Promise<{ ok: true; added: number; unread: readonly string[] } | { ok: false; reason: string }> {
   const { ensureTableLoaded, change } = useTableStore.getState()
   const table = await ensureTableLoaded(tableId)
   if (!table) return { ok: false, reason: 'This table work widget has no table yet. Try again in a moment.' }
   const { schema } = table
-  const grid = gridOfRows(rows, header, isWritten)
+  const grid = gridOfRows(rows, header, true)
   const mappings = mapImportColumns(schema, grid).map((mapping, index): ColumnMapping => {
     // Without names, the cells go into the columns as they stand.
     const columnId = header ? undefined : schema.columns[index]?.id
@@ -174,9 +173,8 @@ export async function createTableFromRows(
   title: string | undefined,
   rows: readonly (readonly string[])[],
   header: boolean,
-  isWritten = false,
 ): Promise<string | null> {
-  const grid = gridOfRows(rows, header, isWritten)
+  const grid = gridOfRows(rows, header, true)
   const { newColumns, inserts } = planTableImport({ schema: { columns: [] }, grid, mappings: mapImportColumns({ columns: [] }, grid) })
   if (!newColumns.length) return null
   const { createTable, change } = useTableStore.getState()

@@ -1,10 +1,12 @@
 // Copied work widgets as something for the editors: their words, their rows, their picture.
+import { withWrittenNumbers } from '../../../../shared/cellValues.ts'
 import type { ClipboardOffer, DocNode } from '../../../../shared/interchange/forms.ts'
 import { lossesOf } from '../../../../shared/interchange/losses.ts'
 import { docForms } from '../../../../shared/interchange/offers/docForms.ts'
 import { markdownToNodes } from '../../../../shared/markdown/markdownToPage.ts'
 import type { SnippetBody } from '../../../../shared/records/snippet.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { snippetBodyFromDocument } from '../../../../shared/snippets/ofDocument.ts'
 import { fileIdFromContent } from '../../../../shared/widgetContent/names.ts'
 import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
@@ -24,8 +26,9 @@ export async function bodyOfWidget(widget: Source): Promise<{ body: SnippetBody 
 }
 
 async function rowsOfTable(id: string): Promise<SnippetBody | null> {
-  const rows = await api.tables.inWords(id)
-  return rows?.[0]?.length ? { kind: 'sheet', rows } : null
+  const [table, rows] = await Promise.all([api.tables.get(id), api.tables.inWords(id)])
+  const [names, ...others] = rows ?? []
+  return table && names?.length ? { kind: 'sheet', rows: [names, ...withWrittenNumbers(others, table.schema.columns, regionOf())] } : null
 }
 
 /** A list that shows the tasks of its desk holds none itself. */
