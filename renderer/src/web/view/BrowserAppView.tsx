@@ -20,7 +20,6 @@ import { BrowserView } from './BrowserView.tsx'
 import styles from './browser.module.css'
 
 const LAST = 'zv.browser.last'
-const MOST_DESKS = 40
 const NOTICE_MS = 8000
 
 /** Where it was left since the application was opened. What was open before that waits to be asked for. */
@@ -63,8 +62,8 @@ export default function BrowserAppView() {
   }
 
   function chooseDesk(button: Element) {
-    const desks = listOpenDesks(useNodeStore.getState().nodes)
-    const rows = desks.slice(0, MOST_DESKS).map(({ id, title }) => ({
+    const desks = listOpenDesks(useNodeStore.getState().nodes).sort((a, b) => b.updatedAt - a.updatedAt)
+    const rows = desks.map(({ id, title }) => ({
       label: title || 'Untitled desk',
       icon: 'desk',
       onClick: () => void send(id, title),
