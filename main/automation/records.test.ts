@@ -1,5 +1,6 @@
 // Reports, agreements and templates against a real workspace.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getActiveOrgId, setActiveOrgId } from '../db/session.ts'
 import { createRow, createTable, deleteTable, getTable, listRows, updateTable } from '../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { listWidgetFiles, trashWidgetFile } from '../db/widgetFiles.ts'
@@ -70,6 +71,22 @@ test('a weekly report comes due a week after it was written, is written once and
   vi.setSystemTime(new Date(2026, 2, 16, 10))
   expect([await runDueReports(), await runDueReports()].map(({ generated }) => generated)).toEqual([1, 0])
   expect(getReport(id)).toMatchObject({ lastRunAt: Date.now(), nextRunAt: new Date(2026, 2, 23, 9, 14).getTime() })
+})
+
+test('a due report about all tables is written while its own organisation is open', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 2, 9), toFake: ['Date'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  createTable({ title: 'Clients' })
+  const ids = ['First', 'Second'].map((title) => createReport({ title, schedule: 'daily' }).id)
+  for (const id of ids) await generateReport(id)
+  vi.setSystemTime(new Date(2026, 2, 3, 9))
+  const home = getActiveOrgId()
+  const run = runDueReports()
+  setActiveOrgId('work')
+  expect([await run, await runDueReports()]).toMatchObject([{ generated: 1 }, { generated: 0 }])
+  setActiveOrgId(home)
+  expect([await runDueReports(), await runDueReports()]).toMatchObject([{ generated: 1 }, { generated: 0 }])
+  for (const id of ids) expect(getReport(id)).toMatchObject({ lastRunAt: Date.now(), lastOutput: expect.stringContaining('Clients') })
 })
 
 test('a monthly report written on the 31st comes back to that day after February', async () => {

@@ -6,7 +6,7 @@ import type { FlowAction, FlowTrigger } from '../../../shared/automation/flows.t
 import { answerWith } from '../../ai/runtime/testing/index.ts'
 import { setAutomationDispatcher } from '../../db/automation.ts'
 import { listNodes } from '../../db/nodes.ts'
-import { setActiveOrgId } from '../../db/session.ts'
+import { getActiveOrgId, setActiveOrgId } from '../../db/session.ts'
 import { createRow, createTable, listRows } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { setApiConfig } from '../../localApi/config.ts'
@@ -14,7 +14,7 @@ import { setPlatform } from '../../platform/contract.ts'
 import { createStandInPlatform } from '../../platform/standIn.ts'
 import { followWorkspaceEvents } from '../schedule.start.ts'
 import { asWorkOfFlows } from './atWork.ts'
-import { runDueFlows, runFlow } from './run.ts'
+import { runDueFlows, runFlow, runFlowsForEvent } from './run.ts'
 import { createFlow, deleteFlow, getFlow, updateFlow } from './store.ts'
 
 let workspace: TestDatabase
@@ -134,6 +134,25 @@ test('a flow writes nothing into an organisation that was opened while it ran', 
   )
   expect(steps).toMatchObject([{ ok: true }, { ok: false, message: expect.stringContaining('another organisation') }])
   expect(listNodes()).toEqual([])
+})
+
+test.for([
+  { kind: 'schedule', every: 'daily' },
+  { kind: 'event', event: 'row-added' },
+] as const)('another organisation is opened while a flow ($kind) waits for its turn: it waits for its own', async (trigger) => {
+  const home = getActiveOrgId()
+  reply = (_request, response) => {
+    setActiveOrgId('work')
+    response.end()
+  }
+  makeFlow([{ type: 'create-task', title: 'Private' }], trigger)
+  // The one changed last comes first.
+  const due = getFlow(makeFlow([{ type: 'http-request', url: address }], trigger))?.nextRunAt ?? 0
+  await (trigger.kind === 'event' ? runFlowsForEvent({ name: 'row-added', tableId: 'any' }) : runDueFlows(due))
+  expect([getActiveOrgId(), listNodes()]).toEqual(['work', []])
+  setActiveOrgId(home)
+  expect(await runDueFlows(due)).toEqual({ ran: 1 })
+  expect(listNodes()).toMatchObject([{ title: 'Private', orgId: home }])
 })
 
 test.for([

@@ -128,7 +128,8 @@ const calls = new Map<string, Promise<unknown>>()
 export function runCalledFlow({ id }: Flow): Promise<FlowOutcome> {
   const own = (calls.get(id) ?? Promise.resolve()).then(async () => {
     while (running.has(id)) await running.get(id)?.catch(() => {})
-    const flow = getFlow(id)
+    // Not in an organisation that was opened meanwhile.
+    const flow = listFlows().find((one) => one.id === id)
     return flow?.enabled && !goesInCircles(flow) ? runFlow(id) : refused('This flow was switched off.')
   })
   const last = own.catch(() => {}).finally(() => calls.get(id) === last && calls.delete(id))

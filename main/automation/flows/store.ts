@@ -136,11 +136,14 @@ export function keepOutcome(id: string, steps: readonly FlowStepResult[]): void 
 export const listDueFlows = (now = Date.now()): StoredFlow[] =>
   listFlows().filter(({ enabled, trigger, nextRunAt }) => enabled && trigger.kind === 'schedule' && nextRunAt !== null && nextRunAt <= now)
 
-/** True for one of all who ask: the timer and the screen look for due flows at the same time, and a run may take long. */
+/**
+ * True for one of all who ask: the timer and the screen look for due flows at the same time, and a run may take long. When another
+ * organisation was opened meanwhile, it waits for its own.
+ */
 export function claimDueFlow(flow: StoredFlow, now: number): boolean {
   const { id, trigger, nextRunAt } = flow
-  const claim = sql('UPDATE zv_flows SET next_run_at = ? WHERE id = ? AND enabled = 1 AND next_run_at = ?')
-  return claim.run(computeNextRun(trigger, now, flow), id, nextRunAt).changes > 0
+  const claim = sql('UPDATE zv_flows SET next_run_at = ? WHERE id = ? AND enabled = 1 AND next_run_at = ? AND org_id = ?')
+  return claim.run(computeNextRun(trigger, now, flow), id, nextRunAt, getActiveOrgId()).changes > 0
 }
 
 /** Kept until the flow begins, or what happened would be lost with the application. */
@@ -149,9 +152,9 @@ export function keepEventFor(flows: readonly Flow[]): void {
     for (const { id } of flows) sql('UPDATE zv_flows SET event_waits = 1 WHERE id = ?').run(id)
   })
 }
-/** True once for each event that was kept: whoever runs the flow takes it first. */
+/** True once for each event that was kept: whoever runs the flow takes it first, while its organisation is open. */
 export const takeEventOf = (id: string): boolean =>
-  sql('UPDATE zv_flows SET event_waits = 0 WHERE id = ? AND event_waits = 1').run(id).changes > 0
+  sql('UPDATE zv_flows SET event_waits = 0 WHERE id = ? AND event_waits = 1 AND org_id = ?').run(id, getActiveOrgId()).changes > 0
 
 /** Those that have yet to answer something, perhaps since an earlier start. */
 export const listWaitingFlows = (): Flow[] => selectFlows('org_id = ? AND event_waits = 1 ORDER BY rowid', getActiveOrgId())

@@ -2,7 +2,7 @@
 import type { Report, ReportOutcome } from '../../../shared/automation/reports.ts'
 import { withNobodyAsked } from '../../ai/setup/consent.ts'
 import { askAi } from '../askAi.ts'
-import { claimDueReport, getReport, keepOutput, listBegunReports, listDueReports, noteEnded } from './store.ts'
+import { claimDueReport, getReport, keepOutput, listBegunReports, listDueReports, listReports, noteEnded } from './store.ts'
 import { buildDataSummary } from './summary.ts'
 
 const promptFor = (title: string, summary: string) =>
@@ -44,9 +44,12 @@ function generate(id: string, isDue: boolean): Promise<ReportOutcome> {
 /** Written because their time had come. */
 const underWay = new Set<string>()
 
+/** "All tables" are those of its own organisation: it waits until that is open again. */
+const isElsewhere = (id: string) => getReport(id) !== null && !listReports().some((report) => report.id === id)
+
 /** Each once: what the end of the program has interrupted is written now. */
 function takeDueReports(now: number): Report[] {
-  const interrupted = listBegunReports().filter((id) => !underWay.has(id))
+  const interrupted = listBegunReports().filter((id) => !underWay.has(id) && !isElsewhere(id))
   const claimed = listDueReports(now).filter((report) => claimDueReport(report, now))
   const ids = [...new Set([...interrupted, ...claimed.map(({ id }) => id)])]
   for (const id of ids) underWay.add(id)
@@ -61,6 +64,10 @@ function endWriting(id: string): [] {
 export async function runDueReports(now = Date.now()): Promise<{ generated: number; failed: number }> {
   const counts = { generated: 0, failed: 0 }
   for (const report of takeDueReports(now)) {
+    if (isElsewhere(report.id)) {
+      underWay.delete(report.id)
+      continue
+    }
     try {
       // Nobody sits before it: what would need a question is written without AI.
       const { ok, reason } = await withNobodyAsked(() => generate(report.id, true))
