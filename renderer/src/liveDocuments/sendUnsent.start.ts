@@ -4,10 +4,12 @@ import { sendRealtimeFrame, useRealtimeStore } from '../lib/realtime/socket.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { isDocumentOpen } from './openDocuments.ts'
 
+/** Or shared again, only to be read. */
 async function isTaken(docId: string): Promise<boolean> {
   const { sessionToken } = useAccountStore.getState()
   const { readLiveDocument } = await import('./service.ts')
-  return sessionToken !== null && (await readLiveDocument(sessionToken, docId)).status === 'gone'
+  const found = sessionToken === null ? null : await readLiveDocument(sessionToken, docId)
+  return found?.status === 'gone' || (found?.status === 'ok' && found.doc.role === 'viewer')
 }
 
 export function sendUnsentEdits(): () => void {
