@@ -87,8 +87,12 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
       (error) => console.error('[calendar]', error),
     )
   }, [blocks, now])
+  // Of the days that are planned anew: those that are looked at may lie further back.
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is finished has not slipped
-  const slipped = useMemo(() => blocks.filter((block) => isSlipped(block, now)).length, [blocks, now, items])
+  const slipped = useMemo(
+    () => blocks.filter((block) => block.startMs >= addDays(today, -7) && isSlipped(block, now)).length,
+    [blocks, today, now, items],
+  )
 
   const show = (next: CalendarMode, at = day) => {
     writeMode(next)

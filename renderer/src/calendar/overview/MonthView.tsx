@@ -101,12 +101,13 @@ function Cell({ day, diary: { items, desks, entries }, today, outside, onOpen }:
           {title}
         </span>
       ))}
+      {desks.length > DESKS && <More count={desks.length - DESKS} tip="Open all desks" onOpen={useViewStore.getState().goAllTasks} />}
     </div>
   )
 }
 
-const More = ({ count, onOpen }: { count: number; onOpen: () => void }) => (
-  <button type="button" className={styles.more} data-tip="Open this day" onClick={onOpen}>
+const More = ({ count, tip = 'Open this day', onOpen }: { count: number; tip?: string; onOpen: () => void }) => (
+  <button type="button" className={styles.more} data-tip={tip} onClick={onOpen}>
     +{count} more
   </button>
 )

@@ -1,5 +1,5 @@
 // Open items beside the days, ready to be dragged onto them.
-import { type CSSProperties, useMemo } from 'react'
+import { type CSSProperties, useMemo, useState } from 'react'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue, resolveDueInfo } from '../../../../shared/workItems/due.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
@@ -9,6 +9,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { FindField, findNamed } from '../../lib/page/FindField.tsx'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { NODE_DRAG, WORK_ITEM_DRAG } from '../drag.ts'
@@ -61,19 +62,21 @@ const MOST_DESKS = 20
 /** Time can be booked for a whole desk as well. */
 function Desks() {
   const nodes = useNodeStore((state) => state.nodes)
+  const [words, setWords] = useState('')
   const desks = useMemo(() => {
     const tasks = new Set(nodes.filter(({ kind }) => kind === 'task').map(({ id }) => id))
     return nodes
       .filter(({ kind, archived, status, parentId }) => kind === 'task' && !archived && status !== 'done' && !tasks.has(parentId ?? ''))
       .sort((a, b) => b.updatedAt - a.updatedAt)
-      .slice(0, MOST_DESKS)
   }, [nodes])
   if (!desks.length) return null
+  const found = findNamed(desks, words, ({ title }) => title)
   return (
     <details className={styles.desks}>
       <summary>Desks</summary>
+      <FindField among={desks.length} label="Search desks" value={words} onChange={setWords} wide />
       <ul>
-        {desks.map(({ id, title }) => (
+        {found.slice(0, MOST_DESKS).map(({ id, title }) => (
           <li
             key={id}
             draggable

@@ -74,6 +74,15 @@ test('a press on "Check for new replies" asks the mail server', async () => {
   await screen.findByText('And when?')
 })
 
+test('a conversation from the mailbox of somebody else is not counted as empty', async () => {
+  answerCalls({ mail: { storedThread: () => ({ ok: true, messages: [] }) } })
+  const content = '{"uids":[1],"mode":"thread","subject":"Kiln","fromName":"Bo"}'
+  render(<MailThreadWidget widget={{ id: 'w', kind: 'mail-thread', title: 'Kiln', content } as Widget} />)
+  await screen.findByText(/It was pinned as “Kiln”/)
+  screen.getByText('Bo')
+  expect(screen.queryByText(/in this thread/)).toBeNull()
+})
+
 test('a card opens its own letter, and no other that has its number in another mailbox', async () => {
   const letter = { uid: 1, fromName: 'Bo', fromAddress: '', toText: '', subject: 'Kiln', date: 0, seen: true, hasAttachments: false }
   const own = { ...letter, attachments: [], bodyText: 'It is ready.' }
