@@ -15,7 +15,7 @@ import { fold } from '../ranking/fold.ts'
 import { meanings } from '../vectors/index.ts'
 import { mayContain } from './like.ts'
 import { rowWith, tablesWith } from './rows.ts'
-import { contentToText, cutText, makeSnippet, scoreMatch, semanticHitScore } from './text.ts'
+import { bestOf, contentToText, cutText, makeSnippet, scoreMatch, semanticHitScore } from './text.ts'
 import { documentTitles, widgetTitles } from './titles.ts'
 
 export const PER_CATEGORY = 20
@@ -29,13 +29,6 @@ export interface Query {
 }
 export type Category = (query: Query) => SearchHit[] | Promise<SearchHit[]>
 type Found = { id: string; title: string }
-
-/** Titles first, then texts; equal ones in the order given, which is the newest first. */
-const best = <T extends { score: number }>(found: readonly T[]): T[] =>
-  found
-    .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score)
-    .slice(0, PER_CATEGORY)
 
 const rows = <Row>(statement: string, ...args: unknown[]): Row[] => sql<unknown[], Row>(statement).all(...args)
 const byIds = <Row extends Found>(statement: string, ids: readonly string[]): Row[] => {
@@ -63,7 +56,7 @@ const desks: Category = (query) => {
     ...args,
   )
   const scored = found.map((node) => ({ ...node, score: scoreMatch(node.title, node.description, query.folded) }))
-  return best(scored).map(({ id, kind, title, description, score }) => {
+  return bestOf(scored, query.folded, PER_CATEGORY).map(({ id, kind, title, description, score }) => {
     const snippet = makeSnippet(description || title, query.text)
     return { type: kind, id, title: title || (kind === 'folder' ? 'Untitled folder' : 'Untitled task'), snippet, score }
   })
@@ -78,15 +71,14 @@ const thoughts: Category = (query) => {
     getActiveOrgId(),
     ...args,
   )
-  return best(found.map((item) => ({ ...item, score: scoreMatch(item.title, item.description, query.folded) }))).map(
-    ({ id, title, description, score }) => ({
-      type: 'work-item',
-      id,
-      title: title || 'Untitled',
-      snippet: description && makeSnippet(description, query.text),
-      score,
-    }),
-  )
+  const scored = found.map((item) => ({ ...item, score: scoreMatch(item.title, item.description, query.folded) }))
+  return bestOf(scored, query.folded, PER_CATEGORY).map(({ id, title, description, score }) => ({
+    type: 'work-item',
+    id,
+    title: title || 'Untitled',
+    snippet: description && makeSnippet(description, query.text),
+    score,
+  }))
 }
 
 interface WidgetRow extends Found {
@@ -127,7 +119,7 @@ const widgets: Category = async ({ text, folded, words }) => {
       passages,
     )
   }
-  return best(hits)
+  return bestOf(hits, folded, PER_CATEGORY)
 }
 
 const documents: Category = async ({ text, folded, words }) => {
@@ -143,7 +135,7 @@ const documents: Category = async ({ text, folded, words }) => {
     const body = passages.get(document.id) ?? ''
     return { ...document, body, score: scoreMatch(document.title, body, folded) }
   })
-  return best(scored).map(({ id, title, docType, body, score }) => {
+  return bestOf(scored, folded, PER_CATEGORY).map(({ id, title, docType, body, score }) => {
     const snippet = makeSnippet(body || title, text)
     return { type: 'document', id, title: title || 'Untitled document', snippet, score, docType }
   })
@@ -164,14 +156,14 @@ const tableRows: Category = async ({ text, folded }) => {
     const score = scoreMatch(table.title, '', folded)
     if (score) add(table, makeSnippet(table.title, text), score)
   }
-  if (hits.length >= PER_CATEGORY) return best(hits)
+  if (hits.length >= PER_CATEGORY) return bestOf(hits, folded, PER_CATEGORY)
   for await (const id of tablesWith([...left.keys()], folded)) {
     const table = left.get(id)
     const said = table && rowWith(id, text, folded)
     if (said) add(table, makeSnippet(said, text), scoreMatch(table.title, said, folded) || 90)
     if (hits.length >= PER_CATEGORY) break
   }
-  return best(hits)
+  return bestOf(hits, folded, PER_CATEGORY)
 }
 
 /** By table. To look for the file of one takes as long as reading all work widgets in Files. */
@@ -218,7 +210,7 @@ const rowsInFiles: Category = async ({ text, folded }) => {
     hits.push({ type: 'document', id: file.id, title: file.title || 'Table', snippet: makeSnippet(said, text), score, docType: 'widget' })
     if (hits.length >= PER_CATEGORY) break
   }
-  return best(hits)
+  return bestOf(hits, folded, PER_CATEGORY)
 }
 
 const FILE_NAME = "coalesce(nullif(display_name, ''), original_name)"
@@ -240,7 +232,13 @@ const files: Category = async (query) => {
     const body = passages.get(file.id) ?? ''
     return { ...file, body, score: scoreMatch(file.title, body, folded) }
   })
-  return best(scored).map(({ id, title, body, score }) => ({ type: 'file', id, title, snippet: body && makeSnippet(body, text), score }))
+  return bestOf(scored, folded, PER_CATEGORY).map(({ id, title, body, score }) => ({
+    type: 'file',
+    id,
+    title,
+    snippet: body && makeSnippet(body, text),
+    score,
+  }))
 }
 
 const knowledge: Category = ({ text, folded }) =>
@@ -270,19 +268,18 @@ const events: Category = (query) => {
     getActiveOrgId(),
     ...args,
   )
-  return best(nearestOfEach(found, Date.now()).map((event) => ({ ...event, score: scoreMatch(event.title, '', query.folded) }))).map(
-    ({ id, title, startMs, durationMin, score }) => ({
-      type: 'event',
-      id,
-      title: title || 'Untitled block',
-      snippet: isWholeDays({ startMs, durationMin }) ? formatDayOfWeek(startMs) : `${formatDayOfWeek(startMs)}, ${formatTime(startMs)}`,
-      score,
-      startMs,
-    }),
-  )
+  const scored = nearestOfEach(found, Date.now()).map((event) => ({ ...event, score: scoreMatch(event.title, '', query.folded) }))
+  return bestOf(scored, query.folded, PER_CATEGORY).map(({ id, title, startMs, durationMin, score }) => ({
+    type: 'event',
+    id,
+    title: title || 'Untitled block',
+    snippet: isWholeDays({ startMs, durationMin }) ? formatDayOfWeek(startMs) : `${formatDayOfWeek(startMs)}, ${formatTime(startMs)}`,
+    score,
+    startMs,
+  }))
 }
 
-/** The newest first; only texts that may have the query come into memory. */
+/** Titles first, then the newest; only texts that may have the query come into memory. */
 function longTexts(
   table: 'zv_meetings' | 'zv_sign_requests',
   columns: readonly string[],
@@ -290,11 +287,13 @@ function longTexts(
   read: (row: Record<string, string>) => SearchHit,
 ): SearchHit[] {
   const { condition, args } = mayHave(columns, query)
+  const titled = mayHave(['title'], query)
   const found = sql<string[], Record<string, string>>(
-    `SELECT id, ${columns.join(', ')} FROM ${table} WHERE org_id = ? AND ${condition} ORDER BY updated_at DESC`,
+    `SELECT id, ${columns.join(', ')} FROM ${table} WHERE org_id = ? AND ${condition}
+     ORDER BY instr(' ' || lower(title) || ' ', ?) > 0 DESC, (${titled.condition}) DESC, updated_at DESC`,
   )
   const hits: SearchHit[] = []
-  for (const row of found.iterate(getActiveOrgId(), ...args)) {
+  for (const row of found.iterate(getActiveOrgId(), ...args, ` ${query.folded} `, ...titled.args)) {
     const hit = read(row)
     if (hit.score) hits.push(hit)
     if (hits.length >= PER_CATEGORY) break

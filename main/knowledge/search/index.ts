@@ -5,6 +5,7 @@ import { isQuestion } from '../../../shared/webAddress/addressIntents.ts'
 import { fold } from '../ranking/fold.ts'
 import { queryTerms, termVariants } from '../ranking/index.ts'
 import { CATEGORIES, type Category } from './categories.ts'
+import { bestOf } from './text.ts'
 
 export { type MailSearchItem, setMailSearchCache } from './categories.ts'
 export { contentToText, makeSnippet, scoreMatch, semanticHitScore } from './text.ts'
@@ -16,7 +17,7 @@ const MOST_TERMS = 4
 /** The best first. */
 export async function searchAll(typed: string, categories: Readonly<Record<string, Category>> = CATEGORIES): Promise<SearchHit[]> {
   const text = typed.replace(/\s+/g, ' ').trim()
-  if (text.length < LEAST) return []
+  if (text.length < LEAST || !fold(text)) return []
   const hits = await searchWords(text, categories)
   // A question has words that no text about its subject has.
   const terms = hits.length ? [] : queryTerms(text)
@@ -53,5 +54,5 @@ async function searchWords(text: string, categories: Readonly<Record<string, Cat
     }
     await nextTurn()
   }
-  return [...found.values()].sort((a, b) => b.score - a.score).slice(0, TOTAL)
+  return bestOf([...found.values()], folded, TOTAL)
 }

@@ -48,6 +48,19 @@ test.each([
   ['May', 'nothing', 0],
 ])('"%s" with the text "%s" scores %d', (title, text, score) => expect(scoreMatch(title, text, 'REPORT ')).toBe(score))
 
+test('whole words come before the beginnings of longer ones, however many and new these are, and a title before what was said', async () => {
+  const names = ['Invoice 1 paint', ...Array.from({ length: 30 }, (_, at) => `Invoice 1${at} rent`)]
+  for (const title of names) createWorkItem({ title })
+  for (const title of names) createDocument({ docType: 'doc', title: `Paper of ${title}` })
+  createMeeting({ title: 'Garden wall' })
+  createMeeting({ title: 'Week 1 of May' })
+  for (let k = 10; k < 35; k++) createMeeting({ title: `Week 1${k}`, transcript: 'We spoke of the garden wall.' })
+  expect((await titles('invoice 1'))[0]).toBe('Invoice 1 paint')
+  expect((await titles('paper of invoice 1'))[0]).toBe('Paper of Invoice 1 paint')
+  expect((await titles('garden wall'))[0]).toBe('Garden wall')
+  expect((await titles('week 1'))[0]).toBe('Week 1 of May')
+})
+
 test.each([
   ['plain words', 'plain words'],
   ['{"type":"doc","content":[{"type":"text","text":"Fire","marks":[]},{"type":"text","text":"it"}]}', 'Fire it'],

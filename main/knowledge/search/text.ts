@@ -117,6 +117,21 @@ export function scoreFolded(title: string, body: string, query: string): number 
 }
 export const scoreMatch = (title: string, body: string, query: string): number => scoreFolded(fold(title), fold(body), fold(query.trim()))
 
+/** Decides between titles of one sort: "Invoice 12" is asked for with its number, and not to see 120 to 129. Takes folded texts. */
+export function wholeWords(title: string, query: string): number {
+  for (let at = title.indexOf(query); at >= 0; at = title.indexOf(query, at + 1))
+    if (!LETTER.test(title[at - 1] ?? '') && !LETTER.test(title[at + query.length] ?? '')) return 15
+  return 0
+}
+/** Titles first, then texts; equal ones in the order given. */
+export const bestOf = <T extends { title: string; score: number }>(found: readonly T[], query: string, most: number): T[] =>
+  found
+    .filter(({ score }) => score > 0)
+    .map((one) => ({ one, fit: one.score + wholeWords(fold(one.title), query) }))
+    .sort((a, b) => b.fit - a.fit)
+    .slice(0, most)
+    .map(({ one }) => one)
+
 /** A hit by meaning alone counts by its rank, and only where meanings are known. */
 export const semanticHitScore = (keyword: number, rank: number, semanticActive: boolean): number =>
   keyword > 0 ? keyword : semanticActive ? Math.max(60, 220 - 8 * rank) : 0

@@ -4,7 +4,7 @@ import { onDatabaseClose } from '../../db/database.ts'
 import { onNotice } from '../../db/notices.ts'
 import { sql } from '../../db/statements.ts'
 import { fold } from '../ranking/fold.ts'
-import { scoreFolded } from './text.ts'
+import { scoreFolded, wholeWords } from './text.ts'
 
 interface Titled {
   id: string
@@ -53,7 +53,7 @@ function titleList(table: 'widgets' | 'documents', notice: 'widgetChanged' | 'do
       for (const entry of titles.values()) {
         if (!words.every((word) => entry.title.includes(word))) continue
         const score = scoreFolded(entry.title, '', query)
-        if (score) found.push({ entry, score })
+        if (score) found.push({ entry, score: score + wholeWords(entry.title, query) })
       }
       return found.sort((a, b) => b.score - a.score || b.entry.at - a.entry.at).map(({ entry }) => entry.id)
     },

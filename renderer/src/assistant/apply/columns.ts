@@ -2,7 +2,8 @@
 
 import type { ProposedColumn } from '../../../../shared/assistant/types.ts'
 import { defaultFieldConfig } from '../../../../shared/fieldTypes.ts'
-import type { ColumnConfig, TableColumn } from '../../../../shared/records/table.ts'
+import type { Cells, ColumnConfig, TableColumn } from '../../../../shared/records/table.ts'
+import { sameBody } from '../../lib/documentSaver/sameBody.ts'
 
 export const OPTION_COLOURS = ['#ef4444', '#f97316', '#eab308', '#22c55e', '#06b6d4', '#3b82f6', '#a855f7', '#ec4899'] as const
 
@@ -26,3 +27,7 @@ export function buildColumns(columns: readonly ProposedColumn[]): TableColumn[] 
     config: { ...defaultFieldConfig(type), ...optionsOf(type, options, `o-${stamp}-${index}`) },
   }))
 }
+
+/** Whether somebody has written in a cell since it was read. */
+export const isWrittenSince = (columnId: string, then: Cells | undefined, now: Cells): boolean =>
+  !sameBody(then?.[columnId] ?? null, now[columnId] ?? null)

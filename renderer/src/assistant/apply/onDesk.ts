@@ -8,6 +8,7 @@ import { api } from '../../lib/api/index.ts'
 import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { type ResolvedWidget, resolveWidgetRef } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
@@ -23,12 +24,15 @@ export const kindOfWidget = (id: string): string | undefined => widgetById(id)?.
 
 export const askedNow = (): Asked => ({
   at: Date.now(),
-  contents: new Map(useWidgetStore.getState().widgets.map(({ id, content }) => [id, content])),
+  contents: new Map([
+    ...useNodeStore.getState().nodes.map(({ id, description }) => [id, description] as const),
+    ...useWidgetStore.getState().widgets.map(({ id, content }) => [id, content] as const),
+  ]),
   rows: useTableStore.getState().rows,
   written: new Map(),
 })
 /** Whether somebody else has written in it since. */
-export function isWidgetUnread({ id, content, updatedAt }: Pick<Widget, 'id' | 'content' | 'updatedAt'>, { at, contents }: Asked): boolean {
+export function isTextUnread({ id, content, updatedAt }: Pick<Widget, 'id' | 'content' | 'updatedAt'>, { at, contents }: Asked): boolean {
   const known = contents.get(id)
   return known === undefined ? updatedAt > at : known !== content
 }
@@ -84,7 +88,7 @@ export async function changeWidget(target: ResolvedWidget, patch: WidgetPatch, l
   const written = await findWidget(target.writeId)
   const after = written ? valuesOf(written.widget) : patch
   // What the assistant has written itself, it knows.
-  if (written && asked && !isWidgetUnread(target.widget, asked)) asked.contents.set(target.widget.id, written.widget.content)
+  if (written && asked && !isTextUnread(target.widget, asked)) asked.contents.set(target.widget.id, written.widget.content)
   /** Exchanges what still is as `from` left it. */
   const exchange = async (from: WidgetPatch, to: WidgetPatch) => {
     const now = await findWidget(target.writeId)

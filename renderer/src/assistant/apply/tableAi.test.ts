@@ -4,7 +4,7 @@ import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { applyTableAi } from './tableAi.ts'
 
-test('columns and rows that somebody adds while the model answers stay, and are not made twice', async () => {
+test('columns, rows and words that somebody adds while the model answers stay, and are not made twice', async () => {
   const column = (id: string, label: string) => ({ id, type: 'text-short', label, config: {} }) as const
   const store = useTableStore.getState()
   const sent: TableChange[] = []
@@ -16,14 +16,15 @@ test('columns and rows that somebody adds while the model answers stay, and are 
     },
     ai: {
       async suggestTableRows() {
-        await store.change('T', { schema: { columns: [column('n', 'Name'), column('p', 'Phone')] }, create: [{ n: 'Ann' }] })
-        return { ok: true, columnsToAdd: [{ label: 'Stand', type: 'text-short' }], rows: [{ Name: 'Ann', Stand: '7' }, { Name: 'Ben' }] }
+        await store.change('T', { schema: { columns: [column('n', 'Name'), column('p', 'Phone')] }, create: [{ n: 'Ann', p: '0171' }] })
+        const rows = [{ Name: 'Ann', Phone: '1', Stand: '7' }, { Name: 'Ben' }]
+        return { ok: true, columnsToAdd: [{ label: 'Stand', type: 'text-short' }], rows }
       },
     },
   } as object)
   expect(await applyTableAi('T', 'Ann sells cups at stand 7')).toEqual({ ok: true, rows: 2 })
   const { tables, rows } = useTableStore.getState()
   expect(tables.T?.schema.columns.map(({ label }) => label)).toEqual(['Name', 'Phone', 'Stand'])
-  expect(rows.T?.map(({ cells }) => Object.values(cells))).toEqual([['Ann', '7'], ['Ben']])
+  expect(rows.T?.map(({ cells }) => Object.values(cells))).toEqual([['Ann', '0171', '7'], ['Ben']])
   expect(sent).toHaveLength(2)
 })

@@ -8,7 +8,7 @@ import { isObject } from '../../../../shared/records/common.ts'
 import type { Cells, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
-import { buildColumns } from './columns.ts'
+import { buildColumns, isWrittenSince } from './columns.ts'
 
 export type TableAiResult = { ok: true; rows: number } | { ok: false; error: string }
 
@@ -93,15 +93,20 @@ export async function applyTableAi(tableId: string | null, material: string, req
   const known = new Set(columns.map(({ label }) => normal(label)))
   const added = buildColumns(readColumns(given.columnsToAdd).filter(({ label }) => !known.has(normal(label))))
   const all = [...columns, ...added]
-  const byKey = new Map(rows.filter((row) => key && normal(row.cells[key.id])).map((row) => [normal(row.cells[key?.id ?? '']), row.id]))
+  const byKey = new Map(rows.filter((row) => key && normal(row.cells[key.id])).map((row) => [normal(row.cells[key?.id ?? '']), row]))
+  const before = new Map(asked.rows.map((row) => [row.id, row.cells]))
   const cells: { id: string; cells: Cells }[] = []
   const create: Cells[] = []
   for (const spec of found) {
     const { cells: own } = readRow(all, isObject(spec.cells) ? spec.cells : spec)
     if (!Object.keys(own).length) continue
-    const id = key && byKey.get(normal(own[key.id]))
-    if (id) cells.push({ id, cells: own })
-    else create.push(own)
+    const row = key && byKey.get(normal(own[key.id]))
+    if (!row) {
+      create.push(own)
+      continue
+    }
+    const isFree = ([column]: [string, unknown]) => !isWrittenSince(column, before.get(row.id), row.cells)
+    cells.push({ id: row.id, cells: Object.fromEntries(Object.entries(own).filter(isFree)) })
   }
   const schema = added.length ? { schema: { columns: all } } : {}
   if (cells.length || create.length || added.length) await store.change(tableId, { ...schema, cells, create }, 'Update the table with AI')

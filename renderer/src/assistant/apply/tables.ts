@@ -1,11 +1,11 @@
 // Tables that the assistant makes and fills.
 import { readRow } from '../../../../shared/cellValues.ts'
 import type { Cells, Table, TableRow } from '../../../../shared/records/table.ts'
-import { sameBody } from '../../lib/documentSaver/sameBody.ts'
+import { api } from '../../lib/api/index.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind, measureTableWidgetWidth } from '../../lib/widgetKinds.ts'
-import { buildColumns } from './columns.ts'
+import { buildColumns, isWrittenSince } from './columns.ts'
 import { addWidget } from './onDesk.ts'
 import {
   type Asked,
@@ -43,13 +43,17 @@ const unmapped = (keys: readonly string[]) =>
 const isEmpty = (cells: Cells) => !Object.keys(cells).length
 
 /** Whether somebody else has written in one of these cells since the assistant was asked. */
-function isUnread(tableId: string, { id, cells: now }: TableRow, columnIds: readonly string[], { rows }: Asked): boolean {
+async function isUnread(tableId: string, { id, cells: now }: TableRow, columnIds: readonly string[], { at, rows }: Asked) {
   const then = rows[tableId]?.find((row) => row.id === id)?.cells
-  return then !== undefined && columnIds.some((column) => !sameBody(then[column] ?? null, now[column] ?? null))
+  if (then) return columnIds.some((column) => isWrittenSince(column, then, now))
+  // The window had not read the table yet.
+  return (await api.tables.rowsSince(tableId, at)).changed.some((row) => row.id === id)
 }
-function noteOwnCells(tableId: string, rowId: string, cells: Cells, asked: Asked): void {
-  const rows = asked.rows[tableId]?.map((row) => (row.id === rowId ? { ...row, cells: { ...row.cells, ...cells } } : row))
-  if (rows) asked.rows = { ...asked.rows, [tableId]: rows }
+function noteOwnCells(tableId: string, row: TableRow, cells: Cells, asked: Asked): void {
+  const known = asked.rows[tableId] ?? []
+  const own = known.find(({ id }) => id === row.id) ?? row
+  const others = known.filter(({ id }) => id !== row.id)
+  asked.rows = { ...asked.rows, [tableId]: [...others, { ...own, cells: { ...own.cells, ...cells } }] }
 }
 
 export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cell'> = {
@@ -97,9 +101,9 @@ export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cel
       const row = rows.find(({ id }) => id === rowId)
       if (!row) return refused('Could not update the row: it is no longer in the table.')
       const { asked } = context
-      if (asked && isUnread(table.id, row, Object.keys(cells), asked)) return writtenSince(table.title || 'The table')
+      if (asked && (await isUnread(table.id, row, Object.keys(cells), asked))) return writtenSince(table.title || 'The table')
       await store.change(table.id, { cells: [{ id: rowId, cells }] }, `Update ${said}`)
-      if (asked) noteOwnCells(table.id, rowId, cells, asked)
+      if (asked) noteOwnCells(table.id, row, cells, asked)
     } catch (error) {
       return refused(`Could not update the row: ${reasonOf(error)}`)
     }

@@ -19,7 +19,7 @@ export interface ProposalApplyContext {
 /** What was there to be read when the assistant was asked. */
 export interface Asked {
   at: number
-  /** Of the widgets on the open desk, by their ids. */
+  /** Of the widgets on the open desk, and the notes of desks and tasks, by their ids. */
   contents: Map<string, string>
   /** Of the tables that were read, by their ids. */
   rows: Readonly<Record<string, readonly TableRow[]>>

@@ -13,7 +13,7 @@ import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { findWidget, isWidgetUnread, kindLabel } from './onDesk.ts'
+import { findWidget, isTextUnread, kindLabel } from './onDesk.ts'
 import { counted, done, type Handlers, refused, resolveRef, writtenSince } from './types.ts'
 
 /** By position: a row has no names. What is over stays out, what is missing stays empty. */
@@ -97,7 +97,7 @@ export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-
     if (!file || file.trashed) return refused(`${label} no longer exists.`)
     const { kind } = file
     const { asked } = context
-    const isUnread = asked !== undefined && isWidgetUnread(file, asked)
+    const isUnread = asked !== undefined && isTextUnread(file, asked)
     if (isUnread && text && operation === 'replace') return writtenSince(label)
 
     // Everything is tried before anything is written: after a refusal, pressing again must not add the rest twice.

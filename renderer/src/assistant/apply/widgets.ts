@@ -15,7 +15,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { optionsOf } from './columns.ts'
-import { addWidget, changeWidget, findWidget, isWidgetUnread, kindLabel, noWidget } from './onDesk.ts'
+import { addWidget, changeWidget, findWidget, isTextUnread, kindLabel, noWidget } from './onDesk.ts'
 import { counted, done, type Handlers, refused, writtenSince } from './types.ts'
 import { togglePageTasks, toggleTasks, writeText } from './widgetText.ts'
 
@@ -110,7 +110,7 @@ export const widgetHandlers: Handlers<
   async 'update-widget'({ widgetId, label, title, content, operation = 'replace', x, y, width, height }, { asked }) {
     const found = await findWidget(widgetId)
     if (!found) return noWidget(widgetId)
-    if (asked && content !== undefined && operation === 'replace' && isWidgetUnread(found.widget, asked)) return writtenSince(label)
+    if (asked && content !== undefined && operation === 'replace' && isTextUnread(found.widget, asked)) return writtenSince(label)
     const { kind, content: old } = found.widget
     const patch: WidgetPatch = {
       ...(title !== undefined && { title }),

@@ -8,16 +8,18 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
-import { counted, done, type Handlers, reasonOf, refused, resolveRef } from './types.ts'
+import { isTextUnread } from './onDesk.ts'
+import { counted, done, type Handlers, reasonOf, refused, resolveRef, writtenSince } from './types.ts'
 
 const isStatus = (status: string): status is NodeStatus => (NODE_STATUSES as readonly string[]).includes(status)
 
 export const workHandlers: Handlers<
   'create-task' | 'add-subtask' | 'update-task' | 'create-work-item' | 'start-focus-session' | 'schedule-event' | 'create-knowledge-entry'
 > = {
-  async 'create-task'({ id, title, notes = '' }, { resolvedIds }) {
+  async 'create-task'({ id, title, notes = '' }, { resolvedIds, asked }) {
     const desk = await useNodeStore.getState().create({ kind: 'task', title, description: notes })
     resolvedIds.set(id, desk.id)
+    asked?.contents.set(desk.id, desk.description)
     return done(`Created desk "${title}"`)
   },
 
@@ -28,6 +30,7 @@ export const workHandlers: Handlers<
     const task = await store.create({ parentId: parent, kind: 'task', title, description: notes ?? '' })
     if (!task) return refused('Could not add the task.')
     context.resolvedIds.set(id, task.id)
+    context.asked?.contents.set(task.id, task.description)
     const patch: NodePatch = { ...(dueDate && { dueDate }), ...(assignee && { assignee }) }
     if (Object.keys(patch).length) await store.update(task.id, patch)
     return done(`Added task "${title}"`)
@@ -46,7 +49,10 @@ export const workHandlers: Handlers<
       ...(dueDate !== undefined && { dueDate }),
     }
     if (!Object.keys(patch).length) return refused('Nothing to update.')
+    const { asked } = context
+    if (asked && notes !== undefined && isTextUnread({ ...node, content: node.description }, asked)) return writtenSince(`“${node.title}”`)
     await useNodeStore.getState().update(id, patch)
+    if (notes !== undefined) asked?.contents.set(id, notes)
     return done(`Updated task "${node.title}"`)
   },
 

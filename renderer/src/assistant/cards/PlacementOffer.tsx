@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { mayGoToFiles, needsDesk } from '../../../../shared/assistant/kinds.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { FindField, findNamed } from '../../lib/page/FindField.tsx'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import styles from './cards.module.css'
@@ -12,6 +13,7 @@ const MOST = 8
 
 export function PlacementOffer({ list, activeTaskId }: { list: ProposalList; activeTaskId: string | null }) {
   const [name, setName] = useState('')
+  const [words, setWords] = useState('')
   const place = useRef<HTMLElement>(null)
   useEffect(() => {
     // A conversation that follows its end has moved by then.
@@ -23,7 +25,8 @@ export function PlacementOffer({ list, activeTaskId }: { list: ProposalList; act
   const [first] = offer
   if (!first) return null
   const wantsDesk = offer.some(needsDesk)
-  const desks = listOpenDesks(nodes).slice(0, MOST)
+  const desks = listOpenDesks(nodes)
+  const found = findNamed(desks, words, ({ title }) => title).slice(0, MOST)
   const subject = offer.length === 1 ? describeProposal(first).subject.split(' · ')[0] || 'this' : `these ${offer.length}`
   return (
     <section ref={place} className={styles.offer} aria-label="Choose a place">
@@ -64,8 +67,9 @@ export function PlacementOffer({ list, activeTaskId }: { list: ProposalList; act
       {wantsDesk && desks.length > 0 && (
         <>
           <small>Or another desk</small>
+          <FindField among={desks.length} label="Search desks" value={words} onChange={setWords} />
           <div className={styles.desks}>
-            {desks.map(({ id, title }) => (
+            {found.map(({ id, title }) => (
               <Button key={id} small tone="plain" icon="desk" onClick={() => list.place(id)}>
                 <span>{title || 'Untitled desk'}</span>
               </Button>

@@ -146,18 +146,23 @@ test('by itself nothing takes the place of words that were written while the ans
   useAutonomyStore.setState({ systemChoice: 'auto' })
   const note = { id: 'n', kind: 'note', taskId: 'd', title: '', content: 'Call Ann', archived: false }
   core.answer({ widgets: { update: (_id: string, patch: object) => ({ ...note, ...patch }) as never, get: () => null } })
+  const desk = { id: 'd', kind: 'task', title: 'Studio', description: '', archived: false }
   useWidgetStore.setState({ widgets: [note as never] })
+  useNodeStore.setState({ nodes: [desk as never] })
   const asked = askedNow()
   useWidgetStore.setState({ widgets: [{ ...note, content: 'Call Ann, and Mum' } as never] })
+  useNodeStore.setState({ nodes: [{ ...desk, description: 'Mine' } as never] })
   const content = () => useWidgetStore.getState().widgets[0]?.content
   const shorter: ChatProposal = { id: 's', kind: 'update-widget', widgetId: 'n', label: 'Calls', content: 'Ann' }
-  noteArrivals([shorter], asked)
+  const notes: ChatProposal = { id: 'u', kind: 'update-task', taskId: 'd', label: 'Studio', notes: 'Theirs' }
+  noteArrivals([notes, shorter], asked)
   await act(async () => {
-    render(<Host proposals={[shorter]} />)
+    render(<Host proposals={[shorter, notes]} />)
     await new Promise((ended) => setTimeout(ended, 30))
   })
-  expect([content(), cards().length, screen.queryByText(/Applied without asking/)]).toEqual(['Call Ann, and Mum', 1, null])
-  screen.getByText(/Calls has changed since you asked/)
+  expect([content(), cards().length, screen.queryByText(/Applied without asking/)]).toEqual(['Call Ann, and Mum', 2, null])
+  expect(useNodeStore.getState().nodes[0]?.description).toBe('Mine')
+  screen.getByText(/has changed since you asked/)
   await press('Apply')
   expect([content(), done().length]).toEqual(['Ann', 1])
 })
@@ -179,4 +184,21 @@ test('by itself no cell is written over that was filled meanwhile, and the other
   expect([useTableStore.getState().rows.T?.[0]?.cells, cards().length]).toEqual([{ c: 'Kiln, used', w: 'Ben' }, 1])
   await press('Apply')
   expect(useTableStore.getState().rows.T?.[0]?.cells).toEqual({ c: 'Oven', w: 'Ben' })
+
+  // Nor in a table that was opened only after the question.
+  cleanup()
+  let changed = [rowOf({ c: 'Kiln, mine' })]
+  core.answer({ tables: { get: () => both, listRows: () => [rowOf({ c: 'Kiln, mine' })], rowsSince: () => ({ changed }) as never } })
+  const applied = async (proposal: ChatProposal) => {
+    useTableStore.setState({ tables: {}, rows: {} })
+    noteArrivals([proposal], askedNow())
+    await act(async () => {
+      render(<Host proposals={[proposal]} />)
+      await new Promise((ended) => setTimeout(ended, 60))
+    })
+    return useTableStore.getState().rows.T?.[0]?.cells.c
+  }
+  const before = await applied(fill('d', { What: 'Oven' }))
+  changed = []
+  expect([before, await applied(fill('e', { What: 'Oven' }))]).toEqual(['Kiln, mine', 'Oven'])
 })
