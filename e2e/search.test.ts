@@ -8,6 +8,7 @@ interface Exposed {
   api: {
     nodes: { create(draft: object): Promise<{ id: string }>; delete(id: string): Promise<unknown> }
     widgets: { create(draft: object): Promise<{ id: string }> }
+    timeBlocks: { create(draft: object): Promise<unknown> }
     files: { ingestBuffer(file: { buffer: Uint8Array; originalName: string }): Promise<unknown> }
   }
   __zvView: { getState(): { goTask(id: string): void; goHome(): void; view: { kind: string; taskId?: string } } }
@@ -66,4 +67,37 @@ test('a Word document is found by what it says', async () => {
     [...file],
   )
   await expect.poll(() => finds(page, 'terracotta', 'Terracotta needs a slow cooling')).toBe(true)
+})
+
+test('an evening is found and seen, also when it is looked for again', async () => {
+  const { page } = application
+  await page.evaluate(async () => {
+    const startMs = new Date().setHours(24 * 50 + 21, 0, 0, 0)
+    await (window as unknown as Exposed).api.timeBlocks.create({ title: 'Quiz with Tanja', startMs, durationMin: 90 })
+  })
+  const quiz = page.getByText('Quiz with Tanja').first()
+  const isSeen = () =>
+    quiz.evaluate((element) => {
+      const { left, top } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(left + 3, top + 3))
+    })
+  const look = async () => {
+    await expect.poll(() => finds(page, 'tanja quiz', 'Quiz with Tanja')).toBe(true)
+    await page.keyboard.press('Enter')
+    await page.getByTestId('command-palette').waitFor({ state: 'hidden' })
+  }
+  await look()
+  await expect.poll(isSeen).toBe(true)
+  await page.getByRole('button', { name: 'Today', exact: true }).click()
+  await quiz.waitFor({ state: 'detached' })
+  await look()
+  await expect.poll(isSeen).toBe(true)
+
+  // A site that covers the screen makes room for what is found.
+  await page.keyboard.press('Control+k')
+  await page.getByTestId('command-palette').getByRole('combobox').fill('http://127.0.0.1:9/')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Back to the side panel (Esc)' }).waitFor()
+  await look()
+  await page.getByRole('button', { name: 'Full screen', exact: true }).waitFor()
 })

@@ -474,11 +474,12 @@ test('a folder that is no longer shared stays with its owner, with what the othe
 })
 
 test.each([
-  ['Speech', false],
-  ['Toast', true],
+  ['Speech', false, false],
+  ['Toast', true, false],
+  ['Grace', true, true],
 ])(
-  'what is written without a line in a document that is taken back meanwhile stays with whoever wrote it: %s, left before: %s',
-  async (title, isLeft) => {
+  'what is written without a line in a document that is taken back meanwhile stays with whoever wrote it: %s, left before: %s, still read: %s',
+  async (title, isLeft, isRead) => {
     if (!keyring) return
     const { page: here } = studio
     const there = shop.page
@@ -500,6 +501,11 @@ test.each([
     const person = there.getByRole('listitem').filter({ hasText: 'Ada Lind' })
     await person.getByRole('button', { name: 'Remove access' }).click()
     await person.waitFor({ state: 'detached' })
+    if (isRead) {
+      await there.getByLabel('What the people you add can do').selectOption('view')
+      await shareWith(there, ada)
+      await person.waitFor()
+    }
     await there.keyboard.press('Escape')
     line.mend()
     await here.getByText(`What you had not sent yet is in “${title} (my changes)”`).waitFor()

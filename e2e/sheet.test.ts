@@ -143,6 +143,8 @@ test('it is sorted, formatted, copied and filtered', async () => {
       ['Pens', '3', '1.5', '$4.50'],
     ])
   // Who stands in the name of a column means that column, and takes back from there what was done.
+  await press(2, 2)
+  await page.getByLabel('Column A name').click()
   await page.getByLabel('Column B name').click()
   await command(/Sort descending/)
   await expect.poll(() => shown(3, 1)).toEqual([['Clay'], ['Pens'], ['Ink']])
@@ -152,6 +154,8 @@ test('it is sorted, formatted, copied and filtered', async () => {
   await page.keyboard.type('Bill')
   await expect.poll(() => page.getByLabel('Column B name').inputValue()).toBe('Bill')
   await page.keyboard.press('Control+z')
+  await page.keyboard.press('Enter')
+  await page.getByRole('textbox', { name: /^C3\b/ }).waitFor()
   await press(0, 0)
   await page
     .getByTestId('sheet-rail')

@@ -50,7 +50,8 @@ export const fileManager = {
   /** Those of the files that they show, wherever these lie. */
   shownAmong: call<(fileIds: readonly string[]) => string[]>(null),
   purge: call<(id: string) => boolean>([string]),
-  search: call<(text: string) => FileEntry[]>([string]),
+  /** `kind`: only folders, say. */
+  search: call<(text: string, kind?: string) => FileEntry[]>([string, optional(string)]),
   addTags: call<(id: string, tags: string[], source?: EntryTag['source']) => EntryTag[]>([string, any, optional(any)]),
   removeTag: call<(id: string, tag: string) => boolean>([string, string]),
   allTags: call<() => { tag: string; count: number }[]>(null),

@@ -52,7 +52,7 @@ export const handlers: Handlers<typeof fileManager> = {
   isStillShown: isEntryStillShown,
   shownAmong: (ids) => filesShown(asTexts(ids)),
   purge: purgeFileEntry,
-  search: searchFileEntries,
+  search: (text, kind) => searchFileEntries(text, kind ?? undefined),
   addTags: (id, tags, source) => addEntryTags(id, asTexts(tags), source === 'ai' ? 'ai' : 'user'),
   removeTag: removeEntryTag,
   allTags: () => listAllTags(),

@@ -55,6 +55,13 @@ test('a deleted snippet comes back as the one it was, and a draft takes no place
   expect(createSnippet(before)).toMatchObject({ ok: true, snippet: { id: expect.not.stringMatching(id), revision: 1 } })
   deleteSnippet(id)
   expect(createSnippet(before)).toMatchObject({ ok: true, snippet: { id, revision: 2, body: text('Pay now') } })
+  // What shows it live takes a replacement under the same name for it, once it is gone.
+  const { id: _, ...again } = { ...before, name: before.name.toUpperCase(), body: text('Pay later') }
+  const beside = createSnippet(again)
+  deleteSnippet(id)
+  const others = [createSnippet({ ...again, name: 'Other' }), beside]
+  expect(others.every((answer) => answer.ok && answer.snippet.id !== id)).toBe(true)
+  expect(createSnippet(again)).toMatchObject({ ok: true, snippet: { id, body: text('Pay later') } })
 })
 
 test.each([

@@ -2,7 +2,7 @@
 import { setImmediate as pause } from 'node:timers/promises'
 import { newId } from '../../shared/newId.ts'
 import type { DocType } from '../../shared/records/document.ts'
-import type { FileEntry, FileLocation, FolderEntry, FolderStep } from '../../shared/records/file.ts'
+import { type FileEntry, type FileLocation, type FolderEntry, type FolderStep, MOST_FOUND_ENTRIES } from '../../shared/records/file.ts'
 import { everyIdIn } from '../../shared/widgetContent/names.ts'
 import { onDatabaseClose } from './database.ts'
 import { purgeDocument, restoreDocument, updateDocument } from './documents.ts'
@@ -25,7 +25,6 @@ import { inTransaction, sql, sqlValue } from './statements.ts'
 import { trashLimit } from './trashLimit.ts'
 import { updateWidgetFile, widgetFileInstances } from './widgetFiles.ts'
 
-const MOST_FOUND = 200
 const NEWEST_FIRST = 'ORDER BY updatedAt DESC, e.id'
 
 export { getEntry as getFileEntry }
@@ -97,9 +96,14 @@ export function folderPath(folderId: string | null): FolderStep[] {
   return steps
 }
 
-export function searchFileEntries(text: string): FileEntry[] {
+/** `kind`: only folders, for somebody who looks for one among thousands of files. */
+export function searchFileEntries(text: string, kind?: string): FileEntry[] {
   if (!text.trim()) return []
-  return selectEntries(`e.id IN (SELECT value FROM json_each(?)) ${NEWEST_FIRST} LIMIT ${MOST_FOUND}`, entriesNamed(text))
+  return selectEntries(
+    `e.id IN (SELECT value FROM json_each(?)) AND e.kind = coalesce(?, e.kind) ${NEWEST_FIRST} LIMIT ${MOST_FOUND_ENTRIES}`,
+    entriesNamed(text),
+    kind ?? null,
+  )
 }
 
 export function locateDocument(documentId: string): FileLocation | null {

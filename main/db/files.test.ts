@@ -154,6 +154,13 @@ test('emptying the trash leaves the pictures that a letter, an earlier version o
   expect(await readFileBytes(now ?? '')).not.toBeNull()
 })
 
+test('a folder is found by its name among more files than a search gives', async () => {
+  const { id } = createFolder(null, 'Invoices')
+  for (let at = 0; at < 201; at++) await ingest(`invoice ${at}.txt`)
+  expect(searchFileEntries('invoice')).toHaveLength(200)
+  expect(searchFileEntries('invoice', 'folder').map((entry) => entry.id)).toEqual([id])
+})
+
 test('a document’s entry and the document go separate ways, unless they went to the trash together', async () => {
   const { id } = createDocument({ docType: 'doc', title: 'Letter 50% off' })
   expect(unfiledDocuments().map((document) => document.id)).toEqual([id])

@@ -1,10 +1,10 @@
 // Saved pieces of content that the user inserts again.
 import { newId } from '../../shared/newId.ts'
-import { PERSONAL_ORG_ID, parseJson, parseTextList, type Result } from '../../shared/records/common.ts'
+import { isObject, PERSONAL_ORG_ID, parseJson, parseTextList, type Result } from '../../shared/records/common.ts'
 import type { Snippet, SnippetAnswer, SnippetDraft, SnippetPatch, SnippetQuery, SnippetScope } from '../../shared/records/snippet.ts'
 import { emptySnippetBody, isSnippetKind, snippetBodyIsEmpty, snippetBodyMatchesKind } from '../../shared/snippetBodies.ts'
 import { notify } from './notices.ts'
-import { getActiveOrgId, getCachedEmail } from './session.ts'
+import { getActiveOrgId, getCachedEmail, getMeta, setMeta } from './session.ts'
 import { inTransaction, sql, updateColumns } from './statements.ts'
 
 type SnippetRow = Omit<Snippet, 'kind' | 'scope' | 'body' | 'tags'> & { kind: string; scope: string; body: string; tags: string }
@@ -46,6 +46,14 @@ export function listSnippets({ kinds, scope, search = '' }: SnippetQuery = {}): 
 const cleanTags = (tags: readonly string[]) => tags.map((tag) => tag.trim()).filter(Boolean)
 const refuse = (error: string): { ok: false; error: string } => ({ ok: false, error })
 
+const DELETED = 'deleted_snippets'
+const nameKey = ({ orgId, kind, name }: Pick<Snippet, 'orgId' | 'kind' | 'name'>) => JSON.stringify([orgId, kind, name.toLowerCase()])
+/** The ids of deleted ones, by their names: texts that show one live take a replacement under the same name for it. */
+const deletedIds = (): Record<string, unknown> => {
+  const stored = parseJson(getMeta(DELETED))
+  return isObject(stored) ? stored : {}
+}
+
 export function createSnippet(draft: SnippetDraft): SnippetAnswer {
   const { kind, body } = draft
   const name = draft.name.trim()
@@ -56,8 +64,9 @@ export function createSnippet(draft: SnippetDraft): SnippetAnswer {
   const orgId = getActiveOrgId()
   const scope: SnippetScope = draft.scope === 'org' && orgId !== PERSONAL_ORG_ID ? 'org' : 'personal'
   const now = Date.now()
-  const isBack = draft.id !== undefined && !getSnippet(draft.id)
-  const id = (isBack && draft.id) || newId()
+  const known = draft.id ?? deletedIds()[nameKey({ orgId, kind, name })]
+  const isBack = typeof known === 'string' && !getSnippet(known)
+  const id = (isBack && known) || newId()
   sql(
     `INSERT INTO zv_snippets (id, kind, name, description, body_json, tags_json, scope, org_id, author_id, revision, created_at, updated_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -108,7 +117,12 @@ export function updateSnippet(id: string, patch: SnippetPatch): SnippetAnswer {
 }
 
 export function deleteSnippet(id: string): Result {
-  if (!sql('DELETE FROM zv_snippets WHERE id = ?').run(id).changes) return refuse('That snippet no longer exists.')
+  const snippet = getSnippet(id)
+  if (!snippet) return refuse('That snippet no longer exists.')
+  inTransaction(() => {
+    sql('DELETE FROM zv_snippets WHERE id = ?').run(id)
+    setMeta(DELETED, JSON.stringify({ ...deletedIds(), [nameKey(snippet)]: id }))
+  })
   notify('snippetChanged', id)
   return { ok: true }
 }

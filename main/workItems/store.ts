@@ -151,8 +151,8 @@ export function setWorkItemState(id: string, state: unknown, actor?: WorkItemAct
   })
   logActor(`setState:${state}`, id, actor)
   if (status === 'done' && item.status !== 'done' && !isSyncApply()) {
-    // A step of a desk and what was captured are tasks like any other: what waits for their end is told.
-    emitAutomationEvent({ name: 'task-completed', nodeId: id })
+    // A step of a desk and a captured To Do are tasks like any other: what waits for their end is told. News that was read is none.
+    if (item.kind === 'task' || state === 'completed') emitAutomationEvent({ name: 'task-completed', nodeId: id })
     const title = item.title || 'Untitled task'
     const what = { objectId: id, deskId: item.parentId, changeSummary: `Completed "${title}"` }
     const isUser = !actor || actor.kind === 'human'

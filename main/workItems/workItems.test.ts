@@ -188,8 +188,10 @@ test('groups are three levels deep and never a circle', () => {
 test('what is done in Focus starts what waits for it, and a step can be reopened on its desk', async () => {
   const told: unknown[] = []
   setAutomationDispatcher((event) => told.push(event))
-  const [call, idea] = [capture('Call', { id: 'call' }), capture('Idea', { id: 'idea' })]
-  expect([setWorkItemState(call.id, 'completed'), setWorkItemState(idea.id, 'dismissed')]).toEqual([true, true])
+  for (const [id, state] of Object.entries({ call: 'completed', idea: 'dismissed', news: 'acknowledged' })) {
+    capture(id, { id })
+    expect(setWorkItemState(id, state)).toBe(true)
+  }
   createNode({ id: 'desk', kind: 'task' })
   createNode({ id: 'step', kind: 'task', parentId: 'desk', title: 'Step' })
   expect([setWorkItemState('step', 'completed'), setWorkItemState('step', 'reviewed')]).toEqual([true, true])

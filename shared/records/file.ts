@@ -30,6 +30,9 @@ export interface StoredFileEntry extends EntryBase {
 }
 export type FileEntry = FolderEntry | DocumentEntry | StoredFileEntry
 
+/** A search by name gives that many, those changed last. */
+export const MOST_FOUND_ENTRIES = 200
+
 export interface FolderStep {
   id: string
   name: string

@@ -38,7 +38,6 @@ const DUE: readonly { value: DueChoice; label: string }[] = [
   { value: 'week', label: 'This week' },
   { value: 'date', label: 'Date' },
 ]
-const MOST_DESKS = 40
 /** Controls for which the key has a meaning: to what is chosen already it has none. */
 const HAS_ENTER = 'button:not([aria-checked="true"], [aria-pressed="true"]), select'
 
@@ -286,7 +285,6 @@ function DeskSelect({
     return nodes
       .filter((node) => node.kind === 'task' && !node.archived && !tasks.has(node.parentId ?? '') && node.id !== deskCtx?.id)
       .sort((a, b) => b.updatedAt - a.updatedAt)
-      .slice(0, MOST_DESKS)
   }, [nodes, deskCtx])
   return (
     <SelectField aria-label="Desk" value={value} onChange={onChange}>

@@ -10,7 +10,8 @@ import { flushDrafts } from '../lib/drafts.ts'
 import { readWebviewText } from '../lib/guests/deskWebviews.ts'
 import { onFlush } from '../lib/link/flush.ts'
 import { bodyWithTree, treeOfBody } from '../lib/richText/body.ts'
-import { type Path, pathOf, writeRecordThrough, writeThrough } from '../lib/stores/origins.ts'
+import { listsTasks, onListedTasksChange } from '../lib/stores/listedTasks.ts'
+import { fromUser, type Path, pathOf, writeRecordThrough, writeThrough } from '../lib/stores/origins.ts'
 import { onShownChange } from '../lib/stores/shownChanges.ts'
 import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
@@ -259,21 +260,37 @@ async function writeToDocument(run: Run, source: Widget, { kind, content }: Widg
   status().markRan(id)
 }
 
+const scheduleOfDesk = (widget: Widget, path: Path) =>
+  void api.widgetLinks.listByTask(widget.taskId).then(
+    (links) => schedule(widget, path, links),
+    (error: unknown) => console.error('[wires]', error),
+  )
+
 const carryChange: WidgetChangeListener = (widget, { type, patch, isOpen }) => {
   if (type !== 'updated' || patch?.content === undefined) return
   const path = pathOf(widget.id, patch.content)
   // What others send arrives on desks that are not open, too.
-  if (widget.kind === 'inbound-hook' && !isOpen)
-    void api.widgetLinks.listByTask(widget.taskId).then(
-      (links) => schedule(widget, path, links),
-      (error: unknown) => console.error('[wires]', error),
-    )
+  if (widget.kind === 'inbound-hook' && !isOpen) scheduleOfDesk(widget, path)
   else if (widget.kind !== 'agent') schedule(widget, path)
   else if (path.has(widget.id)) void handOn(widget, path, isOpen).catch((error: unknown) => console.error('[wires]', error))
 }
 
-/** Returns what ends it. `missed`: what changed while this was being loaded. */
-export function followWires(missed: readonly Parameters<WidgetChangeListener>[] = []): () => void {
+/**
+ * Returns what ends it. `missed`: what changed while this was being loaded. `changedElsewhere`: the widgets whose table or document was
+ * changed while their desk was closed, as by the answers to a form, and the desks whose tasks were. Their wires run when it is opened.
+ */
+export function followWires(
+  missed: readonly Parameters<WidgetChangeListener>[] = [],
+  changedElsewhere: Map<string, Path> = new Map(),
+): () => void {
+  const carryElsewhere = (widget: Widget) => {
+    const id = listsTasks(widget) ? widget.taskId : widget.id
+    const path = changedElsewhere.get(id)
+    if (!path) return
+    scheduleOfDesk(widget, path)
+    // Another list of the same desk comes right after this one.
+    queueMicrotask(() => changedElsewhere.delete(id))
+  }
   provideWireRunner(async (id) => {
     const link = useWidgetLinkStore.getState().links.find((one) => one.id === id)
     if (link) await carry(begin(link, new Set([link.sourceWidgetId])))
@@ -281,9 +298,13 @@ export function followWires(missed: readonly Parameters<WidgetChangeListener>[] 
   const stops = [
     onFlush(carryWaiting),
     onWidgetChange(carryChange),
+    onWidgetChange((widget, { type }) => type === 'loaded' && carryElsewhere(widget)),
     onShownChange((widget, { path, isReceived }) => !isReceived && schedule(widget, path)),
+    onListedTasksChange((list) => schedule(list, fromUser)),
   ]
   for (const change of missed) carryChange(...change)
+  // The desk may have been read before its wires.
+  useWidgetStore.getState().widgets.forEach(carryElsewhere)
   return () => {
     for (const stop of stops) stop()
     provideWireRunner(null)

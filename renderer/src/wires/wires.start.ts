@@ -1,9 +1,21 @@
+import { onListedTasksChange } from '../lib/stores/listedTasks.ts'
+import { fromUser, type Path } from '../lib/stores/origins.ts'
+import { onShownChange } from '../lib/stores/shownChanges.ts'
 import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 
 /** Desks without wires and agents need nothing of this. */
 export function runWires() {
+  const changedElsewhere = new Map<string, Path>()
+  onShownChange(
+    () => {},
+    (id, { path, isReceived }) => !isReceived && changedElsewhere.set(id, path),
+  )
+  onListedTasksChange(
+    () => {},
+    (deskId) => changedElsewhere.set(deskId, fromUser),
+  )
   const isNeeded = () =>
     useWidgetLinkStore.getState().links.length > 0 || useWidgetStore.getState().widgets.some(({ kind }) => kind === 'agent')
   const begin = (first?: Parameters<WidgetChangeListener>) => {
@@ -14,7 +26,7 @@ export function runWires() {
     Promise.all([import('./runWires.ts'), import('./runAgents.ts')]).then(
       ([wires, agents]) => {
         stopWaiting()
-        wires.followWires(missed)
+        wires.followWires(missed, changedElsewhere)
         agents.followAgents()
       },
       (error: unknown) => {

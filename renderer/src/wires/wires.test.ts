@@ -1,14 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../shared/records/node.ts'
 import type { Widget, WidgetLink, WireRun, WireType } from '../../../shared/records/widget.ts'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { flushPage } from '../lib/link/flush.ts'
 import { useNoticeStore } from '../lib/notice/notices.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { type NodeChange, tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { runWireNow, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { followWires } from './runWires.ts'
 import { wireTextToContent } from './wireText.ts'
@@ -115,6 +118,36 @@ test('a table or document is carried on when it changes, once, and never back in
   expect(useUndoStore.getState().past.map(({ label }) => label)).toContain('Replaced the text of “Offer” with that of “other”')
   await useUndoStore.getState().undo()
   expect(body).toEqual(text('Doors at 11'))
+})
+
+test('a list of the tasks of its desk is carried on when one of them changes', async () => {
+  let words = 'Buy pads'
+  core.answer({ wires: { readSource: () => words } })
+  openDesk([widget('tasks', 'task-list'), widget('note')], [wire('tasks', 'note')])
+  const task = { id: 'task', kind: 'task', parentId: 'desk' } as Node
+  tellNodeChange({ type: 'created', node: task })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(contents().note).toBe('Buy pads')
+  words = 'Buy tyres'
+  useNodeStore.setState({ nodes: [task, { ...task, id: 'elsewhere', parentId: 'other' }] })
+  tellNodeChange({ type: 'updated', id: 'elsewhere', patch: { title: words } })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(contents().note).toBe('Buy pads')
+  const captured = { ...task, id: 'captured', kind: 'work_item' } as WorkItem
+  useWorkItemStore.setState({ items: [captured] })
+  for (const [index, change] of [
+    { type: 'updated', id: 'task', patch: { title: words } },
+    // Ticked off in the list, and what was captured for the desk.
+    { type: 'updated', id: 'task', patch: { workItemState: 'completed' } },
+    { type: 'updated', id: 'captured', patch: { workItemState: 'completed' } },
+    { type: 'removed', ids: ['task'], nodes: [task] },
+    { type: 'restored', ids: ['task'] },
+  ].entries()) {
+    words = `Buy tyres ${index}`
+    tellNodeChange(change as NodeChange)
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(contents().note).toBe(words)
+  }
 })
 
 test('words that stood where a wire writes come back with one step, however often it has written since', async () => {

@@ -8,6 +8,7 @@ import { playConfirmCue, playDismissCue } from '../../lib/sound/sounds.ts'
 import type { WidgetChangeOfMany } from '../../lib/stores/widgetState.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { canvasNavPrefs } from '../canvas/navPrefs.ts'
+import { bringIntoSight } from '../canvas/views.ts'
 import { CORRECTION, SECTION_DRAG_OUT_TOLERANCE, SNAP_GRID } from '../constants.ts'
 import { placeFrame, settleFrames } from './frameElements.ts'
 import { allPlaces, placeOf } from './places.ts'
@@ -35,6 +36,11 @@ const others = (sectionId: string, exceptId: string) =>
 export function showPlace(id: string) {
   const place = placeOf(id)
   if (place) placeFrame(id, place)
+}
+/** One that found no room where it stood is not to vanish from the user's eyes. */
+export function followIfMoved(id: string, from: Spot) {
+  const place = placeOf(id)
+  if (place && isFar(place, from)) bringIntoSight(id)
 }
 
 async function save(changes: WidgetChangeOfMany[]) {
@@ -69,24 +75,45 @@ function pushedBySection(section: Widget, size: WidgetSize, loose: readonly (Rec
   return makeRoom({ x: section.x, y: section.y, ...size }, beside)
 }
 
+/** `at` is relative to the section's content. */
+async function putInto(section: Widget, widget: Widget, at: Spot) {
+  const { widgets, bumpLayoutVersion } = useWidgetStore.getState()
+  const layout = normaliseSectionLayout(section.layout)
+  const { x, y } = layout === 'free' ? findFreeSpot({ ...at, ...sizeOf(widget) }, others(section.id, widget.id)) : at
+  const grown = sectionSizeFor([...others(section.id, widget.id), { x, y, ...sizeOf(widget) }], layout)
+  const pushed = section.pinned ? new Map<string, Spot>() : pushedBySection(section, grown, looseObstacles(widgets, widget.id))
+  settleFrames([widget.id, ...pushed.keys()])
+  const moves = Array.from(pushed, ([id, patch]) => ({ id, patch }))
+  await save([{ id: widget.id, patch: { parentSectionId: section.id, x, y } }, ...moves])
+  bumpLayoutVersion()
+}
+
+async function putOntoDesk(widget: Widget, at: Spot) {
+  const { widgets, bumpLayoutVersion } = useWidgetStore.getState()
+  settleFrames([widget.id])
+  const spot = findFreeSpot({ x: Math.round(at.x), y: Math.round(at.y), ...sizeOf(widget) }, looseObstacles(widgets, widget.id))
+  await save([{ id: widget.id, patch: { parentSectionId: null, ...spot } }])
+  bumpLayoutVersion()
+}
+
+/** Where nobody pointed at a place: below what the section holds, or beside it on the desk. */
+export async function changeSection(widget: Widget, sectionId: string | null): Promise<void> {
+  const section = widgetById(sectionId ?? '')
+  if (!section) return putOntoDesk(widget, placeOf(widget.id) ?? widget)
+  const lowest = others(section.id, widget.id).map(({ y, height }) => y + height + LAYOUT_GAP)
+  await putInto(section, widget, { x: 0, y: Math.max(0, ...lowest) })
+}
+
 /** `at`: the upper left corner of the frame, on the desk. */
 export async function finishWidgetDrag(widget: Widget, at: Spot): Promise<void> {
-  const { widgets, bumpLayoutVersion } = useWidgetStore.getState()
+  const { widgets } = useWidgetStore.getState()
   const section = widget.parentSectionId ? widgetById(widget.parentSectionId) : undefined
   if (section) return dropChild(widget, section, { x: at.x - section.x - SECTION_INSET, y: at.y - section.y - SECTION_INSET })
 
   const target = widgetById(sectionUnderPoint(at.x, at.y) ?? '')
   if (target) {
-    const wanted = { x: inside(at.x - target.x - SECTION_INSET), y: inside(at.y - target.y - SECTION_INSET), ...sizeOf(widget) }
-    const isFree = normaliseSectionLayout(target.layout) === 'free'
-    const { x, y } = isFree ? findFreeSpot(wanted, others(target.id, widget.id)) : wanted
     playConfirmCue()
-    const grown = sectionSizeFor([...others(target.id, widget.id), { x, y, ...sizeOf(widget) }], normaliseSectionLayout(target.layout))
-    const pushed = pushedBySection(target, grown, looseObstacles(widgets, widget.id))
-    settleFrames([widget.id, ...pushed.keys()])
-    const moves = Array.from(pushed, ([id, patch]) => ({ id, patch }))
-    await save([{ id: widget.id, patch: { parentSectionId: target.id, x, y } }, ...moves])
-    return bumpLayoutVersion()
+    return putInto(target, widget, { x: inside(at.x - target.x - SECTION_INSET), y: inside(at.y - target.y - SECTION_INSET) })
   }
 
   // The widget stays where the user put it; its neighbours move.
@@ -107,21 +134,14 @@ export async function finishWidgetDrag(widget: Widget, at: Spot): Promise<void> 
 
 /** `at` is relative to the section's content. */
 async function dropChild(widget: Widget, section: Widget, at: Spot) {
-  const { widgets, bumpLayoutVersion } = useWidgetStore.getState()
+  const { widgets } = useWidgetStore.getState()
   const layout = normaliseSectionLayout(section.layout)
   const size = sectionSizeFor(childrenOf(section.id, widgets), layout)
   const isOut = (value: number, length: number) =>
     value < -SECTION_DRAG_OUT_TOLERANCE || value > length - 2 * SECTION_INSET + SECTION_DRAG_OUT_TOLERANCE
   if (isOut(at.x, size.width) || isOut(at.y, size.height)) {
-    const wanted = {
-      x: Math.round(section.x + SECTION_INSET + at.x),
-      y: Math.round(section.y + SECTION_INSET + at.y),
-      ...sizeOf(widget),
-    }
     playDismissCue()
-    settleFrames([widget.id])
-    await save([{ id: widget.id, patch: { parentSectionId: null, ...findFreeSpot(wanted, looseObstacles(widgets, widget.id)) } }])
-    return bumpLayoutVersion()
+    return putOntoDesk(widget, { x: section.x + SECTION_INSET + at.x, y: section.y + SECTION_INSET + at.y })
   }
   if (layout !== 'free') {
     settleFrames([widget.id])
@@ -154,6 +174,7 @@ export async function finishWidgetResize(widget: Widget, rect: Rect): Promise<vo
   settleFrames([widget.id])
   const saving = update(widget.id, patch)
   showPlace(widget.id)
+  if (!widget.pinned && !section) followIfMoved(widget.id, rect)
   await saving
 }
 

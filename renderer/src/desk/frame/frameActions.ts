@@ -9,7 +9,7 @@ import { flushDrafts } from '../../lib/drafts.ts'
 import { copyOntoDesk, looseCopy, syncGroupOf } from '../../lib/stores/widgetCopies.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { isArrangingBlocked } from '../menus/arrangeGate.ts'
-import { showPlace } from './dropWidget.ts'
+import { followIfMoved, showPlace } from './dropWidget.ts'
 import { frameElement, settleFrames } from './frameElements.ts'
 import { tellNotSaved } from './moveWidgets.ts'
 import { placeOf } from './places.ts'
@@ -32,6 +32,7 @@ export async function scaleWidget(id: string, factor: number) {
   settleFrames([id])
   const saving = update(id, { width, height, ...spot })
   showPlace(id)
+  if (!widget.pinned) followIfMoved(id, widget)
   await saving.catch(tellNotSaved)
 }
 

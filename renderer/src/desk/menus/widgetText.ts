@@ -1,6 +1,6 @@
 // A widget's content as plain text, as far as the window has it loaded.
 import { isReference } from '../../../../shared/cells/references.ts'
-import { readableCellValue } from '../../../../shared/cellValues.ts'
+import { readableCellValue, withWrittenNumbers } from '../../../../shared/cellValues.ts'
 import { FIGURE_KINDS } from '../../../../shared/charts/shownFigures.ts'
 import { isPlaceholderText } from '../../../../shared/contentText/plainText.ts'
 import { widgetToText } from '../../../../shared/contentText/widgetText.ts'
@@ -8,7 +8,9 @@ import { tableNode } from '../../../../shared/interchange/forms.ts'
 import { nodesMarkup } from '../../../../shared/interchange/markup.ts'
 import { widgetTextForms } from '../../../../shared/interchange/offers/widgetForms.ts'
 import { writeTextRows } from '../../../../shared/interchange/textRows.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { regionOf } from '../../../../shared/sheets/region.ts'
 import { FILE_KINDS } from '../../../../shared/widgetContent/names.ts'
 import { api } from '../../lib/api/index.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
@@ -37,10 +39,10 @@ interface CopiedText {
   text: string
   html: string
 }
-const copyOfRows = (rows: string[][]): CopiedText => ({
-  text: writeTextRows(rows),
-  html: nodesMarkup([tableNode({ rows, header: true })]),
-})
+function copyOfRows([names = [], ...words]: string[][], columns: readonly TableColumn[]): CopiedText {
+  const rows = [names, ...withWrittenNumbers(words, columns, regionOf())]
+  return { text: writeTextRows(rows), html: nodesMarkup([tableNode({ rows, header: true })]) }
+}
 
 /** For other programs: cells and formatted words as they would copy them themselves. */
 export function copyOfWidget(widget: Widget): CopiedText {
@@ -52,7 +54,7 @@ export function copyOfWidget(widget: Widget): CopiedText {
     const shown = (rows[table.id] ?? []).map(({ cells }) =>
       columns.map((column) => [readableCellValue(column, cells[column.id]) ?? ''].flat().join(', ')),
     )
-    return copyOfRows([columns.map(({ label }) => label), ...shown])
+    return copyOfRows([columns.map(({ label }) => label), ...shown], columns)
   }
   const nodes = widgetTextForms({ widgetKind: kind, title: title ?? '', content }).find((one) => one.kind === 'docNodes')
   const text = textOfWidget(widget)
@@ -64,9 +66,10 @@ export function copyOfWidget(widget: Widget): CopiedText {
 /** The same with the names of files, documents and records, which only the core knows. Null where there are none. */
 export async function namedCopyOfWidget({ id, kind, content }: Widget): Promise<CopiedText | null> {
   if (kind === 'table') {
-    const refers = useTableStore.getState().tables[content]?.schema.columns.some(isReference) ?? true
-    const rows = refers ? await api.tables.inWords(content) : null
-    return rows && copyOfRows(rows)
+    const loaded = useTableStore.getState().tables[content]
+    const refers = loaded?.schema.columns.some(isReference) ?? true
+    const [table, rows] = refers ? await Promise.all([loaded ?? api.tables.get(content), api.tables.inWords(content)]) : []
+    return rows ? copyOfRows(rows, table?.schema.columns ?? []) : null
   }
   const isNamed = FIGURE_KINDS.has(kind) || FILE_KINDS.has(kind) || kind === 'field' || kind === 'gallery'
   const text = isNamed ? await api.wires.readSource(id) : ''

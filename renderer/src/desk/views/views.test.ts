@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Widget, WidgetLink } from '../../../../shared/records/widget.ts'
 import { parseWireConfig, recordAgentRun, serializeAgentContent } from '../../lib/agentContent.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { listAutomations, pickDeskSuggestion } from '../panels/wires/automations.ts'
@@ -9,6 +10,7 @@ import { appendDiagramNodes, appendMindmapIdeas } from '../templates/ai/applySet
 import { isWidgetUnset } from '../templates/ai/widgetAi.ts'
 import { readBoardConfig } from './board/boardConfig.ts'
 import { groupBoardColumns, recencyBucket } from './board/groupBoard.ts'
+import { moveCard } from './board/moveCard.ts'
 import { relativeDay } from './data/relativeDay.ts'
 
 const widget = (id: string, more: Partial<Widget> = {}): Widget =>
@@ -175,4 +177,25 @@ test('a widget counts as empty only when nothing of the user is in it', () => {
     { x: 230, y: 170 },
     { x: 60, y: 610 },
   ])
+})
+
+test('a card that changes its section covers nothing where it goes', async () => {
+  const size = { width: 200, height: 100 }
+  const widgets = [
+    widget('stall', { kind: 'section', x: 400, y: 0, width: 740, height: 340 }),
+    widget('inside', { parentSectionId: 'stall', x: 0, y: 0, ...size }),
+    widget('loose', { x: 0, y: 0, ...size }),
+  ]
+  answerCalls({ widgets: { update: (id, patch) => ({ ...widgets.find((one) => one.id === id), ...patch }) as Widget } })
+  useWidgetStore.setState({ deskId: 'desk', widgets })
+  const config = { ...readBoardConfig(null), groupBy: 'section' } as const
+  const move = async (id: string, value: string | null) => {
+    const card = useWidgetStore.getState().widgets.find((one) => one.id === id) as Widget
+    await moveCard(card, { id: 'column', title: '', items: [], width: 0, value }, config)
+    return useWidgetStore.getState().widgets.find((one) => one.id === id)
+  }
+  expect(await move('loose', 'stall')).toMatchObject({ parentSectionId: 'stall', x: 0, y: 120 })
+  const freed = await move('inside', null)
+  expect(freed?.parentSectionId).toBeNull()
+  expect(freed && (freed.x + 200 <= 400 || freed.y + 100 <= 0 || freed.y >= 340 || freed.x >= 1140)).toBe(true)
 })

@@ -72,6 +72,13 @@ export function NavigatorCard() {
             onClick={() => openDeskById(desk.id)}
           />
         ))}
+        {desks.length > MOST_DESKS && (
+          <Row
+            icon="more_horiz"
+            label={`${desks.length - MOST_DESKS} more`}
+            onClick={() => (room ? view.goRoom(room) : view.goAllTasks())}
+          />
+        )}
         {!desks.length && loaded && <Empty>No desks in here yet.</Empty>}
       </div>
       <Button tone="plain" icon="add" className={styles.add} onClick={() => startNewDeskFlow(room)}>

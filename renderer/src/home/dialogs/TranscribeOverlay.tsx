@@ -7,7 +7,7 @@ import { TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Row } from '../../lib/kit/Row.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { findWords } from '../../lib/page/FindField.tsx'
+import { findNamed } from '../../lib/page/FindField.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { putOnDesk } from '../../lib/services/putOnDesk.ts'
@@ -160,11 +160,8 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
       useViewStore.getState().goDocument(id)
     })
 
-  const isSought = findWords(query ?? '')
-  const desks = listOpenDesks(nodes)
-    .filter(({ title }) => isSought(title))
-    .sort((a, b) => b.updatedAt - a.updatedAt)
-    .slice(0, MOST_DESKS)
+  const newest = listOpenDesks(nodes).sort((a, b) => b.updatedAt - a.updatedAt)
+  const desks = findNamed(newest, query ?? '', ({ title }) => title).slice(0, MOST_DESKS)
   const isRecording = state.at === 'recording'
   return (
     <Dialog

@@ -4,7 +4,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
-import { findWords } from '../../lib/page/FindField.tsx'
+import { findNamed } from '../../lib/page/FindField.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { homeWidgetDef } from '../layout/catalogue.ts'
 import { NoneFound } from '../live/NoneFound.tsx'
@@ -50,11 +50,8 @@ export default function SetUpDialog() {
   }
   const { kind, field, icon, untitled, title, search } = KINDS[config === 'room' ? 'room' : 'desk']
   const wanted = query.trim().toLowerCase()
-  const isSought = findWords(query)
-  const found = nodes
-    .filter((node) => node.kind === kind && !node.archived && isSought(node.title))
-    .sort((a, b) => b.updatedAt - a.updatedAt)
-    .slice(0, MOST)
+  const open = nodes.filter((node) => node.kind === kind && !node.archived).sort((a, b) => b.updatedAt - a.updatedAt)
+  const found = findNamed(open, query, (node) => node.title).slice(0, MOST)
   const close = () => answer(null)
   if (config === 'conversation') {
     return (

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { api } from '../../lib/api/index.ts'
 import { Row } from '../../lib/kit/Row.tsx'
-import { findWords } from '../../lib/page/FindField.tsx'
+import { findNamed } from '../../lib/page/FindField.tsx'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
@@ -42,11 +42,8 @@ export default function DeskObjectPicker({ answer }: PickerProps) {
       </Picker>
     )
   }
-  const isSought = findWords(query)
-  const desks = listOpenDesks(nodes)
-    .filter(({ title }) => isSought(title))
-    .sort((a, b) => b.updatedAt - a.updatedAt)
-    .slice(0, MOST_DESKS)
+  const newest = listOpenDesks(nodes).sort((a, b) => b.updatedAt - a.updatedAt)
+  const desks = findNamed(newest, query, ({ title }) => title).slice(0, MOST_DESKS)
   return (
     <Picker {...frame} title="Which desk?" search={{ placeholder: 'Search desks…', value: query, onChange: setQuery }}>
       {!desks.length && <NoneFound kind="task" onLeave={() => answer(null)} />}

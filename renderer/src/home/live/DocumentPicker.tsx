@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { Row } from '../../lib/kit/Row.tsx'
-import { findWords } from '../../lib/page/FindField.tsx'
+import { findNamed } from '../../lib/page/FindField.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { documentLook } from '../cards/documentLook.ts'
@@ -12,11 +12,8 @@ import { useAnswer } from './useAnswer.ts'
 const MOST = 40
 
 function newestOf<T extends { title: string; updatedAt: number }>(list: readonly T[], query: string): T[] {
-  const isSought = findWords(query)
-  return list
-    .filter(({ title }) => isSought(title))
-    .sort((a, b) => b.updatedAt - a.updatedAt)
-    .slice(0, MOST)
+  const newest = list.toSorted((a, b) => b.updatedAt - a.updatedAt)
+  return findNamed(newest, query, ({ title }) => title).slice(0, MOST)
 }
 
 export default function DocumentPicker({ answer }: PickerProps) {

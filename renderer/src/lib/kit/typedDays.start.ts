@@ -11,7 +11,7 @@ const SHORT_DAY = /^\d{1,2}([/.-])\d{1,2}\1\d{2}$/
 /** "20" alone is more likely a year that is not finished. */
 const SHORT_YEAR = /^00(?!20)[1-9]\d-/
 const DAY_WITHOUT_YEAR = /^(?:\d{1,2}\.? ?\p{L}{3,}\.?|\p{L}{3,}\.? \d{1,2})$/u
-/** "3.4." and "3/4" are of this year, unless the field has one already. */
+/** "3.4." and "3/4" are of the year that the field has, or of this one. */
 const DAY_AND_MONTH = /^(\d{1,2}([/.])\d{1,2})\2?$/
 const WHOLE_DAY = `(?:${DAY}|${NAMED_DAY})`
 const WRITTEN = { date: new RegExp(`^${WHOLE_DAY}$`, 'u'), 'datetime-local': new RegExp(`^${WHOLE_DAY},?(?: [\\d:. apmuhr]*)?$`, 'iu') }
@@ -40,21 +40,25 @@ function putValue(field: HTMLInputElement, value: string): void {
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, value)
   field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertReplacementText' }))
 }
-const putTime = (field: HTMLInputElement, time: number) =>
-  putValue(field, new Date(time).toISOString().slice(0, field.type === 'date' ? 10 : 16))
+/** `before`: a day alone leaves the time that stood there. */
+function putTime(field: HTMLInputElement, time: number, before = ''): void {
+  const whole = new Date(time).toISOString()
+  putValue(field, whole.slice(0, 10) + (field.type === 'date' ? '' : before.slice(10) || whole.slice(10, 16)))
+}
 
 export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean } = clockOf()): void {
   let typed = ''
+  let before = ''
   let last: HTMLInputElement | null = null
   const forget = () => {
     typed = ''
   }
   /** What is a day only because nothing follows. */
-  const dayAtEnd = (text: string, hasYear: boolean): string => {
+  const dayAtEnd = (text: string): string => {
     if (SHORT_DAY.test(text)) return text
     if (DAY_WITHOUT_YEAR.test(text)) return `${text} ${thisYear()}`
-    const [, day, mark] = (!hasYear && DAY_AND_MONTH.exec(text)) || []
-    return day ? `${day}${mark}${thisYear()}` : ''
+    const [, day, mark] = DAY_AND_MONTH.exec(text) ?? []
+    return day ? `${day}${mark}${before.slice(0, 4) || thisYear()}` : ''
   }
   const finish = () => {
     const text = joined(typed).trim()
@@ -66,8 +70,8 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
       if (hour) putValue(last, hour)
       return
     }
-    const time = readDate(dayAtEnd(text, !!last.value), region.monthFirst)
-    if (time !== null) putTime(last, time)
+    const time = readDate(dayAtEnd(text), region.monthFirst)
+    if (time !== null) putTime(last, time, before)
     // Digits alone are the browser's own: "040527" is a day of the year 27 to it.
     else if (SHORT_YEAR.test(last.value)) putValue(last, `${fullYear(last.value.slice(2, 4))}${last.value.slice(4)}`)
   }
@@ -90,6 +94,7 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
       if (!(field instanceof HTMLInputElement) || field.readOnly || event.key.length > 1) return
       const { type } = field
       if (type !== 'date' && type !== 'datetime-local' && type !== 'time') return
+      if (field !== last || !typed) before = field.value
       typed = field === last ? typed + event.key : event.key
       last = field
       if (type === 'time') return
@@ -98,7 +103,7 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
       const time = readDate(text, region.monthFirst)
       // A time that is not finished is nothing for the browser either.
       if (time !== null || type === 'date' || text.includes(' ')) event.preventDefault()
-      if (time !== null) putTime(field, time)
+      if (time !== null) putTime(field, time, WRITTEN.date.test(text) ? before : '')
       // There is no such day, and the browser would have made another one of its digits.
       else if (type === 'date') putValue(field, '')
     },

@@ -14,6 +14,15 @@ export function takeTypedFigures(region = regionOf()): void {
   const isFigure = (target: EventTarget | null): target is HTMLInputElement =>
     target instanceof HTMLInputElement && target.type === 'number'
   const insert = (text: string) => document.execCommand('insertText', false, text)
+  /** The mark of the number pad parts decimals, whatever it writes: a point on a French keyboard. */
+  let isPad = false
+  addEventListener(
+    'keydown',
+    ({ code }) => {
+      isPad = code === 'NumpadDecimal'
+    },
+    true,
+  )
 
   addEventListener(
     'beforeinput',
@@ -27,7 +36,7 @@ export function takeTypedFigures(region = regionOf()): void {
       event.preventDefault()
       if (isTyped && event.target === parted) return
       insert(String(text).replace('.', decimal))
-      last = isTyped ? event.target : null
+      last = isTyped && !isPad ? event.target : null
     },
     true,
   )

@@ -1,5 +1,6 @@
 // A field to narrow a list by words, once it is too long to be taken in at a glance.
 import { bareLetters } from '../../../../shared/bareLetters.ts'
+import { titleMatchScore } from '../../../../shared/mentions/titleMatch.ts'
 
 const GLANCE = 20
 
@@ -44,3 +45,11 @@ export function findWords(words: string): (text: string) => boolean {
     return wanted.every((word) => own.includes(word))
   }
 }
+
+/** For lists of which Enter takes the first, or only the beginning is shown: names that have the words as typed come first, others keep their order. */
+export const findNamed = <T,>(list: readonly T[], words: string, nameOf: (one: T) => string): T[] =>
+  list
+    .map((one) => ({ one, score: titleMatchScore(nameOf(one), words) }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => Math.floor(b.score / 10) - Math.floor(a.score / 10))
+    .map(({ one }) => one)

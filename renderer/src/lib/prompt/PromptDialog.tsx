@@ -1,9 +1,10 @@
 // Asks for text, a confirmation or a choice. Escape, Cancel and a press beside the dialog answer with nothing.
-import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { Button } from '../kit/Button.tsx'
 import { Dialog } from '../kit/Dialog.tsx'
 import { join } from '../kit/join.ts'
 import { useKeptWords } from '../kit/keptWords.ts'
+import { FindField, findNamed } from '../page/FindField.tsx'
 import { layers } from '../view/overlay.ts'
 import styles from './PromptDialog.module.css'
 import { type PromptRequest, usePromptStore } from './prompts.ts'
@@ -21,6 +22,8 @@ function Question({ req }: { req: PromptRequest }) {
   // Words that were begun from nothing are there again next time; a name that was only to be changed stays what it was.
   const keeps = !danger && !req.confirmOnly && !choices && !req.initial
   const [text, setText, forgetText] = useKeptWords(keeps ? `prompt: ${title} ${label ?? ''}` : null, req.initial ?? '', req)
+  const [sought, setSought] = useState('')
+  const found = choices && findNamed(choices, sought, ({ label }) => label)
   const { begun } = req
   useLayoutEffect(() => {
     if (begun) setText(begun)
@@ -33,7 +36,7 @@ function Question({ req }: { req: PromptRequest }) {
   useLayoutEffect(() => {
     const dialog = body.current?.closest<HTMLElement>('[role=dialog]')
     if (cancelIsDefault) cancel.current?.focus()
-    else if (!hasInput) dialog?.focus()
+    else if (!hasInput) (body.current?.querySelector('input') ?? dialog)?.focus()
     else {
       input.current?.focus()
       if (req.selectAll !== false) input.current?.select()
@@ -60,7 +63,10 @@ function Question({ req }: { req: PromptRequest }) {
     if (event.target === input.current && multiline && !event.ctrlKey && !event.metaKey) return
     event.preventDefault()
     event.stopPropagation()
-    if (choices) return
+    if (choices) {
+      const first = sought && found?.find(({ disabled }) => !disabled)
+      return first ? settle(first.value) : undefined
+    }
     if (cancelIsDefault) settle(null)
     else confirm()
   }
@@ -93,9 +99,10 @@ function Question({ req }: { req: PromptRequest }) {
       >
         <div ref={body}>
           {label && <p className={styles.words}>{label}</p>}
+          {choices && <FindField among={choices.length} label="Find in this list" value={sought} onChange={setSought} wide />}
           {choices && (
             <div className={styles.choices}>
-              {choices.map((choice) => (
+              {found?.map((choice) => (
                 <button
                   key={choice.value}
                   type="button"

@@ -11,12 +11,17 @@ export interface ShownChange {
   isReceived: boolean
 }
 
-/** For the widgets of the open desk, at most once a second. */
-export const onShownChange = (run: (widget: Widget, change: ShownChange) => void): (() => void) =>
+/** For the widgets of the open desk, at most once a second; `elsewhere` for those of other desks. */
+export const onShownChange = (
+  run: (widget: Widget, change: ShownChange) => void,
+  elsewhere?: (id: string, change: ShownChange) => void,
+): (() => void) =>
   api.widgets.onShownChanged(({ recordId, widgetIds, at, isReceived }) => {
     const path = pathOfRecord(recordId, at)
     for (const id of widgetIds) {
       const widget = widgetById(id)
-      if (widget) run(widget, { path: new Set([...path, ...widgetIds.filter((other) => other !== id)]), isReceived })
+      const change = { path: new Set([...path, ...widgetIds.filter((other) => other !== id)]), isReceived }
+      if (widget) run(widget, change)
+      else elsewhere?.(id, change)
     }
   })

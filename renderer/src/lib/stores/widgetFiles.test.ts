@@ -10,6 +10,7 @@ import { undoByKey } from '../undo/undoByKey.start.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { confirmTrashWidgetFile, removeOrDeleteWidgets } from '../widgetRemoval/removeWidgets.ts'
 import { useDocumentsStore } from './documents.ts'
+import { tellWidgetChange } from './widgetChanges.ts'
 import { storedWidget, useWidgetFileStore } from './widgetFiles.ts'
 import { useWidgetStore } from './widgets.ts'
 
@@ -145,8 +146,11 @@ test('the lists of files lose and regain what a new widget brought, as it is und
   await expect.poll(listed).toBe(true)
   await useUndoStore.getState().undo()
   await expect.poll(listed).toBe(false)
+  const readings = core.argsOf('documents:list').length
   await useUndoStore.getState().redo()
+  for (let more = 0; more < 9; more++) tellWidgetChange(made, { type: 'restored', isOpen: true })
   await expect.poll(listed).toBe(true)
+  expect(core.argsOf('documents:list')).toHaveLength(readings + 1)
 })
 
 test('where a file stands alone, the undo key takes back the last change', async () => {

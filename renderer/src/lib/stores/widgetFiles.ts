@@ -61,10 +61,12 @@ async function reloadOpenDesk() {
   if (deskId) await loadForTask(deskId, { refresh: true })
 }
 
-const forgetListing = (id: string) =>
+const forgetListing = (...ids: readonly string[]) => {
+  const gone = new Set(ids)
   useDocumentsStore.setState(({ list }) => ({
-    list: list.some((entry) => entry.id === id) ? list.filter((entry) => entry.id !== id) : list,
+    list: list.some(({ id }) => gone.has(id)) ? list.filter(({ id }) => !gone.has(id)) : list,
   }))
+}
 
 /** The newest write of each file: what the core says to an older one is out of date. */
 const writes = new Map<string, number>()
@@ -98,10 +100,13 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
   }
   const trashOne = async (id: string) => {
     for (const widget of useWidgetStore.getState().widgets.filter(isCopyOf(id))) endWriting(widget.id)
-    if (!(await api.widgetFiles.trash(id))) return false
-    forgetListing(id)
-    dropFromView(isCopyOf(id))
-    return true
+    return api.widgetFiles.trash(id)
+  }
+  /** All at once: one by one each would have a full desk drawn anew. */
+  const dropAll = (ids: readonly string[]) => {
+    const refs = new Set(ids.map(toWidgetFileRef))
+    forgetListing(...ids)
+    dropFromView(({ syncGroupId }) => syncGroupId !== null && refs.has(syncGroupId))
   }
 
   return {
@@ -180,6 +185,7 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
         if (failure) throw failure
         return 0
       }
+      dropAll(trashed.map(({ id }) => id))
       refreshWidgetPlacements()
       // Its copies are gone from the screen already, and the step below must be there whatever becomes of this.
       await reloadOpenDesk().catch((error: unknown) => console.warn('[desk] it was not read again', error))
@@ -206,7 +212,12 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
           await reloadOpenDesk()
         },
         async redo() {
-          for (const { id } of trashed) await trashOne(id)
+          const gone: string[] = []
+          try {
+            for (const { id } of trashed) if (await trashOne(id)) gone.push(id)
+          } finally {
+            dropAll(gone)
+          }
           refreshWidgetPlacements()
           scheduleChangeNotice()
         },
@@ -291,6 +302,16 @@ setWidgetFileTarget({
   remove: (id) => useWidgetFileStore.getState().trash(id),
 })
 
+let listing: ReturnType<typeof setTimeout> | undefined
+/** Once for all the widgets that one step brings back. */
+function listAnewSoon() {
+  clearTimeout(listing)
+  listing = setTimeout(() => {
+    const { refresh } = useDocumentsStore.getState()
+    refresh().catch((error: unknown) => console.warn('[files] the files were not read anew', error))
+  }, 50)
+}
+
 // A change made on a desk is a change of the file, a new widget brings its file along, and desks come and go with both.
 onWidgetChange(({ syncGroupId, title: name }, { type, patch }) => {
   if (type === 'loaded' || !syncGroupId) return
@@ -305,9 +326,7 @@ onWidgetChange(({ syncGroupId, title: name }, { type, patch }) => {
       (left) => (!left || left.trashed) && forgetListing(fileId),
       (error: unknown) => console.warn('[files] a file was not looked for', error),
     )
-  const { list, refresh } = useDocumentsStore.getState()
-  if (fileId && type === 'restored' && !list.some(({ id }) => id === fileId))
-    refresh().catch((error: unknown) => console.warn('[files] the files were not read anew', error))
+  if (fileId && type === 'restored' && !useDocumentsStore.getState().list.some(({ id }) => id === fileId)) listAnewSoon()
   if (type === 'updated') showDocumentName(fileId, name.trim())
   if (type !== 'updated' || !file || !patch) return
   const { content = file.content, color = file.color, title } = patch

@@ -28,15 +28,13 @@ import { recordUndo } from '../../lib/undo/undo.ts'
 import { type DropPosition, type ItemPatch, type ItemTreeRow, planItemsMove, planItemsToQueue } from '../../workItems/index.ts'
 import { openDesk } from '../nodeList.tsx'
 
-const MOST_DESKS = 12
-
 export function tellNotMoved(error: unknown) {
   console.error('[focus] an item could not be moved', error)
   showNotice({ text: 'The new place could not be saved. Please try again.', icon: 'error' })
 }
 
 export async function moveItemToDesk(item: WorkItem): Promise<void> {
-  const desks = listOpenDesks(useNodeStore.getState().nodes).slice(0, MOST_DESKS)
+  const desks = listOpenDesks(useNodeStore.getState().nodes).sort((a, b) => b.updatedAt - a.updatedAt)
   if (!desks.length) return
   const deskId = await askToChoose({
     title: 'Move to a desk',

@@ -214,8 +214,7 @@ function Nothing({ search, clear, filter, showAll, text, action }: NothingProps)
   if (search) {
     const action = (
       <>
-        {filter && <Button onClick={showAll}>Show all</Button>}
-        <Button onClick={clear}>Clear search</Button>
+        {filter && <Button onClick={showAll}>Show all</Button>} <Button onClick={clear}>Clear search</Button>
       </>
     )
     return (

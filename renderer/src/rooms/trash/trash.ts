@@ -22,16 +22,19 @@ export function describePurge(purgeAt: number, now: number): string {
 /** Goes on after a failure, and tells at the end what has stayed. */
 export async function restoreFromTrash(entries: readonly TrashedNode[]): Promise<void> {
   const stayed: string[] = []
+  // Told once: at each of them every list would be read anew.
+  const restored: string[] = []
   for (const entry of entries) {
     try {
       const ids = await api.nodes.restoreTree(entry.id)
-      tellNodeChange({ type: 'restored', ids })
+      restored.push(...ids)
       noteLeftTrash(ids)
     } catch (error) {
       console.error('[trash] something could not be restored', error)
       stayed.push(`“${nameOf(entry)}”`)
     }
   }
+  if (restored.length) tellNodeChange({ type: 'restored', ids: restored })
   await Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
   if (!stayed.length) return
   await tell({
@@ -64,10 +67,11 @@ export async function deleteSelectedPermanently(ids: readonly string[]): Promise
   }
   let revived = 0
   let failed = 0
+  const removed: string[] = []
   for (const id of ids) {
     try {
       const result = await api.nodes.deletePermanent(id)
-      tellNodeChange({ type: 'removed', ids: result.nodeIds })
+      removed.push(...result.nodeIds)
       noteLeftTrash(result.nodeIds)
       revived += result.revived
     } catch (error) {
@@ -75,6 +79,7 @@ export async function deleteSelectedPermanently(ids: readonly string[]): Promise
       failed++
     }
   }
+  if (removed.length) tellNodeChange({ type: 'removed', ids: removed })
   await Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
   announceWorkItems()
   const body = [

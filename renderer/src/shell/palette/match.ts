@@ -23,7 +23,8 @@ export function readQuery(text: string): Query {
 export function scoreName(name: string, { whole, words }: Query): number {
   if (!words.length || !name) return 0
   if (name === whole) return 5
-  if (name.startsWith(whole)) return 4
+  // With whole words: of twelve desks and more "Desk 1" is asked for by its number.
+  if (name.startsWith(whole)) return /^[\p{L}\p{N}]/u.test(name.slice(whole.length)) ? 4 : 4.5
   const spaced = ` ${name}`
   let score = 2
   for (const word of words) {

@@ -50,7 +50,7 @@ export function FolderPickerDialog({ title = 'Choose a folder', currentParentId,
     if (!wanted) return
     let isHere = true
     const timer = setTimeout(() => {
-      api.fileManager.search(wanted).then(
+      api.fileManager.search(wanted, 'folder').then(
         (entries) => isHere && setFound(foldersOf(entries)),
         () => isHere && setFound([]),
       )

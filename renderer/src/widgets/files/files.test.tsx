@@ -92,7 +92,7 @@ test('folders are searched when the typing has paused, and one made here is open
   type('Search folders', 'ab')
   await wait(200)
   screen.getByText('ab found')
-  expect(core.argsOf('fileManager:search')).toEqual([['ab']])
+  expect(core.argsOf('fileManager:search')).toEqual([['ab', 'folder']])
   type('Search folders', '')
   await wait(200)
   type('New folder name', ' New ')

@@ -112,8 +112,8 @@ export function useTextareaInsertTarget(
   )
 }
 
-/** Returns why it refused, or nothing. `isWritten`: the rows are from elsewhere, and their amounts as a region writes them. */
-type InsertRows = (rows: string[][], hasHeader: boolean, isWritten: boolean) => Promise<string | null | undefined>
+/** Returns why it refused, or nothing. */
+type InsertRows = (rows: string[][], hasHeader: boolean) => Promise<string | null | undefined>
 /** Rows of cells, from a spreadsheet or a table of a page. */
 export function useTableInsertTarget(insert: InsertRows): InsertTarget {
   return useTarget(
@@ -123,7 +123,7 @@ export function useTableInsertTarget(insert: InsertRows): InsertTarget {
         return tellRefusal(
           pasted.files.length ? whyNot(pasted, 'This table', 'rows') : 'Nothing on the clipboard reads as rows for this table.',
         )
-      const refusal = await insert(rows, hasHeader, true)
+      const refusal = await insert(rows, hasHeader)
       if (refusal) tellRefusal(refusal)
       else if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
     },
@@ -134,7 +134,7 @@ export function useTableInsertTarget(insert: InsertRows): InsertTarget {
         const found = forms.find((one) => one.kind === 'rows')
         if (!found?.value.rows.length) return refused('This table takes rows, and there are none in this snippet.')
         const { rows, header = false } = found.value
-        const refusal = await insert(rows, header, false)
+        const refusal = await insert(rows, header)
         return refusal ? refused(refusal) : done(found.lossy)
       },
     },

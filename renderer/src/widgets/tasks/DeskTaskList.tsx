@@ -1,5 +1,6 @@
 // The tasks of the desk, as one list to work through.
 import { type CSSProperties, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import { FocusItemList } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -52,7 +53,10 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
   const now = useMinute()
   const [asked, setAsked] = useState<Node | null>(null)
   const [most, setMost] = useState(PAGE)
-  const deskId = widget.taskId && nodes.some(({ id }) => id === widget.taskId) ? widget.taskId : null
+  const desk = nodes.find(({ id }) => id === widget.taskId)
+  const deskId = desk?.id ?? null
+  // What one has captured stays one's own on a desk shared with people. In an organisation it belongs to all.
+  const isOwnOnly = !!desk?.sharedRootId && isPersonalOrg(desk.orgId)
 
   useEffect(() => {
     if (!loaded) void refresh()
@@ -174,9 +178,9 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
       )}
       {captured.length > 0 && (
         <section aria-label="Captured" className={styles.captured}>
-          {rows.length > 0 && (
+          {(rows.length > 0 || isOwnOnly) && (
             <h3 className={styles.heading}>
-              <span>Captured</span>
+              <span>{isOwnOnly ? 'Captured (only you see this)' : 'Captured'}</span>
               {captured.length}
             </h3>
           )}

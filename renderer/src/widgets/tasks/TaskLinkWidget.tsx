@@ -6,7 +6,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { findWords } from '../../lib/page/FindField.tsx'
+import { findNamed } from '../../lib/page/FindField.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { playPowerUp } from '../../lib/sound/sounds.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
@@ -134,8 +134,7 @@ function DeskPicker({ nodes, ownDesk, onPick }: { nodes: readonly Node[]; ownDes
   const tasks = new Set(nodes.filter(({ kind }) => kind === 'task').map(({ id }) => id))
   // A task of a desk is no desk, though it may have one.
   const desks = nodes.filter(({ id, archived, parentId }) => tasks.has(id) && !archived && id !== ownDesk && !tasks.has(parentId ?? ''))
-  const isSought = findWords(search)
-  const found = desks.filter(({ title }) => isSought(title)).slice(0, MOST)
+  const found = findNamed(desks, search, ({ title }) => title).slice(0, MOST)
   if (!editable) {
     return (
       <div className={styles.picker}>

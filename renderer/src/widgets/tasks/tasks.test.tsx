@@ -338,6 +338,28 @@ test('a date is kept while its day is typed anew, and a task that is done can st
   expect(patches).toEqual([{ dependsOn: null }])
 })
 
+test.each([
+  [null, 'personal', 0],
+  ['desk', 'personal', 1],
+  ['desk', 'rowers', 0],
+])('what was captured for a desk of %s in %s says whether others have it', async (sharedRootId, orgId, told) => {
+  const item = {
+    id: 'i',
+    kind: 'work_item',
+    title: 'Ring Sam',
+    parentId: 'desk',
+    dueAt: null,
+    tags: [],
+    mentions: [],
+  } as unknown as WorkItem
+  core.answer({ workItems: { list: () => [item] } })
+  useWorkItemStore.setState({ items: [item], loaded: true })
+  await show(TaskListWidget, {}, [node('desk', { parentId: null, sharedRootId, orgId })])
+  await screen.findByText('Ring Sam')
+  expect(screen.queryAllByText(/only you see this/)).toHaveLength(told)
+  useWorkItemStore.setState({ items: [], loaded: false })
+})
+
 test('a task that was put off leaves the list, and comes back by undo', async () => {
   let until: number | null = null
   core.answer({

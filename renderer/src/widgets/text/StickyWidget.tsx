@@ -10,7 +10,7 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { useTextareaInsertTarget } from '../kit/insertTargets.ts'
 import { useTextDraft } from '../kit/useDraft.ts'
 import { NoteBlocks } from './NoteBlocks.tsx'
-import { hasTasks, toggleChecklist, toggleTaskLine } from './noteText.ts'
+import { bulletAll, hasTasks, toggleBold, toggleChecklist, toggleTaskLine } from './noteText.ts'
 import { PlainText } from './PlainText.tsx'
 import { RenameField } from './RenameField.tsx'
 import styles from './StickyWidget.module.css'
@@ -25,19 +25,21 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
   const colour = widget.color ?? STICKY_COLOURS[0]
   const isList = hasTasks(text)
 
-  const format = (run: (box: HTMLTextAreaElement) => void) => () => field.current && run(field.current)
+  /** While nobody writes in it, the whole note is meant. */
+  const format = (run: (box: HTMLTextAreaElement) => void, onAll: (text: string) => string) => () =>
+    field.current ? run(field.current) : change(onAll)
   const makeBold = format((box) => {
     const { selectionStart: start, selectionEnd: end, value } = box
     const words = value.slice(start, end) || 'bold'
     typeInto(box, `**${words}**`)
     box.setSelectionRange(start + 2, start + 2 + words.length)
-  })
+  }, toggleBold)
   const makeBullet = format((box) => {
     const caret = box.selectionStart
     const line = box.value.lastIndexOf('\n', caret - 1) + 1
     typeInto(box, '- ', [line, line])
     box.setSelectionRange(caret + 2, caret + 2)
-  })
+  }, bulletAll)
   const toggleBoxes = () => {
     const box = field.current
     if (!box) return change(toggleChecklist)

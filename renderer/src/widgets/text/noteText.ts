@@ -63,6 +63,12 @@ export function afterEnter(line: string): { insert: string } | { clear: true } |
 
 const onLines = (text: string, change: (line: string, index: number) => string) => text.split('\n').map(change).join('\n')
 
+/** Lines with words. Tables stay tables. */
+function onWrittenLines(text: string, change: (line: string) => string): string {
+  const lines = new Set(splitNoteBlocks(text).flatMap(({ type, index }) => (type === 'line' ? index : [])))
+  return onLines(text, (line, index) => (lines.has(index) && line.replace(MARK, '').trim() ? change(line) : line))
+}
+
 export const toggleTaskLine = (text: string, at: number): string =>
   onLines(text, (line, index) => (index === at ? line.replace(/\[([ xX])\]/, (_, mark) => (mark === ' ' ? '[x]' : '[ ]')) : line))
 
@@ -77,10 +83,21 @@ export function toggleChecklist(text: string): string {
     })
   }
   if (!text.trim()) return '[ ] '
-  // Tables stay tables.
-  const lines = new Set(splitNoteBlocks(text).flatMap(({ type, index }) => (type === 'line' ? index : [])))
-  return onLines(text, (line, index) => (lines.has(index) ? line.replace(/^(\s*)(?:[-*+•]\s+)?(?=\S)/, '$1[ ] ') : line))
+  return onWrittenLines(text, (line) => line.replace(/^(\s*)(?:[-*+•]\s+)?(?=\S)/, '$1[ ] '))
 }
+
+/** The whole note, for who has no words marked in it; and back again. */
+export function toggleBold(text: string): string {
+  const plain = text.replaceAll('**', '')
+  const bold = onWrittenLines(plain, (line) => {
+    const mark = MARK.exec(line)?.[0] ?? ''
+    return `${mark}**${line.slice(mark.length).trimEnd()}**`
+  })
+  return bold === text ? plain : bold
+}
+
+export const bulletAll = (text: string): string =>
+  onWrittenLines(text, (line) => (readNoteLine(line).type === 'text' ? line.replace(/^\s*/, '$&- ') : line))
 
 export type BoldPiece = { bold: boolean; text: string }
 

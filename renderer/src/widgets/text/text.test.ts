@@ -7,7 +7,7 @@ import { fillEditor } from './editor/fillEditor.ts'
 import { exportName } from './exportMarkdown.ts'
 import { markdownForm } from './markdownForm.ts'
 import { markdownTree } from './markdownTree.ts'
-import { afterEnter, readNoteLine, splitNoteBlocks, toggleChecklist, toggleTaskLine } from './noteText.ts'
+import { afterEnter, bulletAll, readNoteLine, splitNoteBlocks, toggleBold, toggleChecklist, toggleTaskLine } from './noteText.ts'
 import { pageForm, readPage } from './pageForm.ts'
 
 let editor: Editor | undefined
@@ -40,6 +40,14 @@ test('a list gets boxes, and loses them again', () => {
   const list = toggleChecklist('tea\n\n- bread\n| a |\n|--|')
   expect(list).toBe('[ ] tea\n\n[ ] bread\n| a |\n|--|')
   expect(toggleChecklist(list)).toBe('tea\n\nbread\n| a |\n|--|')
+})
+
+test('bold and points are for the whole note while nobody writes in it, and tables stay as they are', () => {
+  const note = 'tea\n\n[ ] **green** bread\n| a |\n|--|'
+  const bold = toggleBold(note)
+  expect(bold).toBe('**tea**\n\n[ ] **green bread**\n| a |\n|--|')
+  expect(toggleBold(bold)).toBe('tea\n\n[ ] green bread\n| a |\n|--|')
+  expect(bulletAll(note)).toBe('- tea\n\n[ ] **green** bread\n| a |\n|--|')
 })
 
 test('cards: links come before bold, bold before italics', () => {

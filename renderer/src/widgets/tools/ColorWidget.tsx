@@ -66,7 +66,7 @@ export default function ColorWidget({ widget, inline }: WidgetBodyProps) {
         </div>
         <small>{described ?? 'invalid hex'}</small>
         <div className={styles.line}>
-          <Button small icon={copied ? 'check' : 'content_copy'} onClick={() => void copy()}>
+          <Button small icon={copied ? 'check' : 'content_copy'} disabled={!described} onClick={() => void copy()}>
             {copied ? 'copied' : 'copy hex'}
           </Button>
           {dropper && editable && (

@@ -2,10 +2,18 @@
 import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
-import { drawnRect, looseWidgets, SECTION_INSET, SECTION_PALETTE, sectionSizeFor } from '../../../lib/deskGeometry/sections.ts'
+import {
+  drawnRect,
+  looseWidgets,
+  normaliseSectionLayout,
+  SECTION_INSET,
+  SECTION_PALETTE,
+  sectionSizeFor,
+} from '../../../lib/deskGeometry/sections.ts'
 import { boundsOf } from '../../../lib/deskGeometry/view.ts'
+import { showNotice } from '../../../lib/notice/notices.ts'
 import type { WidgetChangeOfMany } from '../../../lib/stores/widgetState.ts'
-import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { useWidgetStore, widgetById } from '../../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../../lib/undo/undo.ts'
 import { findWidgetKind, WIDGET_CATEGORIES } from '../../../lib/widgetKinds.ts'
 import { settleFrames } from '../../frame/frameElements.ts'
@@ -148,20 +156,31 @@ const rectsOf = (widgets: readonly Widget[]) => {
     .filter(({ id }) => widgets.some((widget) => widget.id === id))
     .map((widget) => ({ id: widget.id, ...drawnRect(widget, all) }))
 }
+
+/** Widgets of one section are lined up within it, where its layout leaves their places to the user. */
+function rectsToLineUp(widgets: readonly Widget[]) {
+  const loose = rectsOf(widgets)
+  if (loose.length > 1) return loose
+  const section = widgetById(widgets[0]?.parentSectionId ?? '')
+  const areTogether = widgets.every(({ parentSectionId }) => parentSectionId === section?.id)
+  if (areTogether && normaliseSectionLayout(section?.layout) === 'free') return widgets
+  showNotice({ text: 'What stands in a section keeps its place there', icon: 'crop_free' }, 5000)
+  return []
+}
 const asChanges = (placed: readonly (Spot & { id: string })[]) => placed.map(({ id, x, y }) => ({ id, patch: { x, y } }))
 
-/** Widgets inside a section stay where it puts them. */
 export const alignWidgets = (widgets: readonly Widget[], how: Alignment) =>
-  moveAll(asChanges(alignRects(rectsOf(widgets), how)), 'Align work widgets')
+  moveAll(asChanges(alignRects(rectsToLineUp(widgets), how)), 'Align work widgets')
 export const distributeWidgets = (widgets: readonly Widget[], direction: 'horizontal' | 'vertical') =>
-  moveAll(asChanges(distributeRects(rectsOf(widgets), direction)), 'Distribute work widgets')
+  moveAll(asChanges(distributeRects(rectsToLineUp(widgets), direction)), 'Distribute work widgets')
 
 /** Puts a section around them. */
 export async function groupInSection(widgets: readonly Widget[]) {
   const { deskId, create, updateMany, clearSelection, setActive, bumpLayoutVersion, widgets: all } = store()
   const members = rectsOf(widgets.filter(({ kind }) => kind !== 'section'))
   const bounds = boundsOf(members)
-  if (!bounds || !deskId || isArrangingBlocked('move')) return
+  if (!deskId || isArrangingBlocked('move')) return
+  if (!bounds) return showNotice({ text: 'These are in a section already', icon: 'crop_free' }, 5000)
   const used = all.filter(({ kind }) => kind === 'section').map(({ color }) => color)
   await inOneStep('Group in a section', async () => {
     const color = SECTION_PALETTE.find((one) => !used.includes(one)) ?? SECTION_PALETTE[0]

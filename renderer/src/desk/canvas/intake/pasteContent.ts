@@ -20,18 +20,18 @@ interface Prepared {
 
 const pictures = (count: number) => (count ? [`${count} ${count === 1 ? 'picture' : 'pictures'} could not be stored.`] : [])
 
-async function prepare(plan: DeskPlan, taskId: string, isWritten = false): Promise<Prepared | { refused: string }> {
+async function prepare(plan: DeskPlan, taskId: string, fetches = false): Promise<Prepared | { refused: string }> {
   const lossy = [...plan.lossy]
   switch (plan.widget) {
     case 'table': {
       const { rows, header } = plan
-      const table = await createTableFromRows(taskId, undefined, rows, header, isWritten)
+      const table = await createTableFromRows(taskId, undefined, rows, header)
       if (table) return { kind: 'table', content: table, lossy }
       lossy.push('The rows could not become a table and were kept as a Markdown table.')
       return { kind: 'markdown', content: markdownTableOfTexts(rows), lossy }
     }
     case 'page': {
-      const { nodes, unstored } = await storeNodePictures(plan.nodes, { fetches: isWritten })
+      const { nodes, unstored } = await storeNodePictures(plan.nodes, { fetches })
       return { kind: 'page', content: JSON.stringify({ type: 'doc', content: nodes }), lossy: [...lossy, ...pictures(unstored)] }
     }
     case 'markdown': {
@@ -50,11 +50,11 @@ async function prepare(plan: DeskPlan, taskId: string, isWritten = false): Promi
 
 export async function createDeskWidgetFromPlan(
   plan: DeskPlan,
-  /** `isWritten`: its amounts are as somebody wrote them, in the way of a region. */
-  { taskId, title, at, isWritten }: { taskId: string; title?: string; at?: Spot; isWritten?: boolean },
+  /** `fetches`: the pictures of a web site too. */
+  { taskId, title, at, fetches }: { taskId: string; title?: string; at?: Spot; fetches?: boolean },
 ): Promise<{ ok: true; widget: Widget; lossy: readonly string[] } | { ok: false; reason: string }> {
   const { width, height } = plan
-  const prepared = await prepare(plan, taskId, isWritten)
+  const prepared = await prepare(plan, taskId, fetches)
   if ('refused' in prepared) return { ok: false, reason: prepared.refused }
   const { kind, content, lossy } = prepared
   const name = title || prepared.title
@@ -71,7 +71,7 @@ export async function createDeskWidgetFromPlan(
 export async function placeContent(input: ClipboardInput, taskId: string, verb: Verb, at?: Spot): Promise<boolean> {
   const { forms, refused } = await offerOf(input)
   const plan: ReturnType<typeof planDeskPlacement> = refused ? { ok: false, reason: refused } : planDeskPlacement([...forms], verb)
-  const result = plan.ok ? await createDeskWidgetFromPlan(plan, { taskId, at, isWritten: !isOwnCopy(input) }) : plan
+  const result = plan.ok ? await createDeskWidgetFromPlan(plan, { taskId, at, fetches: !isOwnCopy(input) }) : plan
   if (!result.ok) {
     showNotice({ text: result.reason, icon: 'info' }, 6000)
     return false

@@ -5,7 +5,7 @@ import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { TextField } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Row } from '../../../lib/kit/Row.tsx'
-import { findWords } from '../../../lib/page/FindField.tsx'
+import { findNamed } from '../../../lib/page/FindField.tsx'
 import { listOpenDesks } from '../../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { layers } from '../../../lib/view/overlay.ts'
@@ -38,8 +38,7 @@ function Choice({ noun, kind, suggestedTitle, isNew, answer }: ChoiceProps) {
     field?.select()
   }, [isNaming])
 
-  const isSought = findWords(query)
-  const found = desks.filter(({ title }) => isSought(nameOf(title)))
+  const found = findNamed(desks, query, ({ title }) => nameOf(title))
   const onEnter = (destination: () => Destination | null) => (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     event.preventDefault()

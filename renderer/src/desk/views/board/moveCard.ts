@@ -1,6 +1,7 @@
 // Putting a card into another column changes what the column stands for: its place, its status, its colour or its section.
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { changeSection } from '../../frame/dropWidget.ts'
 import { type BoardConfig, changeBoard, type Grouping } from './boardConfig.ts'
 import type { BoardColumn } from './groupBoard.ts'
 
@@ -13,9 +14,7 @@ export async function moveCard(card: Widget, column: BoardColumn, config: BoardC
   const value = column.value ?? null
   if (config.groupBy === 'status') return card.status === value ? undefined : update(card.id, { status: value })
   if (config.groupBy === 'color') return (card.color ?? null) === value ? undefined : update(card.id, { color: value })
-  if (config.groupBy === 'section') {
-    return card.parentSectionId === value ? undefined : update(card.id, { parentSectionId: value })
-  }
+  if (config.groupBy === 'section') return card.parentSectionId === value ? undefined : changeSection(card, value)
   const others = column.items.map(({ id }) => id).filter((id) => id !== card.id)
   const at = beforeId ? others.indexOf(beforeId) : -1
   others.splice(at < 0 ? others.length : at, 0, card.id)

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { toneStyle } from '../../../lib/kit/tones.ts'
-import { findWords } from '../../../lib/page/FindField.tsx'
+import { findNamed } from '../../../lib/page/FindField.tsx'
 import { DocTypeIcon } from '../../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../../lib/stores/documents.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
@@ -32,8 +32,7 @@ export function FocusAddPanel({ onOpenWidget }: { onOpenWidget: (widgetId: strin
     const own = list.filter(({ docType, archived }) => !archived && docTypeOfKind(docType) && isKindReady(docType))
     return own.sort((a, b) => b.updatedAt - a.updatedAt)
   }, [list])
-  const isSought = findWords(query)
-  const shown = documents.filter(({ title }) => isSought(title)).slice(0, MOST)
+  const shown = findNamed(documents, query, ({ title }) => title).slice(0, MOST)
   const isOff = !deskId || running !== null
 
   const run = async (job: string, act: 'create' | 'open', work: () => Promise<Widget | null>) => {

@@ -2,11 +2,9 @@
 
 import { isObject } from '../../../../../shared/records/common.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
-import { ownTaskItems } from '../../../../../shared/widgetContent/taskList.ts'
 import { api } from '../../../lib/api/index.ts'
 import { readStored, writeStored } from '../../../lib/storeKit/stored.ts'
-import { type NodeChange, onNodeChange } from '../../../lib/stores/nodeChanges.ts'
-import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { onListedTasksChange } from '../../../lib/stores/listedTasks.ts'
 import { onShownChange } from '../../../lib/stores/shownChanges.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { regenerate } from './regenerate.ts'
@@ -31,17 +29,6 @@ type Sources = ReturnType<typeof sourcesOf>
 const isSame = (some: Sources, others: Sources) =>
   some.size === others.size &&
   [...some.values()].every(({ id, title, content }) => others.get(id)?.title === title && others.get(id)?.content === content)
-
-/** The desk's tasks are no content of the list that shows them. */
-const listsTasks = ({ kind, content }: Widget) => kind === 'task-list' && !ownTaskItems(content)
-const TOLD_OF_TASKS = ['title', 'status', 'dueDate', 'parentId'] as const
-
-function isTaskOf(deskId: string, change: NodeChange): boolean {
-  if (change.type === 'created') return change.node.parentId === deskId
-  if (change.type === 'removed') return !!change.nodes?.some(({ parentId }) => parentId === deskId)
-  if (change.type !== 'updated' || !TOLD_OF_TASKS.some((field) => field in change.patch)) return false
-  return useNodeStore.getState().nodes.some(({ id, parentId }) => id === change.id && parentId === deskId)
-}
 
 export function followLivingWidgets() {
   const left = readLeft()
@@ -85,8 +72,5 @@ export function followLivingWidgets() {
     if (isChanged) renewSoon()
   })
   onShownChange((_widget, { path }) => renewSoon((id) => path.has(id)))
-  onNodeChange((change) => {
-    const { deskId, widgets } = useWidgetStore.getState()
-    if (deskId && widgets.some(listsTasks) && isTaskOf(deskId, change)) renewSoon()
-  })
+  onListedTasksChange(() => renewSoon())
 }

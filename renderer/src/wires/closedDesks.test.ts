@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest'
+import type { Widget, WidgetLink } from '../../../shared/records/widget.ts'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { answerCalls } from '../lib/api/fakeApi.ts'
+import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
+import { tellWidgetChange } from '../lib/stores/widgetChanges.ts'
+import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { useWidgetLinkStore } from '../lib/stores/wires.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { runWires } from './wires.start.ts'
+
+const widget = (id: string, kind: string, content = '') => ({ id, taskId: 'desk', kind, title: id, content, syncGroupId: null }) as Widget
+const wire = { id: 'w', sourceWidgetId: 'answers', targetWidgetId: 'note', taskId: 'desk', type: 'mirror', verb: '', enabled: true }
+
+test('what changed while its desk was closed goes along the wires once the desk is open, also the first of the day', async () => {
+  vi.useFakeTimers()
+  const links = [wire as WidgetLink]
+  const write = vi.fn((_id: string, patch: object) => ({ ...widget('note', 'note'), ...patch }))
+  let source = widget('answers', 'table', 'form')
+  let answer = 'Ann'
+  const core = answerCalls({
+    tables: { inWords: () => [[answer]] },
+    widgets: { get: () => null, update: write as never },
+    widgetLinks: { listByTask: () => links, update: () => null },
+    wires: { readSource: () => 'Buy tyres' },
+    wireRuns: { record: () => undefined, listByWire: () => [] },
+    snapshots: { create: () => null as never },
+  })
+  runWires()
+  const written = async () => {
+    useWidgetStore.setState({ widgets: [source, widget('note', 'note')], deskId: 'desk' })
+    useWidgetLinkStore.setState({ links })
+    tellWidgetChange(source, { type: 'loaded', isOpen: true })
+    await vi.dynamicImportSettled()
+    await vi.advanceTimersByTimeAsync(1000)
+    useWidgetStore.setState({ widgets: [], deskId: null })
+    useWidgetLinkStore.setState({ links: [] })
+    return write.mock.calls.splice(0).map(([, patch]) => patch)
+  }
+  const change = (isReceived: boolean) =>
+    core.tell('widgets:shownChanged', { recordId: 'form', widgetIds: ['answers'], at: Date.now(), isReceived })
+  change(false)
+  expect([await written(), await written()]).toEqual([[{ content: 'Ann' }], []])
+  answer = 'Ben'
+  change(true)
+  expect(await written()).toEqual([])
+  change(false)
+  expect(await written()).toEqual([{ content: 'Ben' }])
+  // A task of the desk is done in Focus.
+  source = widget('answers', 'task-list')
+  useWorkItemStore.setState({ items: [{ id: 'task', kind: 'task', parentId: 'desk' } as WorkItem] })
+  tellNodeChange({ type: 'updated', id: 'task', patch: { workItemState: 'completed' } })
+  expect([await written(), await written()]).toEqual([[{ content: 'Buy tyres' }], []])
+})
