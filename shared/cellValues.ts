@@ -3,7 +3,7 @@ import { emptyFieldValue } from './fieldTypes.ts'
 import { readDate, readLocalDate, ZONED } from './readDate.ts'
 import type { Cells, ColumnConfig, TableColumn } from './records/table.ts'
 import { readAmount } from './sheets/numbers.ts'
-import { type Region, regionsOfRows, settleAmount } from './sheets/region.ts'
+import { type Region, regionsOfRows, settleAmount, withDecimalComma } from './sheets/region.ts'
 import { readSureDay, readTime } from './sheets/values.ts'
 
 const TEXT_TYPES: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich'])
@@ -191,7 +191,7 @@ export function withWrittenNumbers(rows: string[][], columns: readonly Pick<Tabl
   if (!region.decimalComma) return rows
   const mapNumbers = (from: string[][], write: (text: string, c: number) => string) =>
     from.map((row) => row.map((text, c) => (columns[c]?.type === 'number' ? write(text, c) : text)))
-  const written = mapNumbers(rows, (text) => text.replace('.', ','))
+  const written = mapNumbers(rows, withDecimalComma)
   const regions = regionsOfRows(written, region)
   // By a "14.30" beside it "1,125" would be a thousand; with one more digit it can't.
   return mapNumbers(written, (text, c) => (!regions[c]?.decimalComma && /^-?[1-9]\d{0,2},\d{3}$/.test(text) ? `${text}0` : text))

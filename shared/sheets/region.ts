@@ -71,33 +71,40 @@ export function regionsOfRows(rows: readonly (readonly string[])[], own: Region)
   }))
 }
 
-/** "13.625", "$1,234.50". */
-const POINTED = /^[^\d.,]*(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?[^\d.,]*$/
-const withOtherMarks = (text: string) => text.replace(/[.,]/g, (mark) => (mark === '.' ? ',' : '.'))
-
-/** An amount with the marks of the region; all else stays. */
-function withMarksOf(region: Region, text: string): string {
-  const other = /[.,]/.test(text) ? withOtherMarks(text) : text
-  if (other === text) return text
-  const amount = POINTED.test(region.decimalComma ? text : other) ? readAmount(text) : undefined
-  return amount !== undefined && readAmount(settleAmount(other, region)) === amount ? other : text
+const IN_TWO_WAYS = /^([^\d.,]*[1-9]\d{0,2})([.,])(\d{3})([^\d.,]*)$/
+/** An amount that is read by the region, in the way that everybody reads: "1.125" as "1.1250", and "1,234" as "1234". */
+export function inOneWay(text: string): string {
+  if (!IN_TWO_WAYS.test(text) || readAmount(text) === undefined) return text
+  return text.replace(IN_TWO_WAYS, (_, whole, mark, rest, after) => `${whole}${mark === '.' ? `.${rest}0` : rest}${after}`)
 }
 
+/** "13.625", "$1,234.50". */
+const POINTED = /^[^\d.,]*(?:\d+|[1-9]\d{0,2}(?:,\d{3})+)(?:\.\d+)?[^\d.,]*$/
+
+/** An amount as it is written where the comma parts decimals; all else stays. */
+export function withDecimalComma(text: string): string {
+  const amount = /[.,]/.test(text) && POINTED.test(text) ? readAmount(text) : undefined
+  if (amount === undefined) return text
+  const other = text.replace(/[.,]/g, (mark) => (mark === '.' ? ',' : '.'))
+  return readAmount(settleAmount(other, { decimalComma: true })) === amount ? other : text
+}
+
+/** "14.30" and "3.0" may be a time and a version: no result of a formula ends so. */
+const MAY_BE_TEXT = /^\d+\.\d?0$/
+
 /**
- * Cells that leave a sheet for places where the region tells what an amount is: "1.125" would be read as 1125 there, and goes as "1,125".
- * With it go all amounts by which its column is read; where none has to change, the texts stay as they are.
+ * Cells that leave a sheet for places where the region tells what an amount is: "1.125" would be read as 1125 there, and goes as "1,125"
+ * with the other figures of its column. All else stays as it is: where something beside it would turn it, it is written as "1,1250".
  */
 export function writeRows(rows: readonly (readonly string[])[], region: Region): string[][] {
-  const mayBeMisread = regionsOfRows(rows, region).map(({ decimalComma }) => decimalComma || region.decimalComma)
-  const isMisread = (text: string) => {
-    const settled = settleAmount(text, { decimalComma: true })
-    const amount = settled === text ? undefined : readAmount(text)
-    return amount !== undefined && amount !== readAmount(settled)
-  }
-  const misread = new Set(mayBeMisread.flatMap((may, c) => (may && rows.some((row) => isMisread(row[c] ?? '')) ? [c] : [])))
-  const written = (isMeant: (c: number) => boolean) =>
-    rows.map((row) => row.map((text, c) => (isMeant(c) ? withMarksOf(region, text) : text)))
-  const own = written((c) => misread.has(c))
-  const regions = misread.size ? regionsOfRows(own, region) : []
-  return [...misread].every((c) => regions[c]?.decimalComma === region.decimalComma) ? own : written(() => true)
+  const isMisread = (text: string) => inOneWay(text) !== text
+  const misread = regionsOfRows(rows, region).map(
+    ({ decimalComma }, c) => (decimalComma || region.decimalComma) && rows.some((row) => isMisread(row[c] ?? '')),
+  )
+  if (!misread.includes(true)) return rows.map((row) => [...row])
+  const ofFigures = misread.map((is, c) => is && region.decimalComma && !rows.some((row) => MAY_BE_TEXT.test(row[c] ?? '')))
+  const written = rows.map((row) => row.map((text, c) => (ofFigures[c] ? withDecimalComma(text) : text)))
+  const isRead = regionsOfRows(written, region).map(({ decimalComma }, c) => !misread[c] || (ofFigures[c] && decimalComma))
+  const inOwnWay = (text: string) => (region.decimalComma ? withDecimalComma(inOneWay(text)) : inOneWay(text))
+  return rows.map((row, r) => row.map((text, c) => (isRead[c] || !isMisread(text) ? (written[r]?.[c] ?? text) : inOwnWay(text))))
 }

@@ -115,9 +115,11 @@ test.each([
   ['1.125', '1,125'],
   ['$1,234 / -1.125 / 2.125% / 1,234,567', '$1.234 / -1,125 / 2,125% / 1.234.567'],
   ['12,50 / 1.125 / 13.625', '12,50 / 1,125 / 13,625'],
-  // The columns beside it stay as they are, unless they would tell how it is meant.
+  // All else stays as it is, whatever it would tell.
   ['1.1 1.125 / 1.2 2,5', '1.1 1,125 / 1.2 2,5'],
-  ['12.5 1.125 1,234.50', '12,5 1,125 1.234,50'],
+  ['14.30 1.125 1,234', '14.30 1,1250 1234'],
+  ['1.125 1.125 / 14.30 12.5', '1,1250 1,125 / 14.30 12,5'],
+  ['0,125 1.125', '0,125 1,125'],
   ['14.30 v1.125 1.234,50 0.125 2027-04-03', '14.30 v1.125 1.234,50 0.125 2027-04-03'],
 ])('a copy of %s says the same amounts', (held, copied) => {
   const rowsIn = (text: string) => text.split(' / ').map((row) => row.split(' '))
@@ -129,4 +131,10 @@ test.each([
   const there = writeRows(rowsIn(held), american)
   expect(amounts(settleBlock(there, american))).toEqual(amounts(rowsIn(held)))
   expect(amounts(written.map((row) => row.map((text) => settleTyped(text, german))))).toEqual(amounts(rowsIn(held)))
+})
+
+test('where the point parts decimals, a copy changes only a figure that a comma beside it would turn', () => {
+  const usual = [['1.125', '$1,234.50', '1,234', '01067', '14.30', '1.2.3', '+1 555 123 4567', '1/5/2027']]
+  expect(writeRows(usual, american)).toEqual(usual)
+  expect(writeRows([['3,4', '1,234', '0.125', '1.125']], american)).toEqual([['3,4', '1234', '0.125', '1.1250']])
 })

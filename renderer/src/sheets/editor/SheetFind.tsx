@@ -1,11 +1,10 @@
 // Finding and replacing in the open tab: the texts of its cells as they were typed, without the rows and columns that are hidden.
 import { useCallback, useMemo } from 'react'
 import type { SearchOptions } from '../../../../shared/findText.ts'
-import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { type FindMatch, type FindRecord, FindReplacePanel } from '../../editorKit/index.ts'
 import type { Cell } from '../grid/types.ts'
 import { writeArea } from '../tools/cells.ts'
-import { settledText } from './editing.ts'
+import { settledAmount } from './editing.ts'
 import { sheetOf, useSheet, useSheetSession } from './session.ts'
 
 const placeOf = ({ key }: FindRecord | FindMatch): Cell => {
@@ -46,8 +45,7 @@ function Panel({ find }: { find: { replace: boolean } }) {
     session.change((now) =>
       writeArea(now, area, (r, c) => {
         const text = texts.get(`${r} ${c}`)
-        const isAmount = text !== undefined && readAmount(text) !== undefined
-        return isAmount ? settledText(now, { r, c, typed: false, before: now.rows[r]?.[c] ?? '' }, text) : text
+        return text && settledAmount(now, { r, c, typed: false, before: now.rows[r]?.[c] ?? '' }, text)
       }),
     )
   }

@@ -2,7 +2,7 @@
 import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { formatAt } from '../../../../shared/sheets/formats.ts'
-import { readNumber } from '../../../../shared/sheets/numbers.ts'
+import { readAmount, readNumber } from '../../../../shared/sheets/numbers.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
@@ -103,6 +103,10 @@ export function settledText(sheet: Sheet, { r, c, typed, before }: Edit, text: s
   const isPercentage = typed && formatAt(sheet, r, c)?.numFmt?.kind === 'percent' && Math.abs(readNumber(settled) ?? 0) >= 1
   return isPercentage ? `${settled.trim()}%` : settled
 }
+
+/** The same for amounts alone: an unfinished "1/5/20" is no day yet, and what Replace leaves of a text is none. */
+export const settledAmount = (sheet: Sheet, edit: Edit, text: string): string =>
+  readAmount(text) === undefined ? text : settledText(sheet, edit, text)
 
 /** In a shared sheet somebody else may have written in the cell meanwhile, unseen under the field: their words stay beside one's own. */
 function besideOthers(session: SheetSession, { r, c, before }: Edit, text: string): string {

@@ -5,8 +5,9 @@ import { cellKey } from '../../../../shared/sheets/address.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { MEASURED_ROWS, widthForFigures } from '../../../../shared/sheets/figureRoom.ts'
 import { formatAt, withCellFormats } from '../../../../shared/sheets/formats.ts'
-import { plainNumber, readAmount, readWrittenAmount, roundDecimals } from '../../../../shared/sheets/numbers.ts'
+import { plainNumber, readWrittenAmount, roundDecimals } from '../../../../shared/sheets/numbers.ts'
 import { withPlainAmounts } from '../../../../shared/sheets/plainAmounts.ts'
+import { inOneWay } from '../../../../shared/sheets/region.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
@@ -97,12 +98,6 @@ function withPoint(text: string): string {
   const decimals = DECIMAL_COMMA.exec(text)?.[1]
   const amount = decimals && readWrittenAmount(text)
   return typeof amount === 'number' ? amount.toFixed(decimals?.length) : text
-}
-
-const IN_TWO_WAYS = /^([^\d.,]*[1-9]\d{0,2})([.,])(\d{3})([^\d.,]*)$/
-function inOneWay(text: string): string {
-  if (!IN_TWO_WAYS.test(text) || readAmount(text) === undefined) return text
-  return text.replace(IN_TWO_WAYS, (_, whole, mark, rest, after) => `${whole}${mark === '.' ? `.${rest}0` : rest}${after}`)
 }
 
 /** Where the comma parts decimals, "1.125" would come back from a file as 1125, and "1,234" as little more than one. */

@@ -22,6 +22,8 @@ test('what stands in an open cell is stored with the sheet, and goes again when 
   expect([cell(), session.sheet.rows[0]?.[0], session.state.canUndo]).toEqual(['a long text', 'old', false])
   cancelEdit(session)
   expect(cell()).toBe('old')
+  typeText(session, '1/5/20')
+  expect(cell()).toBe('1/5/20')
   typeText(session, 'x')
   expect(cell()).toBe('x')
   commitEdit(session)

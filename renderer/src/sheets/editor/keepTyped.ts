@@ -2,7 +2,7 @@
 // written there for minutes.
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { setCell } from '../tools/cells.ts'
-import { settledText } from './editing.ts'
+import { settledAmount } from './editing.ts'
 import type { SheetSession } from './session.ts'
 
 function withTyped({ state }: SheetSession): SheetBody {
@@ -11,7 +11,7 @@ function withTyped({ state }: SheetSession): SheetBody {
   const sheet = body.sheets[at]
   if (!edit || !sheet) return body
   // Whoever opens it next knows nothing of the region where "1.250" was typed.
-  return { ...body, sheets: body.sheets.with(at, setCell(sheet, edit.r, edit.c, settledText(sheet, edit, editText))) }
+  return { ...body, sheets: body.sheets.with(at, setCell(sheet, edit.r, edit.c, settledAmount(sheet, edit, editText))) }
 }
 
 /** `store` gets what reads the body, which is put together only when it is written. */

@@ -246,7 +246,7 @@ export function Grid(props: GridProps) {
     geometry.scrollTo({ r: r + 1, c })
   }
   const menus = gridMenus({
-    ...{ table, rows, range, config, setViewConfig, write, editable, clipboard, clear },
+    ...{ table, allRows, rows, range, config, setViewConfig, write, editable, clipboard, clear },
     ...{ insertColumn, reorderColumn, editColumn, dropColumn },
     openMenu: (place) => openMenu(place, place.rows),
     select: selection.select,

@@ -24,6 +24,8 @@ export interface MenuPlace {
 
 interface GridMenuOptions {
   table: Table
+  /** In the table's own order, also those that the view hides or shows elsewhere. */
+  allRows: readonly TableRow[]
   rows: readonly TableRow[]
   range: Range | null
   config: TableViewConfig
@@ -52,14 +54,14 @@ const command = (id: 'cut' | 'copy' | 'paste', onClick: () => unknown): MenuActi
 const counted = (count: number) => (count === 1 ? 'row' : `${count} rows`)
 
 export function gridMenus(options: GridMenuOptions) {
-  const { table, rows, range, config, editable, write, openMenu, select, clipboard, clear } = options
+  const { table, allRows, rows, range, config, editable, write, openMenu, select, clipboard, clear } = options
   const { columns } = table.schema
 
   const cellRows = (chosen: readonly TableRow[], c: number, cell: Cell | null): ContextMenuItem[] => {
     const [first] = chosen
     const last = chosen.at(-1) ?? first
-    const next = rows[rows.indexOf(last as TableRow) + 1]
     if (!editable || !first || !last) return [command('copy', clipboard.copy)]
+    const next = allRows[allRows.findIndex(({ id }) => id === last.id) + 1]
     return joinMenuGroups([
       // A press on a file in the cell opens the file, so the cell needs another way in.
       cell ? [{ label: 'Edit cell', icon: 'edit', shortcut: 'F2', onClick: () => options.openCell(cell) }] : [],
