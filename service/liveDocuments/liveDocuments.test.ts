@@ -74,7 +74,10 @@ test('viewers read, editors write, and who is taken out is out at once', async (
   )
   expect((await ask(first, 'POST /livedocs/rights/invite-email', owner.token, { email: friend.email })).json.accountId).toBe(friend.id)
   expect((await ask(second, 'PUT /livedocs/rights/body', friend.token, { body: '{"a":1}' })).status).toBe(200)
+  // Whoever gets another role has to join anew; a window that is opened before the other service hears of it is closed too.
+  const editor = await openWindow(second, friend.token)
   await ask(first, `POST /livedocs/rights/members/${friend.id}/role`, owner.token, { role: 'viewer' })
+  expect(await editor.closed).toBe(1012)
   for (const route of ['PUT /livedocs/rights/body', 'POST /livedocs/rights/comments', 'POST /livedocs/rights/files'])
     expect([route, (await ask(second, route, friend.token, { body: 'x' })).status]).toEqual([route, 403])
   expect((await ask(second, 'GET /livedocs', friend.token)).json.docs).toMatchObject([
