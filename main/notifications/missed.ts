@@ -1,6 +1,6 @@
 // Planned time of the last days that was neither done nor moved. It is brought up once after a start, in one window. Meetings and other
 // appointments took place without anybody marking them, and nobody can plan them anew.
-import type { TimeBlock } from '../../shared/records/timeBlock.ts'
+import { blockEnd, type TimeBlock } from '../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../shared/workItems/due.ts'
 import { listBlocksInRange } from '../calendar/blocks.ts'
 import { sql } from '../db/statements.ts'
@@ -14,8 +14,10 @@ export function takeMissedBlocks(now = Date.now()): TimeBlock[] {
   wasTaken = true
   const today = startOfDay(now)
   const isAppointment = sql<[string], unknown>('SELECT 1 FROM time_blocks WHERE id = ? AND file_uid IS NOT NULL')
-  return listBlocksInRange(addDays(today, -DAYS_BACK), today).filter(
-    ({ id, status, startMs, meeting, taskId }) =>
-      status === 'planned' && startMs < today && !meeting && (!taskId || isOpen(taskId)) && !isAppointment.get(id),
-  )
+  return listBlocksInRange(addDays(today, -DAYS_BACK), today).filter((block) => {
+    const { id, status, startMs, meeting, taskId } = block
+    // A night shift begins yesterday and still goes on.
+    const isOver = startMs < today && blockEnd(block) <= now
+    return isOver && status === 'planned' && !meeting && (!taskId || isOpen(taskId)) && !isAppointment.get(id)
+  })
 }
