@@ -69,13 +69,25 @@ export function selectTrashedEntries(): FileEntry[] {
 /** Without accents and capitals, as people type when they look for something. */
 export const plain = (text: string) => bareLetters(text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase())
 
-/** The live entries that are called so, as a list for the database. */
-export function entriesNamed(words: string): string {
+/** The live entries that are called so, and those of them whose names fit best, as lists for the database. */
+export function entriesNamed(words: string): { all: string; best: string } {
   // Only names are read of all entries: whole ones would bring the bodies of documents along.
   const named = sql<[], { id: string; name: string }>(
     `SELECT e.id, ${ENTRY_NAME} AS name FROM zv_files e LEFT JOIN documents d ON d.id = e.doc_id WHERE e.trashed_at IS NULL`,
   ).all()
-  return JSON.stringify(named.flatMap(({ id, name }) => (titleMatchScore(name, words) > 0 ? id : [])))
+  const all: string[] = []
+  let best: string[] = []
+  let most = 0
+  for (const { id, name } of named) {
+    const score = titleMatchScore(name, words)
+    if (score <= 0) continue
+    all.push(id)
+    const fit = Math.floor(score / 10)
+    if (fit > most) best = []
+    if (fit >= most) best.push(id)
+    most = Math.max(most, fit)
+  }
+  return { all: JSON.stringify(all), best: JSON.stringify(best) }
 }
 
 export function getEntry(id: string): FileEntry | null {

@@ -25,8 +25,6 @@ import { inTransaction, sql, sqlValue } from './statements.ts'
 import { trashLimit } from './trashLimit.ts'
 import { updateWidgetFile, widgetFileInstances } from './widgetFiles.ts'
 
-const NEWEST_FIRST = 'ORDER BY updatedAt DESC, e.id'
-
 export { getEntry as getFileEntry }
 
 // ── reading ──────────────────────────────────────────────────────────────────
@@ -99,10 +97,14 @@ export function folderPath(folderId: string | null): FolderStep[] {
 /** `kind`: only folders, for somebody who looks for one among thousands of files. */
 export function searchFileEntries(text: string, kind?: string): FileEntry[] {
   if (!text.trim()) return []
+  const { all, best } = entriesNamed(text)
+  // Among hundreds of "Invoice 10" to "Invoice 199" the old "Invoice 1" must not be cut off.
   return selectEntries(
-    `e.id IN (SELECT value FROM json_each(?)) AND e.kind = coalesce(?, e.kind) ${NEWEST_FIRST} LIMIT ${MOST_FOUND_ENTRIES}`,
-    entriesNamed(text),
+    `e.id IN (SELECT value FROM json_each(?)) AND e.kind = coalesce(?, e.kind)
+     ORDER BY e.id IN (SELECT value FROM json_each(?)) DESC, updatedAt DESC, e.id LIMIT ${MOST_FOUND_ENTRIES}`,
+    all,
     kind ?? null,
+    best,
   )
 }
 

@@ -80,6 +80,6 @@ export function smartFolderEntries(tags: readonly string[], search: string): Fil
      AND e.id IN (SELECT value FROM json_each(?)) ${NEWEST_FIRST}`,
     JSON.stringify(wanted),
     wanted.length,
-    entriesNamed(search),
+    entriesNamed(search).all,
   )
 }

@@ -156,9 +156,11 @@ test('emptying the trash leaves the pictures that a letter, an earlier version o
 
 test('a folder is found by its name among more files than a search gives', async () => {
   const { id } = createFolder(null, 'Invoices')
+  const exact = createFolder(null, 'Invoice')
   for (let at = 0; at < 201; at++) await ingest(`invoice ${at}.txt`)
   expect(searchFileEntries('invoice')).toHaveLength(200)
-  expect(searchFileEntries('invoice', 'folder').map((entry) => entry.id)).toEqual([id])
+  expect(searchFileEntries('invoice')[0]?.id).toBe(exact.id)
+  expect(searchFileEntries('invoices', 'folder').map((entry) => entry.id)).toEqual([id])
 })
 
 test('a document’s entry and the document go separate ways, unless they went to the trash together', async () => {

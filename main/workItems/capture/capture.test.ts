@@ -295,7 +295,7 @@ test('a model is asked only when no rule decides, and its answer is taken with c
 test('the words about a day pick the items they mean', async () => {
   const items = [
     { id: 'a', title: 'Update pricing page', context: '' },
-    { id: 'b', title: 'Water the plants in 20 minutes', context: 'home' },
+    { id: 'b', title: 'Water the plants from the shed in 20 minutes', context: 'home' },
     { id: 'c', title: 'Ask for a quote', context: 'Pricing desk' },
   ]
   const pick = async (words: string) => {
@@ -304,6 +304,7 @@ test('the words about a day pick the items they mean', async () => {
   }
   expect(await pick('plan the pricing work for 90 minutes tomorrow morning')).toEqual([['a', 'c'], 'fallback'])
   expect(await pick('plan tomorrow morning')).toEqual([[], 'fallback'])
+  expect(await pick('write the leaflet on Tuesday from 9 to 11')).toEqual([[], 'fallback'])
   model(JSON.stringify({ ids: ['c', 'nobody', 'a', 'c'], note: 'word '.repeat(100) }), '{"ids":[]}', '{"ids":"all"}')
   const chosen = await selectItemsForPlan('pricing', items)
   expect(chosen).toMatchObject({ ids: ['c', 'a'], via: 'model' })

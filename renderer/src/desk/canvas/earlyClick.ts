@@ -17,7 +17,7 @@ const WAKING = `${AT_REST}, [data-waking]`
 /** The user has not seen these, so they cannot have been meant. */
 const CONTROLS = 'button, a[href], input, select, summary, label, [role="button"]'
 /** Who clicks one of these and writes means its text, also when the click hits no field. */
-const TEXTS: ReadonlySet<string | undefined> = new Set(['sticky', 'note', 'page', 'markdown', 'card', 'task-list'])
+export const TEXTS: ReadonlySet<string | undefined> = new Set(['sticky', 'note', 'page', 'markdown', 'card', 'task-list'])
 
 interface EarlyClick {
   frame: HTMLElement

@@ -43,8 +43,25 @@ export async function typeIntoNew<Made extends { id: string }>(
   }
 }
 
+/** Whoever was led to a text goes on writing in it. A letter alone is a command there too. */
+export async function writeOn(id: string, first: KeyboardEvent) {
+  const own = Object.assign(keepKeys(true, [first]), { isUnsure: true })
+  await nameByTyping(id, own, () => openTextAtEnd(id)).finally(() => forgetKeys(own))
+}
+function openTextAtEnd(id: string) {
+  const field = fieldIn(id)
+  if (!field) return
+  focusWithoutScroll(field)
+  if (field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement)
+    field.setSelectionRange(field.value.length, field.value.length)
+  else {
+    getSelection()?.selectAllChildren(field)
+    getSelection()?.collapseToEnd()
+  }
+}
+
 /** Whoever types a word right after adding a shape or a chart means what it is called. */
-async function nameByTyping(id: string, own: EarlyKeys) {
+async function nameByTyping(id: string, own: EarlyKeys, open = setRenaming) {
   const start = performance.now()
   let [count, newest] = [0, start]
   const isWaiting = () => {
@@ -63,7 +80,7 @@ async function nameByTyping(id: string, own: EarlyKeys) {
     await picturesUntil(() => isSection() || !!frameElement(id)?.querySelector('[data-widget-body]:not([data-at-rest])'))
     const opener = isSection() ? null : frameElement(id)?.querySelector<HTMLElement>('[data-opens-text]')
     if (opener) opener.click()
-    else setRenaming(id)
+    else open(id)
     const isThere = () => isEditableTarget(document.activeElement) && !!frameElement(id)?.contains(document.activeElement)
     await picturesUntil(isThere)
     // Whatever else has the keyboard by now has nothing to do with them.

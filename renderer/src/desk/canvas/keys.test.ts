@@ -5,6 +5,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { viewportCentre } from '../../lib/deskGeometry/view.ts'
 import { forgetKeys, keepKeys } from '../../lib/earlyKeys.ts'
+import { showOnDesk } from '../../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
@@ -255,4 +256,31 @@ test('a smaller desk is drawn together around the middle of what is seen', () =>
   expect(middle().y).toBeCloseTo(before.y)
   forget()
   useWidgetStore.getState().resetView()
+})
+
+test('whoever was led to a text and types a word goes on in it; a letter alone adds a widget', async () => {
+  const frame = find('[data-widget-id]')
+  frame.dataset.widgetKind = 'note'
+  const forget = addFrameElement('w', frame)
+  useWidgetStore.setState({ layoutHydratedFor: 'desk', widgets: [{ id: 'w', kind: 'note' } as Widget] })
+  const field = find('textarea') as HTMLTextAreaElement
+  document.execCommand = (_command, _ui, text = '') => {
+    field.value += text
+    return true
+  }
+  field.value = 'Call Ann'
+  const lead = async () => {
+    showOnDesk('desk', 'w')
+    await expect.poll(() => useWidgetStore.getState().activeWidgetId).toBe('w')
+  }
+  await lead()
+  type('s', 'o')
+  await expect.poll(() => field.value).toBe('Call Annso')
+  expect(added()).toEqual([])
+  field.blur()
+  fireEvent.pointerDown(document.body)
+  await lead()
+  type('s')
+  await expect.poll(added).toEqual(['sticky'])
+  forget()
 })

@@ -3,8 +3,9 @@
 import { api } from '../../lib/api/index.ts'
 import { findWidgetInDirection, nearestWidgetToPoint } from '../../lib/deskGeometry/readingOrder.ts'
 import { viewportCentre } from '../../lib/deskGeometry/view.ts'
-import { keepEarlyKey } from '../../lib/earlyKeys.ts'
+import { isLetter, keepEarlyKey } from '../../lib/earlyKeys.ts'
 import { focusWithoutScroll } from '../../lib/primaryInput.ts'
+import { takeShown } from '../../lib/services/showOnDesk.ts'
 import { quickAddKindFor } from '../../lib/shortcuts/quickAddKeys.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -17,7 +18,8 @@ import { isArranged } from '../frame/places.ts'
 import { runDeskCommand } from '../menus/openMenu.ts'
 import { stopConnecting } from '../panels/wires/connect.ts'
 import { addObject } from './addObject.ts'
-import { fieldIn } from './earlyTyping.ts'
+import { TEXTS } from './earlyClick.ts'
+import { fieldIn, writeOn } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
 import { followWriting, hasNothingToUndo, isInSentence, isWalkedTo } from './ownKeys.ts'
@@ -132,6 +134,11 @@ function onKey(event: KeyboardEvent) {
 /** With these the desk would change behind the one widget that covers it, and nobody would see. */
 const CHANGES = /^[axvdg]$/
 
+function isShownText(): boolean {
+  const { activeWidgetId } = useWidgetStore.getState()
+  return TEXTS.has(frameElement(activeWidgetId ?? '')?.dataset.widgetKind) && takeShown(activeWidgetId)
+}
+
 function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) => unknown) | undefined {
   const { shiftKey, altKey } = event
   const mod = apple ? event.metaKey : event.ctrlKey
@@ -150,6 +157,7 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   }
   if (isOutOfSight || (isWalkedTo(event.target) && !isAtFrame(event.target))) return undefined
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
+  if (isLetter(event) && !event.repeat && isShownText()) return () => writeOn(useWidgetStore.getState().activeWidgetId ?? '', event)
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
   return entry ? () => addObject(entry) : undefined
 }

@@ -258,8 +258,15 @@ function Level({ items, at, whole, close, takesFocus, back, onPointerEnter, onPo
             setOpen(null)
             surface.current?.focus({ preventScroll: true })
           }}
-          onPointerEnter={() => clearTimeout(leaving.current)}
-          onPointerLeave={foldSoon}
+          // It lies beside this menu, not within it: whoever is there has left none of those before it.
+          onPointerEnter={() => {
+            clearTimeout(leaving.current)
+            onPointerEnter?.()
+          }}
+          onPointerLeave={() => {
+            foldSoon()
+            onPointerLeave?.()
+          }}
         />
       )}
     </>

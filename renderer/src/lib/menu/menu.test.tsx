@@ -127,3 +127,19 @@ test('a further menu waits for the pointer to come back', () => {
   act(() => void vi.advanceTimersByTime(150))
   expect(inner()).toBeNull()
 })
+
+test('whoever rests in the third menu keeps the ones before it', () => {
+  open([{ label: 'More', children: [{ label: 'Inner', children: [{ label: 'Deep' }] }] }])
+  const go = (from: string, to: string) => {
+    fireEvent.pointerOut(screen.getByText(from), { relatedTarget: screen.getByText(to) })
+    act(() => void vi.advanceTimersByTime(500))
+  }
+  go('outside', 'More')
+  go('More', 'Inner')
+  go('Inner', 'Deep')
+  expect(screen.queryByText('Deep')).not.toBeNull()
+  go('Deep', 'Inner')
+  expect(screen.queryByText('Deep')).not.toBeNull()
+  go('Deep', 'outside')
+  expect(screen.queryByText('Inner')).toBeNull()
+})

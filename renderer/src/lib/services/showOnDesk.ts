@@ -10,6 +10,14 @@ const LEAST_READABLE_ZOOM = 0.6
 
 let stopWaiting: (() => void) | undefined
 
+let shown: string | null = null
+/** Once: what is typed then goes on in the text that one was led to. */
+export function takeShown(id: string | null): boolean {
+  if (!id || shown !== id) return false
+  shown = null
+  return true
+}
+
 /** `wanted`: the widget's id, or how to know it. */
 export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) => boolean)): void {
   stopWaiting?.()
@@ -22,6 +30,7 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
     const widget = layoutHydratedFor === deskId && widgets.find((one) => !one.archived && isWanted(one))
     if (!widget) return false
     stopWaiting?.()
+    shown = widget.id
     // The canvas needs a frame to know its own size.
     requestAnimationFrame(() => {
       const { zoom, focusOn, zoomToWidget, focusedWidgetId, setFocused } = useWidgetStore.getState()

@@ -57,6 +57,18 @@ test('nested batches become one step with the outer label, undone backwards', as
   expect(log.join()).toBe('-c,-b,-a,+a,+b,+c')
 })
 
+test('undo while many things are still being deleted takes back that deletion, and not the words before it', async () => {
+  const { beginBatch, endBatch, undo } = state()
+  recordUndo(entry('words'))
+  beginBatch()
+  recordUndo(entry('a'))
+  const pressed = Promise.all([undo(), undo()])
+  recordUndo(entry('b'))
+  endBatch('Delete 2')
+  await pressed
+  expect([log.join(), ...labels()]).toEqual(['-b,-a', 'words', 'Delete 2'])
+})
+
 test('what the user does while a batch waits for a model is a step of its own', async () => {
   const { beginBatch, endBatch } = state()
   beginBatch()

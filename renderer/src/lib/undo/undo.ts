@@ -82,6 +82,12 @@ export function recentStep(what: string): symbol {
 let depth = 0
 let batch: UndoEntry[] = []
 let batchToast = false
+/** Whoever presses the keys while a batch is still at work means the step that it makes. */
+let closing: PromiseWithResolvers<void> | null = null
+const closed = () => {
+  closing?.resolve()
+  closing = null
+}
 // Raised by whatever makes the undone steps out of date while one of them is still being reverted.
 let generation = 0
 
@@ -112,6 +118,10 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
     }
   }
   const stepAll = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo') => {
+    if (depth > 0) {
+      closing ??= Promise.withResolvers()
+      await closing.promise
+    }
     const name = get()[from].at(-1)?.step
     do await step(from, to, operation)
     while (name && !get().busy && get()[from].at(-1)?.step === name)
@@ -138,6 +148,7 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
     endBatch(label, toast) {
       depth = Math.max(0, depth - 1)
       if (depth > 0) return null
+      closed()
       const entries = batch
       const shown = batchToast
       batch = []
@@ -175,6 +186,7 @@ export async function besideBatch<T>(wait: () => Promise<T>): Promise<T> {
   depth = 0
   batch = []
   batchToast = false
+  closed()
   try {
     return await wait()
   } finally {

@@ -19,8 +19,12 @@ export function startOf(task: Node, predecessor: Node | undefined): Start {
   return ends === null ? { at: null, isDerived: false } : { at: addDays(ends, task.lagDays ?? 0), isDerived: true }
 }
 
-export const durationOf = (start: number | null, due: number | null): number | null =>
-  start === null || due === null ? null : calendarDaysBetween(start, due)
+export function durationOf(start: number | null, due: number | null): number | null {
+  if (start === null || due === null) return null
+  const days = calendarDaysBetween(start, due)
+  // Due before it starts, it takes no number of days.
+  return days < 0 ? null : days
+}
 
 /** The dates that make the task take so many days; null for a text that is no such number. */
 export function patchForDuration(text: string, task: Node, predecessor: Node | undefined, now: number): NodePatch | null {

@@ -129,6 +129,7 @@ test('start and duration follow from the task waited for, in calendar days', () 
   // The clocks change in between.
   expect(patch).toEqual({ dueDate: new Date(2026, 9, 27, 17).getTime() })
   expect(durationOf(start.at, patch?.dueDate ?? null)).toBe(3)
+  expect(durationOf(day(20), day(12))).toBeNull()
   expect(patchForDuration('', node('c'), undefined, NOW)).toEqual({ plannedStartAt: NOW, dueDate: day(12) })
   expect(patchForDuration('-1', task, before, NOW)).toBeNull()
 })

@@ -88,8 +88,10 @@ export function toggleChecklist(text: string): string {
 
 /** The whole note, for who has no words marked in it; and back again. */
 export function toggleBold(text: string): string {
-  const plain = text.replaceAll('**', '')
+  const plain = text.replace(/\*\*(.+?)\*\*/g, '$1')
   const bold = onWrittenLines(plain, (line) => {
+    // "2**10" says something else.
+    if (line.includes('**')) return line
     const mark = MARK.exec(line)?.[0] ?? ''
     return `${mark}**${line.slice(mark.length).trimEnd()}**`
   })

@@ -47,6 +47,7 @@ test('bold and points are for the whole note while nobody writes in it, and tabl
   const bold = toggleBold(note)
   expect(bold).toBe('**tea**\n\n[ ] **green bread**\n| a |\n|--|')
   expect(toggleBold(bold)).toBe('tea\n\n[ ] green bread\n| a |\n|--|')
+  expect(toggleBold('2**10 is 1024')).toBe('2**10 is 1024')
   expect(bulletAll(note)).toBe('- tea\n\n[ ] **green** bread\n| a |\n|--|')
 })
 

@@ -180,7 +180,11 @@ export async function groupInSection(widgets: readonly Widget[]) {
   const members = rectsOf(widgets.filter(({ kind }) => kind !== 'section'))
   const bounds = boundsOf(members)
   if (!deskId || isArrangingBlocked('move')) return
-  if (!bounds) return showNotice({ text: 'These are in a section already', icon: 'crop_free' }, 5000)
+  if (!bounds) {
+    // Sections themselves go into none.
+    if (widgets.some(({ kind }) => kind !== 'section')) showNotice({ text: 'These are in a section already', icon: 'crop_free' }, 5000)
+    return
+  }
   const used = all.filter(({ kind }) => kind === 'section').map(({ color }) => color)
   await inOneStep('Group in a section', async () => {
     const color = SECTION_PALETTE.find((one) => !used.includes(one)) ?? SECTION_PALETTE[0]
