@@ -216,6 +216,23 @@ test('Tab from an empty last cell goes on below too when something was written i
   expect(write).toHaveBeenCalledExactlyOnceWith({ create: [{}] }, 'Add row')
 })
 
+test('Enter from an empty last cell goes on below, and never back to the first word of the row', () => {
+  const columns = ['Name', 'Notes'].map((label) => ({ id: label, type: 'text-short', label, config: {} }))
+  const commitCell = vi.fn()
+  const write = show(
+    [{ id: 'r1', tableId: 't', cells: {} }] as unknown as TableRow[],
+    { ...table, schema: { columns } } as unknown as Table,
+    commitCell,
+  )
+  const press = (...keys: string[]) => {
+    for (const key of keys) fireEvent.keyDown(screen.queryByRole('textbox') ?? screen.getByRole('grid'), { key })
+  }
+  press('Enter', 'A', 'Tab', 'Enter', 'Enter')
+  expect(write).toHaveBeenCalledExactlyOnceWith({ create: [{}] }, 'Add row')
+  press('B', 'Escape')
+  expect(commitCell.mock.calls.map(([id, column, text]) => [id, column, text])).toEqual([['r1', 'Name', 'A']])
+})
+
 test('Enter in the last row stores the cell also where a filter would hide a new row, and the next word changes nothing', () => {
   const commitCell = vi.fn()
   const filter = { conjunction: 'and' as const, rules: [{ id: 'f', columnId: 'cost', operator: 'is-not-empty' }] }

@@ -207,11 +207,16 @@ export function Grid(props: GridProps) {
     })
   }
   const isNewRowShown = () => filterRows(columns, [{ cells: {} } as TableRow], config.filter).length > 0
+  const added = useRef('')
+  const isNew = ({ r }: Cell) => !!arranged.groups && rows[r]?.id === added.current && Object.values(rows[r].cells).some(Boolean)
   const addRow = async (c = 0) => {
-    if (!arranged.groups) selection.select({ r: rows.length, c })
+    // Nothing is typed over a row that is there already.
+    if (arranged.groups) selection.clear()
+    else selection.select({ r: rows.length, c })
     const grid = scroller.current
     focus()
     const [row] = await write({ create: [{}] }, 'Add row')
+    added.current = row?.id ?? ''
     requestAnimationFrame(() => {
       const r = latest.current.rows.findIndex(({ id }) => id === row?.id)
       // Somebody else's new row may have come first.
@@ -241,6 +246,7 @@ export function Grid(props: GridProps) {
   const takesMore = () => !arranged.groups && (isNewRowShown() || !!isAdded?.(rows.at(-1)?.id))
   /** Who writes a list of choices goes on in the next row, as with any other list. */
   const goOnBelow = ({ r }: Cell, c: number) => {
+    if (isNew({ r, c })) return void addRow(c)
     if (r >= rows.length - 1) return takesMore() ? void addRow(c) : selection.stopEditing()
     selection.select({ r: r + 1, c })
     geometry.scrollTo({ r: r + 1, c })
@@ -296,8 +302,9 @@ export function Grid(props: GridProps) {
             !isOnButton &&
             pressGridKey(event, {
               ...{ selection, columns, rowCount: rows.length, editable, clear, press },
+              isNew,
               goOnBelow(c) {
-                if (!takesMore()) return false
+                if (!takesMore() && !(selection.active && isNew(selection.active))) return false
                 leaveEditor()
                 void addRow(c)
                 return true
