@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { WorkItemFilter } from '../../../../shared/workItems/lists.ts'
 import { useNow } from '../../focusLists/index.ts'
 import { join } from '../../lib/kit/join.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
@@ -13,11 +14,11 @@ export function PulseCard({ variant = 'compact' }: { variant?: 'compact' | 'full
   const { open, dueToday, overdue, closed7d, closedByDay } = useMemo(() => pulseStats(items, now), [items, now])
   const most = Math.max(...closedByDay)
   const figures = [
-    ['Open', open],
-    ['Due today', dueToday],
-    ['Overdue', overdue],
-    ['Closed · 7d', closed7d],
-  ] as const
+    ['Open', open, 'open'],
+    ['Due today', dueToday, 'due-today'],
+    ['Overdue', overdue, 'overdue'],
+    ['Closed · 7d', closed7d, 'closed-7d'],
+  ] as const satisfies readonly (readonly [string, number, WorkItemFilter])[]
   // A zero tells nobody anything.
   const telling = figures.filter(([, value]) => value > 0)
   return (
@@ -25,8 +26,8 @@ export function PulseCard({ variant = 'compact' }: { variant?: 'compact' | 'full
       {!telling.length && loaded && <Empty>Nothing is open, and nothing was closed this week.</Empty>}
       {telling.length > 0 && (
         <div className={styles.figures}>
-          {telling.map(([label, value]) => (
-            <button key={label} type="button" onClick={() => useViewStore.getState().goAttention()}>
+          {telling.map(([label, value, filter]) => (
+            <button key={label} type="button" onClick={() => useViewStore.getState().goAttention(filter)}>
               <b>{value.toLocaleString()}</b>
               <span>{label}</span>
             </button>

@@ -7,7 +7,7 @@ import { readTrail } from './LastDeskCard.tsx'
 import { mostPressing } from './OneThingNowCard.tsx'
 import { mostStalled } from './StalledDeskCard.tsx'
 import { agendaOf } from './TodayCard.tsx'
-import { readBlocks } from './timeBlocks.ts'
+import { isOfToday, readBlocks } from './timeBlocks.ts'
 import { kpiTiles, pulseStats, queueBreakdown, workInsights } from './workStats.ts'
 
 const DAY = 86_400_000
@@ -79,6 +79,12 @@ test('the day in its order, with what has no time at the end', () => {
     item({ id: 'tomorrow', dueAt: at(9, 13) }),
   ]
   expect(agendaOf(blocks, items, now).map(({ id }) => id)).toEqual(['b', 'later', 'sometime'])
+})
+
+test('the night shift one is in belongs to today, until it is over', () => {
+  const [begin, end] = [new Date(2026, 5, 11, 21).getTime(), new Date(2026, 5, 12, 7).getTime()]
+  const hours = [2, 10].map((hour) => isOfToday(begin, end, new Date(2026, 5, 12, hour).getTime()))
+  expect([...hours, isOfToday(end, end + DAY, now), isOfToday(now + DAY, now + DAY, now)]).toEqual([true, false, true, false])
 })
 
 test('one thing, the stalled desk and the last one', () => {

@@ -3,8 +3,8 @@ import { useEffect, useMemo } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { Node } from '../../../../shared/records/node.ts'
-import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
-import { addDays, startOfDay } from '../../../../shared/workItems/due.ts'
+import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { addDays, DAY_MS, startOfDay } from '../../../../shared/workItems/due.ts'
 import { claimEventRange, useExternalEventsStore, watchCalendars } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useShownBlocks } from '../../lib/stores/shownBlocks.ts'
@@ -69,6 +69,10 @@ export const othersEvents = (events: readonly ExternalEvent[]): DayBlock[] =>
       event,
     }))
 
+/** Begun today, or the night before and still going on. */
+export const isOfToday = (startMs: number, endMs: number, now: number): boolean =>
+  startMs < addDays(startOfDay(now), 1) && (startMs >= startOfDay(now) || (endMs > now && endMs - startMs < DAY_MS))
+
 export function useBlocksOfDay(now: number): DayBlock[] {
   const from = startOfDay(now)
   const to = addDays(from, 1)
@@ -83,7 +87,8 @@ export function useBlocksOfDay(now: number): DayBlock[] {
     }
   }, [from, to])
   return useMemo(() => {
-    const isToday = ({ startMs }: { startMs: number }) => startMs >= from && startMs < to
-    return [...ownBlocks(blocks.filter(isToday), [...items, ...nodes]), ...othersEvents(events.filter(isToday))]
-  }, [blocks, events, items, nodes, from, to])
+    const own = blocks.filter((block) => isOfToday(block.startMs, blockEnd(block), now))
+    const others = events.filter(({ startMs, endMs }) => isOfToday(startMs, endMs, now))
+    return [...ownBlocks(own, [...items, ...nodes]), ...othersEvents(others)]
+  }, [blocks, events, items, nodes, now])
 }

@@ -38,12 +38,15 @@ export function WaitingCard({ onClose, label, testId, children }: WaitingCardPro
   }, [])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
+      const panel = event.target instanceof Element && event.target.closest('[role="dialog"]')
       if (
         !close.current ||
         event.key !== 'Escape' ||
         // It has just ended something that lay over the card, such as a presentation.
         event.defaultPrevented ||
         isEditableTarget(event.target) ||
+        // A panel that is open beside the card has the key first.
+        (panel && panel !== card.current) ||
         document.querySelector('[aria-modal="true"], [role="menu"]')
       )
         return

@@ -3,6 +3,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { useNodeStore } from '../stores/nodes.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { useViewStore } from '../view/viewStore.ts'
+import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 
 const PATIENCE_MS = 5000
 /** Below this, words on the desk cannot be read: whoever looks for something wants to read it. */
@@ -16,6 +17,13 @@ export function takeShown(id: string | null): boolean {
   if (!id || shown !== id) return false
   shown = null
   return true
+}
+
+/** The palette gives the keyboard back to the button that was pressed before it: the next Enter is meant for what was found. */
+function letGo() {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLElement && !isEditableTarget(activeElement) && !activeElement.closest('[data-widget-id]'))
+    activeElement.blur()
 }
 
 /** `wanted`: the widget's id, or how to know it. */
@@ -38,6 +46,8 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
       if (focusedWidgetId !== widget.id) setFocused(null)
       if (zoom < LEAST_READABLE_ZOOM) zoomToWidget(widget.id)
       else focusOn(widget.id)
+      letGo()
+      requestAnimationFrame(letGo)
     })
     return true
   }
