@@ -208,7 +208,8 @@ export function Grid(props: GridProps) {
   }
   const isNewRowShown = () => filterRows(columns, [{ cells: {} } as TableRow], config.filter).length > 0
   const added = useRef('')
-  const isNew = ({ r }: Cell) => !!arranged.groups && rows[r]?.id === added.current && Object.values(rows[r].cells).some(Boolean)
+  const isNew = ({ r }: Cell, isWritten: boolean) =>
+    !!arranged.groups && rows[r]?.id === added.current && (isWritten || Object.values(rows[r].cells).some(Boolean))
   const addRow = async (c = 0) => {
     // Nothing is typed over a row that is there already.
     if (arranged.groups) selection.clear()
@@ -246,7 +247,7 @@ export function Grid(props: GridProps) {
   const takesMore = () => !arranged.groups && (isNewRowShown() || !!isAdded?.(rows.at(-1)?.id))
   /** Who writes a list of choices goes on in the next row, as with any other list. */
   const goOnBelow = ({ r }: Cell, c: number) => {
-    if (isNew({ r, c })) return void addRow(c)
+    if (isNew({ r, c }, true)) return void addRow(c)
     if (r >= rows.length - 1) return takesMore() ? void addRow(c) : selection.stopEditing()
     selection.select({ r: r + 1, c })
     geometry.scrollTo({ r: r + 1, c })
@@ -304,7 +305,7 @@ export function Grid(props: GridProps) {
               ...{ selection, columns, rowCount: rows.length, editable, clear, press },
               isNew,
               goOnBelow(c) {
-                if (!takesMore() && !(selection.active && isNew(selection.active))) return false
+                if (!takesMore() && !(selection.active && isNew(selection.active, true))) return false
                 leaveEditor()
                 void addRow(c)
                 return true

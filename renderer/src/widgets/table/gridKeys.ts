@@ -17,8 +17,8 @@ export interface GridKeys {
   clear: () => void
   /** Adds a row below the last one and goes to that column in it. False when it would stand elsewhere. */
   goOnBelow: (column: number) => boolean
-  /** In a row that was just added and filled in, and has gone to its group: the one below it is an old one. */
-  isNew: (cell: Cell) => boolean
+  /** In a row that was just added to groups and is written in: the one below it is an old one. */
+  isNew: (cell: Cell, isWritten: boolean) => boolean
   /** Whether typing with no cell chosen may begin in the first one. */
   isFirstBlank: boolean
   /** Check boxes are switched and buttons pressed in place. */
@@ -82,9 +82,10 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     // The editor of files consists of buttons.
     if (editing && active && columns[active.c]?.type === 'attachment' && (event.target as Element).closest('a, button')) return false
     if (editing && active) {
-      if (shiftKey || (active.r < rowCount - 1 && !grid.isNew(active))) return go({ r: active.r + (shiftKey ? -1 : 1), c: begun })
+      const isNew = grid.isNew(active, !!isListing())
+      if (shiftKey || (active.r < rowCount - 1 && !isNew)) return go({ r: active.r + (shiftKey ? -1 : 1), c: begun })
       // In the column where it was begun the next word would take the place of the row's first.
-      if (!isListing() && !selection.hasWritten && !grid.isNew(active)) return go(active)
+      if (!isListing() && !selection.hasWritten && !isNew) return go(active)
       if (grid.goOnBelow(begun)) return true
       leaveField()
       selection.clear()
@@ -101,7 +102,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   if (key === 'Tab') {
     if (!active) return false
     const at = active.r * columns.length + active.c + (shiftKey ? -1 : 1)
-    if (!shiftKey && active.c === columns.length - 1 && grid.isNew(active) && grid.goOnBelow(0)) return true
+    if (!shiftKey && active.c === columns.length - 1 && grid.isNew(active, !!isListing()) && grid.goOnBelow(0)) return true
     // Past the last cell the key leaves the grid, or nobody could get out of it by keyboard.
     if (at < 0 || at >= rowCount * columns.length) {
       // The last column of a new row is often left empty.
