@@ -27,6 +27,14 @@ async function shareWith(page: Page, { email }: TestPerson): Promise<void> {
   await page.getByTestId('people-query').fill(email)
   await page.getByTestId('people-share').click()
 }
+/** The one that is open. */
+async function shareDesk(page: Page, person: TestPerson): Promise<void> {
+  await page.getByTestId('desk-context-trigger').click()
+  await page.getByTestId('desk-context-share').click()
+  await shareWith(page, person)
+  await page.getByText('Shared with 1 person.').waitFor()
+  await page.keyboard.press('Escape')
+}
 
 /** Puts a new picture into Files and gives its id; one without order in it takes several pieces to send. */
 const newPicture = (page: Page, name: string, [width, height]: [number, number], isLarge = false) =>
@@ -161,11 +169,7 @@ test('a note that one deletes while the other writes in it stays with its words'
   await here.locator('[data-widget-kind=sticky] textarea').waitFor()
   await here.keyboard.type('Ask the florist')
   await here.keyboard.press('Escape')
-  await here.getByTestId('desk-context-trigger').click()
-  await here.getByTestId('desk-context-share').click()
-  await shareWith(here, ben)
-  await here.getByText('Shared with 1 person.').waitFor()
-  await here.keyboard.press('Escape')
+  await shareDesk(here, ben)
 
   await go(there, { kind: 'collaborations' })
   await collaboration(there, 'Opening night').click()
@@ -231,11 +235,7 @@ test('two who write in one idea and in one row of a table both keep their words,
     })()`,
   )
   await go(studio.page, { kind: 'task', taskId: deskId })
-  await studio.page.getByTestId('desk-context-trigger').click()
-  await studio.page.getByTestId('desk-context-share').click()
-  await shareWith(studio.page, ben)
-  await studio.page.getByText('Shared with 1 person.').waitFor()
-  await studio.page.keyboard.press('Escape')
+  await shareDesk(studio.page, ben)
   await go(there, { kind: 'collaborations' })
   await collaboration(there, 'Season').click()
 
@@ -315,11 +315,7 @@ test('pictures, files and documents with pictures on a shared desk are there for
   await put('doc', 'Poster', document, 2)
   await inPage(here, '__zvNodes.getState().refresh()')
   await go(here, { kind: 'task', taskId: deskId })
-  await here.getByTestId('desk-context-trigger').click()
-  await here.getByTestId('desk-context-share').click()
-  await shareWith(here, ben)
-  await here.getByText('Shared with 1 person.').waitFor()
-  await here.keyboard.press('Escape')
+  await shareDesk(here, ben)
 
   await go(there, { kind: 'collaborations' })
   await collaboration(there, 'Exhibition').click()
@@ -355,11 +351,7 @@ test('what one is typing into a tool of their own making stays when the other en
     })()`,
   )
   await go(here, { kind: 'task', taskId: deskId })
-  await here.getByTestId('desk-context-trigger').click()
-  await here.getByTestId('desk-context-share').click()
-  await shareWith(here, ben)
-  await here.getByText('Shared with 1 person.').waitFor()
-  await here.keyboard.press('Escape')
+  await shareDesk(here, ben)
   await go(there, { kind: 'collaborations' })
   await collaboration(there, 'Shopping').click()
   for (const page of [here, there]) await page.frameLocator('[data-widget-kind=custom] iframe').locator('input').click()
